@@ -14,7 +14,7 @@ const NEEDS_APP =
 const NEEDS_PROJECT =
   'Name the project: pass --project <file> (or set QUOBRIX_PROJECT), or open it in Quobrix and run the command without --project.'
 /** The plan read is the one command without a row. */
-const NEEDS_EDITOR = `This needs the open editor: open the project in Quobrix and run it without --project. Headless runs ${HEADLESS.size + 1} commands (project read, plan read, look, verify, render, music, audio place, captions and caption follow, shaders, graphic inputs and paint, tracking and attach, stabilize, track camera, reframe and footage fixes, and imports of named files and fonts).`
+const NEEDS_EDITOR = `This needs the open editor: open the project in Quobrix and run it without --project. Headless runs ${HEADLESS.size + 1} commands (project read, plan read, look, verify, render, music, audio place, captions, caption follow and caption export, shaders, graphic inputs and paint, tracking and attach, stabilize, track camera, reframe and footage fixes, and imports of named files and fonts).`
 
 /** What a tool answers on a project file. */
 export async function answerCall(

@@ -50,6 +50,11 @@ it.each<[ToolName, object, string]>([
     'music make --style calm --duration 9 --seed 1',
   ],
   [
+    'export_subtitles',
+    { fileName: 'film.vtt', format: 'srt', range: { fromFrame: 3, toFrame: 9 }, source: 'all' },
+    `subtitles ${film} --out /films/exports/film.srt --from 3 --to 9 --source all`,
+  ],
+  [
     'fit_music',
     { assetId: 'a', target: { type: 'new', name: 'Bed' } },
     `music fit --project ${film} --in-place --asset-id a --track Bed`,
@@ -137,7 +142,7 @@ it.each<[ToolName, object, string | undefined, string | undefined, string]>([
     { operations: [{ type: 'set_html_paint' }, {}] },
     film,
     undefined,
-    'Headless runs 25 commands',
+    'Headless runs 26 commands',
   ],
   ['import_assets', { sequenceFolder: 'stills' }, film, 'MAIN', 'This needs the open editor'],
   ['import_assets', { link: { url: 'https://example.com' } }, film, undefined, 'need the Quobrix Mac app'],

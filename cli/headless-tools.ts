@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
-import type { ExportProjectArgs } from '@quobrix/agent-core/tools/delivery'
+import type { ExportProjectArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { FONT_FILE } from '@/headless/lib/engine-verbs'
 import { loadProjectFile } from '@/headless/lib/workspace'
@@ -128,6 +128,7 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
       words: ['captions', ...inPlace(project), ...flag('ids', itemIds), ...flag('style', recipeId)],
     }),
   ],
+  ['export_subtitles', subtitleWork],
   ['import_fonts', (args, project) => importsOf(args, project, () => true)],
   ['import_assets', (args, project) => importsOf(args, project, (file) => FONT_FILE.test(file))],
   ['export_project', exportWork],
@@ -164,6 +165,17 @@ function exportWork(args: ToolArgs, project: string): EngineWork {
       ...flag('kind', kind),
     ],
     warnings: ignoredSettings(args as Partial<ExportProjectArgs>),
+  }
+}
+
+function subtitleWork(args: ToolArgs, project: string): EngineWork {
+  const { fileName, format, range, source } = args as ExportSubtitlesArgs
+  const name = `${fileName.trim().replace(/\.(srt|vtt)$/i, '')}.${format}`
+  return {
+    words: [
+      ...['subtitles', project, '--out', exportFile(dirname(project), name)],
+      ...[...flag('from', range.fromFrame), ...flag('to', range.toFrame), ...flag('source', source)],
+    ],
   }
 }
 

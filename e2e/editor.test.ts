@@ -1,3 +1,4 @@
+import { text } from 'node:stream/consumers'
 import type { JSHandle, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { addText, showsTime, startProject, studioOfTests } from './studio'
@@ -85,6 +86,23 @@ test('what another program does to the open project shows, and outlives the next
   expect(messages).toEqual([])
 })
 
+test('captions are saved as a subtitle file from the export dialog', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Spoken')
+  await addText(page)
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const cues = [{ id: 'a', startSeconds: 0.5, endSeconds: 2, text: '<i>Far</i> away' }]
+  await editProjectFile(page, 300, { type: 'subtitle', source: { type: 'subtitle-import' }, cues })
+  await showsTime(page, 'Duration', '00:00:15:00')
+
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('dialog').getByRole('button', { name: 'SRT' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toBe('Spoken.srt')
+  expect(await text(await file.createReadStream())).toBe('1\n00:00:10,500 --> 00:00:12,000\n<i>Far</i> away')
+})
+
 test('a project whose file vanished is written anew on request', async () => {
   const { page } = await studio.open()
   await startProject(page, 'Lost')
@@ -101,18 +119,21 @@ test('a project whose file vanished is written anew on request', async () => {
 })
 
 /** Adds a copy of the first layer at a frame, as the command line does. Answers how many layers there were. */
-async function editProjectFile(page: Page, from: number): Promise<number> {
-  return (await findProject(page)).evaluate(async (folder, start) => {
-    const file = await folder.getFileHandle('project.json')
-    const project = JSON.parse(await (await file.getFile()).text())
-    const { items } = project.timeline
-    const count = items.length
-    items.push({ ...items[0], id: crypto.randomUUID(), from: start })
-    const stream = await file.createWritable()
-    await stream.write(JSON.stringify(project, null, 2))
-    await stream.close()
-    return count
-  }, from)
+async function editProjectFile(page: Page, from: number, changes: object = {}): Promise<number> {
+  return (await findProject(page)).evaluate(
+    async (folder, changed) => {
+      const file = await folder.getFileHandle('project.json')
+      const project = JSON.parse(await (await file.getFile()).text())
+      const { items } = project.timeline
+      const count = items.length
+      items.push({ ...items[0], id: crypto.randomUUID(), ...changed })
+      const stream = await file.createWritable()
+      await stream.write(JSON.stringify(project, null, 2))
+      await stream.close()
+      return count
+    },
+    { from, ...changes },
+  )
 }
 
 /** The folder of the only project. */

@@ -2,7 +2,7 @@ import type { SourceSeconds } from '@quobrix/agent-core/fields'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
-import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
+import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject, writeText } from './files'
 import { importFile } from './imports'
 import { EDIT_OPERATION_NAMES, layoutRequestSchema } from './lib/contract'
 import {
@@ -232,8 +232,27 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
         ({ applied, results }) => ({ applied, results }),
       ),
   ],
+  ['subtitles', subtitles],
   ['bounds', ({ options, positional }) => ({ input: frameOfProject(options, positional.project!) })],
 ])
+
+function subtitles({ options, positional }: ParsedCommand): EngineRequest {
+  const out = required(options, 'out')
+  const format = /\.(srt|vtt)$/i.exec(out)?.[1]?.toLowerCase()
+  if (!format) throw new CliError('usage', '--out names a file that ends in .srt or .vtt.')
+  const source = optionalText(options, 'source') ?? 'all'
+  if (!['transcript', 'captions', 'all'].includes(source)) {
+    throw new CliError('usage', '--source is transcript, captions or all.')
+  }
+  const range = { fromFrame: numberOption(options, 'from'), toFrame: numberOption(options, 'to') }
+  if ((range.toFrame ?? Number.POSITIVE_INFINITY) <= (range.fromFrame ?? 0)) {
+    throw new CliError('usage', 'The range is empty: --to must be after --from.')
+  }
+  return {
+    input: { project: readProject(positional.project!), format, source, range },
+    finish: async ({ text, captionCount }) => ({ out: await writeText(out, text as string), captionCount }),
+  }
+}
 
 async function verify({ args, routed, options, positional }: VerbCall): Promise<EngineRun> {
   const project = readProject(positional.project!)

@@ -5,6 +5,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { z } from 'zod'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import type { CheckSummary, ReviewFinding, Waiver } from '@/executor/records'
+import type { SubtitleRequest } from '@/media/export/subtitle-export'
 import type { ExportComposition, ExportContainer, LeftOutItem, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import type { MatteManifest, VisionReading } from '@/storage/workspace/vision-format'
@@ -125,6 +126,11 @@ export interface HarnessApi extends HarnessChecks {
       }
     | Refusal
   >
+  /** Of the captions that show in a range of frames; times count from its start. */
+  subtitleText(
+    input: ProjectInput &
+      Pick<SubtitleRequest, 'format' | 'source'> & { range: { fromFrame?: number; toFrame?: number } },
+  ): Promise<{ text: string; captionCount: number } | Refusal>
   describeVoices(input: object): Promise<object | Refusal>
 
   projectSnapshot(

@@ -1,11 +1,9 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ExportLutArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
 import { itemEnd } from '@/document/core/item-rules'
-import { collectCompositionCues } from '@/media/export/composition-cues'
 import { bakeClipGradeLut } from '@/media/export/grade-lut'
-import { snapshotOpenTimeline } from '@/media/export/render-queue'
+import { writeTimelineSubtitles } from '@/media/export/subtitle-export'
 import { writeExportFile } from '@/storage/workspace/exports'
-import { writeSrt, writeWebVtt } from '@/text/captions/subtitle-files'
 import { findClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
@@ -15,16 +13,18 @@ export async function exportSubtitles(call: CapabilityCall, context: HandlerCont
   const { format, fileName, range, source } = call.args as ExportSubtitlesArgs
   const { fromFrame, toFrame } = range
   if (toFrame <= fromFrame) refuseInvalid('The range is empty: toFrame must be after fromFrame.')
-  const cues = collectCompositionCues(snapshotOpenTimeline({}, fromFrame, toFrame), source)
-  if (cues.length === 0) refuseInvalid(`No captions are visible in frames ${fromFrame}–${toFrame}.`)
+  const { text, captionCount } = writeTimelineSubtitles({
+    ...{ format, source, inPoint: fromFrame, outPoint: toFrame },
+  })
+  if (captionCount === 0) refuseInvalid(`No captions are visible in frames ${fromFrame}–${toFrame}.`)
   const saved = await saveTextFile(call, context, {
     fileName: `${fileName.replace(/\.(srt|vtt)$/i, '')}.${format}`,
-    text: format === 'srt' ? writeSrt(cues) : writeWebVtt(cues),
-    content: `${cues.length} captions of frames ${fromFrame}–${toFrame}`,
+    text,
+    content: `${captionCount} captions of frames ${fromFrame}–${toFrame}`,
   })
   return {
-    summary: `Saved ${cues.length} captions as ${saved.relPath}.`,
-    data: { ...saved, captionCount: cues.length },
+    summary: `Saved ${captionCount} captions as ${saved.relPath}.`,
+    data: { ...saved, captionCount },
   }
 }
 

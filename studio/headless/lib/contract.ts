@@ -381,6 +381,7 @@ export const CALL_METHODS = [
   'composeTranscript',
   'addCaptions',
   'cleanSpeech',
+  'subtitleText',
   'describeVoices',
 ] as const
 

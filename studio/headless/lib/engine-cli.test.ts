@@ -33,7 +33,7 @@ function run(line: string) {
 }
 
 it('knows its commands by their leading words', () => {
-  expect(COMMANDS).toHaveLength(27)
+  expect(COMMANDS).toHaveLength(28)
   expect(parse('captions style --ids a').command.name).toBe('captions style')
   expect(parse('captions --ids a').command.name).toBe('captions')
   expect(parse('look --layout --frame 30 --frame 31 film.json')).toMatchObject({

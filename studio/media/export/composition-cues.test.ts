@@ -26,13 +26,14 @@ const composition = convertTimelineToComposition({
     item('imported', {
       type: 'subtitle',
       source: { type: 'subtitle-import' },
-      cues: [cue(0, 1, 'imported')],
+      cues: [cue(0, 1, '{\\an8}<font color="red"><I>imp</I>orted</font>')],
     }),
   ],
 })
 
 it.each([
-  ['all', ['0-1 imported', '0.5-1 Title', '1-2 early', '2-3 late']],
+  ['all', ['0-1 <i>imp</i>orted', '0.5-1 Title', '1-2 early', '2-3 late']],
+  ['captions', ['0-1 <i>imp</i>orted', '1-2 early', '2-3 late']],
   ['transcript', ['1-2 early', '2-3 late']],
 ] as const)('tells %s words of the film in their order', (source, expected) => {
   const cues = collectCompositionCues(composition, source)

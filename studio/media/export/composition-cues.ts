@@ -1,5 +1,5 @@
 import type { TimelineItem } from '@/document/records'
-import { parseSubtitleMarkup } from '@/text/captions/markup'
+import { subtitleFileText } from '@/text/captions/markup'
 import type { ExportComposition } from '../records'
 
 interface SubtitleCue {
@@ -9,10 +9,13 @@ interface SubtitleCue {
   text: string
 }
 
-/** What a subtitle file of the film says: captions alone that were made from a transcript, or all words. */
+/** Captions alone that were made from a transcript, all captions, or the words of titles too. */
+export type CueSource = 'transcript' | 'captions' | 'all'
+
+/** What a subtitle file of the film says. */
 export function collectCompositionCues(
   { tracks, fps, durationInFrames }: ExportComposition,
-  source: 'all' | 'transcript',
+  source: CueSource,
 ): SubtitleCue[] {
   const end = durationInFrames > 0 ? durationInFrames / fps : Number.POSITIVE_INFINITY
   const items = tracks.filter((track) => track.visible !== false).flatMap((track) => track.items)
@@ -27,7 +30,7 @@ export function collectCompositionCues(
     .sort((a, b) => a.startSeconds - b.startSeconds || a.endSeconds - b.endSeconds)
 }
 
-function cuesOf(item: TimelineItem, fps: number, source: 'all' | 'transcript'): SubtitleCue[] {
+function cuesOf(item: TimelineItem, fps: number, source: CueSource): SubtitleCue[] {
   const start = item.from / fps
   const end = (item.from + item.durationInFrames) / fps
   if (item.type === 'text') {
@@ -35,13 +38,13 @@ function cuesOf(item: TimelineItem, fps: number, source: 'all' | 'transcript'): 
   }
   if (item.type !== 'subtitle' || (source === 'transcript' && item.source.type !== 'transcript')) return []
   if (item.cues.length === 0 && item.text) {
-    return [{ startSeconds: start, endSeconds: end, text: parseSubtitleMarkup(item.text).plainText }]
+    return [{ startSeconds: start, endSeconds: end, text: subtitleFileText(item.text) }]
   }
   return item.cues
     .filter((cue) => !cue.hidden)
     .map((cue) => ({
       startSeconds: Math.max(start, start + cue.startSeconds),
       endSeconds: Math.min(end, start + cue.endSeconds),
-      text: cue.words ? cue.text : parseSubtitleMarkup(cue.text).plainText,
+      text: cue.words ? cue.text : subtitleFileText(cue.text),
     }))
 }

@@ -125,8 +125,9 @@ export class TimelineRenderer {
   private registerFonts(timeline: DrawnTimeline): void {
     const texts = textsOf(timeline)
     const isSame = texts.length === this.texts.length && texts.every((item, at) => item === this.texts[at])
+    const known = new Set(this.texts)
     this.texts = texts
-    if (!isSame) void registerCompositionFonts(timeline)
+    if (!isSame) void registerCompositionFonts(timeline, { known })
   }
 
   private close(): void {

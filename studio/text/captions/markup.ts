@@ -55,6 +55,19 @@ export function parseSubtitleMarkup(text: string): ParsedSubtitle {
   return { spans, plainText, isEmpty: plainText === '', ...(alignment && { alignment }) }
 }
 
+/** Keeps the tags that every player of subtitle files knows: italics, bold and underline. */
+export function subtitleFileText(text: string): string {
+  const { spans, isEmpty } = parseSubtitleMarkup(text)
+  if (isEmpty) return ''
+  const tagged = spans.map((span) =>
+    Object.entries(LOOKS).reduce(
+      (inner, [tag, look]) => (bearsLook(span, look) ? `<${tag}>${inner}</${tag}>` : inner),
+      span.text,
+    ),
+  )
+  return tagged.join('').trim()
+}
+
 /** The text item that draws a plain subtitle. */
 export function subtitleAsTextItem(item: CaptionItem, text: string): TextItem {
   const { spans, plainText, alignment } = parseSubtitleMarkup(text)
@@ -86,6 +99,10 @@ export function captionTextBase(item: CaptionItem): TextItem {
 function lookOfTag(name: string, attributes: string): SpanLook {
   const color = name === 'font' ? COLOR.exec(attributes)?.[1] : undefined
   return color ? { color } : (LOOKS[name] ?? {})
+}
+
+function bearsLook(span: TextSpan, look: SpanLook): boolean {
+  return Object.entries(look).every(([name, value]) => span[name as keyof SpanLook] === value)
 }
 
 function hasLook({ text: _, ...look }: TextSpan, other: SpanLook): boolean {

@@ -53,6 +53,8 @@ const BLOCK_DURATION = 0x9b
 const SUBTITLE_TYPE = 17
 const LONGEST_HEADER = 12
 const PROGRESS_CLUSTERS = 100
+/** A recorder leaves clusters open, whose blocks are met one by one: read singly they take minutes an hour. */
+const READ_AHEAD_BYTES = 4 * 1024 * 1024
 /** For cues whose end the file doesn't tell. */
 const FALLBACK_SECONDS = 3
 /** More than any cue holds; a small block can unpack to anything. */
@@ -88,23 +90,29 @@ export async function readMatroskaSubtitles(
   let clusterTime = 0
   let clusters = 0
   let at = segment.start
+  let isTrackListRead = false
+  let readAhead = 0
+  const bytesAt = openReader(file)
   const readBlock = (element: Element) => addCue(element, tracks, clusterTime, nanosecondsPerTick / 1e9)
   while (at < segment.end) {
     assertNotAborted(signal)
-    const header = await headerAt(file, at)
+    const header = headerOf(await bytesAt(at, at + LONGEST_HEADER, readAhead), 0)
     if (!header) break
+    if (header.id === CLUSTER && isTrackListRead && tracks.size === 0) {
+      at = segment.end
+      break
+    }
     const start = at + header.length
     // What stands in a cluster of unknown length is met here, one element after the other.
     const isOpenCluster = header.id === CLUSTER && header.size === Number.POSITIVE_INFINITY
     const end = isOpenCluster ? start : Math.min(start + header.size, segment.end)
-    const read = async () => ({
-      id: header.id,
-      data: new Uint8Array(await file.slice(start, end).arrayBuffer()),
-    })
+    const read = async () => ({ id: header.id, data: await bytesAt(start, end, readAhead) })
+    if (header.id === CLUSTER) readAhead = isOpenCluster ? READ_AHEAD_BYTES : 0
     if (header.id === INFO) {
       const scale = elementsOf((await read()).data).find(({ id }) => id === TIMECODE_SCALE)
       if (scale) nanosecondsPerTick = numberOf(scale.data)
     } else if (header.id === TRACKS) {
+      isTrackListRead = true
       for (const entry of elementsOf((await read()).data)) {
         const open = entry.id === TRACK_ENTRY ? openTrack(elementsOf(entry.data)) : null
         if (open) tracks.set(open.track.trackNumber, open)
@@ -144,6 +152,20 @@ async function findSegment(
     at = end
   }
   return null
+}
+
+/** Reads bytes of the file, those behind them along with them where more will be asked for. */
+function openReader(file: Blob) {
+  let piece = new Uint8Array()
+  let pieceStart = 0
+  return async (start: number, end: number, readAhead: number): Promise<Uint8Array> => {
+    const last = Math.min(end, file.size)
+    if (start < pieceStart || last > pieceStart + piece.length) {
+      pieceStart = start
+      piece = new Uint8Array(await file.slice(start, Math.max(last, start + readAhead)).arrayBuffer())
+    }
+    return piece.subarray(start - pieceStart, last - pieceStart)
+  }
 }
 
 async function headerAt(file: Blob, at: number): Promise<Header | null> {

@@ -1,5 +1,5 @@
 import { zlibSync } from 'fflate'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
@@ -23,6 +23,7 @@ it('writes the lines that say something, in their order', () => {
   const marked = [cue(0, 1, 'I <3 you\n \n& me')]
   expect(writeSrt(marked)).toMatch(/I <3 you\n& me$/)
   expect(writeWebVtt(marked)).toMatch(/I &lt;3 you\n&amp; me$/)
+  expect(writeWebVtt([cue(0, 1, '<i>far</i> <off>')])).toMatch(/<i>far<\/i> &lt;off&gt;$/)
 })
 
 describe('subtitles inside a film', () => {
@@ -74,6 +75,20 @@ describe('subtitles inside a film', () => {
     ])
     expect(script).toMatchObject({ language: 'und', default: false, defaultDurationSeconds: 2 })
     expect(script!.cues).toEqual([{ id: 'embedded-2-1', ...cue(10, 12, '{\\an8}up,\nthere') }])
+  })
+
+  it('cost a file without any, or a long recording, few reads', async () => {
+    const recording = (codec: string) =>
+      file(
+        element(0x1654ae6b, track(1, codec)),
+        openElement(0x1f43b675, element(0xe7, number(0))),
+        ...Array.from({ length: 500 }, (_, at) => element(0xa3, block(1, at, text(`${at}`)))),
+      )
+    const slices = vi.spyOn(Blob.prototype, 'slice')
+    expect((await readEmbeddedSubtitleTracks(recording('S_TEXT/UTF8')))[0]!.cues).toHaveLength(500)
+    expect(await readEmbeddedSubtitleTracks(recording('S_HDMV/PGS'))).toEqual([])
+    expect(slices.mock.calls.length).toBeLessThan(20)
+    slices.mockRestore()
   })
 
   it('are read from packed blocks and from clusters that a recorder left open', async () => {

@@ -87,9 +87,10 @@ export function insertEmbeddedSubtitleTrack(
   return { insertedItemCount: added.length, trackLabel }
 }
 
-/** Players take a bare "<" for the start of a tag and drop what follows. */
+/** Players take a bare "<" for the start of a tag and drop what follows; the tags of a look stay. */
 function escapeMarkup(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+  const escaped = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+  return escaped.replace(/&lt;(\/?[biu])&gt;/g, '<$1>')
 }
 
 /** An empty line within a text would end its cue. */

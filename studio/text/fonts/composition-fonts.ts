@@ -44,11 +44,11 @@ const toldFeatures = new Set<string>()
 
 /**
  * All faces that the text of a composition needs, before it is drawn; in workers too. Never rejects: the answer are the
- * items whose font can't be had.
+ * items whose font can't be had. Texts that are `known` from an earlier call are not laid out again.
  */
 export async function registerCompositionFonts(
   composition: TextComposition,
-  { quiet }: { quiet?: boolean } = {},
+  { quiet, known }: { quiet?: boolean; known?: ReadonlySet<TimelineItem> } = {},
 ): Promise<{ itemId: string; family: string }[]> {
   const startedAt = performance.now()
   try {
@@ -71,6 +71,7 @@ export async function registerCompositionFonts(
       quiet,
     })
     for (const text of texts) {
+      if (known?.has(text.item)) continue
       tellMissingFeatures(text.item)
       prepareVariants(text)
     }
@@ -165,8 +166,18 @@ function wordsOf(item: TimelineItem): string {
 function prepareVariants({ item, keyframes, fps }: UsedItem<TextItem>): void {
   const isAxisKeyed = keyframes?.properties.some(({ property }) => property.startsWith('fontAxis:'))
   const lastFrame = isAxisKeyed ? item.durationInFrames - 1 : 0
+  const asked = new Set<string>()
   for (let frame = 0; frame <= lastFrame; frame++) {
-    requestFaceVariants(evaluateTextStyleAtFrame(item, keyframes, frame, { fps }))
+    const shown = evaluateTextStyleAtFrame(item, keyframes, frame, { fps })
+    // An axis moves in steps, each a family of its own that many frames share.
+    const look = isAxisKeyed
+      ? resolveTextSpans(shown)
+          .map(({ variantFamily, fontFamily, text }) => `${variantFamily}\n${fontFamily}\n${text}`)
+          .join('\n')
+      : ''
+    if (asked.has(look)) continue
+    asked.add(look)
+    requestFaceVariants(shown)
   }
 }
 

@@ -44,10 +44,10 @@ export function enablePreparedTranscriptCaptions(
   const { clipIds, trackId, replaceExisting = false, selectUpdatedClips = true, automatic } = options
   const nothing = { updatedClipCount: 0, removedItemCount: 0, captionIds: [] }
   if (automatic && transcript.captionSyncPolicy === 'manual') return nothing
-  const clips = resolveCaptionTargetClips(mediaId, clipIds).filter(
-    (clip) => !automatic || clip.captionAutoAttach !== false,
-  )
   const captions = ItemsStore.getState().items.filter(isTranscriptCaption)
+  const clips = resolveCaptionTargetClips(mediaId, clipIds).filter(
+    (clip) => !automatic || (clip.captionAutoAttach !== false && !captionItemOf(captions, clip.id)),
+  )
   const sourceCues = transcriptToSourceCues(mediaId, transcript.segments, Boolean(transcript.sourceRanges))
   const attachments = clips.flatMap(
     (clip) =>

@@ -14,6 +14,7 @@ export default {
       frameRate: 'Bildrate',
       quality: 'Qualität',
       burnCaptions: 'Untertitel im Bild',
+      subtitleFile: 'Untertitel als Datei',
       spanOnly: 'Nur vom In- bis zum Out-Punkt',
       video: 'Video',
       audio: 'Nur Ton',
@@ -123,6 +124,7 @@ export default {
       cancelled: 'Angehalten. Es wurde keine Datei geschrieben.',
       failedNext: 'Versuch es noch einmal, oder wähl eine kleinere Größe oder ein anderes Format.',
       copyFailed: 'Die Kopie konnte nicht gespeichert werden',
+      noCaptions: 'In diesem Teil des Films sind keine Untertitel zu sehen',
     },
     leave: {
       title: 'Ein Export läuft',

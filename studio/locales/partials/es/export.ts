@@ -18,6 +18,7 @@ export default {
       frameRate: 'Velocidad de fotogramas',
       quality: 'Calidad',
       burnCaptions: 'Subtítulos en la imagen',
+      subtitleFile: 'Subtítulos como archivo',
       spanOnly: 'Solo del punto de entrada al de salida',
       video: 'Video',
       audio: 'Solo sonido',
@@ -127,6 +128,7 @@ export default {
       cancelled: 'Detenida. No se escribió ningún archivo.',
       failedNext: 'Inténtalo de nuevo o elige un tamaño menor u otro formato.',
       copyFailed: 'No se pudo guardar la copia',
+      noCaptions: 'En esta parte de la película no se ven subtítulos',
     },
     leave: {
       title: 'Hay una exportación en curso',

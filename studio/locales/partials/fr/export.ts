@@ -18,6 +18,7 @@ export default {
       frameRate: 'Cadence',
       quality: 'Qualité',
       burnCaptions: 'Incruster les sous-titres',
+      subtitleFile: 'Sous-titres en fichier',
       spanOnly: 'Seulement du point d’entrée au point de sortie',
       video: 'Vidéo',
       audio: 'Son seulement',
@@ -127,6 +128,7 @@ export default {
       cancelled: 'Arrêtée. Aucun fichier n’a été créé.',
       failedNext: 'Réessayez, ou choisissez une taille plus petite ou un autre format.',
       copyFailed: 'Impossible d’enregistrer la copie',
+      noCaptions: 'Aucun sous-titre n’apparaît dans cette partie du film',
     },
     leave: {
       title: 'Une exportation est en cours',

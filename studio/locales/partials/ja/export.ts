@@ -14,6 +14,7 @@ export default {
       frameRate: 'フレームレート',
       quality: '画質',
       burnCaptions: 'キャプションを映像に焼き付ける',
+      subtitleFile: 'キャプションをファイルに保存',
       spanOnly: 'インポイントからアウトポイントまで',
       video: 'ビデオ',
       audio: 'オーディオのみ',
@@ -123,6 +124,7 @@ export default {
       cancelled: '停止しました。ファイルは作成されていません。',
       failedNext: 'もう一度試すか、小さいサイズまたは別の形式を選択してください。',
       copyFailed: 'コピーを保存できませんでした',
+      noCaptions: 'この範囲に表示されるキャプションはありません',
     },
     leave: {
       title: '書き出し中です',

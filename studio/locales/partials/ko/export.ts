@@ -14,6 +14,7 @@ export default {
       frameRate: '프레임 속도',
       quality: '품질',
       burnCaptions: '화면에 캡션 입히기',
+      subtitleFile: '캡션을 파일로 저장',
       spanOnly: '시작 지점부터 종료 지점까지만',
       video: '비디오',
       audio: '오디오만',
@@ -122,6 +123,7 @@ export default {
       cancelled: '중지했습니다. 파일이 만들어지지 않았습니다.',
       failedNext: '다시 시도하거나, 더 작은 크기 또는 다른 형식을 선택하세요.',
       copyFailed: '사본을 저장하지 못했습니다',
+      noCaptions: '영상의 이 구간에는 표시되는 캡션이 없습니다',
     },
     leave: {
       title: '내보내는 중입니다',

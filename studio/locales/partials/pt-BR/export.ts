@@ -18,6 +18,7 @@ export default {
       frameRate: 'Taxa de quadros',
       quality: 'Qualidade',
       burnCaptions: 'Legendas na imagem',
+      subtitleFile: 'Legendas em arquivo',
       spanOnly: 'Só do ponto de entrada ao de saída',
       video: 'Vídeo',
       audio: 'Só o som',
@@ -127,6 +128,7 @@ export default {
       cancelled: 'Interrompida. Nenhum arquivo foi gravado.',
       failedNext: 'Tente de novo ou escolha um tamanho menor ou outro formato.',
       copyFailed: 'Não foi possível salvar a cópia',
+      noCaptions: 'Nenhuma legenda aparece nesta parte do filme',
     },
     leave: {
       title: 'Há uma exportação em andamento',

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp } from 'lucide'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useMemo, useState } from 'react'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { searchTranscript } from '@/text/speech/search'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -17,8 +18,8 @@ const STEPS = [
 export function CaptionSearch({ phrases }: { phrases: readonly CaptionPhrase[] }) {
   const translate = useTranslate()
   const [query, setQuery] = useState('')
-  const wanted = query.trim().toLowerCase()
-  const found = wanted ? phrases.filter(({ cue }) => cue.text.toLowerCase().includes(wanted)) : []
+  const wanted = query.trim()
+  const found = useMemo(() => phrasesThatSay(phrases, wanted), [phrases, wanted])
   const go = (step: -1 | 1) => {
     const phrase = matchBeside(phrases, found, step)
     if (!phrase) return
@@ -49,6 +50,17 @@ export function CaptionSearch({ phrases }: { phrases: readonly CaptionPhrase[] }
         ))}
     </div>
   )
+}
+
+/** Words that run on into the next line are found in the first of the two. */
+function phrasesThatSay(phrases: readonly CaptionPhrase[], wanted: string): CaptionPhrase[] {
+  if (wanted === '') return []
+  const words = phrases.flatMap((phrase) => phrase.cue.text.split(/\s+/).map((word) => ({ word, phrase })))
+  const { spans } = searchTranscript(
+    words.map(({ word }) => word),
+    wanted,
+  )
+  return [...new Set(spans.map(({ start }) => words[start]!.phrase))]
 }
 
 /** From the selected line on, and round from the end to the start. */

@@ -19,6 +19,7 @@ import { ExportForm } from './export-form'
 import { ExportJobCard } from './export-job-card'
 import { readExportSource } from './export-source'
 import { type JobRequest, usePreparedExport } from './prepared-export'
+import { saveSubtitles } from './save-subtitles'
 import './export-dialog.css'
 
 interface ExportDialogProps {
@@ -109,6 +110,7 @@ function NewExport({ hasJobs, onShowJobs }: { hasJobs: boolean; onShowJobs(): vo
         onChange={ExportChoicesStore.setState}
         onFileNameChange={setFileName}
         onSpanOnlyChange={setIsSpanOnly}
+        onSaveSubtitles={(format) => saveSubtitles(format, request)}
       />
       <ExportChecks prepared={prepared} />
       <DialogFooter>

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react'
 import type { ExportSettings } from '@/media/records'
+import { Button } from '@/ui/kit/button'
 import { Input } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { Select, SelectContent, SelectGroup, SelectItem, SelectLabel, SelectTrigger } from '@/ui/kit/select'
@@ -17,6 +18,7 @@ import {
 import { ExportColorSpaceSelect } from './export-color-space-select'
 import { ExportLoudnessSelect } from './export-loudness-select'
 import type { ExportSource } from './export-source'
+import { SUBTITLE_FORMATS, type SubtitleFormat } from './save-subtitles'
 
 interface ExportFormProps {
   source: ExportSource
@@ -27,10 +29,20 @@ interface ExportFormProps {
   onChange(choices: ExportChoices): void
   onFileNameChange(fileName: string): void
   onSpanOnlyChange(isSpanOnly: boolean): void
+  onSaveSubtitles(format: SubtitleFormat): void
 }
 
 export function ExportForm(props: ExportFormProps) {
-  const { source, choices, fileName, isSpanOnly, onChange, onFileNameChange, onSpanOnlyChange } = props
+  const {
+    source,
+    choices,
+    fileName,
+    isSpanOnly,
+    onChange,
+    onFileNameChange,
+    onSpanOnlyChange,
+    onSaveSubtitles,
+  } = props
   const translate = useTranslate()
   const change = (patch: Partial<ExportChoices>) => onChange({ ...choices, ...patch })
   const isVideo = EXPORT_FORMATS[choices.format].mode === 'video'
@@ -97,6 +109,18 @@ export function ExportForm(props: ExportFormProps) {
             />
           )}
         </Row>
+      )}
+      {source.hasCaptions && (
+        <div className="quobrix-export-row">
+          <span>{translate('export.settings.subtitleFile', { defaultValue: 'Captions as a file' })}</span>
+          <div className="quobrix-export-subtitles">
+            {SUBTITLE_FORMATS.map(({ format, label }) => (
+              <Button key={format} variant="secondary" size="sm" onClick={() => onSaveSubtitles(format)}>
+                {label}
+              </Button>
+            ))}
+          </div>
+        </div>
       )}
       {source.span && (
         <Row label={translate('export.settings.spanOnly', { defaultValue: 'Only from in to out point' })}>

@@ -14,6 +14,7 @@ import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
 import { useKeysOnHold } from './agent-editing'
 import { AssistantSessionOpener } from './agent-session-provider'
+import { useAutomaticCaptions } from './automatic-captions'
 import { useClipVision } from './clip-vision'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
@@ -71,6 +72,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useKeysOnHold()
   useFileDrops(isOpen && !isHidden)
   useClipVision(project.id, isOpen)
+  useAutomaticCaptions(project.id, isOpen)
   useImportPreparation(project.id, isOpen)
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
 

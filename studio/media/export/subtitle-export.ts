@@ -1,0 +1,20 @@
+import { writeSrt, writeWebVtt } from '@/text/captions/subtitle-files'
+import { type CueSource, collectCompositionCues } from './composition-cues'
+import { snapshotOpenTimeline } from './render-queue'
+
+export interface SubtitleRequest {
+  format: 'srt' | 'vtt'
+  source: CueSource
+  /** Frames of the open timeline; null from its start, or to its end. */
+  inPoint: number | null
+  outPoint: number | null
+}
+
+/** The subtitle file of the open timeline, its times counted from the in point. */
+export function writeTimelineSubtitles({ format, source, inPoint, outPoint }: SubtitleRequest): {
+  text: string
+  captionCount: number
+} {
+  const cues = collectCompositionCues(snapshotOpenTimeline({ loudness: 'off' }, inPoint, outPoint), source)
+  return { text: format === 'srt' ? writeSrt(cues) : writeWebVtt(cues), captionCount: cues.length }
+}

@@ -1,0 +1,33 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { type SubtitleRequest, writeTimelineSubtitles } from '@/media/export/subtitle-export'
+import type { JobRequest } from './prepared-export'
+import { saveFileCopy } from './save-copy'
+
+export type SubtitleFormat = SubtitleRequest['format']
+
+export const SUBTITLE_FORMATS: readonly { format: SubtitleFormat; label: string }[] = [
+  { format: 'srt', label: 'SRT' },
+  { format: 'vtt', label: 'WebVTT' },
+]
+
+/** The captions of the film that is being exported, beside it as a file of their own. */
+export async function saveSubtitles(
+  format: SubtitleFormat,
+  { fileName, inPoint, outPoint }: Pick<JobRequest, 'fileName' | 'inPoint' | 'outPoint'>,
+): Promise<void> {
+  const { text, captionCount } = writeTimelineSubtitles({ format, source: 'captions', inPoint, outPoint })
+  if (captionCount === 0) {
+    notices.warning(
+      translate('export.dialog.noCaptions', { defaultValue: 'No captions show in this part of the film' }),
+    )
+    return
+  }
+  try {
+    const name = `${fileName}.${format}`
+    await saveFileCopy(new File([text], name, { type: 'text/plain' }), name)
+  } catch (error) {
+    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
+    notices.error(title, { description: (error as Error).message })
+  }
+}
