@@ -26,6 +26,23 @@ test('a new project opens, is edited with keys, saves itself and comes back as i
   expect(messages).toEqual([])
 })
 
+test('a project is renamed on its tab, and the export that is asked for while it opens has the new name', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Untitled')
+  await addText(page)
+  await page.getByRole('tab', { name: 'Untitled' }).dblclick()
+  await page.keyboard.type('Harbour day')
+  await page.keyboard.press('Enter')
+  await page.getByRole('tab', { name: 'Harbour day' }).waitFor()
+  await page.getByText('Saved', { exact: true }).waitFor()
+
+  await page.reload()
+  await page.getByTestId('editor-loading-veil').waitFor()
+  await page.keyboard.press('Control+e')
+  const name = page.getByRole('dialog', { name: 'Export' }).getByLabel('Name')
+  await expect.poll(() => name.inputValue(), { timeout: 20_000 }).toBe('Harbour day')
+})
+
 test('what is typed right after a text is added becomes its words and its name', async () => {
   const { page } = await studio.open()
   await startProject(page, 'Title')

@@ -215,9 +215,10 @@ async function exportFilm(page: Page): Promise<Probe> {
   await page.keyboard.press('Home')
   await expect.poll(() => positionOf(page), PATIENCE).toBe('00:00:00:00')
 
-  await page.getByRole('button', { name: 'Show', exact: true }).click({ timeout: 240_000 })
+  const save = page.getByRole('button', { name: 'Save a copy…' })
+  await save.waitFor({ timeout: 240_000 })
   const download = page.waitForEvent('download')
-  await dialog.getByRole('button', { name: 'Save a copy…' }).click()
+  await save.click()
   expect((await download).suggestedFilename()).toBe('Harbour.mp4')
   const film = join(folder, 'film.mp4')
   await (await download).saveAs(film)

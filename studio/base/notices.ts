@@ -4,6 +4,8 @@ import { createLogger } from './logger'
 interface NoticeOptions {
   description?: string
   action?: { label: string; onClick(): void }
+  /** Stays until the person answers or closes it. */
+  isLasting?: boolean
 }
 
 export interface Notice extends NoticeOptions {

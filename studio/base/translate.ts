@@ -1,4 +1,4 @@
-interface TranslateOptions {
+export interface TranslateOptions {
   /** The English text for a key without one. */
   defaultValue?: string
   defaultValue_one?: string

@@ -7,7 +7,6 @@ import {
   Mp3OutputFormat,
   Mp4OutputFormat,
   Output,
-  type OutputFormat,
   QUALITY_HIGH,
   WavOutputFormat,
   WebMOutputFormat,
@@ -24,6 +23,12 @@ const MIME_TYPES = {
   mp3: 'audio/mpeg',
   wav: 'audio/wav',
 }
+
+const SOUND_FORMATS = {
+  wav: { makeContainer: () => new WavOutputFormat(), codec: 'pcm-s16' },
+  mp3: { makeContainer: () => new Mp3OutputFormat(), codec: 'mp3' },
+  webm: { makeContainer: () => new WebMOutputFormat(), codec: 'opus' },
+} as const
 
 /**
  * For tests: a film whose frames show their own number as 4 × 4 blocks, which `readFrameNumber` reads back. Its
@@ -60,12 +65,15 @@ export async function makeTestVideo(options: {
 }
 
 /** A beep at the start of each second, in mono. */
-export async function makeTestSound(options: { seconds: number; format: 'wav' | 'mp3' }): Promise<File> {
+export async function makeTestSound(options: {
+  seconds: number
+  format: keyof typeof SOUND_FORMATS
+}): Promise<File> {
   const { seconds, format } = options
   const target = new BufferTarget()
-  const container: OutputFormat = format === 'mp3' ? new Mp3OutputFormat() : new WavOutputFormat()
-  const output = new Output({ format: container, target })
-  const source = await addSoundTrack(output, format === 'mp3' ? 'mp3' : 'pcm-s16')
+  const { makeContainer, codec } = SOUND_FORMATS[format]
+  const output = new Output({ format: makeContainer(), target })
+  const source = await addSoundTrack(output, codec)
   await output.start()
   await addBeeps(source, seconds)
   await output.finalize()

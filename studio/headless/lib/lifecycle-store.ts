@@ -277,10 +277,11 @@ export async function commitStagedMedia(
   const { projectId, workspace, attribution } = options
   const now = Date.now()
   const { audioCodecSupported, videoCodecSupported, ...metadata } = probe.metadata
-  const isVideo = kindOfMimeType(probe.mimeType) === 'video'
+  const kind = kindOfMimeType(probe.mimeType)
   const record: MediaMetadata = {
     ...metadata,
-    ...(isVideo && { audioCodecSupported, videoCodecSupported }),
+    ...(kind === 'video' && { videoCodecSupported }),
+    ...((kind === 'video' || kind === 'audio') && { audioCodecSupported }),
     id,
     storageType: 'workspace',
     fileName,

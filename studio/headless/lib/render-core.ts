@@ -287,8 +287,8 @@ function preparationWarnings({ media, missing }: PreparedRenderJob): RenderWarni
     })
   }
   const silent = media.flatMap(({ mediaId, metadata }) =>
-    metadata?.audioCodecSupported === false && metadata.audioCodec
-      ? [{ mediaId, fileName: metadata.fileName, audioCodec: metadata.audioCodec }]
+    metadata?.audioCodecSupported === false
+      ? [{ mediaId, fileName: metadata.fileName, audioCodec: metadata.audioCodec ?? metadata.codec }]
       : [],
   )
   if (silent.length > 0) {

@@ -1,5 +1,5 @@
 import { newId } from '@/base/ids'
-import { probeSound, probeVideo, readingProblem } from '@/media/workers/media-probe'
+import { holdsSoundAlone, probeSound, probeVideo, readingProblem } from '@/media/workers/media-probe'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { MediaImportError } from '@/storage/library/import-errors'
 import { fileTypeOf, probeImportFile, validateImportFile } from '@/storage/library/import-file'
@@ -66,13 +66,16 @@ async function probeServedFilm(
   const file = { name, size, type: mimeType, lastModified: Date.now() }
   assertImportable(file)
   const source = mediaSourceOfUrl(url)
-  const isFilm = kindOfMimeType(mimeType) === 'video'
-  const probing = isFilm ? probeVideo(source, { keyframes: false }) : probeSound(source, size)
-  const probed = await guardScopeWait(scope, probing).catch((error: Error) => {
+  const probe = async () =>
+    (await holdsSoundAlone(mediaSourceOfUrl(url), mimeType))
+      ? probeSound(source, size)
+      : probeVideo(source, { keyframes: false })
+  const probed = await guardScopeWait(scope, probe()).catch((error: Error) => {
     if (error.name === 'AbortError') throw error
     throw new MediaImportError('unknown', `${name}: ${readingProblem(error)}`, { cause: error })
   })
-  return { mimeType, metadata: describeProbedFile(file, mimeType, probed) }
+  const metadata = describeProbedFile(file, mimeType, probed)
+  return { mimeType: metadata.mimeType, metadata }
 }
 
 async function fetchMedia(

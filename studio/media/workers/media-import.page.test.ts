@@ -64,6 +64,13 @@ it.each<[string, () => File | Promise<File>, number, Partial<MediaMetadata>, thu
     { codec: 'pcm-s16', width: 0 },
     [320, 180],
   ],
+  [
+    'WebM without a picture',
+    () => makeTestSound({ seconds: 2, format: 'webm' }),
+    2,
+    { codec: 'opus', mimeType: 'audio/webm', width: 0 },
+    [320, 180],
+  ],
   ['MP3', () => makeTestSound({ seconds: 2, format: 'mp3' }), 2, { codec: 'mp3', width: 0 }, [320, 180]],
 ])('knows what an imported %s holds', async (_kind, make, seconds, facts, thumbnailSize) => {
   const file = await make()
@@ -182,7 +189,7 @@ it.each<[string, () => File | Promise<File>, string]>([
     'test.mp4: This file is damaged: its end is missing.',
   ],
   ['a broken picture', () => new File([noise()], 'a.png'), 'a.png: This file is damaged'],
-  ['sound alone', () => soundAsVideo(), 'a.webm: No video track found in file'],
+  ['sound alone', () => soundAsVideo(), 'a.mp4: No video track found in file'],
   ['a playlist', () => new File(['#EXTM3U\nhttp://localhost/a.ts'], 'a.mp4'), 'a.mp4: This file is damaged'],
 ])('refuses %s in a sentence and leaves nothing behind', async (_fault, make, sentence) => {
   const before = await listWorkspaceEntries(workspace.root, ['media'])
@@ -200,7 +207,7 @@ async function halfOf(making: Promise<File>): Promise<File> {
 }
 
 async function soundAsVideo(): Promise<File> {
-  return new File([await makeTestSound({ seconds: 0.1, format: 'wav' })], 'a.webm', { type: 'video/webm' })
+  return new File([await makeTestSound({ seconds: 0.1, format: 'wav' })], 'a.mp4', { type: 'video/mp4' })
 }
 
 function noise(): Uint8Array<ArrayBuffer> {

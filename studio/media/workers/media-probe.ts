@@ -44,6 +44,12 @@ export async function withMediaInput<T>(file: Blob | Source, read: (input: Input
   }
 }
 
+/** Browsers record sound alone into files that look like videos. */
+export async function holdsSoundAlone(file: Blob | Source, mimeType: string): Promise<boolean> {
+  if (mimeType !== 'video/webm') return mimeType.startsWith('audio/')
+  return withMediaInput(file, async (input) => (await input.getPrimaryVideoTrack()) === null)
+}
+
 export function probeVideo(file: Blob | Source, options: { keyframes: boolean }): Promise<ProbedMedia> {
   return withMediaInput(file, async (input) => {
     const [duration, video, audio] = await Promise.all([
@@ -63,7 +69,7 @@ export function probeVideo(file: Blob | Source, options: { keyframes: boolean })
       fps: Number.isFinite(bestGuessFrameRate) ? bestGuessFrameRate : 0,
       codec: (await video.getCodec()) ?? 'unknown',
       bitrate: 0,
-      ...(audio && { audioCodec: (await audio.getCodec()) ?? 'unknown' }),
+      ...(audio && { audioCodec: await soundCodecOf(audio) }),
       ...(audio && { audioCodecSupported: await canDecodeSound(audio) }),
       videoCodecSupported: await canDecodePicture(video),
       sourceColor: (await video.hasHighDynamicRange())
@@ -84,7 +90,7 @@ export function probeSound(file: Blob | Source, size: number): Promise<ProbedMed
     return {
       type: 'audio',
       duration,
-      codec: (await audio.getCodec()) ?? 'unknown',
+      codec: await soundCodecOf(audio),
       bitrate: Math.round(averageBitrate ?? (duration > 0 ? (size * 8) / duration : 0)),
       audioCodecSupported: await canDecodeSound(audio),
     }
@@ -104,6 +110,12 @@ export function readSvgSize(text: string): Size | null {
   const [boxWidth, boxHeight] = box.slice(2).map(Number)
   if (box.length !== 4 || !Number.isFinite(boxWidth) || !Number.isFinite(boxHeight)) return null
   return { width: Math.round(boxWidth!), height: Math.round(boxHeight!) }
+}
+
+/** One that nothing here decodes has the name that its file gives it. */
+async function soundCodecOf(track: InputAudioTrack): Promise<string> {
+  const codec = (await track.getCodec()) ?? (await track.getInternalCodecId())
+  return typeof codec === 'string' ? codec : 'unknown'
 }
 
 async function canDecodeSound(track: InputAudioTrack): Promise<boolean> {

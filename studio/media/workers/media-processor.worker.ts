@@ -2,6 +2,7 @@ import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { ProbedMedia } from '@/storage/ports'
 import {
+  holdsSoundAlone,
   probeSound,
   probeVideo,
   readingProblem,
@@ -30,13 +31,14 @@ workerScope.addEventListener('message', async (event: MessageEvent<MediaProcesso
 
 async function processFile(request: MediaProcessorRequest): Promise<ProcessedMedia> {
   const { file, mimeType, options } = request
-  if (mimeType.startsWith('video/')) {
+  const isSound = await holdsSoundAlone(file, mimeType)
+  if (mimeType.startsWith('video/') && !isSound) {
     const metadata = await probeVideo(file, { keyframes: !options.fastMetadata })
     return withThumbnail(request, metadata, () =>
       withTimeout(makeVideoThumbnail(file, options), VIDEO_THUMBNAIL_MS, 'Video thumbnail generation'),
     )
   }
-  if (mimeType.startsWith('audio/')) {
+  if (isSound) {
     const name = file instanceof File ? file.name : ''
     return withThumbnail(request, await probeSound(file, file.size), () => makeSoundCard(name, options))
   }

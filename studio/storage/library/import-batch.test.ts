@@ -1,6 +1,22 @@
 import { expect, it } from 'vitest'
+import { installTranslator } from '@/base/translate'
 import type { ImportedMedia } from '../records'
 import { collectBatchImportResults, formatBatchImportMessage } from './import-batch'
+
+/** Each sentence by its name, with what it tells. */
+const SENTENCES: Record<string, string> = {
+  imported: 'imported {{count}}.',
+  skipped: 'skipped {{count}}: {{names}}.',
+  known: 'known {{names}}.',
+  silent: 'silent {{count}}: {{codecs}}.',
+  black: 'black: {{names}}.',
+  failed: 'failed {{count}}.',
+}
+installTranslator({
+  translate: (key) => SENTENCES[key.replace('media.import.result.', '')],
+  language: () => 'en',
+  onChange: () => () => {},
+})
 
 const FAILED = 'failed'
 
@@ -21,19 +37,13 @@ function report(...entries: string[]) {
 
 it.each<[entries: string[], message: string | null]>([
   [['a', 'b'], null],
-  [['=a.mp4'], '"a.mp4" already exists in library'],
-  [['=a.mp4', '=b.mp4'], '2 files already exist in library'],
-  [['b', '=a.mp4'], 'Imported 1 file. Skipped 1 duplicate: a.mp4.'],
-  [
-    ['!dts', '!dts', '!truehd'],
-    'Imported 3 files. 3 files have unsupported audio codec (dts, truehd). Waveforms may not be available.',
-  ],
-  [
-    ['#a.mov', 'b'],
-    'Imported 2 files. The picture cannot be decoded here and stays black: a.mov. Convert to H.264 first.',
-  ],
-  [[FAILED], '1 file failed to import. Check the file and try again.'],
-  [[FAILED, FAILED, 'a'], 'Imported 1 file. 2 files failed to import. Check the files and try again.'],
+  [['=a.mp4'], 'known a.mp4.'],
+  [['=a.mp4', '=b.mp4'], 'known a.mp4, b.mp4.'],
+  [['b', '=a.mp4'], 'imported 1. skipped 1: a.mp4.'],
+  [['!dts', '!dts', '!truehd'], 'imported 3. silent 3: dts, truehd.'],
+  [['#a.mov', 'b'], 'imported 2. black: a.mov.'],
+  [[FAILED], 'failed 1.'],
+  [[FAILED, FAILED, 'a'], 'imported 1. failed 2.'],
 ])('tells what became of %j', (entries, message) => {
   expect(formatBatchImportMessage(report(...entries))).toBe(message)
 })

@@ -1,3 +1,4 @@
+import { type TranslateOptions, translate } from '@/base/translate'
 import type { ImportedMedia, MediaMetadata } from '../records'
 
 export interface BatchImportReport {
@@ -74,30 +75,20 @@ export function formatBatchImportMessage(report: BatchImportReport): string | nu
   const duplicates = duplicateNames.length
   const unsupported = unsupportedCodecFiles.length
   if (duplicates + unsupported + blackFileNames.length + failedCount === 0) return null
+  const tell = (key: string, values: TranslateOptions) => translate(`media.import.result.${key}`, values)
   const sentences: string[] = []
-  if (importedCount > 0) sentences.push(`Imported ${countFiles(importedCount)}.`)
+  if (importedCount > 0) sentences.push(tell('imported', { count: importedCount }))
   if (duplicates > 0) {
     const isAll = importedCount + unsupported + failedCount === 0
-    const names = duplicateNames.join(', ')
-    if (!isAll) sentences.push(`Skipped ${duplicates} duplicate${duplicates > 1 ? 's' : ''}: ${names}.`)
-    else if (duplicates === 1) sentences.push(`"${names}" already exists in library`)
-    else sentences.push(`${duplicates} files already exist in library`)
+    const values = { count: duplicates, names: duplicateNames.join(', ') }
+    sentences.push(tell(isAll ? 'known' : 'skipped', values))
   }
   if (unsupported > 0) {
     const codecs = [...new Set(unsupportedCodecFiles.map(({ audioCodec }) => audioCodec))].join(', ')
-    const verb = unsupported > 1 ? 'have' : 'has'
-    sentences.push(
-      `${countFiles(unsupported)} ${verb} unsupported audio codec (${codecs}). Waveforms may not be available.`,
-    )
+    sentences.push(tell('silent', { count: unsupported, codecs }))
   }
-  if (blackFileNames.length > 0) {
-    const names = blackFileNames.join(', ')
-    sentences.push(`The picture cannot be decoded here and stays black: ${names}. Convert to H.264 first.`)
-  }
-  if (failedCount > 0) {
-    const files = failedCount > 1 ? 'files' : 'file'
-    sentences.push(`${countFiles(failedCount)} failed to import. Check the ${files} and try again.`)
-  }
+  if (blackFileNames.length > 0) sentences.push(tell('black', { names: blackFileNames.join(', ') }))
+  if (failedCount > 0) sentences.push(tell('failed', { count: failedCount }))
   return sentences.join(' ')
 }
 

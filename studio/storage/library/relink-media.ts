@@ -75,14 +75,14 @@ async function readNewFile(
   media: MediaMetadata,
 ): Promise<{ file: File; facts: Partial<MediaMetadata> }> {
   const prepared = await prepareImportFile(picked)
-  const { mimeType, kind } = fileTypeOf(prepared)
-  if (kind !== kindOfMimeType(media.mimeType)) {
+  const { mimeType } = fileTypeOf(prepared)
+  const { file, media: read, thumbnail } = await readMediaFile(prepared, mimeType, { withKeyframes: true })
+  if (kindOfMimeType(read.mimeType) !== kindOfMimeType(media.mimeType)) {
     throw new MediaImportError(
       'unknown',
       `${picked.name}: This is another kind of media than "${media.fileName}".`,
     )
   }
-  const { file, media: read, thumbnail } = await readMediaFile(prepared, mimeType, { withKeyframes: true })
   const thumbnailId = thumbnail && (await storeThumbnail(media.id, thumbnail, 0))
   await libraryPorts.deleteDerivedMedia(media, { clearMetadata: true })
   const { id: _id, tags: _tags, createdAt: _createdAt, ...facts } = read

@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'Dieser Clip hat noch keine Untertitel.',
   noCaptions_other: 'Diese Clips haben noch keine Untertitel.',
+  noneInProject: 'Dieses Projekt hat noch keine Untertitel.',
+  writeTitle: 'Titel von Hand schreiben',
   nothingSelected: 'Wähl einen Clip aus oder „Ganzes Projekt“, um alle Untertitel zu gestalten.',
   selectCaption: 'Untertitel {{number}} auswählen',
   edited: 'Bearbeitet',

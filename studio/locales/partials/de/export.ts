@@ -113,6 +113,8 @@ export default {
       title: 'Exportieren',
       hint: 'Du kannst weiterschneiden, während die Datei entsteht.',
       where: 'Die Dateien landen im Exportordner dieses Projekts.',
+      whereBrowser:
+        'Die Filme liegen beim Projekt in diesem Browser. Speichere eine Kopie, um einen als Datei zu haben.',
       another: 'Noch einmal exportieren …',
       keepEditing: 'Weiterschneiden',
       showJobs: 'Exporte zeigen',

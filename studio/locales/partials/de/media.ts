@@ -113,7 +113,8 @@ export const media = {
     missing: 'Fehlt',
     black: 'Muss umgewandelt werden',
     locked: 'Kein Zugriff',
-    assets: 'Medien',
+    assets_one: 'Medium',
+    assets_other: 'Medien',
   },
   embeddedSubtitles: {
     title: 'Eingebettete Untertitel',
@@ -195,6 +196,24 @@ export const media = {
     reason: { hidden: 'verborgen', unsupported: 'nicht unterstützt', unreadable: 'nicht lesbar' },
   },
   import: {
+    result: {
+      imported_one: '{{count}} Datei importiert.',
+      imported_other: '{{count}} Dateien importiert.',
+      skipped_one: '{{count}} Duplikat übersprungen: {{names}}.',
+      skipped_other: '{{count}} Duplikate übersprungen: {{names}}.',
+      known_one: '„{{names}}“ ist schon in der Bibliothek',
+      known_other: '{{count}} Dateien sind schon in der Bibliothek',
+      silent_one:
+        'Der Ton von {{count}} Datei lässt sich hier nicht dekodieren ({{codecs}}) und bleibt stumm. Wandle ihn zuerst in AAC oder WAV um.',
+      silent_other:
+        'Der Ton von {{count}} Dateien lässt sich hier nicht dekodieren ({{codecs}}) und bleibt stumm. Wandle ihn zuerst in AAC oder WAV um.',
+      black:
+        'Das Bild lässt sich hier nicht dekodieren und bleibt schwarz: {{names}}. Wandle es zuerst in H.264 um.',
+      failed_one:
+        '{{count}} Datei konnte nicht importiert werden. Prüfe die Datei und versuche es noch einmal.',
+      failed_other:
+        '{{count}} Dateien konnten nicht importiert werden. Prüfe die Dateien und versuche es noch einmal.',
+    },
     progress: '{{number}} von {{total}} wird importiert',
     stop: 'Anhalten',
     leaveTitle: 'Dateien werden noch importiert',

@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'Ziehen, um die Spurhöhe zu ändern' },
   clipIndicators: {
-    mediaMissing: 'Medium fehlt',
     reversed: 'Läuft rückwärts',
     keyframes: 'Hat Keyframes',
     motion: 'Bewegt sich von selbst',
@@ -167,7 +166,8 @@ export const timeline = {
     nothingImported: 'Die Dateien konnten nicht importiert werden',
     nonePlaceable: 'Die Dateien wurden importiert, hatten aber keinen Platz auf der Timeline.',
     videoNotInspected: 'Das Video konnte nicht gelesen werden.',
-    items: 'Elemente',
+    items_one: 'Element',
+    items_other: 'Elemente',
     file: 'Neue Datei',
   },
   splitInTransition: 'Innerhalb eines Übergangs kann nicht geschnitten werden',

@@ -18,6 +18,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'No captions for this clip yet.',
   noCaptions_other: 'No captions for these clips yet.',
+  noneInProject: 'No captions in this project yet.',
+  writeTitle: 'Write a title by hand',
   nothingSelected: 'Select a clip, or choose Whole project to style all captions.',
   selectCaption: 'Select caption {{number}}',
   edited: 'Edited',

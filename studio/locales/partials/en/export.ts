@@ -112,6 +112,7 @@ export default {
       title: 'Export',
       hint: 'You can keep editing while the file is made.',
       where: 'Files land in the exports folder of this project.',
+      whereBrowser: 'Films are kept with the project in this browser. Save a copy to have one as a file.',
       another: 'Export again…',
       keepEditing: 'Keep editing',
       showJobs: 'Show exports',

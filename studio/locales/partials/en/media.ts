@@ -113,7 +113,8 @@ export const media = {
     missing: 'Missing',
     black: 'Needs conversion',
     locked: 'No access',
-    assets: 'assets',
+    assets_one: 'asset',
+    assets_other: 'assets',
   },
   embeddedSubtitles: {
     title: 'Embedded subtitles',
@@ -191,6 +192,21 @@ export const media = {
     reason: { hidden: 'hidden', unsupported: 'unsupported', unreadable: 'unreadable' },
   },
   import: {
+    result: {
+      imported_one: 'Imported {{count}} file.',
+      imported_other: 'Imported {{count}} files.',
+      skipped_one: 'Skipped {{count}} duplicate: {{names}}.',
+      skipped_other: 'Skipped {{count}} duplicates: {{names}}.',
+      known_one: '"{{names}}" already exists in library',
+      known_other: '{{count}} files already exist in library',
+      silent_one:
+        '{{count}} file has unsupported audio codec ({{codecs}}) and stays silent. Convert to AAC or WAV first.',
+      silent_other:
+        '{{count}} files have unsupported audio codec ({{codecs}}) and stay silent. Convert to AAC or WAV first.',
+      black: 'The picture cannot be decoded here and stays black: {{names}}. Convert to H.264 first.',
+      failed_one: '{{count}} file failed to import. Check the file and try again.',
+      failed_other: '{{count}} files failed to import. Check the files and try again.',
+    },
     progress: 'Importing {{number}} of {{total}}',
     stop: 'Stop',
     leaveTitle: 'Files are still being imported',

@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'Drag to change the track’s height' },
   clipIndicators: {
-    mediaMissing: 'Media missing',
     reversed: 'Plays backward',
     keyframes: 'Has keyframes',
     motion: 'Moves by itself',
@@ -165,7 +164,8 @@ export const timeline = {
     nothingImported: 'Unable to import dropped files',
     nonePlaceable: 'Dropped files were imported, but none could be placed on the timeline.',
     videoNotInspected: 'Unable to inspect dropped video.',
-    items: 'dropped items',
+    items_one: 'dropped item',
+    items_other: 'dropped items',
     file: 'New file',
   },
   splitInTransition: 'Cannot split inside a transition zone',

@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'Este clip aún no tiene subtítulos.',
   noCaptions_other: 'Estos clips aún no tienen subtítulos.',
+  noneInProject: 'Este proyecto aún no tiene subtítulos.',
+  writeTitle: 'Escribir un título a mano',
   nothingSelected: 'Selecciona un clip o elige Todo el proyecto para dar estilo a todos los subtítulos.',
   selectCaption: 'Seleccionar el subtítulo {{number}}',
   edited: 'Editado',

@@ -117,6 +117,8 @@ export default {
       title: 'Exportar',
       hint: 'Puedes seguir editando mientras se crea el archivo.',
       where: 'Los archivos se guardan en la carpeta de exportaciones de este proyecto.',
+      whereBrowser:
+        'Las películas se guardan con el proyecto en este navegador. Guarda una copia para tener el archivo.',
       another: 'Exportar de nuevo…',
       keepEditing: 'Seguir editando',
       showJobs: 'Mostrar exportaciones',

@@ -113,7 +113,8 @@ export const media = {
     missing: 'Falta',
     black: 'Hay que convertirlo',
     locked: 'Sin acceso',
-    assets: 'recursos',
+    assets_one: 'recurso',
+    assets_other: 'recursos',
   },
   embeddedSubtitles: {
     title: 'Subtítulos incrustados',
@@ -195,6 +196,21 @@ export const media = {
     reason: { hidden: 'oculto', unsupported: 'no compatible', unreadable: 'ilegible' },
   },
   import: {
+    result: {
+      imported_one: 'Se importó {{count}} archivo.',
+      imported_other: 'Se importaron {{count}} archivos.',
+      skipped_one: 'Se omitió {{count}} duplicado: {{names}}.',
+      skipped_other: 'Se omitieron {{count}} duplicados: {{names}}.',
+      known_one: '«{{names}}» ya está en la biblioteca',
+      known_other: '{{count}} archivos ya están en la biblioteca',
+      silent_one:
+        'El audio de {{count}} archivo no se puede decodificar aquí ({{codecs}}) y queda en silencio. Conviértelo antes a AAC o WAV.',
+      silent_other:
+        'El audio de {{count}} archivos no se puede decodificar aquí ({{codecs}}) y queda en silencio. Conviértelo antes a AAC o WAV.',
+      black: 'La imagen no se puede decodificar aquí y queda en negro: {{names}}. Conviértela antes a H.264.',
+      failed_one: 'No se pudo importar {{count}} archivo. Revísalo e inténtalo de nuevo.',
+      failed_other: 'No se pudieron importar {{count}} archivos. Revísalos e inténtalo de nuevo.',
+    },
     progress: 'Importando {{number}} de {{total}}',
     stop: 'Detener',
     leaveTitle: 'Todavía se están importando archivos',

@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'Arrastra para cambiar la altura de la pista' },
   clipIndicators: {
-    mediaMissing: 'Faltan medios',
     reversed: 'Se reproduce hacia atrás',
     keyframes: 'Tiene fotogramas clave',
     motion: 'Se mueve solo',
@@ -165,7 +164,8 @@ export const timeline = {
     nothingImported: 'No se pudieron importar los archivos',
     nonePlaceable: 'Los archivos se importaron, pero ninguno cabía en la línea de tiempo.',
     videoNotInspected: 'No se pudo leer el video.',
-    items: 'elementos',
+    items_one: 'elemento',
+    items_other: 'elementos',
     file: 'Archivo nuevo',
   },
   splitInTransition: 'No se puede dividir dentro de una transición',

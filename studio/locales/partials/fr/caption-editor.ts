@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'Ce clip n’a pas encore de sous-titres.',
   noCaptions_other: 'Ces clips n’ont pas encore de sous-titres.',
+  noneInProject: 'Ce projet n’a pas encore de sous-titres.',
+  writeTitle: 'Écrire un titre à la main',
   nothingSelected:
     'Sélectionnez un clip, ou choisissez Tout le projet pour mettre en forme tous les sous-titres.',
   selectCaption: 'Sélectionner le sous-titre {{number}}',

@@ -117,6 +117,8 @@ export default {
       title: 'Exporter',
       hint: 'Vous pouvez continuer le montage pendant la création du fichier.',
       where: 'Les fichiers sont placés dans le dossier des exportations de ce projet.',
+      whereBrowser:
+        'Les films sont gardés avec le projet dans ce navigateur. Enregistrez une copie pour obtenir un fichier.',
       another: 'Exporter à nouveau…',
       keepEditing: 'Continuer le montage',
       showJobs: 'Afficher les exportations',

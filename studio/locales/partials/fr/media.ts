@@ -113,7 +113,8 @@ export const media = {
     missing: 'Manquant',
     black: 'À convertir',
     locked: 'Pas d’accès',
-    assets: 'médias',
+    assets_one: 'média',
+    assets_other: 'médias',
   },
   embeddedSubtitles: {
     title: 'Sous-titres incorporés',
@@ -195,6 +196,22 @@ export const media = {
     reason: { hidden: 'masqué', unsupported: 'non pris en charge', unreadable: 'illisible' },
   },
   import: {
+    result: {
+      imported_one: '{{count}} fichier importé.',
+      imported_other: '{{count}} fichiers importés.',
+      skipped_one: '{{count}} doublon ignoré : {{names}}.',
+      skipped_other: '{{count}} doublons ignorés : {{names}}.',
+      known_one: '« {{names}} » est déjà dans la bibliothèque',
+      known_other: '{{count}} fichiers sont déjà dans la bibliothèque',
+      silent_one:
+        'Le son de {{count}} fichier ne peut pas être décodé ici ({{codecs}}) et reste muet. Convertissez-le d’abord en AAC ou en WAV.',
+      silent_other:
+        'Le son de {{count}} fichiers ne peut pas être décodé ici ({{codecs}}) et reste muet. Convertissez-le d’abord en AAC ou en WAV.',
+      black:
+        'L’image ne peut pas être décodée ici et reste noire : {{names}}. Convertissez-la d’abord en H.264.',
+      failed_one: '{{count}} fichier n’a pas pu être importé. Vérifiez-le et réessayez.',
+      failed_other: '{{count}} fichiers n’ont pas pu être importés. Vérifiez-les et réessayez.',
+    },
     progress: 'Importation {{number}} sur {{total}}',
     stop: 'Arrêter',
     leaveTitle: 'Des fichiers sont encore en cours d’importation',

@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'Faire glisser pour modifier la hauteur de la piste' },
   clipIndicators: {
-    mediaMissing: 'Média manquant',
     reversed: 'Lu à l’envers',
     keyframes: 'Contient des images clés',
     motion: 'S’anime de lui-même',
@@ -166,7 +165,8 @@ export const timeline = {
     nothingImported: 'Impossible d’importer les fichiers déposés',
     nonePlaceable: 'Les fichiers déposés ont été importés, mais aucun n’a trouvé de place sur la timeline.',
     videoNotInspected: 'Impossible de lire la vidéo déposée.',
-    items: 'éléments',
+    items_one: 'élément',
+    items_other: 'éléments',
     file: 'Nouveau fichier',
   },
   splitInTransition: 'Impossible de scinder à l’intérieur d’une transition',

@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'このクリップにはまだ字幕がありません。',
   noCaptions_other: 'これらのクリップにはまだ字幕がありません。',
+  noneInProject: 'このプロジェクトにはまだ字幕がありません。',
+  writeTitle: 'タイトルを自分で書く',
   nothingSelected: 'クリップを選択するか、「プロジェクト全体」を選んですべての字幕にスタイルを設定します。',
   selectCaption: '字幕 {{number}} を選択',
   edited: '編集済み',

@@ -113,7 +113,8 @@ export const media = {
     missing: '見つかりません',
     black: '変換が必要',
     locked: 'アクセス不可',
-    assets: 'アセット',
+    assets_one: 'アセット',
+    assets_other: 'アセット',
   },
   embeddedSubtitles: {
     title: '埋め込み字幕',
@@ -190,6 +191,22 @@ export const media = {
     reason: { hidden: '非表示', unsupported: '非対応', unreadable: '読み取り不可' },
   },
   import: {
+    result: {
+      imported_one: '{{count}}個のファイルを読み込みました。',
+      imported_other: '{{count}}個のファイルを読み込みました。',
+      skipped_one: '重複する{{count}}個を飛ばしました: {{names}}。',
+      skipped_other: '重複する{{count}}個を飛ばしました: {{names}}。',
+      known_one: '「{{names}}」はすでにライブラリにあります',
+      known_other: '{{count}}個のファイルはすでにライブラリにあります',
+      silent_one:
+        '{{count}}個のファイルの音声はここではデコードできず（{{codecs}}）、無音になります。先にAACかWAVに変換してください。',
+      silent_other:
+        '{{count}}個のファイルの音声はここではデコードできず（{{codecs}}）、無音になります。先にAACかWAVに変換してください。',
+      black: '映像をここではデコードできず、黒いままになります: {{names}}。先にH.264に変換してください。',
+      failed_one: '{{count}}個のファイルを読み込めませんでした。ファイルを確認して、もう一度お試しください。',
+      failed_other:
+        '{{count}}個のファイルを読み込めませんでした。ファイルを確認して、もう一度お試しください。',
+    },
     progress: '読み込み中 {{number}}/{{total}}',
     stop: '停止',
     leaveTitle: 'ファイルをまだ読み込んでいます',

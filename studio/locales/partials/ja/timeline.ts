@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'ドラッグしてトラックの高さを変更' },
   clipIndicators: {
-    mediaMissing: 'メディアが見つかりません',
     reversed: '逆再生',
     keyframes: 'キーフレームあり',
     motion: '自動で動くクリップ',
@@ -165,7 +164,8 @@ export const timeline = {
     nothingImported: 'ドロップしたファイルを読み込めませんでした',
     nonePlaceable: 'ドロップしたファイルは読み込まれましたが、タイムラインに配置できませんでした。',
     videoNotInspected: 'ドロップしたビデオを読み取れませんでした。',
-    items: 'ドロップした項目',
+    items_one: 'ドロップした項目',
+    items_other: 'ドロップした項目',
     file: '新規ファイル',
   },
   splitInTransition: 'トランジションの途中では分割できません',

@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: '이 클립에는 아직 자막이 없습니다.',
   noCaptions_other: '이 클립들에는 아직 자막이 없습니다.',
+  noneInProject: '이 프로젝트에는 아직 자막이 없습니다.',
+  writeTitle: '제목 직접 쓰기',
   nothingSelected: '클립을 선택하거나 전체 프로젝트를 골라 모든 자막의 스타일을 지정하세요.',
   selectCaption: '자막 {{number}} 선택',
   edited: '수정됨',

@@ -112,6 +112,7 @@ export default {
       title: '내보내기',
       hint: '파일을 만드는 동안에도 계속 편집할 수 있습니다.',
       where: '파일은 이 프로젝트의 exports 폴더에 저장됩니다.',
+      whereBrowser: '영상은 프로젝트와 함께 이 브라우저에 보관됩니다. 파일로 쓰려면 복사본을 저장하세요.',
       another: '다시 내보내기…',
       keepEditing: '계속 편집',
       showJobs: '내보내기 목록 보기',

@@ -113,7 +113,8 @@ export const media = {
     missing: '누락됨',
     black: '변환 필요',
     locked: '액세스 불가',
-    assets: '에셋',
+    assets_one: '에셋',
+    assets_other: '에셋',
   },
   embeddedSubtitles: {
     title: '포함된 자막',
@@ -190,6 +191,21 @@ export const media = {
     reason: { hidden: '숨김', unsupported: '지원되지 않음', unreadable: '읽을 수 없음' },
   },
   import: {
+    result: {
+      imported_one: '파일 {{count}}개를 가져왔습니다.',
+      imported_other: '파일 {{count}}개를 가져왔습니다.',
+      skipped_one: '중복된 {{count}}개를 건너뛰었습니다: {{names}}.',
+      skipped_other: '중복된 {{count}}개를 건너뛰었습니다: {{names}}.',
+      known_one: '"{{names}}"은(는) 이미 라이브러리에 있습니다',
+      known_other: '파일 {{count}}개가 이미 라이브러리에 있습니다',
+      silent_one:
+        '파일 {{count}}개의 소리는 여기서 디코딩할 수 없어({{codecs}}) 무음으로 남습니다. 먼저 AAC나 WAV로 변환하세요.',
+      silent_other:
+        '파일 {{count}}개의 소리는 여기서 디코딩할 수 없어({{codecs}}) 무음으로 남습니다. 먼저 AAC나 WAV로 변환하세요.',
+      black: '영상을 여기서 디코딩할 수 없어 검게 남습니다: {{names}}. 먼저 H.264로 변환하세요.',
+      failed_one: '파일 {{count}}개를 가져오지 못했습니다. 파일을 확인하고 다시 시도하세요.',
+      failed_other: '파일 {{count}}개를 가져오지 못했습니다. 파일을 확인하고 다시 시도하세요.',
+    },
     progress: '{{total}}개 중 {{number}}번째 가져오는 중',
     stop: '중지',
     leaveTitle: '아직 파일을 가져오고 있습니다',

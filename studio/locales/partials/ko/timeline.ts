@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: '드래그하여 트랙 높이 변경' },
   clipIndicators: {
-    mediaMissing: '미디어 누락',
     reversed: '역재생',
     keyframes: '키프레임 있음',
     motion: '자동으로 움직임',
@@ -165,7 +164,8 @@ export const timeline = {
     nothingImported: '놓은 파일을 가져올 수 없습니다',
     nonePlaceable: '놓은 파일을 가져왔지만 타임라인에 배치하지 못했습니다.',
     videoNotInspected: '놓은 비디오를 읽을 수 없습니다.',
-    items: '놓은 항목',
+    items_one: '놓은 항목',
+    items_other: '놓은 항목',
     file: '새 파일',
   },
   splitInTransition: '전환 구간 안에서는 분할할 수 없습니다',

@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'Este clipe ainda não tem legendas.',
   noCaptions_other: 'Estes clipes ainda não têm legendas.',
+  noneInProject: 'Este projeto ainda não tem legendas.',
+  writeTitle: 'Escrever um título à mão',
   nothingSelected: 'Selecione um clipe ou escolha Projeto inteiro para estilizar todas as legendas.',
   selectCaption: 'Selecionar a legenda {{number}}',
   edited: 'Editada',

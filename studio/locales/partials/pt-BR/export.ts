@@ -117,6 +117,7 @@ export default {
       title: 'Exportar',
       hint: 'Você pode continuar editando enquanto o arquivo é criado.',
       where: 'Os arquivos vão para a pasta de exportações deste projeto.',
+      whereBrowser: 'Os filmes ficam com o projeto neste navegador. Salve uma cópia para ter o arquivo.',
       another: 'Exportar de novo…',
       keepEditing: 'Continuar editando',
       showJobs: 'Mostrar exportações',

@@ -113,7 +113,8 @@ export const media = {
     missing: 'Ausente',
     black: 'Precisa ser convertido',
     locked: 'Sem acesso',
-    assets: 'itens de mídia',
+    assets_one: 'item de mídia',
+    assets_other: 'itens de mídia',
   },
   embeddedSubtitles: {
     title: 'Legendas incorporadas',
@@ -195,6 +196,21 @@ export const media = {
     reason: { hidden: 'oculto', unsupported: 'não compatível', unreadable: 'ilegível' },
   },
   import: {
+    result: {
+      imported_one: '{{count}} arquivo importado.',
+      imported_other: '{{count}} arquivos importados.',
+      skipped_one: '{{count}} duplicata ignorada: {{names}}.',
+      skipped_other: '{{count}} duplicatas ignoradas: {{names}}.',
+      known_one: '“{{names}}” já está na biblioteca',
+      known_other: '{{count}} arquivos já estão na biblioteca',
+      silent_one:
+        'O som de {{count}} arquivo não pode ser decodificado aqui ({{codecs}}) e fica mudo. Converta-o antes para AAC ou WAV.',
+      silent_other:
+        'O som de {{count}} arquivos não pode ser decodificado aqui ({{codecs}}) e fica mudo. Converta-o antes para AAC ou WAV.',
+      black: 'A imagem não pode ser decodificada aqui e fica preta: {{names}}. Converta-a antes para H.264.',
+      failed_one: 'Não foi possível importar {{count}} arquivo. Verifique-o e tente de novo.',
+      failed_other: 'Não foi possível importar {{count}} arquivos. Verifique-os e tente de novo.',
+    },
     progress: 'Importando {{number}} de {{total}}',
     stop: 'Parar',
     leaveTitle: 'Ainda há arquivos sendo importados',

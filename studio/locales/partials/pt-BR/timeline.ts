@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'Arraste para alterar a altura da faixa' },
   clipIndicators: {
-    mediaMissing: 'Mídia ausente',
     reversed: 'Reproduzido de trás para a frente',
     keyframes: 'Tem quadros-chave',
     motion: 'Move-se sozinho',
@@ -166,7 +165,8 @@ export const timeline = {
     nothingImported: 'Não foi possível importar os arquivos',
     nonePlaceable: 'Os arquivos foram importados, mas nenhum coube na linha do tempo.',
     videoNotInspected: 'Não foi possível ler o vídeo.',
-    items: 'itens',
+    items_one: 'item',
+    items_other: 'itens',
     file: 'Novo arquivo',
   },
   splitInTransition: 'Não é possível dividir dentro de uma transição',

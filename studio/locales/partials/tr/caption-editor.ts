@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: 'Bu klibin henüz altyazısı yok.',
   noCaptions_other: 'Bu kliplerin henüz altyazısı yok.',
+  noneInProject: 'Bu projenin henüz altyazısı yok.',
+  writeTitle: 'Elle başlık yaz',
   nothingSelected: 'Bir klip seçin ya da tüm altyazılara stil vermek için Tüm proje’yi seçin.',
   selectCaption: '{{number}}. altyazıyı seç',
   edited: 'Düzenlendi',

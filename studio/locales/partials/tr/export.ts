@@ -116,6 +116,8 @@ export default {
       title: 'Dışa aktar',
       hint: 'Dosya oluşturulurken kurguya devam edebilirsiniz.',
       where: 'Dosyalar bu projenin dışa aktarma klasörüne kaydedilir.',
+      whereBrowser:
+        'Filmler projeyle birlikte bu tarayıcıda tutulur. Dosya olarak almak için bir kopya kaydedin.',
       another: 'Yeniden dışa aktar…',
       keepEditing: 'Kurguya devam et',
       showJobs: 'Dışa aktarmaları göster',

@@ -113,7 +113,8 @@ export const media = {
     missing: 'Eksik',
     black: 'Dönüştürülmeli',
     locked: 'Erişim yok',
-    assets: 'medya öğesi',
+    assets_one: 'medya öğesi',
+    assets_other: 'medya öğesi',
   },
   embeddedSubtitles: {
     title: 'Gömülü altyazılar',
@@ -195,6 +196,21 @@ export const media = {
     reason: { hidden: 'gizli', unsupported: 'desteklenmiyor', unreadable: 'okunamıyor' },
   },
   import: {
+    result: {
+      imported_one: '{{count}} dosya içe aktarıldı.',
+      imported_other: '{{count}} dosya içe aktarıldı.',
+      skipped_one: 'Yinelenen {{count}} dosya atlandı: {{names}}.',
+      skipped_other: 'Yinelenen {{count}} dosya atlandı: {{names}}.',
+      known_one: '“{{names}}” zaten kitaplıkta',
+      known_other: '{{count}} dosya zaten kitaplıkta',
+      silent_one:
+        '{{count}} dosyanın sesi burada çözülemiyor ({{codecs}}) ve sessiz kalıyor. Önce AAC ya da WAV’a dönüştürün.',
+      silent_other:
+        '{{count}} dosyanın sesi burada çözülemiyor ({{codecs}}) ve sessiz kalıyor. Önce AAC ya da WAV’a dönüştürün.',
+      black: 'Görüntü burada çözülemiyor ve siyah kalıyor: {{names}}. Önce H.264’e dönüştürün.',
+      failed_one: '{{count}} dosya içe aktarılamadı. Dosyayı denetleyip yeniden deneyin.',
+      failed_other: '{{count}} dosya içe aktarılamadı. Dosyaları denetleyip yeniden deneyin.',
+    },
     progress: 'İçe aktarılıyor: {{number}}/{{total}}',
     stop: 'Durdur',
     leaveTitle: 'Dosyalar hâlâ içe aktarılıyor',

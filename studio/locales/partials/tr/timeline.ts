@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: 'İz yüksekliğini değiştirmek için sürükleyin' },
   clipIndicators: {
-    mediaMissing: 'Medya eksik',
     reversed: 'Geriye doğru oynar',
     keyframes: 'Anahtar kareleri var',
     motion: 'Kendiliğinden hareket eder',
@@ -166,7 +165,8 @@ export const timeline = {
     nothingImported: 'Bırakılan dosyalar içe aktarılamadı',
     nonePlaceable: 'Bırakılan dosyalar içe aktarıldı, ancak hiçbiri zaman çizelgesine yerleştirilemedi.',
     videoNotInspected: 'Bırakılan video okunamadı.',
-    items: 'öğe',
+    items_one: 'öğe',
+    items_other: 'öğe',
     file: 'Yeni dosya',
   },
   splitInTransition: 'Geçişin içinde bölünemez',

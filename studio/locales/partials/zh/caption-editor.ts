@@ -25,6 +25,8 @@ export const captionEditor = {
   },
   noCaptions_one: '此片段还没有字幕。',
   noCaptions_other: '这些片段还没有字幕。',
+  noneInProject: '此项目还没有字幕。',
+  writeTitle: '手动写标题',
   nothingSelected: '选择一个片段，或选择“整个项目”来设置所有字幕的样式。',
   selectCaption: '选择字幕 {{number}}',
   edited: '已编辑',

@@ -110,6 +110,7 @@ export default {
       title: '导出',
       hint: '生成文件期间可以继续编辑。',
       where: '文件会保存到此项目的导出文件夹。',
+      whereBrowser: '影片随项目保存在此浏览器中。要得到文件，请保存副本。',
       another: '再次导出…',
       keepEditing: '继续编辑',
       showJobs: '查看导出任务',

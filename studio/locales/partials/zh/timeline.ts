@@ -33,7 +33,6 @@ export const timeline = {
   },
   trackRow: { resizeTrackHeight: '拖动可更改轨道高度' },
   clipIndicators: {
-    mediaMissing: '素材缺失',
     reversed: '倒放',
     keyframes: '包含关键帧',
     motion: '自带运动',
@@ -164,7 +163,8 @@ export const timeline = {
     nothingImported: '无法导入拖放的文件',
     nonePlaceable: '拖放的文件已导入，但都无法放到时间线上。',
     videoNotInspected: '无法读取拖放的视频。',
-    items: '个素材',
+    items_one: '个素材',
+    items_other: '个素材',
     file: '新文件',
   },
   splitInTransition: '无法在转场区域内分割',

@@ -8,6 +8,7 @@ import { isSpeechClip } from '@/text/captions/caption-items'
 import { Button } from '@/ui/kit/button'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
 import './caption-editor.css'
 import { allCaptions, buildPhrases, captionsOfSelection } from './caption-phrases'
@@ -50,13 +51,19 @@ function ScopedCaptionEditor() {
         }))}
         onChange={(next) => setScope(next)}
       />
-      <CaptionEditor captions={captions} />
+      <CaptionEditor captions={captions} scope={scope} />
     </div>
   )
 }
 
 /** Words and look of captions. */
-export function CaptionEditor({ captions }: { captions: readonly CaptionItem[] }) {
+export function CaptionEditor({
+  captions,
+  scope = 'selection',
+}: {
+  captions: readonly CaptionItem[]
+  scope?: Scope
+}) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const view = useStore(CaptionSelectionStore, (state) => state.view)
@@ -66,7 +73,7 @@ export function CaptionEditor({ captions }: { captions: readonly CaptionItem[] }
     CaptionSelectionStore.setState({ shownIds: captionIds })
     return () => CaptionSelectionStore.setState({ shownIds: [] })
   }, [captionIds])
-  if (phrases.length === 0) return <NoCaptions />
+  if (phrases.length === 0) return <NoCaptions scope={scope} />
   return (
     <div className="quobrix-caption-editor">
       <Segmented
@@ -95,18 +102,21 @@ function useSelectedCaptions(): readonly CaptionItem[] {
 }
 
 /** What to do where there is nothing to show. */
-function NoCaptions() {
+function NoCaptions({ scope }: { scope: Scope }) {
   const translate = useTranslate()
-  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const { items, itemById } = useStore(ItemsStore, (state) => state)
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
-  const clips = spokenClips(selectedIds.flatMap((id) => itemById.get(id) ?? []))
+  const isOfProject = scope === 'project'
+  const clips = spokenClips(isOfProject ? items : selectedIds.flatMap((id) => itemById.get(id) ?? []))
   return (
     <div className="quobrix-caption-empty" role="status">
-      {clips.length === 1 && <b>{clips[0]!.label}</b>}
+      {clips.length === 1 && !isOfProject && <b>{clips[0]!.label}</b>}
       <p>
-        {clips.length > 0
-          ? translate('captionEditor.noCaptions', { count: clips.length })
-          : translate('captionEditor.nothingSelected')}
+        {isOfProject
+          ? translate('captionEditor.noneInProject')
+          : clips.length > 0
+            ? translate('captionEditor.noCaptions', { count: clips.length })
+            : translate('captionEditor.nothingSelected')}
       </p>
       {clips.length > 0 && (
         <Button
@@ -117,6 +127,9 @@ function NoCaptions() {
           {translate('transcript.generate')}
         </Button>
       )}
+      <Button variant="ghost" size="sm" onClick={() => EditorLayoutStore.getState().showPanelTab('text')}>
+        {translate('captionEditor.writeTitle')}
+      </Button>
     </div>
   )
 }

@@ -13,6 +13,7 @@ import {
   DialogTitle,
 } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { SessionConnectionStore } from '@/ui/shell/start/session-connection'
 import { ExportChecks } from './export-checks'
 import { choicesFor, type ExportChoices, FIRST_CHOICES, toExportSettings } from './export-choices'
 import { ExportForm } from './export-form'
@@ -37,6 +38,10 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
   const translate = useTranslate()
   const jobs = useProjectJobs()
   const isBusy = jobs.some(({ status }) => status === 'queued' || status === 'rendering')
+  const isInBrowser = useStore(
+    SessionConnectionStore,
+    ({ workspace }) => workspace?.state === 'open' && workspace.isPrivate,
+  )
   const [isChoosing, setIsChoosing] = useState(!isBusy && !showsJobs)
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -48,9 +53,7 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
               ? translate('export.dialog.hint', {
                   defaultValue: 'You can keep editing while the file is made.',
                 })
-              : translate('export.dialog.where', {
-                  defaultValue: 'Files land in the exports folder of this project.',
-                })}
+              : translate(isInBrowser ? 'export.dialog.whereBrowser' : 'export.dialog.where')}
           </DialogDescription>
         </DialogHeader>
         {isChoosing || jobs.length === 0 ? (

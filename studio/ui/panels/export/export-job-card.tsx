@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { newId } from '@/base/ids'
-import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
 import { describeRemainingTime, exportPhaseMessages } from '@/media/export/progress-texts'
@@ -80,7 +79,7 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
           {translate('export.dialog.remove', { defaultValue: 'Remove from the list' })}
         </Button>
         {job.status === 'completed' ? (
-          <Button size="xs" onClick={() => saveCopy(job, translate)}>
+          <Button size="xs" onClick={() => saveCopyOfExport(job)}>
             {translate('export.dialog.download', { defaultValue: 'Save a copy…' })}
           </Button>
         ) : (
@@ -129,15 +128,6 @@ function exportAgain(job: RenderQueueJob): void {
   const { error: _error, startedAt: _started, finishedAt: _finished, ...request } = job
   removeJob(job.id)
   enqueue({ ...request, id: newId(), status: 'queued', progress: 0, phase: '', createdAt: Date.now() })
-}
-
-async function saveCopy(job: RenderQueueJob, translate: ReturnType<typeof useTranslate>): Promise<void> {
-  try {
-    await saveCopyOfExport(job)
-  } catch (error) {
-    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
-    notices.error(title, { description: (error as Error).message })
-  }
 }
 
 /** Counts up while the phase lasts. */

@@ -1,4 +1,6 @@
 import { isAbortError } from '@/base/failures'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceRoot } from '@/storage/session'
 import { hasNativeStorage } from '@/storage/workspace/native-storage'
@@ -6,7 +8,16 @@ import { pickSavePlace } from '@/storage/workspace/system-picker'
 import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 
 /** Hands the finished file to the browser's downloads, on the desktop to a folder; the one in the workspace stays. */
-export async function saveCopyOfExport({ savedPath = '', output }: RenderQueueJob): Promise<void> {
+export async function saveCopyOfExport(job: RenderQueueJob): Promise<void> {
+  try {
+    await copyExport(job)
+  } catch (error) {
+    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
+    notices.error(title, { description: (error as Error).message })
+  }
+}
+
+async function copyExport({ savedPath = '', output }: RenderQueueJob): Promise<void> {
   const file = await readWorkspaceFile(currentWorkspaceRoot(), savedPath.split('/'))
   if (!file) throw new Error(`The file is no longer in the workspace: ${savedPath}`)
   await saveFileCopy(file, output?.fileName ?? file.name)

@@ -11,6 +11,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { openSourceMonitor } from '../source/open-source-monitor'
 import './media-card.css'
 import { startMediaDrag } from './media-drag-out'
+import { mediaFault } from './media-fault'
 import { mediaIconOf } from './media-kinds'
 import { useThumbnail } from './use-thumbnail'
 
@@ -64,24 +65,20 @@ export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
 function CardContent({ media, name, onOpenMenu }: Pick<MediaCardProps, 'media' | 'name' | 'onOpenMenu'>) {
   const translate = useTranslate()
   const thumbnail = useThumbnail(media)
-  const fault = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id]?.reason)
+  const isSound = media.mimeType.startsWith('audio/')
+  const fault = useStore(MediaLibraryStore, (state) => mediaFault(state, media.id, isSound))
+  const isMissing = useStore(MediaLibraryStore, (state) => media.id in state.brokenMediaInfo)
   const progress = useStore(MediaLibraryStore, (state) => runningProgress(state, media.id))
   const Icon = mediaIconOf(media.mimeType)
   const menuLabel = translate('media.card.menu', { defaultValue: 'What to do with {{name}}', name })
   return (
     <>
-      <div className="quobrix-media-picture" data-missing={fault ? true : undefined}>
-        {thumbnail ? <img src={thumbnail} alt="" draggable={false} /> : <Icon size={20} />}
+      <div className="quobrix-media-picture" data-missing={isMissing || undefined}>
+        {thumbnail ? <img src={thumbnail} alt="" draggable={false} /> : !fault && <Icon size={20} />}
         {fault && (
           <span className="quobrix-media-missing">
             <MissingIcon size={14} />
-            {translate(fault === 'permission_denied' ? 'media.card.locked' : 'media.card.missing')}
-          </span>
-        )}
-        {!fault && media.videoCodecSupported === false && (
-          <span className="quobrix-media-missing">
-            <MissingIcon size={14} />
-            {translate('media.card.black')}
+            {translate(fault)}
           </span>
         )}
         {media.duration > 0 && <time>{formatDurationText(media.duration)}</time>}

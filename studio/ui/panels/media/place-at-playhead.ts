@@ -1,13 +1,12 @@
-import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { openTimelineKey } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { type DroppedMedia, reportPlacementResult } from '@/editing/clips/drop-planning'
+import type { DroppedMedia } from '@/editing/clips/drop-planning'
 import { chooseTrackForPlacement } from '@/editing/clips/placement'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
-import { planMediaDropOnTrack, planMediaDropOnZone, toDropEntry } from '@/ui/timeline/drops/media-drop'
+import { type DropTarget, dropMedia, toDropEntry } from '@/ui/timeline/drops/media-drop'
 
 /** Media as the timeline takes them; environments light a scene and have no clip. */
 export function toDroppedMedia(media: readonly MediaMetadata[]): DroppedMedia<MediaMetadata>[] {
@@ -22,8 +21,7 @@ export function toDroppedMedia(media: readonly MediaMetadata[]): DroppedMedia<Me
 export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<void> {
   const dropped = toDroppedMedia(media)
   const [first] = dropped.map(toDropEntry)
-  const timeline = openTimelineKey()
-  if (!first || timeline === null) return
+  if (!first || openTimelineKey() === null) return
   const { tracks, items } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
   const place = chooseTrackForPlacement({
@@ -36,11 +34,8 @@ export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<
   })
   const zone = first.mediaType === 'audio' ? 'audio' : 'video'
   const anchor = zone === 'audio' ? tracks.at(-1) : tracks[0]
-  const dropResult = place?.preservedTime
-    ? await planMediaDropOnTrack(dropped, currentFrame, place.trackId)
-    : await planMediaDropOnZone(dropped, currentFrame, zone, anchor?.id ?? '')
-  if (openTimelineKey() !== timeline) return
-  const label = translate('media.card.assets', { defaultValue: 'assets' })
-  if (!reportPlacementResult({ dropResult, requestedCount: dropped.length, label })) return
-  SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
+  const target: DropTarget = place?.preservedTime
+    ? { trackId: place.trackId }
+    : { zone, anchorTrackId: anchor?.id ?? '' }
+  await dropMedia(dropped, currentFrame, target, 'media.card.assets')
 }

@@ -5,6 +5,7 @@ import { MediaFileAccessError } from '@/storage/library/import-errors'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 
 /** The person shows where the file is now, or allows the studio to read it again. */
 export async function relinkMedia(media: MediaMetadata): Promise<void> {
@@ -19,6 +20,27 @@ export async function relinkMedia(media: MediaMetadata): Promise<void> {
 /** The file is where it was, but the browser wants to ask the person before it is read again. */
 export function needsPermission({ id }: MediaMetadata): boolean {
   return MediaLibraryStore.getState().brokenMediaInfo[id]?.reason === 'permission_denied'
+}
+
+/** Says which files cannot be read, and leads to where that is mended. */
+export function tellBrokenMedia(broken: readonly MediaMetadata[]): void {
+  const namesOf = (media: typeof broken) => media.map(({ fileName }) => fileName).join(', ')
+  const locked = broken.filter(needsPermission)
+  if (locked.length > 0) {
+    notices.warning(translate('media.relink.locked', { count: locked.length }), {
+      description: namesOf(locked),
+      action: { label: translate('media.relink.allowAll'), onClick: () => allowAccess(locked) },
+    })
+  }
+  const missing = broken.filter((media) => !needsPermission(media))
+  if (missing.length === 0) return
+  notices.warning(translate('media.relink.missing', { count: missing.length }), {
+    description: namesOf(missing),
+    action: {
+      label: translate('media.relink.locateAll'),
+      onClick: () => EditorLayoutStore.getState().showPanelTab('media'),
+    },
+  })
 }
 
 /** The browser asks; its answer may hold for all files at once. A refusal ends the questions. */

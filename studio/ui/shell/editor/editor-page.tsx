@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
-import { Activity, lazy, memo, Suspense, useEffect, useState } from 'react'
+import { Activity, lazy, memo, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { bindHotkey } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
 import { followHostedTasks } from '@/creation/generation/hosted-tasks'
 import { drawPlanPreviews } from '@/creation/planner/plan-previews'
@@ -64,7 +65,6 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   const areOrphansShown = useStore(MediaLibraryStore, (state) => state.showOrphanedClipsDialog)
   const isSeriesAsked = useStore(MakeSeriesDialogStore, (state) => state.projectId === project.id)
   const isShaderOpen = useStore(ShaderEditorStore, ({ edited, imported }) => Boolean(edited ?? imported))
-  const openExport = () => setExportView('settings')
   const showShortcuts = () => setShortcutsOpen(true)
   useLinkedSelectionSetting()
   useReadiness(project.id, isOpen)
@@ -74,7 +74,8 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useClipVision(project.id, isOpen)
   useAutomaticCaptions(project.id, isOpen)
   useImportPreparation(project.id, isOpen)
-  useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
+  const hasNewFilm = useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
+  const openExport = () => setExportView(hasNewFilm.current ? 'jobs' : 'settings')
 
   useEffect(
     () => (isOpen && !isHidden ? drawPlanPreviews(project.id) : undefined),
@@ -92,7 +93,8 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
         <EditorFrame />
       </Activity>
       <KeptProject isOpen={isOpen} isHidden={isHidden} />
-      {isOpen && !isHidden && <EditorHotkeys onExport={openExport} onShowShortcuts={showShortcuts} />}
+      {!isHidden && <ExportHotkey onExport={openExport} />}
+      {isOpen && !isHidden && <EditorHotkeys onShowShortcuts={showShortcuts} />}
       {isOpen && <AssistantSessionOpener projectId={project.id} />}
       {isOpen && !isHidden && <MediaMatchOffer projectId={project.id} />}
       <Suspense>{isOpen && !isHidden && <QuickstartSetupWatcher projectId={project.id} />}</Suspense>
@@ -107,7 +109,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
         </>
       )}
       <Suspense>
-        {exportView && (
+        {isOpen && exportView && (
           <ExportDialog
             open={!isHidden}
             showsJobs={exportView === 'jobs'}
@@ -167,7 +169,14 @@ function ColorScopes() {
   )
 }
 
-function EditorHotkeys(commands: { onExport(): void; onShowShortcuts(): void }) {
+/** Taken while the project still opens, as an early press would be the browser's; the dialog then follows. */
+function ExportHotkey({ onExport }: { onExport(): void }) {
+  const startExport = useEffectEvent(onExport)
+  useEffect(() => bindHotkey('EXPORT', () => startExport(), { capture: true }), [])
+  return null
+}
+
+function EditorHotkeys(commands: { onShowShortcuts(): void }) {
   useEditorHotkeys({ onSave: saveOnCommand, ...commands })
   return null
 }

@@ -5,8 +5,7 @@ import { translate } from '@/base/translate'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { findMissingMedia } from '@/document/load/load-project'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { allowAccess, needsPermission } from '@/ui/panels/media/relink'
-import { EditorLayoutStore } from './layout-store'
+import { tellBrokenMedia } from '@/ui/panels/media/relink'
 
 const log = createLogger('MissingMedia')
 
@@ -27,24 +26,7 @@ export function useMissingMediaNotices(projectId: string, isOpen: boolean): void
 
 function tellMissingFiles(): void {
   const { brokenMediaIds, mediaById } = MediaLibraryStore.getState()
-  const broken = brokenMediaIds.flatMap((id) => mediaById[id] ?? [])
-  const namesOf = (media: typeof broken) => media.map(({ fileName }) => fileName).join(', ')
-  const locked = broken.filter(needsPermission)
-  if (locked.length > 0) {
-    notices.warning(translate('media.relink.locked', { count: locked.length }), {
-      description: namesOf(locked),
-      action: { label: translate('media.relink.allowAll'), onClick: () => allowAccess(locked) },
-    })
-  }
-  const missing = broken.filter((media) => !needsPermission(media))
-  if (missing.length === 0) return
-  notices.warning(translate('media.relink.missing', { count: missing.length }), {
-    description: namesOf(missing),
-    action: {
-      label: translate('media.relink.locateAll'),
-      onClick: () => EditorLayoutStore.getState().showPanelTab('media'),
-    },
-  })
+  tellBrokenMedia(brokenMediaIds.flatMap((id) => mediaById[id] ?? []))
 }
 
 async function tellOrphanedClips(projectId: string): Promise<void> {

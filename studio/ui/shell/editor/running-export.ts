@@ -1,10 +1,11 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { RenderQueueStore } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
 import { leftOutItems } from '@/ui/panels/export/left-out-items'
+import { saveCopyOfExport } from '@/ui/panels/export/save-copy'
 import { registerLeaveBlocker } from '../home/leave-blockers'
 
 /** Percent of the export that runs now; null without one. */
@@ -12,8 +13,15 @@ export function useExportProgress(): number | null {
   return useStore(RenderQueueStore, ({ jobs }) => jobs.find(isRunning)?.progress ?? null)
 }
 
-/** An export ends when its project is left, so that is asked first; its own end is told unless `isShown`. */
-export function useRunningExport(isShown: boolean, show: () => void): void {
+/**
+ * An export ends when its project is left, so that is asked first; its own end is told unless `isShown`. Answers
+ * whether a film waits that the person has neither seen in the list nor saved.
+ */
+export function useRunningExport(isShown: boolean, show: () => void): { readonly current: boolean } {
+  const hasNewFilm = useRef(false)
+  useEffect(() => {
+    if (isShown) hasNewFilm.current = false
+  }, [isShown])
   const isBusy = useStore(RenderQueueStore, ({ jobs }) => jobs.some(isRunning))
   useEffect(() => {
     if (!isBusy) return
@@ -29,21 +37,30 @@ export function useRunningExport(isShown: boolean, show: () => void): void {
 
   const tell = useEffectEvent((job: RenderQueueJob) => {
     if (isShown || job.assistant) return
-    const action = { label: translate('export.ended.show', { defaultValue: 'Show' }), onClick: show }
     const name = job.output?.fileName ?? job.fileName
     if (job.status === 'completed') {
       const title = translate('export.ended.done', { defaultValue: '“{{name}}” is ready', name })
+      hasNewFilm.current = true
+      const save = () => {
+        hasNewFilm.current = false
+        void saveCopyOfExport(job)
+      }
+      const answer = {
+        action: { label: translate('export.dialog.download'), onClick: save },
+        isLasting: true,
+      }
       const leftOut = leftOutItems(job)
-      if (leftOut.length === 0) notices.success(title, { action })
+      if (leftOut.length === 0) notices.success(title, answer)
       else {
         const names = [...new Set(leftOut.map(({ label }) => label))].join(', ')
-        notices.warning(title, { description: `${translate('export.dialog.leftOut')} ${names}`, action })
+        notices.warning(title, { description: `${translate('export.dialog.leftOut')} ${names}`, ...answer })
       }
     } else if (job.status === 'failed') {
       const title = translate('export.ended.failed', {
         defaultValue: '“{{name}}” could not be exported',
         name,
       })
+      const action = { label: translate('export.ended.show', { defaultValue: 'Show' }), onClick: show }
       notices.error(title, { description: job.error, action })
     }
   })
@@ -55,6 +72,7 @@ export function useRunningExport(isShown: boolean, show: () => void): void {
       }),
     [],
   )
+  return hasNewFilm
 }
 
 function isRunning({ status }: RenderQueueJob): boolean {

@@ -9,7 +9,6 @@ import type { EditorWorkspace } from './ui-preferences'
 
 interface EditorHotkeys {
   onSave?(): void
-  onExport?(): void
   onShowShortcuts?(): void
 }
 
@@ -17,14 +16,12 @@ interface EditorHotkeys {
 const STEPPED = '[data-slot="slider-thumb"], [role="radio"], [role="tab"], [role="separator"]'
 
 /** The keys that act on the whole editor, for as long as it is on the screen. */
-export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHotkeys): void {
+export function useEditorHotkeys({ onSave, onShowShortcuts }: EditorHotkeys): void {
   const save = useEffectEvent(() => onSave?.())
-  const startExport = useEffectEvent(() => onExport?.())
   const showShortcuts = useEffectEvent(() => onShowShortcuts?.())
   useEffect(() => {
     const releases = [
       bindHotkey('SAVE', () => save(), { inFormFields: true }),
-      bindHotkey('EXPORT', () => startExport(), { capture: true }),
       bindHotkey('OPEN_SCENE_BROWSER', toggleSceneBrowser, { capture: true, inFormFields: true }),
       bindHotkey('SHOW_SHORTCUTS', () => showShortcuts()),
       ...bindAll({

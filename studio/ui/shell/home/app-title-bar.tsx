@@ -10,9 +10,12 @@ import { ContextMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/d
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon, ProductMark } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { afterMenu } from '@/ui/timeline/after-menu'
+import { RenameField } from '@/ui/timeline/rename-field'
 import { EditorReadyNotice } from './editor-ready-notice'
 import { confirmLeave, LeaveRequestStore } from './leave-blockers'
 import { useStartBlankProject } from './new-project'
+import { renameProject } from './project-actions'
 import { EditorStage } from './project-launch'
 import { closeProjectTabs, neighbourTab, openProjectTab, ProjectTabsStore } from './project-tabs'
 import './app-title-bar.css'
@@ -30,6 +33,7 @@ export function AppTitleBar() {
   const { start, creating } = useStartBlankProject()
   const isAsked = useStore(LeaveRequestStore, (state) => state.request !== null)
   const strip = useRef<HTMLDivElement>(null)
+  const [renamedId, setRenamedId] = useState<string | null>(null)
   const [menu, setMenu] = useState<{ at: Point; projectId: string } | null>(null)
   useEffect(() => attachFadingStrip(strip.current!), [])
 
@@ -76,6 +80,8 @@ export function AppTitleBar() {
               project={project}
               isActive={project.id === tabs.activeId}
               isOpening={project.id === tabs.openingId}
+              isRenamed={project.id === renamedId}
+              onRenaming={(isRenamed) => setRenamedId(isRenamed ? project.id : null)}
               onSelect={() => tabs.select(project.id)}
               onClose={() => tabs.close([project.id])}
               onMenu={(at) => setMenu({ at, projectId: project.id })}
@@ -98,7 +104,7 @@ export function AppTitleBar() {
         <div className="quobrix-titlebar-actions" />
       </header>
       <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
-        {menu && <ProjectTabMenu projectId={menu.projectId} tabs={tabs} />}
+        {menu && <ProjectTabMenu projectId={menu.projectId} tabs={tabs} onRename={setRenamedId} />}
       </ContextMenu>
       <Suspense>{isAsked && <LeaveConfirmDialog />}</Suspense>
     </>
@@ -109,12 +115,15 @@ interface ProjectTabProps {
   project: ProjectSummary
   isActive: boolean
   isOpening: boolean
+  isRenamed: boolean
+  onRenaming(isRenamed: boolean): void
   onSelect(): void
   onClose(): void
   onMenu(at: Point): void
 }
 
-function ProjectTab({ project, isActive, isOpening, onSelect, onClose, onMenu }: ProjectTabProps) {
+function ProjectTab(props: ProjectTabProps) {
+  const { project, isActive, isOpening, isRenamed, onRenaming, onSelect, onClose, onMenu } = props
   const translate = useTranslate()
   const openMenu = (event: MouseEvent) => {
     event.preventDefault()
@@ -134,7 +143,9 @@ function ProjectTab({ project, isActive, isOpening, onSelect, onClose, onMenu }:
         role="tab"
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}
+        hidden={isRenamed}
         onClick={onSelect}
+        onDoubleClick={() => onRenaming(true)}
         onAuxClick={closeByWheel}
         onContextMenu={openMenu}
       >
@@ -142,6 +153,14 @@ function ProjectTab({ project, isActive, isOpening, onSelect, onClose, onMenu }:
           {project.name}
         </bdi>
       </button>
+      {isRenamed && (
+        <RenameField
+          name={project.name}
+          label={translate('projectTabs.rename')}
+          onRename={(name) => renameProject(project.id, { name })}
+          onEnd={() => onRenaming(false)}
+        />
+      )}
       <button
         type="button"
         className="quobrix-titlebar-close"
@@ -155,12 +174,22 @@ function ProjectTab({ project, isActive, isOpening, onSelect, onClose, onMenu }:
   )
 }
 
-function ProjectTabMenu({ projectId, tabs }: { projectId: string; tabs: ProjectTabs }) {
+interface ProjectTabMenuProps {
+  projectId: string
+  tabs: ProjectTabs
+  onRename(projectId: string): void
+}
+
+function ProjectTabMenu({ projectId, tabs, onRename }: ProjectTabMenuProps) {
   const translate = useTranslate()
   const ids = tabs.open.map(({ id }) => id)
   const toTheRight = ids.slice(ids.indexOf(projectId) + 1)
   return (
     <>
+      <DropdownMenuItem onSelect={() => afterMenu(() => onRename(projectId))}>
+        {translate('projectTabs.rename')}
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
       <DropdownMenuItem onSelect={() => tabs.close([projectId])}>
         {translate('projectTabs.closeTab')}
       </DropdownMenuItem>

@@ -1,8 +1,10 @@
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { Project } from '@/document/records'
 import { deleteProject } from '@/storage/workspace/project-list'
 import { restoreProject } from '@/storage/workspace/project-trash'
-import { copyProject } from '@/storage/workspace/projects'
+import { copyProject, updateProject } from '@/storage/workspace/projects'
 import { storageFailureText } from '../start/storage-failure'
 import { forgetProjectTab } from './project-tabs'
 
@@ -40,6 +42,20 @@ export async function moveProjectToTrash(projectId: string): Promise<void> {
   notices.success(translate('projects.toasts.deleted', { name: originalName }), {
     action: { label: translate('projects.undo'), onClick: () => void bringBack(projectId) },
   })
+}
+
+/** The editor shows the new name, too, where the project is open. */
+export async function renameProject(
+  projectId: string,
+  details: Pick<Project, 'name'> & Partial<Pick<Project, 'description'>>,
+): Promise<void> {
+  try {
+    await updateProject(projectId, details)
+    const { currentProject, updateProject: showDetails } = CurrentProjectStore.getState()
+    if (currentProject?.id === projectId) showDetails(details)
+  } catch (error) {
+    notices.error(translate('projects.toasts.updateFailed'), { description: (error as Error).message })
+  }
 }
 
 /** Of a project that is being edited the copy holds what was saved last. */

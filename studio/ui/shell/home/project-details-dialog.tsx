@@ -1,7 +1,5 @@
 import { useState } from 'react'
-import { notices } from '@/base/notices'
 import type { ProjectSummary } from '@/storage/records'
-import { updateProject } from '@/storage/workspace/projects'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogClose, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
@@ -9,6 +7,7 @@ import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from './form-field'
 import { newProjectSchema } from './new-project-schema'
+import { renameProject } from './project-actions'
 import { closeProjectDialog } from './project-dialogs'
 
 /** Name and description; the frame is changed in the editor, where its effect can be seen. */
@@ -24,11 +23,7 @@ export default function ProjectDetailsDialog({ project }: { project: ProjectSumm
   const save = async () => {
     if (!checked.success) return
     closeProjectDialog()
-    try {
-      await updateProject(project.id, { name: name.trim(), description: description.trim() })
-    } catch (error) {
-      notices.error(translate('projects.toasts.updateFailed'), { description: (error as Error).message })
-    }
+    await renameProject(project.id, { name: name.trim(), description: description.trim() })
   }
 
   return (

@@ -7,7 +7,8 @@ const log = createLogger('Notice')
 export const ENSURE_TOASTER = 'quobrix-studio:ensure-toaster'
 
 /** Shows a notice as a toast; the toasts load with the first one. */
-export async function presentNoticeAsToast({ id, kind, title, description, action }: Notice): Promise<void> {
+export async function presentNoticeAsToast({ id, kind, title, ...notice }: Notice): Promise<void> {
+  const { description, action, isLasting = kind === 'error' && action !== undefined } = notice
   dispatchEvent(new Event(ENSURE_TOASTER))
   try {
     const { toast } = await import('sonner')
@@ -16,7 +17,7 @@ export async function presentNoticeAsToast({ id, kind, title, description, actio
       description,
       action: action && { label: action.label, onClick: () => action.onClick() },
       // What went wrong and can be mended waits for the person.
-      ...(kind === 'error' && action && { duration: Number.POSITIVE_INFINITY }),
+      ...(isLasting && { duration: Number.POSITIVE_INFINITY }),
     })
   } catch (error) {
     log.warn(`Could not show the notice "${title}"`, error)

@@ -6,6 +6,7 @@ import type { CaptionItem, ItemKeyframes, TimelineItem } from '@/document/record
 import { type FilmstripTile, layoutFilmstripTiles } from '@/media/filmstrip/tiles'
 import type { FilmstripFrame } from '@/media/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { mediaFault } from '@/ui/panels/media/media-fault'
 import { MarqueeStore } from '../marquee/marquee-store'
 import {
   paintFilmstripTiles,
@@ -29,7 +30,7 @@ export interface ClipRenderInputs {
   selected: ReadonlySet<string>
   marquee: ReadonlySet<string>
   lifted: ReadonlySet<string>
-  brokenMediaIds: ReadonlySet<string>
+  library: ReturnType<typeof MediaLibraryStore.getState>
   keyframesByItemId: ReadonlyMap<string, ItemKeyframes>
 }
 
@@ -76,7 +77,7 @@ export function readRenderInputs(): ClipRenderInputs {
     selected: SelectionStore.getState().selectedItemIdSet,
     marquee: MarqueeStore.getState().itemIds,
     lifted: lifted && !lifted.isCopy ? lifted.itemIds : new Set(),
-    brokenMediaIds: new Set(MediaLibraryStore.getState().brokenMediaIds),
+    library: MediaLibraryStore.getState(),
     keyframesByItemId: KeyframesStore.getState().keyframesByItemId,
   }
 }
@@ -162,8 +163,8 @@ function fillOf(row: PaintedRow, item: TimelineItem): string {
   return isBroken(row, item) ? row.theme.failedFill : row.theme.fills[item.type]
 }
 
-function isBroken({ inputs }: PaintedRow, { mediaId }: TimelineItem): boolean {
-  return mediaId !== undefined && inputs.brokenMediaIds.has(mediaId)
+function isBroken({ inputs }: PaintedRow, { mediaId, type }: TimelineItem): boolean {
+  return mediaFault(inputs.library, mediaId, type === 'audio') !== null
 }
 
 function opacityOf({ trackHidden, trackLocked }: ClipRowState): number {

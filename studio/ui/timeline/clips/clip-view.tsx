@@ -7,6 +7,7 @@ import type { TimelineItem } from '@/document/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { mediaFault } from '@/ui/panels/media/media-fault'
 import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
 import type { TimelineClipProps } from '../records'
 import { ClipContent } from './clip-content'
@@ -31,10 +32,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
     if (lifted && !lifted.isCopy && lifted.itemIds.has(id)) return 'lifted'
     return edit?.itemId === id ? edit : null
   })
-  const isBroken = useStore(
-    MediaLibraryStore,
-    ({ brokenMediaIds }) => mediaId !== undefined && brokenMediaIds.includes(mediaId),
-  )
+  const fault = useStore(MediaLibraryStore, (state) => mediaFault(state, mediaId, type === 'audio'))
   const shown = usePreviewedClip(item, fps)
   const tried = useTriedValues(shown)
   const syncOffset = shown === item ? props.linkedSyncOffset : linkedSyncOffset(item, fps)
@@ -89,7 +87,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
             isDetailEligible={isDetailEligible}
           />
           <RemovalOverlays itemId={id} />
-          {isBroken && <MissingMark />}
+          {fault && <FaultMark text={fault} />}
         </div>
         <ClipFades item={tried} fps={fps} />
         {!trackLocked && (isHovered || tried !== shown) && (
@@ -113,7 +111,7 @@ function useTriedValues(item: TimelineItem): TimelineItem {
   return properties ? patchItem(item, properties) : item
 }
 
-function MissingMark() {
+function FaultMark({ text }: { text: string }) {
   const translate = useTranslate()
-  return <span className="quobrix-clip-missing" title={translate('timeline.clipIndicators.mediaMissing')} />
+  return <span className="quobrix-clip-fault">{translate(text)}</span>
 }

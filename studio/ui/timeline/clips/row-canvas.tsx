@@ -6,6 +6,7 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { onThemeChange } from '../keyframes/theme-changes'
 import { MarqueeStore } from '../marquee/marquee-store'
 import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
@@ -60,6 +61,10 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
         wasEdited = isEdited
       }),
       KeyframesStore.subscribe(repaint),
+      MediaLibraryStore.subscribe((state, previous) => {
+        const isSame = state.mediaById === previous.mediaById
+        if (!isSame || state.brokenMediaInfo !== previous.brokenMediaInfo) repaint()
+      }),
       MarqueeStore.subscribe(repaint),
       onThemeChange(repaint),
     ]

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installNoticePresenter } from '@/base/notices'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -6,7 +7,9 @@ import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-f
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
 import { setDraggedTransition, setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
 import { attachTimelineView } from '../viewport/timeline-view'
 import { attachTrackAreaDrop } from './track-area-drop'
 import { attachTransitionDrop } from './transition-drop'
@@ -104,8 +107,13 @@ test('beside the lanes a drop makes tracks, but not for media that cannot be rea
     send('dragover', '[data-new-track-zone="audio"]', 100)
     send('drop', '[data-new-track-zone="audio"]', 100)
   }
-  drop(video('missing', 'aac'))
-  await frame()
+  const told = vi.fn()
+  installNoticePresenter(told)
+  const missing = video('missing', 'aac')
+  MediaLibraryStore.getState().replaceMediaItems([missing.media as MediaMetadata])
+  drop(missing)
+  await vi.waitFor(() => expect(told).toHaveBeenCalled())
+  expect(told.mock.calls).toMatchObject([[{ title: 'media.relink.missing', description: 'missing.mp4' }]])
   expect(trackCount()).toBe(2)
   mediaBlobUrls.acquire('clip', new Blob(['x']))
   drop(video('clip', 'aac'))

@@ -1,14 +1,24 @@
-import { createLogger } from '@/base/logger'
+import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
+import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
+import { openTimelineKey } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { DEFAULT_TRACK_HEIGHT } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
-import { type DroppedMedia, planTrackDrop, planZoneDrop } from '@/editing/clips/drop-planning'
+import {
+  type DroppedMedia,
+  planTrackDrop,
+  planZoneDrop,
+  reportPlacementResult,
+} from '@/editing/clips/drop-planning'
 import type { DropEntry, PlannedDrop } from '@/editing/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
+import { tellBrokenMedia } from '@/ui/panels/media/relink'
 
 /** A lane, or the area beside the lanes where new tracks are made. */
 export type DropTarget = { trackId: string } | { zone: TrackKind; anchorTrackId: string }
@@ -18,7 +28,10 @@ export interface DropResult {
   tracks: Track[]
 }
 
-const log = createLogger('TimelineDrop')
+interface MediaDropResult extends DropResult {
+  unreadable: DroppedMedia[]
+}
+
 const ITEMS_AT_ONCE = 4
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
@@ -34,11 +47,36 @@ export function toDropEntry(dropped: DroppedMedia): DropEntry<DroppedMedia> {
   }
 }
 
+/** Places and selects what can be read, and tells about the rest. The text of `labelKey` names them together. */
+export async function dropMedia(
+  dropped: readonly DroppedMedia[],
+  dropFrame: number,
+  target: DropTarget,
+  labelKey: string,
+): Promise<void> {
+  const timeline = openTimelineKey()
+  const { unreadable, ...dropResult } =
+    'trackId' in target
+      ? await planMediaDropOnTrack(dropped, dropFrame, target.trackId)
+      : await planMediaDropOnZone(dropped, dropFrame, target.zone, target.anchorTrackId)
+  if (openTimelineKey() !== timeline) return
+  const requestedCount = dropped.length - unreadable.length
+  if (requestedCount > 0) placeDrop(dropResult, requestedCount, labelKey)
+  if (unreadable.length > 0) await tellUnreadable(unreadable)
+}
+
+export function placeDrop(dropResult: DropResult, requestedCount: number, labelKey: string): void {
+  const label = translate(labelKey, { count: requestedCount })
+  if (!reportPlacementResult({ dropResult, requestedCount, label })) return
+  prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)
+  SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
+}
+
 export function planMediaDropOnTrack(
   entries: readonly DroppedMedia[],
   dropFrame: number,
   trackId: string,
-): Promise<DropResult> {
+): Promise<MediaDropResult> {
   return planMediaDrop(entries, dropFrame, { trackId })
 }
 
@@ -47,7 +85,7 @@ export function planMediaDropOnZone(
   dropFrame: number,
   zone: TrackKind,
   anchorTrackId: string,
-): Promise<DropResult> {
+): Promise<MediaDropResult> {
   return planMediaDrop(entries, dropFrame, { zone, anchorTrackId })
 }
 
@@ -75,26 +113,32 @@ async function planMediaDrop(
   dropped: readonly DroppedMedia[],
   dropFrame: number,
   target: DropTarget,
-): Promise<DropResult> {
+): Promise<MediaDropResult> {
   const found = await mapWithConcurrency(dropped, ITEMS_AT_ONCE, ({ mediaId }) => resolveMediaUrl(mediaId))
-  const addresses = new Map(dropped.map(({ mediaId }, at) => [mediaId, found[at] ?? null]))
-  const { plannedItems, tracks } = planDrop(dropped.map(toDropEntry), dropFrame, target)
-  const items = plannedItems.flatMap((planned) =>
-    buildPlanned(planned, addresses.get(planned.entry.payload.mediaId) ?? null),
-  )
-  return { items, tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks }
+  const readable = new Map(dropped.flatMap((media, at) => (found[at] ? [[media, found[at]] as const] : [])))
+  const { plannedItems, tracks } = planDrop([...readable.keys()].map(toDropEntry), dropFrame, target)
+  const items = plannedItems.flatMap((planned) => buildPlanned(planned, readable.get(planned.entry.payload)!))
+  return {
+    items,
+    tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks,
+    unreadable: dropped.filter((media) => !readable.has(media)),
+  }
+}
+
+/** Whether they are gone or only locked shows at a look at the files. */
+async function tellUnreadable(dropped: readonly DroppedMedia[]): Promise<void> {
+  await MediaLibraryStore.getState().scanMediaHealth()
+  const { mediaById } = MediaLibraryStore.getState()
+  tellBrokenMedia(dropped.flatMap(({ mediaId }) => mediaById[mediaId] ?? []))
 }
 
 function buildPlanned(
   { entry, placements, linkVideoAudio }: PlannedDrop<DroppedMedia>,
-  blobUrl: string | null,
+  blobUrl: string,
 ): TimelineItem[] {
   const { media, mediaId, mediaType, label, range } = entry.payload
   const primary = placements.find((placement) => placement.mediaType !== 'audio') ?? placements[0]
-  if (!blobUrl || !primary) {
-    log.error('Failed to get media blob URL for', label)
-    return []
-  }
+  if (!primary) return []
   const { width, height } = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
   return createMediaClipItems({
     ...range,

@@ -1,16 +1,10 @@
-import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTemplateItem } from '@/document/core/new-items'
 import { openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import {
-  type DroppedMedia,
-  parseMediaItemsPayload,
-  plannedDropGeometry,
-  reportPlacementResult,
-} from '@/editing/clips/drop-planning'
+import { type DroppedMedia, parseMediaItemsPayload, plannedDropGeometry } from '@/editing/clips/drop-planning'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { currentLibraryDrag } from '@/editing/interaction/library-drag'
 import {
@@ -30,16 +24,10 @@ import { draggedComposition, planCompositionDrop } from './composition-drop'
 import { reactToDrops } from './drop-area'
 import { createDropGhostLayer, type DropGhost, type DropGhostLayer } from './drop-ghosts'
 import { importDrop } from './file-drop'
-import {
-  type DropResult,
-  type DropTarget,
-  planDrop,
-  planMediaDropOnTrack,
-  planMediaDropOnZone,
-  toDropEntry,
-} from './media-drop'
+import { type DropTarget, dropMedia, placeDrop, planDrop, toDropEntry } from './media-drop'
 import { planTemplateDrop, templateDropEntry, templateTarget } from './template-drop'
 
+const DROPPED_ITEMS = 'timeline.drop.items'
 const BODY_CLASS = 'timeline-external-media-drag'
 /** What a file is shown with before it has been read. */
 const UNKNOWN_LENGTH_SECONDS = 5
@@ -125,14 +113,12 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
   if (timeline === null) return
   const payload = readPayload(data)
   const composition = draggedComposition(payload)
-  const label = translate('timeline.drop.items', { defaultValue: 'dropped items' })
   if (composition) {
-    const dropResult = planCompositionDrop(composition, dropFrame, target)
-    place(dropResult, 1, label)
+    placeDrop(planCompositionDrop(composition, dropFrame, target), 1, DROPPED_ITEMS)
     return
   }
   if (isTemplateItem(payload)) {
-    place(planTemplateDrop(payload, dropFrame, target), 1, label)
+    placeDrop(planTemplateDrop(payload, dropFrame, target), 1, DROPPED_ITEMS)
     return
   }
   const dragged = currentMediaDragPayload()?.items
@@ -141,18 +127,7 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
   const dropped: readonly DroppedMedia[] | null =
     media.length === 0 && data.types.includes('Files') ? await importDrop(data) : media
   if (!dropped?.length || openTimelineKey() !== timeline) return
-  const dropResult =
-    'trackId' in target
-      ? await planMediaDropOnTrack(dropped, dropFrame, target.trackId)
-      : await planMediaDropOnZone(dropped, dropFrame, target.zone, target.anchorTrackId)
-  if (openTimelineKey() !== timeline) return
-  place(dropResult, dropped.length, label)
-}
-
-function place(dropResult: DropResult, requestedCount: number, label: string): void {
-  if (!reportPlacementResult({ dropResult, requestedCount, label })) return
-  prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)
-  SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
+  await dropMedia(dropped, dropFrame, target, DROPPED_ITEMS)
 }
 
 function readPayload(data: DataTransfer): unknown {
