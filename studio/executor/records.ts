@@ -94,8 +94,10 @@ export interface ToolPlan extends Approval {
   noOp?: ToolResult
   /** The last checks, after the approval. */
   validate?(): void | Promise<void>
-  /** Its result takes the place of the commit's. */
-  afterCommit?(result: ToolResult): Promise<ToolResult>
+  /** What `validate` does then stands outside the timeline: it is told of, whatever was edited meanwhile. */
+  isLasting?: true
+  /** Its result takes the place of the commit's; the guard holds for the timeline that the commit left. */
+  afterCommit?(result: ToolResult, guard: EditGuard): Promise<ToolResult>
   /** Runs in every case. */
   dispose?(): void | Promise<void>
   approvalKind?: ApprovalKind

@@ -204,10 +204,18 @@ it('places an animation and changes it, and previews a staged scene', async () =
   expect(clip().mediaId).not.toBe(mediaId)
 
   const draftId = crypto.randomUUID()
-  const staged = await call('stage_graphic_source', {
-    ...{ draftId, offset: 0, text: JSON.stringify(banner), finish: true },
-  })
-  const { sourceHash } = staged.data as { sourceHash: string }
+  // Larger than a source may be that stands in a call.
+  const text = JSON.stringify({ ...banner, css: `${banner.css}/*${'-'.repeat(450_000)}*/` })
+  let sourceHash = ''
+  for (let offset = 0; offset < text.length; offset += 64_000) {
+    const chunk = {
+      offset,
+      text: text.slice(offset, offset + 64_000),
+      finish: offset + 64_000 >= text.length,
+    }
+    const staged = await call('stage_graphic_source', { draftId, ...chunk })
+    sourceHash = (staged.data as { sourceHash: string }).sourceHash
+  }
   const preview = await call('preview_graphic', { sourceDraft: { draftId, sourceHash }, frames: [0, 60] })
   expect(preview).toMatchObject({
     status: 'success',

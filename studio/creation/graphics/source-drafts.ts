@@ -1,4 +1,4 @@
-import { type GraphicSource, graphicSourceSchema } from '@quobrix/agent-core/graphics/records'
+import { type GraphicSource, graphicSourceFileSchema } from '@quobrix/agent-core/graphics/records'
 import { graphicBytesFingerprint } from '@quobrix/agent-core/graphics/stored-scenes'
 import { z } from 'zod'
 import type { EditGuard } from '@/base/abort-guard'
@@ -150,7 +150,7 @@ async function readStagedGraphicSource(
   }
   const sourceHash = await graphicBytesFingerprint(new TextEncoder().encode(text))
   scope.assertCurrent()
-  return { source: graphicSourceSchema.parse(JSON.parse(text)), sourceHash }
+  return { source: graphicSourceFileSchema.parse(JSON.parse(text)), sourceHash }
 }
 
 async function readManifest(

@@ -3,7 +3,7 @@ import {
   type GraphicSource,
   type GraphicSourceEdits,
   graphicSourceEditsSchema,
-  graphicSourceSchema,
+  graphicSourceFileSchema,
 } from '@quobrix/agent-core/graphics/records'
 
 /** Replaces excerpts that stand exactly once; each edit sees what the ones before it left. */
@@ -23,5 +23,5 @@ export function applyGraphicSourceEdits(source: GraphicSource, edits: GraphicSou
     if (field === 'module') edited.modules![module!] = next
     else edited[field] = next
   }
-  return graphicSourceSchema.parse(edited)
+  return graphicSourceFileSchema.parse(edited)
 }

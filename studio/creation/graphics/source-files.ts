@@ -3,7 +3,7 @@ import {
   type GraphicScene,
   type GraphicSource,
   graphicResourceNameSchema,
-  graphicSourceSchema,
+  graphicSourceFileSchema,
   type SceneFile,
   sceneFileSchema,
   sequenceFileSchema,
@@ -88,7 +88,7 @@ export async function loadGraphicSourceFile(
     const { kind, files } = value as { kind?: unknown; files?: unknown }
     if (kind === 'sequence') refuseInvalid('Choose sourceScene to read one scene from a sequence.')
     return files === undefined
-      ? graphicSourceSchema.parse(value)
+      ? graphicSourceFileSchema.parse(value)
       : await buildSource(sceneFileSchema.parse(value), readText)
   })
 }
@@ -129,7 +129,7 @@ async function buildSource(
 ): Promise<GraphicScene> {
   const modules: [string, string][] = []
   for (const [name, file] of Object.entries(files.modules ?? {})) modules.push([name, await readText(file)])
-  const source = graphicSourceSchema.parse({
+  const source = graphicSourceFileSchema.parse({
     ...scene,
     html: await readText(files.html),
     css: await readText(files.css),

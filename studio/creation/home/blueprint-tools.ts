@@ -29,6 +29,7 @@ function planSave({ name, description }: SaveBlueprint, projectId: string): Tool
       `Keeps ${kept} as a blueprint of this workspace, shown in the composer's blueprints on Home and in the chat.`,
       'The project is not changed. A blueprint of the same name is replaced.',
     ],
+    isLasting: true,
     validate: () =>
       BlueprintStore.getState()
         .save(blueprint)
@@ -54,6 +55,7 @@ async function planDelete({ blueprintId }: DeleteBlueprint): Promise<ToolPlan> {
       `Removes "${name}" from the composer's blueprints in this workspace.`,
       'Projects and videos already made from it are not changed. This cannot be undone.',
     ],
+    isLasting: true,
     validate: () =>
       BlueprintStore.getState()
         .delete(blueprintId)

@@ -49,11 +49,11 @@ export async function regenerateRecipe(call: CapabilityCall, context: HandlerCon
         { allowOverride: true },
       )
     },
-    async afterCommit(result) {
+    async afterCommit(result, guard) {
       const { created, updated } = result.data as { created: string[]; updated: string[] }
       const { safeArea } = recipe
       const made = { itemIds: [...created, ...updated], ...(safeArea && { safeArea }) }
-      const layout = await receiptLayoutNotes(call, made, context)
+      const layout = await receiptLayoutNotes(call, made, guard)
       return layout.length > 0 ? { ...result, data: { ...(result.data as object), layout } } : result
     },
   }

@@ -40,9 +40,9 @@ export async function runScript(call: CapabilityCall, context: HandlerContext): 
       const edit = { callId: call.callId, summary, canvas, compositionId, recipeId, kind }
       return commitScene(scene, { ...edit, allowOverride: override })
     },
-    async afterCommit(result) {
+    async afterCommit(result, guard) {
       const made = { itemIds: sceneItemIds(run.scene), ...(safeArea && { safeArea }) }
-      const layout = await receiptLayoutNotes(call, made, context)
+      const layout = await receiptLayoutNotes(call, made, guard)
       return layout.length > 0 ? { ...result, data: { ...(result.data as object), layout } } : result
     },
     dispose: () => hold?.dispose(),

@@ -39,6 +39,7 @@ function planRule({ rule }: RememberSeries, projectId: string, series: SeriesRec
       'Episodes already made are not changed. The rule can be edited or removed on the series page.',
     ],
     requiresExplicitApproval: true,
+    isLasting: true,
     validate: () => saveSeriesRule(projectId, rule).catch((error: unknown) => refuse('The rule', error)),
     commit: () => ({
       summary: `"${name}" now keeps the rule: ${text}. Later episodes follow it.`,
@@ -61,6 +62,7 @@ async function planNewSeries(
       'Keeps its look, sound and flow, and its graphics to read, as a series of this workspace. New episodes are made in it.',
       'The project is not changed. It becomes the first episode.',
     ],
+    isLasting: true,
     async validate() {
       const made = makeSeriesFromVideo({ name, rules }, { signal })
       seriesId = (await made.catch((error: unknown) => refuse('The series', error))).record.id
@@ -82,6 +84,7 @@ function planStyle({ rules }: SaveSeries, series: SeriesRecord | null, { signal 
       'New episodes follow the look, sound and flow of this video from now on.',
       'Episodes already made are not changed, nor are the rules of the series.',
     ],
+    isLasting: true,
     async validate() {
       await updateSeriesStyle(seriesId, { signal }).catch((error: unknown) => refuse('The style', error))
     },

@@ -33,7 +33,7 @@ interface NavigationState extends OpenTrail {
   leaveTo(depth: number): void
 }
 
-const MAIN_TIMELINE_NAME = 'Main timeline'
+export const MAIN_TIMELINE_NAME = 'Main timeline'
 
 export const AT_MAIN_TIMELINE: OpenTrail = {
   activeCompositionId: null,

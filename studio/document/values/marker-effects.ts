@@ -3,6 +3,7 @@ import type { CaptionItem, CaptionWord, GraphicItem, Marker, MarkerTrigger } fro
 /** How long a zoom takes to arrive and to leave. */
 const ZOOM_EDGE_SECONDS = 0.25
 const DEFAULT_TRIGGER_SECONDS = 0.5
+const DEFAULT_ZOOM = 1.2
 
 /** The triggers of one kind on a layer or on another piece of it, with their markers. */
 export function markerTriggersFor(
@@ -46,7 +47,7 @@ export function markerZoomAt(
     const edge = Math.min(duration / 2, ZOOM_EDGE_SECONDS * fps)
     const reached = Math.min(1, Math.min(elapsed, duration - elapsed) / edge)
     const eased = reached * reached * (3 - 2 * reached)
-    return zoom * (1 + ((trigger.scale ?? 1) - 1) * eased)
+    return zoom * (1 + ((trigger.scale ?? DEFAULT_ZOOM) - 1) * eased)
   }, 1)
 }
 

@@ -8,6 +8,7 @@ import { TopLevelSequencesStore } from '@/document/core/navigation-store'
 import { PlanStore } from '@/document/core/plan-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { ShadersStore } from '@/document/core/shaders-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 
@@ -33,11 +34,31 @@ export function documentSignature(): readonly unknown[] {
     AssetOrganizationStore.getState().organization,
     PlanStore.getState().plan,
     linkedSelectionEnabled,
+    ...[metadata?.textParentScale, metadata?.scene3d, metadata?.loudness],
+    ShadersStore.getState().shaders,
   ]
+}
+
+const listeners = new Set<() => void>()
+let openEdits = 0
+
+/** Its listeners hear of an edit once, when it has ended. */
+export function asOneChange<Result>(edit: () => Result): Result {
+  openEdits++
+  try {
+    return edit()
+  } finally {
+    openEdits--
+    if (openEdits === 0) for (const listener of listeners) listener()
+  }
 }
 
 /** Calls back after each change that the signature may show, and when another timeline or project opens. */
 export function subscribeDocument(listener: () => void): () => void {
+  const tell = () => {
+    if (openEdits === 0) listener()
+  }
+  listeners.add(listener)
   const removals = [
     ...[
       ItemsStore,
@@ -50,16 +71,18 @@ export function subscribeDocument(listener: () => void): () => void {
       CurrentProjectStore,
       AssetOrganizationStore,
       PlanStore,
-    ].map((store) => store.subscribe(listener)),
+      ShadersStore,
+    ].map((store) => store.subscribe(tell)),
     HistoryStore.subscribe(({ activeContextKey }, previous) => {
-      if (activeContextKey !== previous.activeContextKey) listener()
+      if (activeContextKey !== previous.activeContextKey) tell()
     }),
     // The playhead moves with every frame.
     PlaybackStore.subscribe(({ busAudioEq, masterBusDb }, previous) => {
-      if (busAudioEq !== previous.busAudioEq || masterBusDb !== previous.masterBusDb) listener()
+      if (busAudioEq !== previous.busAudioEq || masterBusDb !== previous.masterBusDb) tell()
     }),
   ]
   return () => {
+    listeners.delete(listener)
     for (const remove of removals) remove()
   }
 }

@@ -86,10 +86,10 @@ it('changes a thousand clips at most', () => {
   expect(result.data.clips).toHaveLength(100)
 })
 
-it('finds clips by id or handle, and names those that are gone', () => {
+it('finds each clip once, and names those that are gone', () => {
   const id = 'c0ffee00-1111-4222-8333-444455556666'
   fillTimeline({ items: [makeClip(id, 'V1', 0, 10)], tracks: { V1: { locked: true } } })
-  expect(findClips(['c0ffee', id])).toHaveLength(1)
+  expect(findClips([id, id])).toHaveLength(1)
   expect(() => findEditableClips([id])).toThrow('locked track')
   const unknown = ['x1', 'x2', 'x3', 'x4', 'x5', 'x6']
   expect(() => findClips(unknown)).toThrow(

@@ -8,8 +8,8 @@ import { captureEditorSnapshot, keepEqualRecords } from '@/document/core/snapsho
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
-import { layerHandles } from '../perception/layer-handles'
 import type { ToolResult } from '../records'
+import { asOneChange } from './document-signature'
 import { refuseInvalid } from './errors'
 import { type DocumentBefore, markAgentOwnership } from './ownership-pass'
 
@@ -55,20 +55,22 @@ export function runAgentEdit<Data extends object>(
   const lastEntry = nextHistoryEntry('undo')
   const snapshot = captureEditorSnapshot()
 
-  const edit = runHistoryCommand(
-    'AGENT_EDIT',
-    () => {
-      const data = mutate()
-      keepEqualRecords(snapshot)
-      markAgentOwnership(before, callId, allowOverride)
-      const changedIds = replacedItemIds(items)
-      checkLockedTracks(items.filter((item) => locked.has(item.trackId)))
-      if (changedIds.length > MAX_CHANGED_ITEMS) {
-        refuseInvalid('This batch affects too many clips. Propose a smaller edit.')
-      }
-      return { data, changedIds, summary: summarize?.(data) ?? summary }
-    },
-    { summary, callId },
+  const edit = asOneChange(() =>
+    runHistoryCommand(
+      'AGENT_EDIT',
+      () => {
+        const data = mutate()
+        keepEqualRecords(snapshot)
+        markAgentOwnership(before, callId, allowOverride)
+        const changedIds = replacedItemIds(items)
+        checkLockedTracks(items.filter((item) => locked.has(item.trackId)))
+        if (changedIds.length > MAX_CHANGED_ITEMS) {
+          refuseInvalid('This batch affects too many clips. Propose a smaller edit.')
+        }
+        return { data, changedIds, summary: summarize?.(data) ?? summary }
+      },
+      { summary, callId },
+    ),
   )
 
   const isChanged = nextHistoryEntry('undo') !== lastEntry
@@ -86,11 +88,10 @@ export function runAgentEdit<Data extends object>(
   }
 }
 
-/** Clips of the open timeline, by their id or the short handle that reads give, each once. */
+/** Clips of the open timeline by their ids, each once. */
 export function findClips(ids: readonly string[]): TimelineItem[] {
   const { items, itemById } = ItemsStore.getState()
-  const byHandle = ids.every((id) => itemById.get(id)) ? null : clipsByHandle(items)
-  const found = ids.map((id) => itemById.get(id) ?? byHandle?.(id))
+  const found = ids.map((id) => itemById.get(id))
   const unknown = [...new Set(ids.filter((_, at) => !found[at]))]
   const [first] = unknown
   if (first === undefined) return [...new Set(found as TimelineItem[])]
@@ -161,10 +162,4 @@ function checkLockedTracks(lockedItems: readonly TimelineItem[]): void {
   })
   if (!isTouched) return
   refuseInvalid('This edit would change a clip on a locked track. The whole batch was rolled back.')
-}
-
-function clipsByHandle(items: readonly TimelineItem[]): (handle: string) => TimelineItem | undefined {
-  const handles = layerHandles(items.map(({ id }) => id))
-  const byHandle = new Map(items.map((item) => [handles.get(item.id), item]))
-  return (handle) => byHandle.get(handle)
 }

@@ -50,7 +50,7 @@ export function invalidArgumentsError(
     .slice(0, MAX_ISSUES)
     .flatMap((issue) =>
       tellSchemaIssues([issue], { schema, input: args }).map((told) =>
-        toToolIssue(issue, told, names, told.missing ?? false),
+        toToolIssue(issue, told, issue.path.length === 0 ? names : [], told.missing ?? false),
       ),
     )
     .slice(0, MAX_ISSUES)
@@ -73,7 +73,7 @@ export function redactErrorMessage(error: unknown): string {
     .replace(/\b(?:blob|data|file):\S*/gi, '[link]')
     .replace(/\b(bearer|basic)(\s+)\S+/gi, '$1$2[hidden]')
     .replace(
-      /(api[-_]?key|token|secret|password|authorization|cookie)(\s*[:=]\s*)(?!(?:bearer|basic)\s+\[hidden\])\S+/gi,
+      /(api[-_]?key|token|secret|password|authorization|cookie)(["']?\s*[:=]\s*)(?!["']?(?:bearer|basic)\s+\[hidden\])(?:"(?:[^"\\]|\\.)*"?|'(?:[^'\\]|\\.)*'?|\S+)/gi,
       '$1$2[hidden]',
     )
     .replace(/(?:~|\b[a-z]:)?(?:[\\/][^\s\\/]+(?: [^\s\\/]+)*){2,}[\\/]?/gi, '[path]')

@@ -4,6 +4,7 @@ import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { ShadersStore } from '@/document/core/shaders-store'
 import { spansOnTrack } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { openEditor, startRun } from './editor-fixture'
@@ -138,8 +139,76 @@ it('shares pictures only after a yes, twelve times a request', async () => {
     expect(await call('read_timeline_frame', frame)).toMatchObject({ status: 'success' })
   }
   expect(await call('read_timeline_frame', frame)).toMatchObject({
-    ...{ status: 'error', data: { blocked: { reason: 'limit', limit: 12 } } },
+    ...{ status: 'invalid', data: { blocked: { reason: 'limit', limit: 12 } } },
   })
+})
+
+it('refuses reads of an old revision, but places sounds on the timeline as it is', async () => {
+  const { call } = startRun()
+  registerToolHandlers({
+    read_scopes: async ({ args }) => ({ summary: 'Read.', data: { revision: args.expectedRevision } }),
+    place_audio: async (_, context) => {
+      context.assertCurrent()
+      return { summary: 'Place', details: [], commit: () => ({ summary: 'Placed.' }) }
+    },
+  })
+  await call('edit_timeline', moveB)
+  expect(await call('read_scopes', { frame: 0, expectedRevision: 0 })).toMatchObject({ status: 'stale' })
+  expect(await call('read_scopes', { frame: 0 })).toMatchObject({ data: { revision: 1 } })
+  const sounds = { target: { type: 'existing', trackId: 'A1' }, clips: [{ assetId: 'hit', atFrame: 0 }] }
+  expect(await call('place_audio', { expectedRevision: 0, ...sounds })).toMatchObject({ status: 'success' })
+})
+
+it('tells of work that was saved, also when the person edits meanwhile', async () => {
+  const plan = (isLasting?: true) => async () => ({
+    ...{ summary: 'Save', details: [], isLasting, commit: () => ({ summary: 'Saved.' }) },
+    validate: () => ItemsStore.getState()._updateItem('a', { label: `Renamed ${isLasting}` }),
+  })
+  registerToolHandlers({ link_clips: plan(true), unlink_clips: plan() })
+  const { call } = startRun()
+  expect(await call('link_clips', { itemIds: ['a', 'b'] })).toMatchObject({ summary: 'Saved.' })
+  expect(await call('unlink_clips', { itemIds: ['a', 'b'] })).toMatchObject({ status: 'stale' })
+})
+
+it('checks what follows an edit against the timeline that the edit left', async () => {
+  registerToolHandlers({
+    link_clips: async () => ({
+      ...{ summary: 'Link', details: [] },
+      commit() {
+        ItemsStore.getState()._updateItem('a', { label: 'Linked' })
+        return { summary: 'Linked.' }
+      },
+      async afterCommit(_, guard) {
+        guard.assertCurrent()
+        return { summary: 'Linked and measured.' }
+      },
+    }),
+  })
+  const receipt = await startRun().call('link_clips', { itemIds: ['a', 'b'] })
+  expect(receipt.summary).toBe('Linked and measured.')
+})
+
+it('stays on the timeline when the arguments for another one are wrong', async () => {
+  const { call, executor } = startRun()
+  const openTimeline = vi.spyOn(executor, 'openTimeline')
+  vi.spyOn(executor, 'resolveTimeline').mockReturnValue('other')
+  const receipt = await call('edit_timeline', { operations: [] }, { sequence: 'Other' })
+  expect(receipt).toMatchObject({ status: 'invalid' })
+  expect(openTimeline).not.toHaveBeenCalled()
+})
+
+it('counts an agent’s edit as one revision, and every setting of the project', async () => {
+  const { call, executor } = startRun()
+  const keyframes = [0, 10, 20].map((frame) => ({ frame, value: frame / 20, easing: 'linear' }))
+  const operations = [{ type: 'set_keyframes', itemId: 'a', property: 'opacity', keyframes }]
+  expect(await call('finish_timeline', { summary: 'Fade in', operations })).toMatchObject({ revision: 1 })
+  const { currentProject } = CurrentProjectStore.getState()
+  for (const change of [{ textParentScale: 'reflow' }, { loudness: 'web' }, { scene3d: {} }] as const) {
+    const metadata = { ...currentProject!.metadata, ...change } as Project['metadata']
+    CurrentProjectStore.setState({ currentProject: { ...currentProject!, metadata } })
+  }
+  ShadersStore.getState().setShaders([])
+  expect(executor.current?.revision).toBe(5)
 })
 
 it('keeps an edit whatever becomes of the work after it', async () => {
@@ -168,6 +237,11 @@ it('tells what is wrong with arguments, and which tools are missing', async () =
     summary: expect.stringMatching(/^Invalid seek_to arguments: .*Nothing was executed\.$/),
     data: { errors: expect.arrayContaining([expect.objectContaining({ code: 'unknown_field' })]) },
   })
+  const { summary } = await call('edit_timeline', {
+    ...{ summary: 'Move', operations: [{ ...moveB.operations[0], summary: 'Move' }] },
+  })
+  expect(summary).not.toContain('did you mean `summary`')
+  expect(await call('read_project', {}, { sequence: 'Main timeline' })).toMatchObject({ status: 'success' })
   expect(await call('seek_to', { frame: 201 })).toMatchObject({ status: 'invalid' })
   registerToolHandlers({ read_scopes: undefined })
   expect(await call('read_scopes', { frame: 0 })).toMatchObject({

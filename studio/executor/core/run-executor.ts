@@ -28,7 +28,7 @@ import { ToolCallError } from './errors'
 import { importToolAsset } from './import-asset'
 import { checkQuestionAnswers, summarizeQuestionAnswers } from './questions'
 import { failureReceipt, invalidArgumentsError, successReceipt } from './receipts'
-import { isLibraryRead, isTimelineFree } from './timeline-free-tools'
+import { isLibraryRead, isTimelineFree, takesAnyRevision } from './timeline-free-tools'
 
 export interface RunExecutorOptions {
   executor: EditorExecutor
@@ -108,9 +108,13 @@ export class AgentRunExecutor {
     let call = request
     try {
       const { schema } = await loadTool(call.tool)
+      call = this.onTimeline(this.parse(call, schema))
       this.admit(call, { timeline: false })
-      call = this.parse(this.onTimeline(call), schema)
-      const result = await this.route(call, this.admit(call))
+      this.openTimeline(call)
+      const admitted = this.admit(call)
+      const isPinned = request.args.expectedRevision !== undefined
+      if (!isPinned) call = atRevision(call, admitted.revision)
+      const result = await this.route(call, admitted, isPinned)
       if (result.opened !== undefined) this.focus = result.opened
       if (result.images) this.imageReads++
       return successReceipt(call, result, this.revision)
@@ -137,11 +141,16 @@ export class AgentRunExecutor {
   }
 
   private onTimeline(call: CapabilityCall): CapabilityCall {
+    const { sequence, scope } = call
+    const compositionId =
+      sequence === undefined ? this.focus : this.options.executor.resolveTimeline(sequence)
+    return { ...call, scope: { ...scope, compositionId } }
+  }
+
+  private openTimeline({ tool, scope: { compositionId } }: CapabilityCall): void {
     const { executor } = this.options
-    const compositionId = call.sequence === undefined ? this.focus : executor.resolveTimeline(call.sequence)
-    const isElsewhere = executor.current?.scope.compositionId !== compositionId
-    if (isElsewhere && !isTimelineFree(call.tool)) executor.openTimeline(compositionId)
-    return { ...call, scope: { ...call.scope, compositionId } }
+    const isOpen = executor.current?.scope.compositionId === compositionId
+    if (!isOpen && !isTimelineFree(tool)) executor.openTimeline(compositionId)
   }
 
   private parse(call: CapabilityCall, schema: z.ZodType): CapabilityCall {
@@ -179,11 +188,11 @@ export class AgentRunExecutor {
     return current
   }
 
-  private route(call: CapabilityCall, admitted: Admission): Promise<ToolResult> {
+  private route(call: CapabilityCall, admitted: Admission, isPinned: boolean): Promise<ToolResult> {
     if (call.tool === 'ask_user') return this.askUser(call, admitted)
     switch (effectOf(call.tool)) {
       case 'read':
-        return this.read(call, admitted)
+        return this.read(call, admitted, isPinned)
       case 'edit':
       case 'service':
         return this.carryOut(call, admitted)
@@ -194,10 +203,12 @@ export class AgentRunExecutor {
     }
   }
 
-  /** Repeated while the timeline moves under it. */
-  private async read(call: CapabilityCall, admitted: Admission): Promise<ToolResult> {
+  /** Repeated while the timeline moves under it, unless the call wants one revision of it. */
+  private async read(request: CapabilityCall, admitted: Admission, isPinned: boolean): Promise<ToolResult> {
     let before = admitted
     for (let reads = 1; ; reads++) {
+      const call = isPinned ? request : atRevision(request, before.revision)
+      this.contextFor(call, before).assertCurrent()
       const context = { ...this.contextFor(call, before), assertCurrent: () => void this.admit(call) }
       const result = (await this.options.executor.run(call, context)) as ToolResult
       const now = this.admit(call)
@@ -217,7 +228,7 @@ export class AgentRunExecutor {
     const isVisual = effectOf(call.tool) === 'visual'
     if (isVisual && this.imageReads >= MAX_IMAGE_READS) {
       throw new ToolCallError(
-        'error',
+        'invalid',
         `This request has used all ${MAX_IMAGE_READS} of its image reads. Work from the frames you already have and ask the user to check the rest in the viewer; their next message starts a new allowance.`,
         { blocked: { reason: 'limit', limit: MAX_IMAGE_READS } },
       )
@@ -268,10 +279,23 @@ export class AgentRunExecutor {
         )
       }
       await plan.validate?.()
-      context.assertCurrent()
-      return await finishPlan(plan, plan.commit())
+      if (!plan.isLasting) context.assertCurrent()
+      const result = plan.commit()
+      return await this.finish(call, plan, result)
     } finally {
       await disposePlan(plan)
+    }
+  }
+
+  /** The edit stands, whatever becomes of the work after it. */
+  private async finish(call: CapabilityCall, plan: ToolPlan, result: ToolResult): Promise<ToolResult> {
+    if (!plan.afterCommit) return result
+    try {
+      const admitted = this.admit(call)
+      return await plan.afterCommit(result, this.contextFor(atRevision(call, admitted.revision), admitted))
+    } catch (error) {
+      log.warn('Work after an edit failed', error)
+      return result
     }
   }
 
@@ -301,7 +325,7 @@ export class AgentRunExecutor {
     const assertScope = () => void this.admit(call, { timeline: false })
     const assertCurrent = () => {
       const now = this.admit(call)
-      const expected = call.args.expectedRevision ?? revision
+      const expected = takesAnyRevision(call.tool) ? revision : (call.args.expectedRevision ?? revision)
       if (isTimelineFree(call.tool) || (expected === revision && now.revision === revision)) return
       const what = effectOf(call.tool) === 'delivery' ? 'this file operation' : 'this request'
       throw new ToolCallError(
@@ -331,6 +355,12 @@ export class AgentRunExecutor {
   }
 }
 
+/** For tools whose calls name a revision. */
+function atRevision(call: CapabilityCall, revision: number): CapabilityCall {
+  if (call.args.expectedRevision === undefined) return call
+  return { ...call, args: { ...call.args, expectedRevision: revision } }
+}
+
 /** Whether every call of the tool names the revision that it was made for. */
 function needsRevision(schema: z.ZodType): boolean {
   const { expectedRevision } = 'shape' in schema ? (schema.shape as Record<string, z.ZodType>) : {}
@@ -342,16 +372,6 @@ function checkAnswers(card: AgentQuestion, given: AgentAnswers): AgentAnswers {
     return checkQuestionAnswers(card, given)
   } catch {
     throw new ToolCallError('invalid', 'The answers did not match the question. No action was performed.')
-  }
-}
-
-/** The edit stands, whatever becomes of the work after it. */
-async function finishPlan(plan: ToolPlan, result: ToolResult): Promise<ToolResult> {
-  try {
-    return (await plan.afterCommit?.(result)) ?? result
-  } catch (error) {
-    log.warn('Work after an edit failed', error)
-    return result
   }
 }
 

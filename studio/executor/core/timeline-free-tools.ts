@@ -13,6 +13,7 @@ const LIBRARY_READS: ReadonlySet<ToolName> = new Set<ToolName>([
   'search_media_observations',
   'read_matte_status',
   'get_export_job',
+  'understand_media',
 ])
 
 const FREE_ACTIONS: ReadonlySet<ToolName> = new Set<ToolName>([
@@ -24,6 +25,11 @@ const FREE_ACTIONS: ReadonlySet<ToolName> = new Set<ToolName>([
   'analyze_media',
   'cancel_export',
 ])
+
+/** It is planned on the timeline as it is when it runs, whatever the agent has read of it. */
+export function takesAnyRevision(tool: ToolName): boolean {
+  return tool === 'place_audio'
+}
 
 export function isLibraryRead(tool: ToolName): boolean {
   return LIBRARY_READS.has(tool)

@@ -1,13 +1,17 @@
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
+import {
+  CompositionNavigationStore,
+  MAIN_TIMELINE_NAME,
+  TopLevelSequencesStore,
+} from '@/document/core/navigation-store'
 import { refuseInvalid } from './errors'
 
-const MAIN = 'main'
+const MAIN_NAMES = ['main', MAIN_TIMELINE_NAME.toLowerCase()]
 
 /** A sequence or compound clip by its name or id; null is the main timeline. */
 export function resolveTimeline(text: string): string | null {
   const name = text.trim()
-  if (name.toLowerCase() === MAIN) return null
+  if (MAIN_NAMES.includes(name.toLowerCase())) return null
   const { compositions, compositionById } = CompositionsStore.getState()
   if (compositionById.has(name)) return name
   const named = compositions.filter((entry) => entry.name.trim().toLowerCase() === name.toLowerCase())

@@ -1,8 +1,8 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { loadTool } from '@quobrix/agent-core/tools/families'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
-import { withTrackIds } from '../edits/track-handles'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
+import { withWholeIds } from './call-ids'
 import { ToolCallError } from './errors'
 
 /** Edit and service tools answer a plan, the others a result. The arguments are parsed already. */
@@ -155,7 +155,7 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
 /** Runs one tool, without the admission and the receipt of a run. */
 export function toolHandler(tool: ToolName): ToolHandler {
   const handler = handlers[tool] ?? refuseMissingTool
-  return (call, context) => handler({ ...call, args: withTrackIds(call.args) }, context)
+  return (call, context) => handler({ ...call, args: withWholeIds(call.args) }, context)
 }
 
 /** Takes in the tools whose work lies in a later folder. */

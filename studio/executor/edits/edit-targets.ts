@@ -1,7 +1,7 @@
 import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { ItemsStore } from '@/document/core/items-store'
-import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { findClips, findEditableClips } from '../core/edit-transaction'
@@ -21,10 +21,22 @@ export function distinctLayers(itemIds: readonly string[]): TimelineItem[] {
   return layers.length === itemIds.length ? layers : refuseInvalid('Choose each clip once per operation.')
 }
 
+/** The clips that carry the sound of these. */
 export function audibleClips(itemIds: readonly string[]): TimelineItem[] {
-  const clips = findEditableClips(itemIds, { compound: true })
-  if (clips.every(({ type }) => AUDIBLE.has(type))) return clips
-  return refuseInvalid('Only video, audio and compound clips have a volume.')
+  const clips = findClips(itemIds)
+  if (!clips.every(({ type }) => AUDIBLE.has(type))) {
+    refuseInvalid('Only video, audio and compound clips have a volume.')
+  }
+  return findEditableClips(
+    clips.map((clip) => soundOf(clip).id),
+    { compound: true },
+  )
+}
+
+/** The linked clip that a video or compound clip is heard through, as after most imports, else the clip itself. */
+export function soundOf(clip: TimelineItem): TimelineItem {
+  if (clip.type !== 'video' && clip.type !== 'composition') return clip
+  return linkedAudioItemOf(ItemsStore.getState().items, clip) ?? clip
 }
 
 export function visualClips(itemIds: readonly string[]): TimelineItem[] {

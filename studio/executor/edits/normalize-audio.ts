@@ -5,9 +5,7 @@ import { toTenths } from '@/audio/rounding'
 import { updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
-import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { linkedAudioItemOf } from '@/document/core/linked-clips'
 import type { TimelineItem } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { runAgentEdit } from '../core/edit-transaction'
@@ -41,7 +39,7 @@ export async function normalizeAudio(
   { signal, assertCurrent, onProgress }: HandlerContext,
 ): Promise<ToolPlan> {
   const { itemIds, targetLufs } = args as NormalizeAudioArgs
-  const clips = soundingClips(itemIds)
+  const clips = audibleClips(itemIds)
   const { fps } = workingCanvas(scope.compositionId)
   const seconds = clips.reduce((sum, clip) => sum + clip.durationInFrames, 0) / fps
   if (seconds > MAX_SECONDS) refuseInvalid('Measure at most 30 minutes of clips at a time.')
@@ -83,15 +81,6 @@ export async function normalizeAudio(
       )
     },
   }
-}
-
-/** A video whose sound is a clip of its own is heard, and set, through that clip. */
-function soundingClips(itemIds: readonly string[]): TimelineItem[] {
-  const { items } = ItemsStore.getState()
-  const clips = audibleClips(itemIds).map((clip) =>
-    clip.type === 'video' ? (linkedAudioItemOf(items, clip) ?? clip) : clip,
-  )
-  return audibleClips([...new Set(clips)].map(({ id }) => id))
 }
 
 async function levelClip(

@@ -14,7 +14,7 @@ import { writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-wri
 import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolPlan } from '../records'
-import { layersName } from './edit-targets'
+import { layersName, soundOf } from './edit-targets'
 
 export interface PropertyEdit {
   itemIds: string[]
@@ -51,7 +51,7 @@ export async function editProperties(
 export function checkPropertyEdits(edits: readonly PropertyEdit[]): void {
   for (const { itemIds, set, atFrame } of edits) {
     for (const item of findEditableClips(itemIds, { compound: true })) {
-      for (const property of Object.keys(set)) checkProperty(item, property, atFrame)
+      for (const property of Object.keys(set)) checkProperty(ownerOf(property, item), property, atFrame)
     }
   }
 }
@@ -59,13 +59,18 @@ export function checkPropertyEdits(edits: readonly PropertyEdit[]): void {
 /** Inside an edit, after the check. */
 export function applyPropertyEdits(edits: readonly PropertyEdit[]): void {
   for (const { itemIds, set, atFrame } of edits) {
-    for (const { id, from, label } of findEditableClips(itemIds, { compound: true })) {
+    for (const item of findEditableClips(itemIds, { compound: true })) {
       for (const [property, value] of Object.entries(set)) {
+        const { id, from, label } = ownerOf(property, item)
         if (setItemProperty(id, property, value, atFrame ?? from)) continue
         refuseInvalid(`${property} of “${label}” takes no keyframe at frame ${atFrame ?? from}.`)
       }
     }
   }
+}
+
+function ownerOf(property: string, item: TimelineItem): TimelineItem {
+  return property === 'volume' ? soundOf(item) : item
 }
 
 /** A keyframe where the property has some, else the layer's own value. False where no keyframe may stand. */

@@ -27,6 +27,7 @@ export async function analyzeMedia(
       'If the model is missing, you are asked before it is downloaded. The timeline is not changed.',
     ],
     approvalKind: 'edit',
+    isLasting: true,
     async validate() {
       onProgress('Analyzing footage on this device')
       job = await runAnalysis(scope.projectId, assetIds, signal)

@@ -59,10 +59,13 @@ it('logs the shots of the library, keeps notes on them, and shows them again', a
   openEditor('project')
   await openTestWorkspace()
   MediaLibraryStore.setState({ currentProjectId: 'project', isLoading: false })
-  MediaLibraryStore.getState().replaceMediaItems([media])
+  const broken = { ...media, id: 'broken', fileName: 'broken.mp4' }
+  MediaLibraryStore.getState().replaceMediaItems([broken, media])
   mediaBlobUrls.acquire('film', film)
+  mediaBlobUrls.acquire('broken', new File(['no film'], 'broken.mp4', { type: 'video/mp4' }))
   const { call } = startRun()
   const logged = await call('understand_media', {})
+  expect(logged.summary).toContain('Could not be read: broken.mp4.')
   expect(logged.summary).toContain('Logged 3 shots in 1 asset (0 reused) to authoring/shot-log.json.')
   expect(logged.data).toMatchObject({
     lines: [/#1 0.00–1.23s/, /pan right/, /black/].map((text) => expect.stringMatching(text)),

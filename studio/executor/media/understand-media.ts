@@ -4,6 +4,7 @@ import type { UnderstandMediaArgs } from '@quobrix/agent-core/tools/project'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { isAbortError } from '@/base/failures'
+import { createLogger } from '@/base/logger'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
@@ -21,6 +22,16 @@ const RECORD_VERSION = 1
 const MAX_ASSETS = 24
 const MAX_LINES = 200
 const MAX_SKIPPED_TEXT = 200
+
+interface Understood {
+  records: ShotLogRecord[]
+  reused: number
+  skipped: MediaMetadata[]
+  /** Those that can't be decoded. */
+  failed: MediaMetadata[]
+}
+
+const logger = createLogger('UnderstandMedia')
 
 /** Logs what the project's footage and music hold, without pictures. */
 export async function understandMedia(
@@ -40,12 +51,9 @@ export async function understandMedia(
   const chosen = assetIds ?? library.slice(0, MAX_ASSETS).map(({ id }) => id)
   const assets = openAssetReadSet(scope, chosen, signal)
   try {
-    const { reused, skipped } = await understandAssets(log, assets, refresh)
+    const understood = await understandAssets(log, assets, refresh)
     await writeShotLog(projectId, log, assets)
-    const records = assets.assets.flatMap((asset) =>
-      skipped.includes(asset) ? [] : (log.assets[asset.id] ?? []),
-    )
-    return resultOf(records, { reused, skipped, leftOut: assetIds ? 0 : library.length - chosen.length })
+    return resultOf({ ...understood, leftOut: assetIds ? 0 : library.length - chosen.length })
   } finally {
     assets.dispose()
   }
@@ -55,8 +63,10 @@ async function understandAssets(
   log: ShotLog,
   { assets, signal, assertCurrent }: AssetReadSet,
   refresh: boolean,
-): Promise<{ reused: number; skipped: MediaMetadata[] }> {
+): Promise<Understood> {
+  const records: ShotLogRecord[] = []
   const skipped: MediaMetadata[] = []
+  const failed: MediaMetadata[] = []
   let reused = 0
   for (const media of assets) {
     const kind = /^(video|audio)\//.exec(media.mimeType)?.[1]
@@ -66,13 +76,25 @@ async function understandAssets(
     }
     const known = log.assets[media.id]
     const isCurrent = !refresh && known?.version === RECORD_VERSION
+    const record = isCurrent ? known : await measureAsset(media, kind, known, signal).catch(unreadable)
+    assertCurrent()
+    if (!record) {
+      failed.push(media)
+      continue
+    }
     if (isCurrent) reused++
-    const record = isCurrent ? known : await measureAsset(media, kind, known, signal)
+    const logged = await withWords(record, signal)
     assertCurrent()
-    log.assets[media.id] = await withWords(record, signal)
-    assertCurrent()
+    log.assets[media.id] = logged
+    records.push(logged)
   }
-  return { reused, skipped }
+  return { records, reused, skipped, failed }
+}
+
+function unreadable(error: unknown): null {
+  if (isAbortError(error)) throw error
+  logger.warn('A file could not be understood', error)
+  return null
 }
 
 async function measureAsset(
@@ -134,17 +156,20 @@ async function withWords(record: ShotLogRecord, signal: AbortSignal): Promise<Sh
   }
 }
 
-function resultOf(
-  records: readonly ShotLogRecord[],
-  { reused, skipped, leftOut }: { reused: number; skipped: readonly MediaMetadata[]; leftOut: number },
-): ToolResult {
+function resultOf({
+  records,
+  reused,
+  skipped,
+  failed,
+  leftOut,
+}: Understood & { leftOut: number }): ToolResult {
   const lines = records.flatMap(describeShotLogRecord)
   const shots = records.flatMap((record) => record.shots ?? [])
-  const names = cutText(skipped.map(({ fileName }) => fileName).join(', '), MAX_SKIPPED_TEXT)
   const summary = [
     `Logged ${shots.length} shot${plural(shots.length)} in ${records.length} asset${plural(records.length)} (${reused} reused) to ${SHOT_LOG_PATH}.`,
     ...(leftOut > 0 ? [`${leftOut} more assets were left out; name them with --asset-ids.`] : []),
-    ...(skipped.length > 0 ? [`Skipped (not video or audio, or missing): ${names}.`] : []),
+    ...(skipped.length > 0 ? [`Skipped (not video or audio, or missing): ${namesOf(skipped)}.`] : []),
+    ...(failed.length > 0 ? [`Could not be read: ${namesOf(failed)}.`] : []),
     ...(shots.some(({ description, note }) => !description && !note)
       ? ['To see shots without a description: look sheet --target shots.']
       : []),
@@ -161,6 +186,10 @@ function resultOf(
       })),
     },
   }
+}
+
+function namesOf(assets: readonly MediaMetadata[]): string {
+  return cutText(assets.map(({ fileName }) => fileName).join(', '), MAX_SKIPPED_TEXT)
 }
 
 function shotOf(log: ShotLog, assetId: string, number: number): ShotRecord {

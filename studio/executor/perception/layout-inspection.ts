@@ -10,7 +10,7 @@ import { measureNewLayers } from '../review/script-scenes'
 import { evaluateFrame } from './frame-evaluation'
 import { inspectFrameLayers } from './frame-layers'
 import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from './snapshot-pictures'
-import { visualReadSnapshot } from './visual-snapshot'
+import { tooLargeToDraw, visualReadSnapshot } from './visual-snapshot'
 
 export interface LayerCanvasBounds {
   /** Before it is turned. */
@@ -69,14 +69,18 @@ export async function inspectLayout(call: CapabilityCall, context: EditGuard): P
     const summary = `Inspected ${layers.length} layer${layers.length === 1 ? '' : 's'} at frame ${frame}.`
     const data = { frame, canvas, layers }
     if (!report) return { summary, data }
-    const renderFrame = contrast ? snapshotPictures(guard).frame : undefined
+    const undrawn = contrast ? tooLargeToDraw(snapshot) : undefined
+    const renderFrame = contrast && !undrawn ? snapshotPictures(guard).frame : undefined
     const inspection = await inspectFrameLayers(
       { view, itemIds },
       { ...{ frame, safeArea, allItemIds: [...ids] }, contrast: renderFrame, probes: renderFrame },
     )
     guard.assertCurrent()
     const { text, issues } = inspection
-    return { summary, data: { ...data, report: text, issues } }
+    return {
+      summary: undrawn ? `${summary} Contrast is estimated, as nothing was drawn: ${undrawn}` : summary,
+      data: { ...data, report: text, issues },
+    }
   })
 }
 

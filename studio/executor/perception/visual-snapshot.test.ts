@@ -4,7 +4,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { makeComposition, makeLayer } from '../review-fixture'
-import { renderedSourceIds, visualReadSnapshot } from './visual-snapshot'
+import { renderedSourceIds, tooLargeToDraw, visualReadSnapshot } from './visual-snapshot'
 
 const SCOPE = { width: 320, height: 180, fps: 30, colorBlending: 'srgb', textParentScale: 'scale' }
 
@@ -19,15 +19,18 @@ it('refuses the end frame, which shows nothing', () => {
   expect(() => visualReadSnapshot([1])).toThrow('The end is exclusive.')
 })
 
-it('refuses more than 2000 layers', () => {
+it('reads timelines of any size, and draws up to 2000 layers of 40 files', () => {
   const items = Array.from({ length: 2001 }, (_, index) => makeLayer(`layer-${index}`, 'shape'))
   fillTimeline({ items: items.slice(1) })
-  expect(visualReadSnapshot([0]).items).toHaveLength(2000)
+  expect(tooLargeToDraw(visualReadSnapshot([0]))).toBeUndefined()
   fillTimeline({ items })
-  expect(() => visualReadSnapshot([0])).toThrow('too large for one visual inspection')
+  expect(tooLargeToDraw(visualReadSnapshot([0]))).toContain('too large for one visual inspection')
+  const photos = Array.from({ length: 41 }, (_, at) => makeLayer(`p${at}`, 'image', { mediaId: `f${at}` }))
+  fillTimeline({ items: photos })
+  expect(tooLargeToDraw(visualReadSnapshot([0]))).toContain('too many source assets')
 })
 
-it('copies what compound clips play, each once, and refuses those that play themselves', () => {
+it('holds what compound clips play, each once, and refuses those that play themselves', () => {
   const clip = (id: string, compositionId: string) => makeLayer(id, 'composition', { compositionId })
   const photo = makeLayer('photo', 'image', { mediaId: 'photo-file' })
   const compositions = [makeComposition('a', [clip('ab', 'b')]), makeComposition('b', [photo])]
@@ -35,7 +38,6 @@ it('copies what compound clips play, each once, and refuses those that play them
   fillTimeline({ items: [clip('first', 'a'), clip('second', 'b')] })
   const snapshot = visualReadSnapshot([0])
   expect(snapshot.nested).toEqual(compositions)
-  expect(snapshot.nested[1]).not.toBe(compositions[1])
   expect(renderedSourceIds(snapshot)).toEqual(['photo-file'])
 
   CompositionsStore.getState().setCompositions([

@@ -15,7 +15,7 @@ import { openAssetReadSet } from '../media/asset-read-set'
 import type { AssetReadSet, ReviewTimeline } from '../records'
 import { openReviewTimeline } from './open-view'
 
-/** A copy of the open timeline, which later edits don't reach. */
+/** The open timeline as it stands: later edits replace its records, and so don't reach it. */
 export interface VisualReadSnapshot
   extends LiveTimeline,
     Omit<ProjectMetadata, 'loudness' | 'colorBlending' | 'textParentScale'>,
@@ -41,7 +41,7 @@ const MAX_DEPTH = 64
 const MAX_ASSETS = 40
 const ANIMATED_IMAGES = ['image/gif', 'image/webp']
 
-/** Refuses a frame that the timeline doesn't have, and one too large to be copied. */
+/** Refuses a frame that the timeline doesn't have. */
 export function visualReadSnapshot(
   frames: readonly number[],
   modify: (view: ReviewTimeline) => ReviewTimeline = (view) => view,
@@ -52,22 +52,17 @@ export function visualReadSnapshot(
   if (frames.some((frame) => frame < 0 || frame >= durationFrames)) {
     refuseInvalid('Use a frame before the active timeline/composition end. The end is exclusive.')
   }
-  if (open.items.length > MAX_ITEMS) {
-    refuseInvalid('This timeline is too large for one visual inspection. Open a smaller sequence.')
-  }
   if (![width, height, fps].every((value) => Number.isFinite(value) && value > 0)) {
     refuseInvalid('The active canvas or FPS is invalid.')
   }
   const { items, tracks, keyframes, transitions, compositionById } = modify(openReviewTimeline())
   const nested = collectNested(items, compositionById)
-  const nestedCount = nested.reduce((count, composition) => count + composition.items.length, 0)
-  if (items.length + nestedCount > MAX_ITEMS) refuseInvalid('Too many nested items for a visual read.')
-  return structuredClone({
+  return {
     ...{ tracks, items, transitions, keyframes, markers, nested, width, height, fps },
     backgroundColor: open.backgroundColor ?? '#000000',
     ...{ colorBlending, textParentScale, colorSpace, scene3d, projectScene3d: open.projectScene3d },
     ...{ motionBlur: open.motionBlur, startFrame: open.startFrame, durationFrames },
-  })
+  }
 }
 
 /** The media of all layers that show a file, nested ones included. */
@@ -84,10 +79,19 @@ export function renderedSourceIds(snapshot: VisualReadSnapshot): string[] {
           ),
       ),
   )
-  if (ids.size > MAX_ASSETS) {
-    refuseInvalid('This visual read requires too many source assets. Open a smaller sequence.')
-  }
   return [...ids]
+}
+
+/** Why the snapshot can be read, but not drawn. */
+export function tooLargeToDraw(snapshot: VisualReadSnapshot): string | undefined {
+  const { items, nested } = snapshot
+  if (items.length > MAX_ITEMS) {
+    return 'This timeline is too large for one visual inspection. Open a smaller sequence.'
+  }
+  const nestedCount = nested.reduce((count, composition) => count + composition.items.length, 0)
+  if (items.length + nestedCount > MAX_ITEMS) return 'Too many nested items for a visual read.'
+  if (renderedSourceIds(snapshot).length <= MAX_ASSETS) return undefined
+  return 'This visual read requires too many source assets. Open a smaller sequence.'
 }
 
 /** Holds every medium that the snapshot shows; its check fails once one of them changes. */
@@ -107,11 +111,12 @@ export function openSnapshotMedia(
 }
 
 /** Refuses what a still would not show faithfully. */
-export function checkRenderable({ nested }: VisualReadSnapshot, assets: readonly MediaMetadata[]): void {
+export function checkRenderable(snapshot: VisualReadSnapshot, assets: readonly MediaMetadata[]): void {
+  checkSize(snapshot)
   if (assets.some(({ mimeType }) => ANIMATED_IMAGES.includes(mimeType))) {
     refuseInvalid('Animated GIF/WebP evidence is not supported yet; no poster substitute is shared.')
   }
-  if (nested.some(({ transitions = [] }) => transitions.length > 0)) {
+  if (snapshot.nested.some(({ transitions = [] }) => transitions.length > 0)) {
     refuseInvalid(
       'A nested sequence contains transitions that this still-image renderer cannot verify. Open that sequence before capturing it.',
     )
@@ -128,6 +133,7 @@ export async function openSnapshotRenderer(
   longEdge: number | undefined,
   { signal, assertCurrent }: EditGuard,
 ): Promise<SnapshotRenderer> {
+  checkSize(snapshot)
   const { nested, durationFrames, ...timeline } = await resolveRenderedSources(snapshot, assertCurrent)
   const document = {
     ...convertTimelineToComposition({ ...timeline, compositions: nested }),
@@ -162,6 +168,11 @@ export async function drawSnapshotStill(
   } finally {
     renderer.dispose()
   }
+}
+
+function checkSize(snapshot: VisualReadSnapshot): void {
+  const refusal = tooLargeToDraw(snapshot)
+  if (refusal) refuseInvalid(refusal)
 }
 
 /** With addresses that the renderer can read. */

@@ -9,6 +9,7 @@ import { generateThumbnail, processMedia } from '@/media/workers/media-processor
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
+import type { MediaMetadata } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { startRun } from '../core/editor-fixture'
@@ -116,6 +117,21 @@ it('tells a film that stops, flashes and shows nothing from one that flows', asy
     expect.arrayContaining(['flash', 'pops_in', 'pops_out', 'empty_frames', 'off_brand_colour']),
   )
 }, 60_000)
+
+it('reviews a film of many files without its pictures', async () => {
+  const photos = Array.from({ length: 41 }, (_, at) => ({ id: `photo-${at}`, mimeType: 'image/png' }))
+  MediaLibraryStore.getState().replaceMediaItems(photos as MediaMetadata[])
+  fillTimeline({
+    items: photos.map(({ id }, at) => makeLayer(id, 'image', { mediaId: id, from: at * 30, trackId: 'V1' })),
+  })
+  const { data } = await use<CheckSummary>('verify_video', {})
+  expect(data.checked).toEqual(expect.arrayContaining(['pacing', 'technical']))
+  expect(data.skipped).toContainEqual({
+    ...{ category: 'rendered frames', reason: expect.stringContaining('too many source assets') },
+  })
+  expect((await use('inspect_layout', { frame: 0 })).summary).toContain('Inspected')
+  MediaLibraryStore.getState().replaceMediaItems([])
+})
 
 it('reads a frame by its scopes', async () => {
   fillTimeline({ items: [makeLayer('red', 'shape', { ...shape, fillColor: '#c04040', transform: FULL })] })

@@ -77,4 +77,6 @@ it('edits shaders and paints shapes as the tools do', async () => {
     ...{ summary: 'Paint 1 layer with their own fill again', changed: false },
   })
   expect(await window.quobrix.setHtmlPaint({ ...paint, graphicItemId: 'band' })).toMatchObject({ ok: false })
+  const inputs = await window.quobrix.setGraphicInputs({ project, itemId: 'band', matte: 'band' })
+  expect(inputs).toMatchObject({ ok: false, message: expect.stringContaining('not a graphic clip') })
 })

@@ -1,10 +1,16 @@
 import { newId } from '@/base/ids'
 import { runAgentEdit } from '@/executor/core/edit-transaction'
+import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { makeMusicUnattended, runToolUnattended } from '@/executor/core/unattended-tool'
 import { operationFamily, workingCanvas } from '@/executor/edits/families'
 import type { HarnessApi, ProjectInput, ReceiptAnswer, Refusal, ToolAnswer } from '../records'
 import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
+
+registerToolHandlers({
+  set_graphic_inputs: async (...call) =>
+    (await import('@/creation/graphics/set-graphic-inputs')).setGraphicInputs(...call),
+})
 
 type Answer<Done = ReceiptAnswer> = Promise<(Done & { ok: true }) | Refusal>
 

@@ -173,14 +173,19 @@ export const lottieGraphicSchema = z.strictObject({
 
 export type LottieGraphic = z.infer<typeof lottieGraphicSchema>
 
-export const graphicSourceSchema = z
-  .discriminatedUnion('kind', [runtimeHtmlGraphicSchema, lottieGraphicSchema])
-  .refine(
-    (source) => fitsAsJson(source, 384 * KIB),
-    'Serialized graphic source exceeds the editable source budget.',
-  )
+/** A source that lies in files. */
+export const graphicSourceFileSchema = z.discriminatedUnion('kind', [
+  runtimeHtmlGraphicSchema,
+  lottieGraphicSchema,
+])
 
-export type GraphicSource = z.infer<typeof graphicSourceSchema>
+export type GraphicSource = z.infer<typeof graphicSourceFileSchema>
+
+/** A source that stands in the arguments of a call. */
+export const graphicSourceSchema = graphicSourceFileSchema.refine(
+  (source) => fitsAsJson(source, 384 * KIB),
+  'Serialized graphic source exceeds the editable source budget.',
+)
 
 const editText = z.string().max(32 * KIB)
 

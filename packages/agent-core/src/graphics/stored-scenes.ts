@@ -6,7 +6,7 @@ import {
   contentHashSchema,
   graphicResourceNameSchema,
   graphicResourceSchema,
-  graphicSourceSchema,
+  graphicSourceFileSchema,
   resourceSizeSchema,
   sceneHeadSchema,
 } from './records'
@@ -51,7 +51,7 @@ export type GraphicSceneManifest = z.infer<typeof graphicSceneManifestSchema>
 /** A graphic as it was drawn into a clip. */
 export const graphicInstanceSchema = z.strictObject({
   version: z.literal(1),
-  source: graphicSourceSchema,
+  source: graphicSourceFileSchema,
   values: graphicValuesSchema,
   sourceHash: contentHashSchema,
   outputHash: contentHashSchema,

@@ -6,6 +6,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import type { AudioDucking, AudioEffectStage } from '@/document/records'
 import type { SourceRange } from '@/storage/records'
+import { findClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { audibleClips, clipName, layersName, trackName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -160,9 +161,9 @@ function checkEffectSettings(
 }
 
 function checkDucking({ itemIds, settings }: SetDucking): void {
-  const sources = audibleClips(itemIds)
+  audibleClips(itemIds)
   if (!settings) return
-  if (sources.some(({ type }) => type === 'composition')) {
+  if (findClips(itemIds).some(({ type }) => type === 'composition')) {
     refuseInvalid('Only audio and video clips lower other tracks. Choose the clips that hold the voice.')
   }
   const { tracks } = ItemsStore.getState()

@@ -6,6 +6,7 @@ import {
 } from '@/animation/properties/animatable-properties'
 import { isVectorProperty, VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import type { ItemType, TimelineItem } from '@/document/records'
+import { soundOf } from '../edit-targets'
 
 /** What the layer's font or model has tells nothing of the layer itself. */
 const OPEN_KEYS: Partial<Record<PropertyKey['kind'], ItemType>> = {
@@ -19,6 +20,8 @@ export function drivenPropertyRefusal(item: TimelineItem, property: string): str
   if (property === 'counterValue' && !item.textCounter) {
     return 'counterValue drives a counter; turn the counter on first with set_text_style.'
   }
+  const sound = property === 'volume' ? soundOf(item) : item
+  if (sound !== item) return `“${item.label}” is heard through its linked clip: use the ID ${sound.id}.`
   const key = parsePropertyKey(property)
   if (key?.kind === 'effect') {
     if (propertyLimits(item, property)) return null

@@ -107,6 +107,8 @@ beforeEach(() => {
       caption('more captions', 'b'),
       ...[group, inGroup],
       makeClip('music', 'A1', 0, 200),
+      makeClip('take', 'V9', 0, 100, { linkedGroupId: 'pair' }),
+      makeClip('take sound', 'A2', 0, 100, { linkedGroupId: 'pair' }),
     ],
     transitions: [{ ...makeCrossfade('a', 'b', 20), id: 'cut' }],
     keyframes: [
@@ -163,6 +165,12 @@ it.each<[string, object, () => unknown, unknown]>([
     { volume: -6, audioEqLowMidFrequencyHz: 300, audioEqLowMidGainDb: 3, audioEqLowMidQ: 1 },
   ],
   [
+    'sets the sound of a video on the linked clip that carries it',
+    { type: 'set_audio', itemIds: ['take'], settings: { volumeDb: -6 } },
+    () => [item('take')?.volume, item('take sound')?.volume],
+    [undefined, -6],
+  ],
+  [
     'appends an audio effect',
     { type: 'add_audio_effect', itemIds: ['a'], effect: 'delay' },
     () => item('a')?.audioEffects,
@@ -182,7 +190,7 @@ it.each<[string, object, () => unknown, unknown]>([
     {
       ...{ type: 'set_keyframes', itemId: 'b', property: 'opacity' },
       keyframes: [
-        { frame: 10, value: 0.5, easing: 'back.out(2)' },
+        { frame: 10, keyframeId: null, value: 0.5, easing: 'back.out(2)' },
         { frame: 15.5, keyframeId: null, value: 1, easing: { cubicBezier: [0.1, 0, 0.2, 1] } },
       ],
     },
@@ -394,6 +402,11 @@ it.each<[string, object, string, string?]>([
       keyframes: [keyframe({ frame: 20, keyframeId: 'k1' })],
     },
     'A keyframe already occupies that frame.',
+  ],
+  [
+    'volume keys on a video that is heard through another clip',
+    { type: 'set_keyframes', itemId: 'take', property: 'volume', keyframes: [keyframe({ frame: 0 })] },
+    '“take” is heard through its linked clip: use the ID take sound.',
   ],
   [
     'path handles off the path',

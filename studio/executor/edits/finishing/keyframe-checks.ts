@@ -23,13 +23,12 @@ const ASSET_KINDS = new Map([
   ['videoAssetId', 'video'],
 ])
 
-/** Without an id a request means the key on its frame, if there is one; null asks for a new one. */
+/** Without an id a request means the key on its frame, if there is one. */
 export function namedKeyId(
   keys: readonly { id: string; frame: number }[],
   { keyframeId, frame }: RequestedKey,
 ): string | undefined {
-  if (keyframeId === undefined) return keys.find((key) => key.frame === frame)?.id
-  return keyframeId ?? undefined
+  return keyframeId ?? keys.find((key) => key.frame === frame)?.id
 }
 
 export function checkRequestedKey(

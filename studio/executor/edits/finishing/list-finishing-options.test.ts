@@ -29,6 +29,7 @@ it.each<[string, string, object]>([
   ['text_styles', '', { id: expect.any(String), lines: expect.any(Array) }],
   ['fonts', 'inter', { id: 'Inter', weights: expect.any(Array), styles: ['normal'] }],
   ['scene_3d', 'shadowQuality', { accepts: '"low", "medium" or "high"' }],
+  ['scene_3d', 'diffractionFringe', { id: 'iris', operation: 'set_camera' }],
   ['audio_effects', 'reverb', { id: 'reverb', params: expect.any(Array) }],
 ])('lists %s with what an edit needs of them', async (category, query, expected) => {
   const { options, total } = await list(category, { query })

@@ -1,5 +1,4 @@
 import { AUDIO_EFFECT_DEFINITIONS } from '@quobrix/agent-core/catalogue/audio-effects'
-import { PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/properties'
 import { scene3DOperationSchema } from '@quobrix/agent-core/operations/scene-3d'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ListFinishingOptionsArgs } from '@quobrix/agent-core/tools/finishing'
@@ -15,6 +14,9 @@ import { listMotionPresets, listTextMotions, listTextPresets, listTransitionPres
 import { listShaders } from './shader-options'
 
 type Category = ListFinishingOptionsArgs['category']
+
+/** What an operation acts on. */
+const ADDRESS_FIELDS: ReadonlySet<string> = new Set(['type', 'compositionId', 'itemId'])
 
 const LISTS: { [Name in Category]: (shaderId?: string) => object[] | Promise<object[]> } = {
   effects: listEffects,
@@ -98,17 +100,12 @@ function listTextStyles(): object[] {
   }))
 }
 
-/** Of `set_scene`, and those with which cameras blur what is out of focus. */
+/** Of the scene and of its cameras, as the operations of `edit_3d` take them. */
 function listSceneSettings(): object[] {
-  const setScene = scene3DOperationSchema.options.find(({ shape }) => shape.type.value === 'set_scene')
-  const settings = Object.entries(setScene?.shape ?? {}).filter(
-    ([name]) => name !== 'type' && name !== 'compositionId',
-  )
-  const camera = PROPERTY_DEFINITIONS.filter(({ group }) => group === 'camera')
-  return [
-    ...settings.map(([id, schema]) => ({ id, operation: 'set_scene', accepts: describeSchema(schema) })),
-    ...camera.map(({ key, label, unit, limits, defaultValue, description }) => ({
-      ...{ id: key, operation: 'set_camera', label, unit, limits, default: defaultValue, description },
-    })),
-  ]
+  return (['set_scene', 'set_camera'] as const).flatMap((operation) => {
+    const schema = scene3DOperationSchema.options.find(({ shape }) => shape.type.value === operation)
+    return Object.entries(schema?.shape ?? {})
+      .filter(([name]) => !ADDRESS_FIELDS.has(name))
+      .map(([id, field]) => ({ id, operation, accepts: describeSchema(field) }))
+  })
 }

@@ -35,6 +35,7 @@ export async function transcribeMedia(
   return {
     ...approvalFor(lease, ranges, language, model),
     approvalKind: model === HOSTED_MODEL ? 'service' : 'edit',
+    isLasting: true,
     async validate() {
       lease.assertCurrent()
       transcript = await hear(lease, ranges, {
