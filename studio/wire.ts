@@ -114,9 +114,8 @@ export function wireStudio(): void {
     findEyes: async (request) => (await import('@/local-ai/vision/tracks-eyes')).findEyes(request),
     visionJobState,
     matteJobStatus: async (...job) => (await import('@/local-ai/vision/vision-jobs')).matteJobStatus(...job),
-    segmentFrame: async (...frame) => (await import('@/local-ai/vision/segmentation')).segmentFrame(...frame),
-    segmentCandidates: async (point) =>
-      (await import('@/local-ai/vision/segmentation')).segmentCandidates(point),
+    segmentCandidates: async (...click) =>
+      (await import('@/local-ai/vision/segmentation')).segmentCandidates(...click),
     planPrices: () => SERVICE_PRICES,
   })
   fill(editingPorts, { followSoundLevels })

@@ -12,7 +12,7 @@ import { outputAttribution, outputFile } from './generation-outputs'
 import { buildGenerationRequest, inputName, tellGenerationIssues } from './generation-request'
 import { downloadOutput, findGeneration, readGeneration, requestCatalogue } from './generation-service'
 import { isAvailable } from './generation-store'
-import { checkPicture } from './picture-limits'
+import { checkReferenceImage } from './picture-limits'
 import type { GenerationModel, GenerationSetting, GenerationView } from './records'
 
 const WAIT_BUDGET_MS = 10 * 60_000
@@ -130,8 +130,8 @@ async function generationReferenceFiles(
     signal.throwIfAborted()
     const source = await mediaLibraryService.getMediaFile(media).catch(() => null)
     if (!source) return refuseInvalid(`The source of ${fileName} could not be read. Relink it first.`)
-    const problem = checkPicture(input, media)
-    if (problem) refuseInvalid(`${problem} Choose a smaller or less extreme image.`)
+    const problem = checkReferenceImage(input, media)
+    if (problem) refuseInvalid(problem)
     files.push({ input: key, media, file: new File([source], fileName, { type: mimeType }) })
   }
   return files

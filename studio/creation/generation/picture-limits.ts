@@ -1,19 +1,19 @@
 import type { Size } from '@/base/geometry'
 import type { GenerationInput } from './records'
 
-/** Why a model cannot take a picture of that size; null when it can, or when nothing is known of it. */
-export function checkPicture(
-  {
-    kind,
-    minEdge = 0,
-    maxEdge = Number.POSITIVE_INFINITY,
-    maxAspect = Number.POSITIVE_INFINITY,
-  }: GenerationInput,
-  { width, height, fileName }: Size & { fileName: string },
+/** Why a model can't take a picture; null when it can. Only pictures have a size to measure. */
+export function checkReferenceImage(
+  { key, kind, label = key, maxMegapixels, maxAspectRatio }: GenerationInput,
+  { width, height }: Size,
 ): string | null {
-  if (kind !== 'image' || !(width > 0 && height > 0)) return null
-  const [short, long] = [Math.min(width, height), Math.max(width, height)]
-  if (long > maxEdge) return `${fileName} is ${width} × ${height} px: at most ${maxEdge} px fit.`
-  if (short < minEdge) return `${fileName} is ${width} × ${height} px: it needs at least ${minEdge} px.`
-  return long / short > maxAspect ? `${fileName} is too narrow: at most ${maxAspect} to 1 fits.` : null
+  if (kind !== 'image') return null
+  if (!(width > 0 && height > 0)) return `${label} must be a PNG, JPEG or WebP image.`
+  const megapixels = (width * height) / 1e6
+  if (maxMegapixels !== undefined && megapixels > maxMegapixels) {
+    return `${label} is ${width}×${height} (${megapixels.toFixed(1)} MP); the largest accepted is ${maxMegapixels} MP.`
+  }
+  if (maxAspectRatio !== undefined && Math.max(width, height) / Math.min(width, height) > maxAspectRatio) {
+    return `${label} is ${width}×${height}, wider than the ${maxAspectRatio}:1 this model accepts.`
+  }
+  return null
 }

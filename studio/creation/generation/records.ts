@@ -54,12 +54,10 @@ export interface GenerationInput {
   required?: boolean
   /** The input without which this one is left out. */
   requires?: string
-  /** The longer edge of a picture, px. */
-  maxEdge?: number
-  /** The shorter one. */
-  minEdge?: number
+  /** Of a picture. */
+  maxMegapixels?: number
   /** Long edge to short edge. */
-  maxAspect?: number
+  maxAspectRatio?: number
 }
 
 /** In credits. */

@@ -1,9 +1,8 @@
 import { resolveGraphicValues } from '@quobrix/agent-core/graphics/controls'
 import {
+  checkGraphicFrameInputs,
   type GraphicBackgroundFrame,
-  type GraphicFrameInputs,
   graphicBackgroundFrameSchema,
-  graphicFrameInputsSchema,
 } from '@quobrix/agent-core/graphics/frame-inputs'
 import { graphicPartOverridesSchema } from '@quobrix/agent-core/graphics/parts'
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
@@ -11,9 +10,6 @@ import type { GraphicFrameArguments } from '@/media/records'
 import type { PageFrameRequest } from './page-messages'
 
 type SceneHead = Pick<GraphicScene, 'fps' | 'durationFrames' | 'controls' | 'backgroundInput'>
-
-/** Words and beats come in lists of thousands that stay the same from frame to frame. */
-const checkedLists = new WeakSet<object>()
 
 /** What a page is asked for one frame; throws when the scene doesn't have it. */
 export function buildGraphicFrameRequest(
@@ -27,29 +23,18 @@ export function buildGraphicFrameRequest(
   if (background && backgroundInput !== 'composition') {
     throw new Error('The graphic did not declare a composition background input.')
   }
+  if (inputs) checkGraphicFrameInputs(inputs)
   return {
     frame,
     time: frame / fps,
     duration: durationFrames / fps,
     controls: resolveGraphicValues(controls, values),
     ...(background && { background: checkBackground(background) }),
-    ...(inputs && { inputs: checkInputs(inputs) }),
+    ...(inputs && { inputs }),
     ...(parts && { parts: graphicPartOverridesSchema.parse(parts) }),
   }
 }
 
 function checkBackground(background: GraphicBackgroundFrame): GraphicBackgroundFrame {
   return graphicBackgroundFrameSchema.parse(background)
-}
-
-function checkInputs(inputs: GraphicFrameInputs): GraphicFrameInputs {
-  const { words, beats, ...others } = inputs
-  graphicFrameInputsSchema.parse({
-    ...others,
-    ...(words && !checkedLists.has(words) && { words }),
-    ...(beats && !checkedLists.has(beats) && { beats }),
-  })
-  if (words) checkedLists.add(words)
-  if (beats) checkedLists.add(beats)
-  return inputs
 }

@@ -43,7 +43,7 @@ export class EditorExecutor {
     })
     this.finishOpening = finishOpening
     this.unsubscribe = subscribeDocument(() => this.observe())
-    this.workspace?.signal.addEventListener('abort', () => this.dispose())
+    this.workspace?.signal.addEventListener('abort', () => this.dispose(), { signal: this.signal })
     this.observe()
   }
 

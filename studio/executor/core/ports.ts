@@ -159,10 +159,12 @@ interface ExecutorPorts {
   visionJobState(job: Pick<VisionJob, 'mediaId' | 'key'>): VisionJobState | undefined
   /** The work starts if nobody asked for it yet. */
   matteJobStatus(matte: VisionJob, label: string, projectId: string): Promise<MatteJobStatus>
-  /** Makes that frame the one to pick on. */
-  segmentFrame(file: File | Blob, sourceSeconds: number): Promise<void>
-  /** The best first. */
-  segmentCandidates(point: [x: number, y: number]): Promise<MatteCandidate[]>
+  /** What a click on that frame may mean, the best first. */
+  segmentCandidates(
+    file: Blob,
+    sourceSeconds: number,
+    point: [x: number, y: number],
+  ): Promise<MatteCandidate[]>
   trackMotion(request: TrackMotionRequest): Promise<MotionTrack>
   trackEveryFace(request: TrackFacesRequest): Promise<MotionTrack[]>
   reframeClip(request: ReframeClipRequest): Promise<ReframedClip>
@@ -180,7 +182,6 @@ export const executorPorts: ExecutorPorts = {
   awaitAppleVisionResult: missingPort('awaitAppleVisionResult'),
   visionJobState: missingPort('visionJobState'),
   matteJobStatus: missingPort('matteJobStatus'),
-  segmentFrame: missingPort('segmentFrame'),
   segmentCandidates: missingPort('segmentCandidates'),
   trackMotion: missingPort('trackMotion'),
   trackEveryFace: missingPort('trackEveryFace'),

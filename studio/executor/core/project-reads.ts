@@ -1,9 +1,9 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { describePlan } from '@quobrix/agent-core/plan/figures'
 import type { AgentScope, CapabilityCall } from '@quobrix/agent-core/records'
 import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
 import type { ReadProjectSnapshotArgs } from '@quobrix/agent-core/tools/lists'
 import type { ReadProjectArgs } from '@quobrix/agent-core/tools/project'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { activeTimelineEnd, contentEndFrame } from '@/document/core/open-timeline'
@@ -47,7 +47,7 @@ export async function readProject(
       : undefined
   context.assertCurrent()
   return {
-    summary: `Read “${cutText(currentProject?.name ?? '', MAX_NAME)}”: ${items.length} clips on ${tracks.length} tracks.`,
+    summary: `Read ${quoteOutside(currentProject?.name ?? '', MAX_NAME)}: ${items.length} clips on ${tracks.length} tracks.`,
     data: {
       capabilityManifest,
       project: { id: currentProject?.id, name: currentProject?.name },

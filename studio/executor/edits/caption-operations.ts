@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionItem } from '@/document/records'
@@ -82,7 +83,8 @@ function checkCaptionStyle({ type: _, itemIds, ...wish }: Operation<'set_caption
 function captionsOf(itemIds: readonly string[]): CaptionItem[] {
   const captions = findClips(itemIds).map(
     ({ id, label }) =>
-      findCaption(id) ?? refuseInvalid(`“${label}” has no captions. Add them with add_captions first.`),
+      findCaption(id) ??
+      refuseInvalid(`${quoteOutside(label)} has no captions. Add them with add_captions first.`),
   )
   const ids = captions.map(({ id }) => id)
   return findEditableClips(ids).filter((item) => item.type === 'subtitle')

@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { allCompositions } from '@/document/compositions/compositions'
 import { removeItems, updateItem } from '@/document/core/item-commands'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
@@ -93,7 +94,7 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     },
     describe({ presentation, durationFrames, compositionId }) {
       const composition = allCompositions().find(({ id }) => id === compositionId)
-      const what = composition ? `the composition “${composition.name}”` : presentation
+      const what = composition ? `the composition ${quoteOutside(composition.name)}` : presentation
       return `Add ${what} between two clips for ${durationFrames} frames`
     },
     apply({ leftItemId, rightItemId, presentation, durationFrames, compositionId }) {

@@ -1,6 +1,7 @@
 import type { MarkerOperation, MarkerPatch } from '@quobrix/agent-core/operations/markers'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditMarkersArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { beatMarkerFrames } from '@/audio/analysis/clip-beats'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import {
@@ -240,5 +241,5 @@ function findMarker(markerId: string): Marker {
 
 function markerName(markerId: string): string {
   const { label, frame } = findMarker(markerId)
-  return label ? `marker “${label}”` : `the marker at frame ${frame}`
+  return label ? `marker ${quoteOutside(label)}` : `the marker at frame ${frame}`
 }

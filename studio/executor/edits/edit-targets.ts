@@ -1,5 +1,5 @@
 import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -7,7 +7,6 @@ import type { TimelineItem } from '@/document/records'
 import { findClips, findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 
-const MAX_NAME = 80
 const AUDIBLE: ReadonlySet<TimelineItem['type']> = new Set(['video', 'audio', 'composition'])
 
 /** Compound clips too: their own fields change here, not their contents. */
@@ -61,7 +60,7 @@ export function linkedNote(itemIds: readonly string[]): string {
 /** As the person who approves an edit reads it. */
 export function clipName(itemId: string): string {
   const { label, type } = findClips([itemId])[0]!
-  return `“${cutText(label || type, MAX_NAME)}”`
+  return quoteOutside(label || type)
 }
 
 /** One layer by its name, several by their number. */

@@ -1,6 +1,7 @@
 import type { TrackOperation } from '@quobrix/agent-core/operations/tracks'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditTracksArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Track } from '@/document/records'
 import { runAgentEdit } from '../core/edit-transaction'
@@ -41,7 +42,7 @@ export async function editTracks(
 }
 
 function describe(operation: TrackOperation, tracks: readonly Track[]): string {
-  const nameOf = (id: string) => `“${tracks.find((track) => track.id === id)?.name}”`
+  const nameOf = (id: string) => quoteOutside(tracks.find((track) => track.id === id)?.name ?? id)
   const namesOf = (ids: readonly string[]) => ids.map(nameOf).join(', ')
   switch (operation.type) {
     case 'add':

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ListCompositionsArgs } from '@quobrix/agent-core/tools/lists'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { compositionNestingDepth, compositionsPlayedBy } from '@/document/compositions/composition-rules'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
@@ -21,7 +22,7 @@ export async function listCompositions(
       return { id: id ?? 'main', name, durationFrames, fps, clipCount: items.length, isOpen }
     })
     return {
-      summary: `${listed.length} timelines: ${listed.map(({ name }) => `"${name}"`).join(', ')}.`,
+      summary: `${listed.length} timelines: ${listed.map(({ name }) => `"${outsideText(name)}"`).join(', ')}.`,
       data: { ...page, sequences: listed.slice(offset, offset + limit), total: listed.length },
     }
   }

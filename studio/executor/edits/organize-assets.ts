@@ -5,6 +5,7 @@ import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { SavedPlanBlueprint } from '@quobrix/agent-core/plan/revise'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { OrganizeAssetsArgs } from '@quobrix/agent-core/tools/project'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { PlanStore } from '@/document/core/plan-store'
@@ -184,5 +185,5 @@ function describeLibraryOperation(operation: LibraryOperation, organization: Ass
 
 function assetName(assetId: string): string {
   const { fileName = assetId } = MediaLibraryStore.getState().mediaById[assetId] ?? {}
-  return cutText(fileName.split('/').at(-1) || assetId, MAX_NAME)
+  return outsideText(fileName.split('/').at(-1) || assetId, MAX_NAME)
 }

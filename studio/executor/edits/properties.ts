@@ -1,6 +1,7 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditPropertiesArgs } from '@quobrix/agent-core/tools/finishing'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { propertyMatches } from '@/animation/properties/animatable-properties'
 import { fieldPathOf, readField } from '@/animation/properties/field-paths'
 import { updateItem } from '@/document/core/item-commands'
@@ -63,7 +64,7 @@ export function applyPropertyEdits(edits: readonly PropertyEdit[]): void {
       for (const [property, value] of Object.entries(set)) {
         const { id, from, label } = ownerOf(property, item)
         if (setItemProperty(id, property, value, atFrame ?? from)) continue
-        refuseInvalid(`${property} of “${label}” takes no keyframe at frame ${atFrame ?? from}.`)
+        refuseInvalid(`${property} of ${quoteOutside(label)} takes no keyframe at frame ${atFrame ?? from}.`)
       }
     }
   }
@@ -97,7 +98,7 @@ function checkProperty(item: TimelineItem, property: string, atFrame: number | u
   const { appliesTo, group } = definition
   if (!appliesTo.some((kind) => kind === type)) {
     refuseInvalid(
-      `${property} does not apply to ${type} layers such as “${label}”, but to ${appliesTo.join(', ')}.`,
+      `${property} does not apply to ${type} layers such as ${quoteOutside(label)}, but to ${appliesTo.join(', ')}.`,
     )
   }
   if (property === 'timeRemap' || property === 'speedRamp') {
@@ -106,13 +107,13 @@ function checkProperty(item: TimelineItem, property: string, atFrame: number | u
   const path = fieldPathOf(property) ?? []
   if (group === 'style' && path.length > 2 && !readField(item, path.slice(0, -1))) {
     refuseInvalid(
-      `“${label}” has no ${path[1]} style yet. Turn it on with set_layer_styles of finish_timeline.`,
+      `${quoteOutside(label)} has no ${path[1]} style yet. Turn it on with set_layer_styles of finish_timeline.`,
     )
   }
   if (atFrame !== undefined) {
     if (atFrame >= from && atFrame < from + durationInFrames) return
     refuseInvalid(
-      `Frame ${atFrame} is outside “${label}”, which shows from ${from} to ${from + durationInFrames}.`,
+      `Frame ${atFrame} is outside ${quoteOutside(label)}, which shows from ${from} to ${from + durationInFrames}.`,
     )
   }
   const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
@@ -121,7 +122,7 @@ function checkProperty(item: TimelineItem, property: string, atFrame: number | u
   )
   if (!isLinked && !isKeyed(item, property)) return
   refuseInvalid(
-    `${property} of “${label}” ${isLinked ? 'follows another layer' : 'has keyframes'}, so its resting value does not show. Give atFrame, or use set_keyframes of finish_timeline.`,
+    `${property} of ${quoteOutside(label)} ${isLinked ? 'follows another layer' : 'has keyframes'}, so its resting value does not show. Give atFrame, or use set_keyframes of finish_timeline.`,
   )
 }
 

@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import {
   countItemReferences,
   createSequence,
@@ -74,13 +75,14 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
       const { id, name } = findSequence(sequenceId)
       const { breadcrumbs } = CompositionNavigationStore.getState()
       if (!breadcrumbs.some(({ compositionId }) => compositionId === id)) return
-      refuseInvalid(`“${name}” is open: delete it from another timeline (add --sequence main).`)
+      refuseInvalid(`${quoteOutside(name)} is open: delete it from another timeline (add --sequence main).`)
     },
     describe: ({ sequenceId }) => `Delete ${deletion(findSequence(sequenceId))}`,
     apply({ sequenceId }, _canvas, { notes }) {
       const sequence = findSequence(sequenceId)
       const note = `Deleted ${deletion(sequence)}`
-      if (!deleteComposition(sequence.id)) refuseInvalid(`“${sequence.name}” could not be deleted.`)
+      if (!deleteComposition(sequence.id))
+        refuseInvalid(`${quoteOutside(sequence.name)} could not be deleted.`)
       notes.push(note)
     },
   },
@@ -138,10 +140,12 @@ export function sequenceOutcome(
   const opened = made.at(-1)?.id ?? (isOneGone ? activeCompositionId : undefined)
   const sentences = [
     ...notes,
-    ...(made.length > 0 ? [`Made ${made.map(({ name }) => `"${name}"`).join(', ')}`] : []),
+    ...(made.length > 0 ? [`Made ${made.map(({ name }) => `"${outsideText(name)}"`).join(', ')}`] : []),
     ...(opened === undefined
       ? []
-      : [`Later commands without --sequence work in "${getTimelineForComposition(opened).name}"`]),
+      : [
+          `Later commands without --sequence work in "${outsideText(getTimelineForComposition(opened).name)}"`,
+        ]),
   ]
   return {
     ...result,
@@ -152,13 +156,13 @@ export function sequenceOutcome(
 }
 
 function renaming({ name }: Composition, newName: string): string {
-  return `sequence “${name}” to “${newName}”`
+  return `sequence ${quoteOutside(name)} to ${quoteOutside(newName)}`
 }
 
 function deletion({ id, name }: Composition): string {
   const { totalReferenceCount: count } = countItemReferences([id])
   const clips = count === 1 ? ' and the clip that played it' : ` and the ${count} clips that played it`
-  return `sequence “${name}”${count > 0 ? clips : ''}`
+  return `sequence ${quoteOutside(name)}${count > 0 ? clips : ''}`
 }
 
 function findSequence(nameOrId: string): Composition {
@@ -166,7 +170,9 @@ function findSequence(nameOrId: string): Composition {
   if (id === null) refuseInvalid('Main always stays as it is. Choose a sequence tab.')
   const composition = CompositionsStore.getState().getComposition(id)!
   if (TopLevelSequencesStore.getState().topLevelSequenceIds.includes(id)) return composition
-  return refuseInvalid(`“${composition.name}” is a compound clip. Choose a sequence: quobrix sequence list.`)
+  return refuseInvalid(
+    `${quoteOutside(composition.name)} is a compound clip. Choose a sequence: quobrix sequence list.`,
+  )
 }
 
 /** Main or a sequence, to copy. */

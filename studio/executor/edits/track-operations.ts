@@ -1,4 +1,5 @@
 import type { TrackOperation, TrackPatch } from '@quobrix/agent-core/operations/tracks'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import {
   createTrack,
   editableTrack,
@@ -162,7 +163,9 @@ function reorderTracks(
 
 function requireGroup(tracks: readonly Track[], trackId: string): Track {
   const track = requireTrack(tracks, trackId)
-  return track.isGroup ? track : refuseInvalid(`“${track.name}” is a track, not a group of tracks.`)
+  return track.isGroup
+    ? track
+    : refuseInvalid(`${quoteOutside(track.name)} is a track, not a group of tracks.`)
 }
 
 function requireTrack(tracks: readonly Track[], trackId: string): Track {

@@ -1,4 +1,5 @@
 import type { AgentScope } from '@quobrix/agent-core/records'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -57,10 +58,10 @@ export function holdSceneForScope(
 /** Refuses an asset that the sound tools can't read. */
 export function checkSoundAsset({ id, fileName, mimeType, audioCodec }: MediaMetadata): void {
   if (!mimeType.startsWith('audio/') && !(mimeType.startsWith('video/') && audioCodec)) {
-    refuseInvalid(`${fileName} has no sound. Choose an audio asset or a video with sound.`)
+    refuseInvalid(`${outsideText(fileName)} has no sound. Choose an audio asset or a video with sound.`)
   }
   if (MediaLibraryStore.getState().brokenMediaIds.includes(id)) {
-    refuseInvalid(`${fileName} is missing. Relink it before reading its sound.`)
+    refuseInvalid(`${outsideText(fileName)} is missing. Relink it before reading its sound.`)
   }
 }
 

@@ -1,3 +1,4 @@
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
@@ -59,7 +60,7 @@ async function openSound(
     if (signal.aborted) throw error
     return null
   })
-  if (!sound) return refuseInvalid(`${fileName} could not be opened. Relink it and retry.`)
+  if (!sound) return refuseInvalid(`${outsideText(fileName)} could not be opened. Relink it and retry.`)
   const { sampleRate, numberOfChannels } = sound
   const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
   return { channels, sampleRate }

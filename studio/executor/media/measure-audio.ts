@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { summarizeAudio } from '@/audio/analysis/sound-summary'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { refuseInvalid } from '../core/errors'
@@ -22,7 +23,7 @@ export async function measureAudio(
       throw error
     })
     sources.assertCurrent()
-    if (!sound) return refuseInvalid(`${fileName} has no sound that can be decoded.`)
+    if (!sound) return refuseInvalid(`${outsideText(fileName)} has no sound that can be decoded.`)
     const { sampleRate, numberOfChannels, duration } = sound
     const start = sourceRange?.startSeconds ?? 0
     const end = Math.min(duration, sourceRange?.endSeconds ?? duration)
@@ -39,8 +40,8 @@ export async function measureAudio(
     return {
       summary:
         soundStartSeconds === null
-          ? `${fileName} has nothing above ${silenceDb} dBFS from ${start} to ${end.toFixed(2)} s.`
-          : `${fileName}: ${levels.join(', ')}. Sound from ${soundStartSeconds} to ${soundEndSeconds} s, ${silences.length} ${silences.length === 1 ? 'pause' : 'pauses'}.`,
+          ? `${outsideText(fileName)} has nothing above ${silenceDb} dBFS from ${start} to ${end.toFixed(2)} s.`
+          : `${outsideText(fileName)}: ${levels.join(', ')}. Sound from ${soundStartSeconds} to ${soundEndSeconds} s, ${silences.length} ${silences.length === 1 ? 'pause' : 'pauses'}.`,
       data: { assetId, ...measures },
     }
   } finally {

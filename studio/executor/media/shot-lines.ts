@@ -1,4 +1,4 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import type { ShotLogRecord, ShotRecord } from '../records'
 
 const BLACK = 0.08
@@ -9,8 +9,9 @@ const MAX_DESCRIPTION = 90
 
 /** A line for each shot, or one for music. */
 export function describeShotLogRecord({ file, duration, shots, music }: ShotLogRecord): string[] {
-  if (shots) return shots.map((shot) => shotLine(file, shot))
-  return music ? [musicLine(`${file} ${duration}s`, music)] : []
+  const name = outsideText(file)
+  if (shots) return shots.map((shot) => shotLine(name, shot))
+  return music ? [musicLine(`${name} ${duration}s`, music)] : []
 }
 
 function shotLine(file: string, shot: ShotRecord): string {
@@ -24,8 +25,8 @@ function shotLine(file: string, shot: ShotRecord): string {
     ...(loudness === null ? [] : [`${Math.round(loudness)} LUFS`]),
     ...(clipped.highlights >= BLOWN ? [`${Math.round(100 * clipped.highlights)}% blown`] : []),
     ...((clipped.audio ?? 0) >= CLIPPED_SOUND ? ['clipped sound'] : []),
-    ...(words ? [`“${cutText(words, MAX_WORDS)}”`] : []),
-    ...(seen ? [cutText(seen, MAX_DESCRIPTION)] : []),
+    ...(words ? [quoteOutside(words, MAX_WORDS)] : []),
+    ...(seen ? [outsideText(seen, MAX_DESCRIPTION)] : []),
   ].join(' · ')
 }
 

@@ -1,9 +1,10 @@
 import { SFX_KINDS } from '@quobrix/agent-core/catalogue/audio-effects'
 import type { SoundRole } from '@quobrix/agent-core/fields'
 import type { AudioPlacement } from '@quobrix/agent-core/operations/placement'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { measureHitInRange, type SoundMeasure, soundAroundHit } from '@/audio/analysis/sound-hits'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
-
+import { isAbortError } from '@/base/failures'
 import type { DecodedBuffer } from '@/base/wav'
 import type { SoundAlignment } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
@@ -70,7 +71,7 @@ export async function resolveSoundPlacements(
   for (const [index, clip] of args.clips.entries()) {
     const media = assets.find(({ id }) => id === clip.assetId)!
     const targetFrame = targetFrameOf(clip, index, view)
-    const sound = await decode(media.id).catch(() => null)
+    const sound = await decode(media.id).catch(nullUnlessAborted)
     const sourceRange = clip.sourceRange ?? { startSeconds: 0, endSeconds: media.duration }
     const measure = sound ? measureClipRange(sound, sourceRange, index, media) : undefined
     const role = clip.role ?? soundRoleOf(media)
@@ -90,6 +91,11 @@ export async function resolveSoundPlacements(
     return { assetId, atFrame, sourceRange, volumeDb, role }
   })
   return { args: { ...args, clips }, resolved }
+}
+
+function nullUnlessAborted(error: unknown): null {
+  if (isAbortError(error)) throw error
+  return null
 }
 
 /** What a medium that the studio made is for. */
@@ -128,7 +134,8 @@ function resolvePlacedSound(
     typeof hitSeconds === 'number' ? alignHit(sourceRange, hitSeconds, align, targetFrame, fps) : null
   const level = role && measure ? roleLevel(role, measure, clip.volumeDb) : { volumeDb: clip.volumeDb }
   const notes = [
-    align !== 'start' && !hit ? 'silent in this range, so it starts on the frame' : '',
+    // A sound that is silent where it plays was refused before.
+    align !== 'start' && !hit ? 'its sound could not be read, so it starts on the frame' : '',
     hit?.note ?? '',
     level.note ?? '',
   ].filter((note) => note !== '')
@@ -231,7 +238,7 @@ function measureClipRange(
 ): SoundMeasure {
   const measure = measureHitInRange(sound, range)
   if (measure.onsetSeconds !== null) return measure
-  const clip = `Clip ${index + 1} (${fileName})`
+  const clip = `Clip ${index + 1} (${outsideText(fileName)})`
   const whole = measureHitInRange(sound, { startSeconds: 0, endSeconds: sound.duration })
   if (whole.onsetSeconds === null) return refuseInvalid(`${clip} is silent. Nothing was placed.`)
   return refuseInvalid(

@@ -1,19 +1,22 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { UnderstandMediaArgs } from '@quobrix/agent-core/tools/project'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange } from '@/storage/records'
+import { workspaceFileScope } from '@/storage/session'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { readMediaAnalysis } from '@/storage/workspace/visual-captions'
+import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
 import { refuseInvalid } from '../core/errors'
 import type { AssetReadSet, HandlerContext, ShotLog, ShotLogRecord, ShotRecord, ToolResult } from '../records'
 import { openAssetReadSet } from './asset-read-set'
 import { describeShotLogRecord } from './shot-lines'
-import { readShotLog, SHOT_LOG_PATH, writeShotLog } from './shot-log'
+import { changeShotLog, readShotLog, SHOT_LOG_PATH } from './shot-log'
 import type { DecodedSound } from './shot-measures'
 import { understandVideoShots } from './shots'
 
@@ -40,23 +43,66 @@ export async function understandMedia(
 ): Promise<ToolResult> {
   const { assetIds, refresh, notes } = args as UnderstandMediaArgs
   const { projectId } = scope
-  const log = await readShotLog(projectId)
   signal.throwIfAborted()
   if (notes) {
-    for (const { assetId, shot, text } of notes) shotOf(log, assetId, shot).note = text
-    await writeShotLog(projectId, log)
+    await changeShotLog(projectId, (log) => {
+      for (const { assetId, shot, text } of notes) shotOf(log, assetId, shot).note = text
+    })
     return { summary: `Saved ${notes.length} note${plural(notes.length)} to ${SHOT_LOG_PATH}.` }
   }
-  const library = MediaLibraryStore.getState().mediaItems
-  const chosen = assetIds ?? library.slice(0, MAX_ASSETS).map(({ id }) => id)
-  const assets = openAssetReadSet(scope, chosen, signal)
-  try {
-    const understood = await understandAssets(log, assets, refresh)
-    await writeShotLog(projectId, log, assets)
-    return resultOf({ ...understood, leftOut: assetIds ? 0 : library.length - chosen.length })
-  } finally {
-    assets.dispose()
+  const understand = async () => {
+    const library = MediaLibraryStore.getState().mediaItems.filter(({ mimeType }) => kindOf(mimeType))
+    const chosen = assetIds ?? library.slice(0, MAX_ASSETS).map(({ id }) => id)
+    const assets = openAssetReadSet(scope, chosen, signal)
+    try {
+      const understood = await understandAssets(await readShotLog(projectId), assets, refresh)
+      const records = await changeShotLog(projectId, (log) => logRecords(log, understood.records), assets)
+      return resultOf({ ...understood, records, leftOut: assetIds ? 0 : library.length - chosen.length })
+    } finally {
+      assets.dispose()
+    }
   }
+  // A second call finds what the first has measured.
+  return withWorkspaceLock(
+    `understand-media:${projectId}`,
+    understand,
+    workspaceFileScope(undefined, { signal }),
+  )
+}
+
+/** Puts fresh records into the log. Notes may have come since they were measured. */
+function logRecords(log: ShotLog, records: readonly ShotLogRecord[]): ShotLogRecord[] {
+  return records.map((record) => {
+    const shots = record.shots && keepNotes(record.shots, log.assets[record.assetId]?.shots ?? [])
+    const logged = { ...record, ...(shots && { shots }) }
+    log.assets[record.assetId] = logged
+    return logged
+  })
+}
+
+/** Each note goes to the shot that shares most with the one that it was written for. */
+export function keepNotes(shots: readonly ShotRecord[], earlier: readonly ShotRecord[]): ShotRecord[] {
+  const notes = new Map<ShotRecord, string[]>()
+  for (const old of earlier) {
+    if (!old.note || shots.length === 0) continue
+    const heir = shots.reduce((best, shot) =>
+      sharedSeconds(shot, old) > sharedSeconds(best, old) ? shot : best,
+    )
+    notes.set(heir, [...(notes.get(heir) ?? []), old.note])
+  }
+  return shots.map((shot) => {
+    const { note: _, ...measured } = shot
+    const kept = notes.get(shot)
+    return { ...measured, ...(kept && { note: kept.join('; ') }) }
+  })
+}
+
+function sharedSeconds(one: SourceRange, other: SourceRange): number {
+  return Math.min(one.end, other.end) - Math.max(one.start, other.start)
+}
+
+function kindOf(mimeType: string): string | undefined {
+  return /^(video|audio)\//.exec(mimeType)?.[1]
 }
 
 async function understandAssets(
@@ -69,14 +115,14 @@ async function understandAssets(
   const failed: MediaMetadata[] = []
   let reused = 0
   for (const media of assets) {
-    const kind = /^(video|audio)\//.exec(media.mimeType)?.[1]
+    const kind = kindOf(media.mimeType)
     if (!kind || MediaLibraryStore.getState().brokenMediaIds.includes(media.id)) {
       skipped.push(media)
       continue
     }
     const known = log.assets[media.id]
     const isCurrent = !refresh && known?.version === RECORD_VERSION
-    const record = isCurrent ? known : await measureAsset(media, kind, known, signal).catch(unreadable)
+    const record = isCurrent ? known : await measureAsset(media, kind, signal).catch(unreadable)
     assertCurrent()
     if (!record) {
       failed.push(media)
@@ -85,7 +131,6 @@ async function understandAssets(
     if (isCurrent) reused++
     const logged = await withWords(record, signal)
     assertCurrent()
-    log.assets[media.id] = logged
     records.push(logged)
   }
   return { records, reused, skipped, failed }
@@ -97,23 +142,11 @@ function unreadable(error: unknown): null {
   return null
 }
 
-async function measureAsset(
-  media: MediaMetadata,
-  kind: string,
-  known: ShotLogRecord | undefined,
-  signal: AbortSignal,
-): Promise<ShotLogRecord> {
+async function measureAsset(media: MediaMetadata, kind: string, signal: AbortSignal): Promise<ShotLogRecord> {
   const { id, fileName, duration } = media
   const record = { version: RECORD_VERSION, assetId: id, file: fileName, kind, duration }
   if (kind === 'video') {
-    const shots = await understandVideoShots(media, () => decodeSound(id), signal)
-    // Measured again, the same shot keeps what was seen in it.
-    const noteOf = ({ start, end }: ShotRecord) =>
-      known?.shots?.find((shot) => shot.start === start && shot.end === end)?.note
-    return {
-      ...record,
-      shots: shots.map((shot) => ({ ...shot, ...(noteOf(shot) && { note: noteOf(shot) }) })),
-    }
+    return { ...record, shots: await understandVideoShots(media, () => decodeSound(id), signal) }
   }
   const { tempo, downbeats, sections } = await readAudioAnalysis(id, signal)
   const { bpm, confidence } = tempo
@@ -143,10 +176,9 @@ async function withWords(record: ShotLogRecord, signal: AbortSignal): Promise<Sh
     shots: record.shots.map(({ words: _, description: _description, ...shot }) => {
       const isInside = (time: number) => time >= shot.start && time < shot.end
       const words = spoken.filter(({ start }) => isInside(start)).map(({ text }) => text.trim())
-      const shared = ({ start, end }: SourceRange) => Math.min(end, shot.end) - Math.max(start, shot.start)
       const [scene] = (analysis?.scenes ?? [])
-        .filter((seen) => shared(seen) > 0)
-        .sort((one, other) => shared(other) - shared(one))
+        .filter((seen) => sharedSeconds(seen, shot) > 0)
+        .sort((one, other) => sharedSeconds(other, shot) - sharedSeconds(one, shot))
       return {
         ...shot,
         ...(words.length > 0 && { words: words.join(' ') }),
@@ -189,7 +221,7 @@ function resultOf({
 }
 
 function namesOf(assets: readonly MediaMetadata[]): string {
-  return cutText(assets.map(({ fileName }) => fileName).join(', '), MAX_SKIPPED_TEXT)
+  return cutText(assets.map(({ fileName }) => outsideText(fileName)).join(', '), MAX_SKIPPED_TEXT)
 }
 
 function shotOf(log: ShotLog, assetId: string, number: number): ShotRecord {

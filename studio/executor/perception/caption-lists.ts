@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ListCaptionsArgs } from '@quobrix/agent-core/tools/speech'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { captionLookTemplates } from '@/text/captions/look-templates'
 import { captionRecipes } from '@/text/captions/recipes'
@@ -18,7 +19,9 @@ export async function listCaptions(
   const clip = findClips([itemId])[0]!
   const caption =
     findCaption(clip.id) ??
-    refuseInvalid(`“${clip.label || clip.type}” has no captions. Add them with add_captions first.`)
+    refuseInvalid(
+      `${quoteOutside(clip.label || clip.type)} has no captions. Add them with add_captions first.`,
+    )
   const { fps } = useTimelineStore.getState()
   const sourceCues = new Map(caption.transcript?.cues.map((cue) => [cue.id, cue]))
   const { page, total, nextOffset } = pageOf(caption.cues, request)

@@ -164,23 +164,22 @@ function flattenNestedEntries(
   })
 }
 
+const drawingOrders = new WeakMap<ReviewTimeline, TimelineItem[]>()
+
 /** What draws by itself at a frame, in drawing order. */
-export function shownLayers({ tracks, items }: ReviewTimeline, frame: number): TimelineItem[] {
+export function shownLayers(view: ReviewTimeline, frame: number): TimelineItem[] {
+  const order = drawingOrders.get(view) ?? inDrawingOrder(view)
+  drawingOrders.set(view, order)
+  return order.filter((item) => frame >= item.from && frame < itemEnd(item))
+}
+
+function inDrawingOrder({ tracks, items }: ReviewTimeline): TimelineItem[] {
   const consumed = matteSourceIds(items)
-  const stack = visibleTracks(tracks)
+  const drawn = items.filter((item) => !item.hidden && hasPicture(item) && !consumed.has(item.id))
+  return visibleTracks(tracks)
     .filter((track) => !track.guide)
     .toSorted((a, b) => b.order - a.order)
-  return stack.flatMap((track) =>
-    items.filter(
-      (item) =>
-        item.trackId === track.id &&
-        !item.hidden &&
-        frame >= item.from &&
-        frame < itemEnd(item) &&
-        hasPicture(item) &&
-        !consumed.has(item.id),
-    ),
-  )
+    .flatMap(({ id }) => drawn.filter(({ trackId }) => trackId === id))
 }
 
 export function hasPicture({ type, isMask, groupStyle }: TimelineItem): boolean {

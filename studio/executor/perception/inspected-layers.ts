@@ -49,9 +49,8 @@ export function inspectLayers(
 }
 
 /** Both clips of every transition that a frame lies in. */
-export function clipsInTransitionAt({ transitions, items }: ReviewTimeline, frame: number): Set<string> {
-  const itemById = new Map(items.map((item) => [item.id, item]))
-  const windows = buildTransitionWindows(transitions, itemById)
+export function clipsInTransitionAt(view: ReviewTimeline, frame: number): Set<string> {
+  const windows = buildTransitionWindows(view.transitions, evaluateFrame(view, frame).itemById)
   return new Set(
     windows
       .filter(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
@@ -83,7 +82,8 @@ function nameOf(item: TimelineItem): string {
   return cutText(words, MAX_NAME_LENGTH)
 }
 
-function isOpaque({ item, transform, matte }: DrawnLayer): boolean {
+/** Whether nothing behind its box can be seen. */
+export function isOpaque({ item, transform, matte }: DrawnLayer): boolean {
   const { type, masks = [], blendMode = 'normal', occlusion, subjectMatte, cornerPin, effects = [] } = item
   const isWhole = !matte && masks.length === 0 && !occlusion && !subjectMatte?.cutOut && !cornerPin
   const isUpright = Math.abs(transform.rotation % 90) < 0.5 && !transform.skew

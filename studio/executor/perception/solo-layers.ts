@@ -1,3 +1,4 @@
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { renderDependencyIds } from '@/animation/drivers/dependencies'
 import { itemEnd } from '@/document/core/item-rules'
 import { matteSourceIds, matteSourceItemAt } from '@/document/core/matte-sources'
@@ -206,5 +207,5 @@ function spansOf(items: readonly TimelineItem[], ids: readonly string[]): [numbe
 function tellPlace(id: string, nested: NestedLayer | undefined): string {
   if (!nested) return `${id} is on the timeline`
   const { composition, path } = nested.instance
-  return `${id} is inside “${composition.name}” (precomp layer ${path.at(-1)})`
+  return `${id} is inside ${quoteOutside(composition.name)} (precomp layer ${path.at(-1)})`
 }

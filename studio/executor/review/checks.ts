@@ -1,3 +1,4 @@
+import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
 import type {
   CheckSummary,
   MergedFinding,
@@ -85,7 +86,7 @@ function findingLine(finding: MergedFinding): string {
   const { category, code, severity, message, waived } = finding
   const mark = waived !== undefined ? 'waived' : severity === 'fail' ? '✗' : '!'
   const kept = waived === undefined ? '' : ` (kept: ${waived})`
-  return `${mark} ${category} ${code}${findingPlace(finding)}: ${message}${kept}`
+  return onOneLine(`${mark} ${category} ${code}${findingPlace(finding)}: ${message}${kept}`)
 }
 
 /** Failures first, what is kept last. */

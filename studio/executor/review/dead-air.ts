@@ -7,7 +7,7 @@ import type { ClipSourceSpan } from './clip-sources'
 import { tellSeconds } from './wording'
 
 /** The pause that a viewer of each kind of video waits through. */
-const MAX_PAUSE_SECONDS: Record<VideoKind, number> = { promo: 0.6, social: 0.6, explainer: 1.2, other: 2 }
+const MAX_PAUSE_SECONDS: Record<VideoKind, number> = { promo: 0.8, social: 0.8, explainer: 1.5, other: 1.5 }
 
 /** Kinds whose viewers leave when nothing happens at once. */
 const IMPATIENT: ReadonlySet<VideoKind> = new Set(['promo', 'social'])

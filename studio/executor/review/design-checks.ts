@@ -1,3 +1,4 @@
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { deltaE2000, type Lab, labOf, parseHexColor } from '@/base/color'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { layerColors } from '../perception/layer-colors'
@@ -67,7 +68,7 @@ const GENERIC_LABELS = new Set([
 
 const UPSCALE_SOFT = 1.1
 const MAIN_PICTURE_COVER = 0.5
-const FOOTAGE_UPSCALE_MAX = 1.25
+const FOOTAGE_UPSCALE_MAX = 1.3
 
 /** Colours of another hue than those of the brief. */
 export function checkBrandColours(
@@ -109,7 +110,7 @@ export function checkGenericLabels(items: readonly TimelineItem[]): ReviewFindin
   const named = items.filter((item) => item.type === 'controller' || isReviewed(item))
   const generic = named.filter(({ label }) => GENERIC_LABELS.has(label.trim().toLowerCase()))
   if (generic.length < GENERIC_LABELS_MIN || generic.length < GENERIC_SHARE_MIN * named.length) return []
-  const message = `${generic.length} of ${named.length} layers are named only by their type (“${generic[0]!.label}”…); name nodes after what they show (id or name) so the timeline reads`
+  const message = `${generic.length} of ${named.length} layers are named only by their type (${quoteOutside(generic[0]!.label)}…); name nodes after what they show (id or name) so the timeline reads`
   return [{ category: 'editability', code: 'generic_labels', severity: 'warn', message }]
 }
 
@@ -117,7 +118,7 @@ export function checkGenericLabels(items: readonly TimelineItem[]): ReviewFindin
 export function checkFixedData(items: readonly TimelineItem[]): ReviewFinding[] {
   const numbers = items.filter((item) => item.type === 'text' && item.textCounter)
   if (numbers.length < 2 || items.some((item) => item.recipe)) return []
-  const message = `${numbers.length} numbers (“${numbers[0]!.label}”…) are fixed in their layers: build data graphics as a recipe group, each value a param() and the script run with recipe, so a person changes a number in the inspector and its bar and label follow`
+  const message = `${numbers.length} numbers (${quoteOutside(numbers[0]!.label)}…) are fixed in their layers: build data graphics as a recipe group, each value a param() and the script run with recipe, so a person changes a number in the inspector and its bar and label follow`
   return [{ category: 'editability', code: 'fixed_data', severity: 'warn', message }]
 }
 

@@ -1,3 +1,4 @@
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { itemEnd } from '@/document/core/item-rules'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
@@ -17,7 +18,7 @@ const WORD_MARGIN_SECONDS = 0.04
 const POP_LEVEL_DBFS = -36
 /** Around the cut, where a click would be heard. */
 const POP_WINDOW_SECONDS = 0.02
-const FLASH_FRAMES_MAX = 5
+const FLASH_FRAMES_MAX = 6
 const SOFT_SHARE = 0.5
 const BLOWN_OUT_SHARE = 0.05
 const CLIPPED_SAMPLES_SHARE = 0.0001
@@ -156,5 +157,5 @@ function tellCutWord(side: Side, word: { text: string; start: number; end: numbe
   const [start, end] = [tellSeconds(word.start), tellSeconds(word.end)]
   const [verb, point, keep, drop] =
     side === 'start' ? ['starts', 'in', start, end] : ['ends', 'out', end, start]
-  return `the clip ${verb} inside “${word.text.trim()}” (source ${start}–${end}): the word is clipped. Move the ${point} point to source ${keep} to keep the word or ${drop} to drop it, or cut in the pause next to it`
+  return `the clip ${verb} inside ${quoteOutside(word.text.trim())} (source ${start}–${end}): the word is clipped. Move the ${point} point to source ${keep} to keep the word or ${drop} to drop it, or cut in the pause next to it`
 }

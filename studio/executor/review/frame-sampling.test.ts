@@ -25,6 +25,7 @@ it('looks at each rest and into the middle of each move', () => {
   const view = makeView([makeLayer('title', 'shape', SPAN)], { keyframes: [moving(40, 60)] })
   expect(sampleReviewFrames(view)).toEqual([
     { frame: 20, why: 'rest' },
+    { frame: 37, why: 'rest' },
     { frame: 50, why: 'move' },
     { frame: 179, why: 'rest' },
     { frame: 296, why: 'rest' },

@@ -13,7 +13,7 @@ export interface SampledFrame {
 }
 
 /** A longer change is a drift, not a move. */
-const MOVE_SPAN_SECONDS = 3
+const MOVE_SPAN_SECONDS = 1
 const MIN_REST_FRAMES = 3
 const UNSEEN_TYPES = ['audio', 'camera', 'light']
 

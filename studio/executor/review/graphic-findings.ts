@@ -1,5 +1,6 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import { checkGraphicScene } from '@quobrix/agent-core/scenes/code-layer-checks'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { GraphicItem, TimelineItem } from '@/document/records'
 import type { ReviewFinding } from '../records'
 
@@ -37,6 +38,6 @@ export async function graphicFindings(
 }
 
 function placeholderFinding({ id, label, from }: GraphicItem): ReviewFinding {
-  const message = `"${label}" is still a placeholder: fill it with quobrix graphic revise --item-id <id> --source-file …, or delete it.`
+  const message = `"${outsideText(label)}" is still a placeholder: fill it with quobrix graphic revise --item-id <id> --source-file …, or delete it.`
   return { category: 'editability', code: 'placeholder', severity: 'fail', message, frame: from, itemId: id }
 }

@@ -2,9 +2,17 @@ import { motionPresetSlots } from '@/animation/presets/apply-presets'
 import { evaluateLane } from '@/animation/values/interpolation'
 import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import { transitionSpan } from '@/document/core/transition-rules'
-import type { Composition, ItemKeyframes, Keyframe, TimelineItem, VectorLane } from '@/document/records'
+import type {
+  Composition,
+  ItemKeyframes,
+  Keyframe,
+  TextItem,
+  TimelineItem,
+  VectorLane,
+} from '@/document/records'
 import { compositionInstances, nestedLayerEntries } from '../perception/composition-instances'
 import type { ReviewTimeline } from '../records'
+import { staggerSpans } from './motion/activity'
 
 type LandingView = Pick<ReviewTimeline, 'items' | 'keyframes' | 'transitions' | 'fps'>
 
@@ -96,11 +104,24 @@ export function landingFrame(layer: TimelineItem, view: LandingView): number | n
   const cameraRest = layer.type === 'camera' ? null : cameraRigLanding(view)
   if (cameraRest !== null && layer.from < cameraRest && isIn3D(layer)) landings.push(cameraRest)
   if (layer.fadeIn) landings.push(layer.from + Math.round(layer.fadeIn * fps))
+  if (layer.type === 'text') landings.push(...textArrivals(layer))
+  const matte = items.find(({ id }) => id === layer.trackMatte?.itemId)
+  // A matte of its own would not bring this layer in.
+  const revealed = matte ? landingFrame({ ...matte, trackMatte: undefined }, view) : null
+  if (revealed !== null && revealed > layer.from && revealed < itemEnd(layer)) landings.push(revealed)
   for (const { leftClipId, rightClipId, durationInFrames, alignment } of transitions) {
     const left = rightClipId === layer.id && items.find(({ id }) => id === leftClipId)
     if (left) landings.push(transitionSpan(left, layer, durationInFrames, alignment).rightFrame)
   }
   return landings.length > 0 ? Math.max(...landings) : null
+}
+
+/** When the last unit of a text is in place that animators bring in one after another. */
+function textArrivals(layer: TextItem): number[] {
+  const middle = layer.from + layer.durationInFrames / 2
+  return staggerSpans(layer)
+    .filter(([start]) => start < middle)
+    .map(([, end]) => Math.ceil(end))
 }
 
 /** Where the turns of what carries a camera are over. */

@@ -1,4 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import type { Marker, TimelineItem } from '@/document/records'
 import type { ReviewFinding, ReviewTimeline } from '../records'
@@ -41,7 +42,7 @@ export function checkEndCard(view: ReviewTimeline, kind: VideoKind | undefined):
   if (held >= shortest - END_CARD_TOLERANCE && held <= longest + END_CARD_TOLERANCE) return []
   const advice =
     held < shortest ? 'give it time to be read' : 'shorten it, or give the extra time to the beat before'
-  const message = `the last beat (“${last.label}”) holds ${held.toFixed(1)} s; an end card holds ${shortest}–${longest} s: ${advice}`
+  const message = `the last beat (${quoteOutside(last.label)}) holds ${held.toFixed(1)} s; an end card holds ${shortest}–${longest} s: ${advice}`
   const severity = isShortForm(kind) ? 'fail' : 'warn'
   return [
     { category: 'pacing', code: 'end_card_length', severity, message, frame: last.from, itemId: last.id },
@@ -86,7 +87,7 @@ export function checkLightingJumps({ items, fps }: ReviewTimeline): ReviewFindin
     if (!first) return []
     const { edge, layer, verb } = first
     const tell = (frame: number) => `${(frame / fps).toFixed(2)} s`
-    const message = `the light “${light.label || light.id}” ${verb} at ${tell(edge)} while “${layer.label || layer.id}”, a lit 3D layer, shows from ${tell(layer.from)} to ${tell(itemEnd(layer))}, so its colour jumps mid-hold; give the light the layer's span (its at and duration), or key the light's intensity for a deliberate change`
+    const message = `the light ${quoteOutside(light.label || light.id)} ${verb} at ${tell(edge)} while ${quoteOutside(layer.label || layer.id)}, a lit 3D layer, shows from ${tell(layer.from)} to ${tell(itemEnd(layer))}, so its colour jumps mid-hold; give the light the layer's span (its at and duration), or key the light's intensity for a deliberate change`
     const about = { category: 'colour', code: 'lighting_jump', severity: 'fail', message } as const
     return [{ ...about, frame: edge, itemId: light.id }]
   })

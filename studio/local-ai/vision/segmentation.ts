@@ -1,7 +1,7 @@
 import { ModelWorker } from '../models/model-worker'
 import type { ObjectWork } from './follow-object'
 import { type CornerBox, maskArea, maskBox } from './mask-grid'
-import type { SegmentationAnswer, SegmentationRequest } from './segmentation-messages'
+import type { PickedFrame, SegmentationAnswer, SegmentationRequest } from './segmentation-messages'
 import { takeVisionAnswer, type VisionResult, type VisionWorkOptions } from './work-messages'
 
 export { maskArea, maskBox } from './mask-grid'
@@ -30,19 +30,27 @@ const worker = new ModelWorker<SegmentationRequest, SegmentationAnswer>(
 )
 const NEVER = new AbortController().signal
 
-/** Makes that frame the one to pick on. */
-export async function segmentFrame(file: File | Blob, sourceSeconds: number): Promise<void> {
-  await worker.request({ op: 'frame', file, seconds: sourceSeconds }, NEVER, ({ type }) => type === 'frame')
+const fileNumbers = new WeakMap<Blob, number>()
+let fileCount = 0
+
+/** Looks at a frame ahead of the first pick on it. */
+export async function segmentFrame(file: Blob, sourceSeconds: number): Promise<void> {
+  const frame = pickedFrame(file, sourceSeconds)
+  await worker.request({ op: 'frame', frame }, NEVER, ({ type }) => type === 'frame')
 }
 
 /** What a click there may mean, the best first; empty when nothing stands out. */
-export async function segmentCandidates(point: [number, number]): Promise<PickedMask[]> {
-  const masks = await requestMasks({ op: 'candidates', point })
+export async function segmentCandidates(
+  file: Blob,
+  sourceSeconds: number,
+  point: [number, number],
+): Promise<PickedMask[]> {
+  const masks = await requestMasks({ op: 'candidates', frame: pickedFrame(file, sourceSeconds), point })
   return masks.filter(({ area }) => area > 0)
 }
 
-export async function segmentBox(box: CornerBox): Promise<PickedMask> {
-  return (await requestMasks({ op: 'box', box }))[0]!
+export async function segmentBox(file: Blob, sourceSeconds: number, box: CornerBox): Promise<PickedMask> {
+  return (await requestMasks({ op: 'box', frame: pickedFrame(file, sourceSeconds), box }))[0]!
 }
 
 /** The matte of a picked object through its clip. */
@@ -54,6 +62,12 @@ export function runObjectMatte(
   return worker.request({ op: 'propagate', file, work }, options.signal, (answer) =>
     answer.type === 'frame' || answer.type === 'masks' ? undefined : takeVisionAnswer(answer, options),
   )
+}
+
+function pickedFrame(file: Blob, seconds: number): PickedFrame {
+  const fileNumber = fileNumbers.get(file) ?? ++fileCount
+  fileNumbers.set(file, fileNumber)
+  return { file, fileNumber, seconds }
 }
 
 function requestMasks(request: SegmentationRequest): Promise<PickedMask[]> {

@@ -2,12 +2,12 @@ import { answerRequests } from '@/media/workers/answer-requests'
 import { inferenceBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
 import { encodeFrameAt, followObject, openPickedClip } from './follow-object'
-import type { SegmentationAnswer, SegmentationRequest } from './segmentation-messages'
+import type { PickedFrame, SegmentationAnswer, SegmentationRequest } from './segmentation-messages'
 import { SegmentationModel } from './segmentation-model'
 
 let loading: Promise<SegmentationModel> | null = null
-/** The one that boxes and clicks are about. */
-let current: ReturnType<SegmentationModel['encode']> | null = null
+/** The frame that was last picked on; the next pick is mostly on the same. */
+let latest: { key: string; encoded: ReturnType<SegmentationModel['encode']> } | null = null
 
 answerRequests<SegmentationRequest, SegmentationAnswer | ModelLoadReport>(
   'SegmentationWorker',
@@ -21,15 +21,14 @@ answerRequests<SegmentationRequest, SegmentationAnswer | ModelLoadReport>(
       })
     switch (request.op) {
       case 'frame':
-        current = encodePickedFrame(model, request.file, request.seconds)
-        await current
+        await encodedFrame(model, request.frame)
         task.answer({ type: 'frame' })
         return
       case 'box':
-        sendMasks([await model.box(await pickedFrame(), request.box)])
+        sendMasks([await model.box(await encodedFrame(model, request.frame), request.box)])
         return
       case 'candidates':
-        sendMasks(await model.candidates(await pickedFrame(), request.point))
+        sendMasks(await model.candidates(await encodedFrame(model, request.frame), request.point))
         return
       case 'propagate':
         await followObject(model, request.file, request.work, task)
@@ -54,16 +53,22 @@ function loadModel(report: (report: ModelLoadReport) => void): Promise<Segmentat
   return loading
 }
 
-async function encodePickedFrame(model: SegmentationModel, file: Blob, seconds: number) {
+function encodedFrame(model: SegmentationModel, frame: PickedFrame): ReturnType<SegmentationModel['encode']> {
+  const key = `${frame.fileNumber}:${frame.seconds}`
+  if (latest?.key === key) return latest.encoded
+  const encoded = encodePickedFrame(model, frame)
+  latest = { key, encoded }
+  encoded.catch(() => {
+    if (latest?.encoded === encoded) latest = null
+  })
+  return encoded
+}
+
+async function encodePickedFrame(model: SegmentationModel, { file, seconds }: PickedFrame) {
   const clip = await openPickedClip(file)
   try {
     return await encodeFrameAt(model, clip, seconds)
   } finally {
     clip.dispose()
   }
-}
-
-function pickedFrame() {
-  if (!current) throw new Error('No frame was chosen to pick on.')
-  return current
 }

@@ -17,7 +17,7 @@ import { storedResultId } from '@/storage/workspace/vision-format'
 import { LocalRuntimeStore, RuntimeRegistry } from '../models/runtimes'
 import { storeTinyModels } from '../models/tiny-models-fixture'
 import { followClipVision } from './clip-vision'
-import { segmentCandidates, segmentFrame } from './segmentation'
+import { segmentCandidates } from './segmentation'
 import { fillJobState, matteJobStatus, requestVisionJob } from './vision-jobs'
 import { visionJobState } from './vision-states'
 
@@ -71,8 +71,7 @@ it('lists the models that are loaded, and unloads them', async () => {
   const [runtime] = Object.values(LocalRuntimeStore.getState().runtimesById)
   expect(runtime).toMatchObject({ modelLabel: 'SAM 2.1', state: 'ready', activeJobs: 0, backend: 'wasm' })
   expect(await RuntimeRegistry.unloadAll()).toBe(1)
-  await segmentFrame(film, 0.05)
-  const [mask] = await segmentCandidates([0.1, 0.1])
+  const [mask] = await segmentCandidates(film, 0.05, [0.1, 0.1])
   expect(mask).toMatchObject({ area: 1 / 16, box: [0, 0, 0.25, 0.25] })
 })
 

@@ -1,5 +1,5 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { Tensor } from 'onnxruntime-web/webgpu'
-import { yieldToBrowserEventLoop } from './event-loop'
 import type { AudioChunk, CodeFrame } from './records'
 import type { SpeechModels } from './tts-runtime'
 

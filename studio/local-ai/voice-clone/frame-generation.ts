@@ -1,5 +1,5 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { Tensor, TypedTensor } from 'onnxruntime-web/webgpu'
-import { yieldToBrowserEventLoop } from './event-loop'
 import type { CodeFrame, GenerationDefaults } from './records'
 import { carryOver, resetLocalCachedState, type Tensors } from './synthesis-inputs'
 import {

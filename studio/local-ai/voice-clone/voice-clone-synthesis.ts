@@ -1,5 +1,5 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { decodeFullAudio, decodeFullAudioIncremental, StreamDecoder } from './codec-decode'
-import { yieldToBrowserEventLoop } from './event-loop'
 import { type GenerationOptions, generateAudioFrames, warmUpFrames } from './frame-generation'
 import { buildVoiceCloneRequestRows } from './prompt-rows'
 import type {

@@ -1,6 +1,6 @@
 import {
+  checkGraphicFrameInputs,
   graphicBackgroundFrameSchema,
-  graphicFrameInputsSchema,
 } from '@quobrix/agent-core/graphics/frame-inputs'
 import { graphicPartOverridesSchema } from '@quobrix/agent-core/graphics/parts'
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
@@ -107,7 +107,7 @@ export function validateGraphicFrameRequest(
     throw new Error('The graphic did not declare a composition background input.')
   }
   if (background) graphicBackgroundFrameSchema.parse(background)
-  if (inputs) graphicFrameInputsSchema.parse(inputs)
+  if (inputs) checkGraphicFrameInputs(inputs)
   if (parts) graphicPartOverridesSchema.parse(parts)
 }
 

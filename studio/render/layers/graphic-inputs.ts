@@ -1,4 +1,8 @@
-import type { GraphicBackgroundFrame, GraphicFrameInputs } from '@quobrix/agent-core/graphics/frame-inputs'
+import {
+  type GraphicBackgroundFrame,
+  type GraphicFrameInputs,
+  MAX_INPUT_TIMES,
+} from '@quobrix/agent-core/graphics/frame-inputs'
 import { placePoint } from '@/animation/values/box-matrix'
 import { itemEnd } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
@@ -134,6 +138,7 @@ function captionWords(caption: CaptionItem, item: GraphicItem, fps: number): Sce
     caption.cues
       .filter(({ id, hidden }) => !hidden && (!cueIds || cueIds.includes(id)))
       .flatMap(wordsOfCue)
+      .slice(0, MAX_INPUT_TIMES)
       .map(({ id, text, startSeconds, endSeconds }) => ({
         ...{ id, text },
         start: toSceneSeconds(item, caption.from + startSeconds * fps, fps),
@@ -153,6 +158,7 @@ function playedBeats(found: SceneBeatInput, sound: TimelineItem, item: GraphicIt
         .filter((frame) => frame >= from && frame < itemEnd(sound))
         .map((frame) => toSceneSeconds(item, frame, fps))
         .sort((one, other) => one - other)
+        .slice(0, MAX_INPUT_TIMES)
     return {
       bpm: Math.min(MAX_BPM, (found.bpm * (speed ?? 1)) / (item.speed ?? 1)),
       ...{ beats: toScene(found.beats), downbeats: toScene(found.downbeats) },

@@ -1,7 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { checkStoragePath, projectPath } from './paths'
-import { readJson, writeJsonAtomic } from './workspace-files'
+import { readJson, readWorkspaceFile, writeJsonAtomic, writeWorkspaceFile } from './workspace-files'
 
 const CREATION_RECORD = 'creation.json'
 
@@ -33,6 +33,15 @@ export async function writeProjectFile(
     value,
     guard,
   )
+}
+
+/** Copies a file that can't be read any more beside itself, before a new one takes its place. */
+export async function keepDamagedProjectFile(projectId: string, path: string): Promise<void> {
+  const root = currentWorkspaceRoot()
+  const names = projectPath(projectId, ...checkStoragePath(path))
+  const file = await readWorkspaceFile(root, names)
+  const aside = `${names.at(-1)}.damaged-${Date.now()}`
+  if (file) await writeWorkspaceFile(root, [...names.slice(0, -1), aside], file)
 }
 
 export async function writeCreationRecord(

@@ -63,12 +63,16 @@ export const graphicValuesSchema = keyedRecord(
 
 export type GraphicValues = z.infer<typeof graphicValuesSchema>
 
+/** A scene's controls stay the same from frame to frame. */
+const checkedControls = new WeakMap<readonly GraphicControl[], GraphicControl[]>()
+
 /** Every control's default, overlaid with the given values; throws when one does not fit its control. */
 export function resolveGraphicValues(
   controls: readonly GraphicControl[],
   values: GraphicValues,
 ): GraphicValues {
-  const checked = graphicControlsSchema.parse(controls)
+  const checked = checkedControls.get(controls) ?? graphicControlsSchema.parse(controls)
+  checkedControls.set(controls, checked)
   const resolved = new Map(checked.map((control) => [control.id, control.default]))
   for (const [id, value] of Object.entries(values)) {
     const control = checked.find((candidate) => candidate.id === id)
@@ -101,9 +105,9 @@ function settingFault(control: GraphicControl): string | undefined {
     return 'Enum options must be unique and contain the default.'
   }
   if (control.kind !== 'number') return undefined
+  if (control.default >= control.min && control.default <= control.max) return undefined
   const [min, max, value] = [control.min, control.max, control.default].map(inEnglish)
   if (control.min > control.max) return `Setting “${control.id}” has min ${min} above max ${max}.`
-  if (control.default >= control.min && control.default <= control.max) return undefined
   const limit = inEnglish(NUMBER_CONTROL_LIMIT)
   return `Setting “${control.id}” defaults to ${value}, outside its min ${min} and max ${max}: give min and max that hold it (up to ±${limit}).`
 }

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import '../no-generated-code'
 
-const MAX_INPUT_TIMES = 20_000
+/** Words, and beats of each kind. */
+export const MAX_INPUT_TIMES = 20_000
 
 const frameSide = z.int().min(1).max(4096)
 
@@ -49,3 +50,18 @@ export const graphicFrameInputsSchema = z.strictObject({
 })
 
 export type GraphicFrameInputs = z.infer<typeof graphicFrameInputsSchema>
+
+/** Words and beats come in lists of thousands that stay the same from frame to frame. */
+const checkedLists = new WeakSet<object>()
+
+/** Throws on inputs that no scene takes. A list that passed once is not read again. */
+export function checkGraphicFrameInputs(inputs: GraphicFrameInputs): void {
+  const { words, beats, ...others } = inputs
+  graphicFrameInputsSchema.parse({
+    ...others,
+    ...(words && !checkedLists.has(words) && { words }),
+    ...(beats && !checkedLists.has(beats) && { beats }),
+  })
+  if (words) checkedLists.add(words)
+  if (beats) checkedLists.add(beats)
+}

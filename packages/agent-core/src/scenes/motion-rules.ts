@@ -124,16 +124,15 @@ export function layoutTweens({ tweens }: ScenePage): CodeLayerFinding[] {
 /** The CSS transform of every simple selector that has one; the first that is found counts. */
 function cssTransforms({ styles, inlineStyles }: ScenePage): ReadonlyMap<string, string> {
   const transforms = new Map<string, string>()
-  const read = (selector: string, block: string) => {
+  const read = (selectors: readonly string[], block: string) => {
     const transform = /(?:^|[;\s])transform\s*:([^;]*)/i.exec(block)?.[1]?.trim()
-    if (transform && transform !== 'none' && !transforms.has(selector)) transforms.set(selector, transform)
+    if (!transform || transform === 'none') return
+    for (const selector of selectors) if (!transforms.has(selector)) transforms.set(selector, transform)
   }
   for (const style of styles) {
-    for (const { opening, inner } of stretchesOf(style, /([#.][\w-]+)\s*\{/, /\}/)) read(opening[1]!, inner)
+    for (const { opening, inner } of stretchesOf(style, /([#.][\w-]+)\s*\{/, /\}/)) read([opening[1]!], inner)
   }
-  for (const { selectors, body } of inlineStyles) {
-    for (const selector of selectors) read(selector, body)
-  }
+  for (const { selectors, body } of inlineStyles) read(selectors, body)
   return transforms
 }
 

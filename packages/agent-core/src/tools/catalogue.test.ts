@@ -71,7 +71,7 @@ it('has the same fingerprint in a minified build without anything of Node', { ti
       },
     },
   })) as Rolldown.RolldownOutput[]
-  const page = { crypto, TextEncoder, URL }
+  const page = { crypto, setTimeout, TextEncoder, URL }
   const manifest = await runInNewContext(`${output?.output[0].code}; page.getCapabilityManifest()`, page)
   expect(manifest.fingerprint).toBe((await getCapabilityManifest()).fingerprint)
 })

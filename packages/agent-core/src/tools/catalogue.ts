@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { yieldToBrowserEventLoop } from '../event-loop'
 import { hashBytes } from '../hash-bytes'
 import { type CapabilityManifest, EDITOR_API_VERSION, type ToolInfo, type ToolRecord } from '../records'
 import * as audio from './audio'
@@ -49,15 +50,21 @@ export function getCapabilityInfo(name: string): ToolInfo | undefined {
 /** A tool as an agent is offered it. */
 export type CapabilityEntry = { name: ToolName } & ToolInfo & { inputSchema: z.core.JSONSchema.BaseSchema }
 
+const entries = new Map<ToolName, CapabilityEntry>()
 let catalog: readonly CapabilityEntry[] | undefined
 
 export function getCapabilityCatalog(): readonly CapabilityEntry[] {
-  catalog ??= capabilityNames.map((name) => ({
-    name,
-    ...toolInfo[name],
-    inputSchema: publishArguments(toolSchemas[name]),
-  }))
+  catalog ??= capabilityNames.map(entryOf)
   return catalog
+}
+
+function entryOf(name: ToolName): CapabilityEntry {
+  const entry = entries.get(name) ?? {
+    ...{ name, ...toolInfo[name] },
+    inputSchema: publishArguments(toolSchemas[name]),
+  }
+  entries.set(name, entry)
+  return entry
 }
 
 let manifest: Promise<CapabilityManifest> | undefined
@@ -72,6 +79,11 @@ export function getCapabilityManifest(): Promise<CapabilityManifest> {
 
 /** The fingerprint hangs on the order of keys, in the entries as in their schemas. */
 async function createManifest(): Promise<CapabilityManifest> {
+  // All schemas at once would hold up the page for a quarter of a second.
+  for (const name of capabilityNames) {
+    entryOf(name)
+    await yieldToBrowserEventLoop()
+  }
   const text = JSON.stringify({ version: EDITOR_API_VERSION, catalog: getCapabilityCatalog() })
   return {
     version: EDITOR_API_VERSION,

@@ -1,6 +1,6 @@
 import type { RangeAssembly } from '@quobrix/agent-core/operations/placement'
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -154,7 +154,7 @@ function endOnCut(
 
 function checkAssembledMedium({ fileName, mimeType }: MediaMetadata): void {
   if (/^(?:video|audio)\//.test(mimeType)) return
-  refuseInvalid(`${fileName} has no source time to take a range of. Place it with insert_media.`)
+  refuseInvalid(`${outsideText(fileName)} has no source time to take a range of. Place it with insert_media.`)
 }
 
 /** Inside the agent's edit: what differs from the review takes it back. */
@@ -185,6 +185,6 @@ function tracksAddedBy(edit: PreparedSourceEdit, before: readonly Track[]): Trac
 function describeSegment({ assetId, sourceRange, speech }: ResolvedSegment, sources: Sources): string {
   const { startSeconds, endSeconds } = sourceRange
   const seconds = `${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`
-  const name = cutText(sources.get(assetId)!.media.fileName, MAX_NAME)
-  return speech ? `“${speech.text}” from ${name}, ${seconds}` : `${name}, ${seconds}`
+  const name = outsideText(sources.get(assetId)!.media.fileName, MAX_NAME)
+  return speech ? `${quoteOutside(speech.text)} from ${name}, ${seconds}` : `${name}, ${seconds}`
 }

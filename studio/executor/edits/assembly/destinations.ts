@@ -1,4 +1,4 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
@@ -44,7 +44,7 @@ export function destinationDetails(
       .filter(({ id }) => used.has(id))
       .map(
         ({ id, name }) =>
-          `Destination ${cutText(name, MAX_NAME)} (${id})${newTrackIds.has(id) ? ' (new)' : ''}.`,
+          `Destination ${outsideText(name, MAX_NAME)} (${id})${newTrackIds.has(id) ? ' (new)' : ''}.`,
       ),
     audioMode === undefined ? 'No separate audio companion track is requested.' : AUDIO_SENTENCES[audioMode],
   ]

@@ -1,6 +1,7 @@
 import { AUDIO_EFFECT_DEFINITIONS, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import type { AudioStyle } from '@quobrix/agent-core/operations/audio'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { setAudioEffects, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -50,7 +51,7 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
       const full = audibleClips(itemIds).find(
         ({ audioEffects = [] }) => audioEffects.length >= MAX_AUDIO_EFFECTS,
       )
-      if (full) refuseInvalid(`${full.label} already has ${MAX_AUDIO_EFFECTS} audio effects.`)
+      if (full) refuseInvalid(`${outsideText(full.label)} already has ${MAX_AUDIO_EFFECTS} audio effects.`)
     },
     describe: ({ itemIds, effect }) => `Add ${labelOf(effect)} to ${layersName(itemIds)}`,
     apply({ itemIds, effect: type, params }) {

@@ -1,4 +1,5 @@
 import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import {
   animatableKeysForType,
   animatablePropertiesOf,
@@ -21,7 +22,8 @@ export function drivenPropertyRefusal(item: TimelineItem, property: string): str
     return 'counterValue drives a counter; turn the counter on first with set_text_style.'
   }
   const sound = property === 'volume' ? soundOf(item) : item
-  if (sound !== item) return `“${item.label}” is heard through its linked clip: use the ID ${sound.id}.`
+  if (sound !== item)
+    return `${quoteOutside(item.label)} is heard through its linked clip: use the ID ${sound.id}.`
   const key = parsePropertyKey(property)
   if (key?.kind === 'effect') {
     if (propertyLimits(item, property)) return null

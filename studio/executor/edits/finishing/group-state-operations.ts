@@ -1,4 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { stateAnimationKeys } from '@/animation/drivers/behaviours'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { updateItem } from '@/document/core/item-commands'
@@ -120,6 +121,6 @@ function refuseVectorKeys(states: GroupStates, groupStart: number, child: Timeli
   if (!hidden) return
   refuseField({
     ...{ code: 'not_allowed', pointer: '/states' },
-    message: `${child.label || child.id} has ${hidden} keyframes as one value, which would hide the states. Separate its dimensions first.`,
+    message: `${outsideText(child.label || child.id)} has ${hidden} keyframes as one value, which would hide the states. Separate its dimensions first.`,
   })
 }

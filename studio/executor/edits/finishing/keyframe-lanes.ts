@@ -4,6 +4,7 @@ import {
 } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import {
   colorPropertyReader,
   propertyLimits,
@@ -99,7 +100,9 @@ function checkColor(item: TimelineItem, property: string): void {
   const key = parsePropertyKey(property)
   if (key?.kind === 'graphicControl' && item.type === 'graphic') {
     if (!item.scene.controls.some(({ id, kind }) => id === key.controlId && kind === 'color')) {
-      refuseInvalid(`${item.label} has no colour control ${key.controlId}; graphic read lists them.`)
+      refuseInvalid(
+        `${outsideText(item.label)} has no colour control ${key.controlId}; graphic read lists them.`,
+      )
     }
   }
   if (read(item) !== undefined) return

@@ -161,12 +161,11 @@ describe('reads', () => {
   })
   it('offers the masks of a click under the numbers that refine_matte takes', async () => {
     const box: [number, number, number, number] = [0.1, 0.2, 0.3333333, 0.4]
-    const segmentFrame = vi.fn(async () => {})
-    executorPorts.segmentFrame = segmentFrame
-    executorPorts.segmentCandidates = async () => [{ candidate: 2, score: 0.98765, box, area: 0.05 }]
+    const segmentCandidates = vi.fn(async () => [{ candidate: 2, score: 0.98765, box, area: 0.05 }])
+    executorPorts.segmentCandidates = segmentCandidates
     const click = { itemId: 'walk', x: 0.2, y: 0.3 }
     const { summary, data } = await startRun().call('read_matte_candidates', click)
-    expect(segmentFrame).toHaveBeenCalledWith(expect.any(Blob), 50 / 30)
+    expect(segmentCandidates).toHaveBeenCalledWith(expect.any(Blob), 50 / 30, [0.2, 0.3])
     expect(summary).toBe('1 mask at 0.20, 0.30; apply one with matte refine --candidate.')
     expect(data).toMatchObject({
       candidates: [{ candidate: 2, score: 0.988, box: [0.1, 0.2, 0.333, 0.4], area: 0.05 }],

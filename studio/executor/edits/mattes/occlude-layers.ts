@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { OccludeLayersArgs, PlaceBehindSubjectArgs } from '@quobrix/agent-core/tools/mattes'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { matteSourceKey } from '@/document/core/matte-sources'
@@ -128,7 +128,7 @@ function footageUnder(layer: TimelineItem): TimelineItem[] {
       !subjectMatteRefusal(item),
   )
   if (footage.length === 0) {
-    const name = `${cutText(layer.label || layer.type, MAX_NAME)} (${layer.id})`
+    const name = `${outsideText(layer.label || layer.type, MAX_NAME)} (${layer.id})`
     refuseInvalid(
       `No video clip from the library is under ${name} while it shows: name --source-id or put the layer on a track above the footage.`,
     )

@@ -38,9 +38,7 @@ export async function readMatteCandidates(
   const file = await getMediaFileById(clip.mediaId!).catch(() => null)
   if (!file) return refuseInvalid('The clip’s media file is not in the workspace.')
   assertCurrent()
-  const masks = await refusingFailures(
-    executorPorts.segmentFrame(file, atSource).then(() => executorPorts.segmentCandidates([x, y])),
-  )
+  const masks = await refusingFailures(executorPorts.segmentCandidates(file, atSource, [x, y]))
   const candidates = masks.map(({ candidate, score, box, area }) => ({
     ...{ candidate, score: toThousandths(score) },
     ...{ box: box.map(toThousandths), area: toThousandths(area) },

@@ -1,4 +1,3 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type {
   LiftSubjectArgs,
@@ -7,6 +6,7 @@ import type {
   RefineMatteArgs,
   RemoveMatteArgs,
 } from '@quobrix/agent-core/tools/mattes'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { toThousandths } from '@/base/rounding'
 import type { SubjectMatte, TimelineItem } from '@/document/records'
 import { idsOf } from '@/editing/clips/item-ids'
@@ -150,11 +150,11 @@ function refinedMatte(clip: TimelineItem, request: RefineMatteArgs): SubjectMatt
 }
 
 function listedName({ id, label, type }: TimelineItem): string {
-  return `${cutText(label || type, MAX_LISTED_NAME)} (${id})`
+  return `${outsideText(label || type, MAX_LISTED_NAME)} (${id})`
 }
 
 function nameOf({ label, type }: TimelineItem): string {
-  return cutText(label || type, MAX_NAME)
+  return outsideText(label || type, MAX_NAME)
 }
 
 function placeOf(x: number, y: number): string {

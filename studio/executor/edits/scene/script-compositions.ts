@@ -1,3 +1,4 @@
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { newId } from '@/base/ids'
 import { type CompositionEntry, overlayCompositionIndex } from '@/document/compositions/composition-rules'
@@ -202,7 +203,7 @@ function checkExpressions(
   const keyframes = sceneKeyframes(scene)
   const own = scene.expressions.flatMap(({ itemId, property, source }): SceneExpressionIssue[] => {
     const item = [...layers, ...state.items].find(({ id }) => id === itemId)
-    const subject = `The expression on ${property} of “${item?.label || itemId}”`
+    const subject = `The expression on ${property} of ${quoteOutside(item?.label || itemId)}`
     const refusal = item && drivenPropertyRefusal(item, property)
     if (refusal) return [{ pointer: '/animations', message: `${subject}: ${refusal}` }]
     const exists = (id: string) => layers.some((layer) => layer.id === id)

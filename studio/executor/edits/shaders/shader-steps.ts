@@ -1,6 +1,7 @@
 import type { ShaderOperation } from '@quobrix/agent-core/operations/shaders'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { nearest } from '@quobrix/agent-core/wording/issues'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { newId } from '@/base/ids'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -103,7 +104,7 @@ export function checkUsesAfter(work: ShaderWork): void {
       const at = work.sourceOf.get(definition.id) ?? 0
       refuseField({
         ...{ code: 'input_not_bound', pointer: `/operations/${at}/inputs/${input}` },
-        message: `${definition.name} is used on ${label || use.itemId}, which binds no layer for its input ${input}.`,
+        message: `${definition.name} is used on ${outsideText(label || use.itemId)}, which binds no layer for its input ${input}.`,
         hint: 'Bind it there with set_values inputs in the same call, or make the input required: false.',
       })
     }
@@ -219,7 +220,7 @@ function transitionTarget({
   if (left.trackId !== right.trackId || itemEnd(left) !== right.from) {
     refuseField({
       ...{ code: 'not_adjacent', pointer: '/rightItemId' },
-      message: `${right.label} does not start where ${left.label} ends on the same track.`,
+      message: `${outsideText(right.label)} does not start where ${outsideText(left.label)} ends on the same track.`,
       hint: 'A transition joins two clips that meet at a cut.',
     })
   }

@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ConvertToShapesArgs } from '@quobrix/agent-core/tools/clips'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
@@ -97,5 +97,5 @@ export function outlineStrokePlan(
 }
 
 function nameOf({ label, type }: TimelineItem, length: number): string {
-  return cutText(label || type, length)
+  return outsideText(label || type, length)
 }

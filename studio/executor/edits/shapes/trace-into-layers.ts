@@ -1,6 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { TraceIntoLayersArgs } from '@quobrix/agent-core/tools/clips'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import {
   importTracePictures,
   landTrace,
@@ -71,7 +72,7 @@ export function tracePlanWording({
     return `"${cutText(text, 60)}" ${Math.round(fontSize)} px ${fontWeight} ${color}`
   })
   return {
-    summary: `Trace ${cutText(name, 80)} into ${count === 1 ? 'a layer' : `${count} layers`}`,
+    summary: `Trace ${outsideText(name, 80)} into ${count === 1 ? 'a layer' : `${count} layers`}`,
     details: [
       `Traced as ${isVector ? 'flat art' : 'a picture'} (${Math.round(coverage * 100)} % of it within a hair of ${
         isVector ? `its ${shapes.length} colours` : 'a few colours'

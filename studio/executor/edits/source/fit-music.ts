@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -58,7 +58,7 @@ export async function fitMusic(
       barFrames: framesOf(fitted.downbeats, atFrame, durationFrames, canvas.fps),
       beatFrames: framesOf(fitted.beats, atFrame, durationFrames, canvas.fps),
     }
-    const summary = `Fit “${cutText(source.fileName, MAX_LABEL)}” to frames ${atFrame}–${atFrame + durationFrames}`
+    const summary = `Fit ${quoteOutside(source.fileName, MAX_LABEL)} to frames ${atFrame}–${atFrame + durationFrames}`
     return {
       summary,
       details: [
@@ -120,7 +120,7 @@ function placeFittedMusic(
     (item) => item.trackId === plan.items[0]!.trackId && item.from < end && itemEnd(item) > atFrame,
   )
   if (inTheWay) {
-    const name = cutText(inTheWay.label || inTheWay.id, MAX_LABEL)
+    const name = outsideText(inTheWay.label || inTheWay.id, MAX_LABEL)
     refuseInvalid(`That track already holds "${name}" there. Use a new track; nothing was placed.`)
   }
   const { fadeIn, fadeOut } = songFades(atFrame)

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ImportFolderArgs } from '@quobrix/agent-core/tools/project'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import {
   importMediaFolder,
   readFolderIntake,
@@ -36,7 +37,7 @@ export async function importFolder(
     const record = await run(projectId, controller, guard)
     const counts = summarizeFolderIntake(record)
     return {
-      summary: `${counts.ready} of ${counts.total} files of ${record.label} are in the project library. No timeline clip was placed.`,
+      summary: `${counts.ready} of ${counts.total} files of ${outsideText(record.label)} are in the project library. No timeline clip was placed.`,
       data: { ...counts, phase: record.phase, timelineChanged: false, undoable: false },
     }
   } catch (error) {

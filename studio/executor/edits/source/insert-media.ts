@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { InsertMediaArgs } from '@quobrix/agent-core/tools/clips'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
@@ -27,7 +28,7 @@ export async function insertMedia(
     const canvas = workingCanvas(scope.compositionId)
     const edit = planMediaInsertion(insertion, media, { canvas, tracks, url })
     const impact = checkPlacementImpact(edit)
-    const summary = `${VERBS[edit.mode]} “${media.fileName}” at frame ${edit.atFrame}`
+    const summary = `${VERBS[edit.mode]} ${quoteOutside(media.fileName)} at frame ${edit.atFrame}`
     return {
       summary,
       details: [
@@ -61,7 +62,8 @@ export function applySourceEdit(edit: PreparedSourceEdit) {
 
 export async function playableUrl({ id, fileName }: MediaMetadata): Promise<string> {
   return (
-    (await resolveMediaUrl(id)) ?? refuseInvalid(`${fileName} is missing. Relink it before you place it.`)
+    (await resolveMediaUrl(id)) ??
+    refuseInvalid(`${outsideText(fileName)} is missing. Relink it before you place it.`)
   )
 }
 

@@ -1,6 +1,6 @@
 import type { AudioPlacement, MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -96,7 +96,7 @@ export async function placeAudio(
 function checkSoundFile({ fileName, mimeType }: MediaMetadata, index: number): void {
   if (mimeType.startsWith('audio/')) return
   refuseInvalid(
-    `Clip ${index + 1} (${fileName}) is not audio. place_audio places sounds; use insert_media for video and images.`,
+    `Clip ${index + 1} (${outsideText(fileName)}) is not audio. place_audio places sounds; use insert_media for video and images.`,
   )
 }
 
@@ -118,7 +118,7 @@ function planSounds(
   const sounds = inOrder.map(({ clip, index }): PlannedSound => {
     const { atFrame } = clip
     const media = sources.mediaOf(clip)
-    const name = `Clip ${index + 1} (${media.fileName})`
+    const name = `Clip ${index + 1} (${outsideText(media.fileName)})`
     const fitted = fitSourceRange(clip.sourceRange, media.duration, atFrame, pictureEnd, canvas.fps)
     if (!fitted) {
       return refuseInvalid(
@@ -181,7 +181,7 @@ function soundLine({ media, range, item, placed }: PlannedSound): string {
   const { startSeconds, endSeconds } = range
   const { role, volumeDb, align, hitFrame, note } = placed
   return [
-    `Frame ${item.from}: ${cutText(media.fileName, MAX_NAME)}`,
+    `Frame ${item.from}: ${outsideText(media.fileName, MAX_NAME)}`,
     role ? ` (${role})` : '',
     `, source ${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`,
     volumeDb === undefined ? '' : `, ${volumeDb} dB`,

@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { RelinkAssetArgs } from '@quobrix/agent-core/tools/project'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById } from '@/storage/library/media-lookup'
@@ -19,7 +19,7 @@ export async function relinkAsset(
   const { assetId } = args as RelinkAssetArgs
   const media = MediaLibraryStore.getState().mediaById[assetId]
   if (!media) refuseInvalid('An asset is not in this project. Read list_assets for its current IDs.')
-  const name = `“${cutText(media.fileName, MAX_NAME)}”`
+  const name = quoteOutside(media.fileName, MAX_NAME)
   if (!media.contentHash) {
     refuseInvalid(
       `Nothing is recorded by which the original file of ${name} could be recognised. Ask the person to relink it in the media panel.`,

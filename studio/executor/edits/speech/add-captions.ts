@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { AddCaptionsArgs } from '@quobrix/agent-core/tools/speech'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
@@ -140,7 +140,7 @@ async function runCaptionTranscription(
   }
   for (const { mediaId, clips } of pending) {
     assertCurrent()
-    const label = cutText(clips[0]!.label ?? '', LONGEST_LABEL) || 'selected media'
+    const label = outsideText(clips[0]!.label ?? '', LONGEST_LABEL) || 'selected media'
     onProgress(`Preparing captions for ${label}`)
     const job = await runMediaTranscriptionJob(mediaId, {
       ...{ clipIds: clips.map(({ id }) => id), model, outputMode, signal, deferTimelineSync: true },

@@ -1,4 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ApiError } from '@/base/hosted-api'
 import type { SourceRange } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
@@ -54,7 +55,7 @@ export function transcriptionServiceApproval(
 ): Approval {
   const credits = captionCredits(ranges)
   const seconds = ranges.reduce((sum, { start, end }) => sum + Math.ceil(end - start), 0)
-  const name = cutText(fileName.split(/[\\/]/).at(-1)!, LONGEST_NAME)
+  const name = outsideText(fileName.split(/[\\/]/).at(-1)!, LONGEST_NAME)
   return {
     credits,
     summary: `Transcribe source audio · up to about ${credits} credits`,

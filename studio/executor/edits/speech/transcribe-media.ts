@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { TranscribeMediaArgs } from '@quobrix/agent-core/tools/speech'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { SourceRange, Transcript } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { runMediaTranscriptionJob } from '@/text/speech/transcription'
@@ -70,7 +71,7 @@ function approvalFor(
   if (model === HOSTED_MODEL) return transcriptionServiceApproval(media.fileName, ranges, language)
   return {
     summary: 'Transcribe source audio on this device',
-    details: [`Source: ${media.fileName}. Nothing is uploaded, and no credits are used.`],
+    details: [`Source: ${outsideText(media.fileName)}. Nothing is uploaded, and no credits are used.`],
   }
 }
 
@@ -99,8 +100,8 @@ function resultOf(
   return {
     summary:
       ranges.length > 0
-        ? `Transcribed ${media.fileName}: ${words} words. Read them with read_transcript.`
-        : `${media.fileName} has a transcript already: ${words} words. Read them with read_transcript.`,
+        ? `Transcribed ${outsideText(media.fileName)}: ${words} words. Read them with read_transcript.`
+        : `${outsideText(media.fileName)} has a transcript already: ${words} words. Read them with read_transcript.`,
     data: {
       ...{ target, assetId: media.id, language: language ?? null, words, segments: segments.length },
       ...{ reused: ranges.length === 0, transcribed: ranges.map(wireRange) },

@@ -1,6 +1,7 @@
 import type { TranscriptCut, TranscriptEntry } from '@quobrix/agent-core/operations/transcripts'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { mergeFrameIntervals } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
 import type { SourceRange } from '@/storage/records'
@@ -253,7 +254,7 @@ function isWholeWord({ partial, textTruncated, timelineRange }: TranscriptEntry)
 }
 
 function describeSpan(verb: string, { text, fromFrame, toFrame }: WordSpan): string {
-  return `${verb} “${text}” · frames ${fromFrame}–${toFrame}`
+  return `${verb} ${quoteOutside(text)} · frames ${fromFrame}–${toFrame}`
 }
 
 function mergeRanges(ranges: readonly NamedRange[]): FrameRange[] {

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { DuplicateClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -30,7 +31,8 @@ export async function duplicateClips(
     summary,
     details: [
       ...items.map(
-        ({ label, trackId, from }) => `Copy “${label || 'clip'}” from frame ${from} on ${trackName(trackId)}`,
+        ({ label, trackId, from }) =>
+          `Copy ${quoteOutside(label || 'clip')} from frame ${from} on ${trackName(trackId)}`,
       ),
       `${copiedTransitionIds.length} transitions between these clips are copied too. Source timing, captions, effects and keyframes stay as they are.`,
       'No other clip moves. One Undo step; no files, uploads or paid work.',

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FreezeFrameArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -40,7 +41,7 @@ export async function freezeFrame(
   const { prepareFreezeFrame } = await import('@/media/frames/freeze-frame')
   const guard = { signal, assertCurrent }
   const still = await prepareFreezeFrame(item, atFrame, durationFrames, scope.projectId, guard)
-  const summary = `Hold a frame of “${item.label || 'the clip'}” for ${durationFrames} frames`
+  const summary = `Hold a frame of ${quoteOutside(item.label || 'the clip')} for ${durationFrames} frames`
   let isPlaced = false
   return {
     summary,

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { JoinClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { areContiguousPieces, joinPieces } from '@/document/core/clip-pieces'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -61,7 +62,7 @@ export async function joinClips(
     details: [
       ...pairs.map(
         ({ left, right }) =>
-          `${left.label}: join ${left.id} + ${right.id} on ${left.trackId}; retain ${left.id}, frames ${left.from}-${itemEnd(right)}.`,
+          `${outsideText(left.label)}: join ${left.id} + ${right.id} on ${left.trackId}; retain ${left.id}, frames ${left.from}-${itemEnd(right)}.`,
       ),
       `${affectedTransitions.length} touching transitions may be remapped or repaired; internal transitions are removed. Matching source-timed captions and authored treatment remain.`,
       'Only these source-contiguous pairs join. No ripple, source files, playhead, markers, in/out points or selection changes. One undo step restores both segment IDs; no decoding or paid work.',

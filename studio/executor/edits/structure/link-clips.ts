@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { LinkClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
@@ -47,7 +47,7 @@ async function planLinkEdit(
     details: [
       ...targets.map(
         ({ label, id, trackId, linkedGroupId }) =>
-          `${cutText(label || id, MAX_NAME)} (${id}) on ${trackId}; current group ${linkedGroupId ?? 'independent'}.`,
+          `${outsideText(label || id, MAX_NAME)} (${id}) on ${trackId}; current group ${linkedGroupId ?? 'independent'}.`,
       ),
       'All members of the named groups are included, regardless of linked-selection mode. Affected clips will be selected. Timing, sources, captions, effects, playhead, markers and in/out points stay unchanged.',
       linking

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReorderClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -30,7 +31,7 @@ export async function reorderClips(
   return {
     summary,
     details: [
-      `New order: ${anchors.map(({ label, id }) => `“${label || id}”`).join(', ')}`,
+      `New order: ${anchors.map(({ label, id }) => quoteOutside(label || id)).join(', ')}`,
       `${affectedTransitionCount} touching transitions; ${removedTransitionIds.length} of them join clips that no longer meet and are removed.`,
       'The run keeps its start and length, and linked clips follow. One Undo step; no files, uploads or paid work.',
     ],

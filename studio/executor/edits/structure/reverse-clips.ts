@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReverseClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
@@ -47,7 +48,7 @@ export async function reverseClips(
     summary,
     details: [
       ...changed.map(
-        ({ label, id, trackId }) => `Play “${label || id}” on ${trackName(trackId)} ${direction}`,
+        ({ label, id, trackId }) => `Play ${quoteOutside(label || id)} on ${trackName(trackId)} ${direction}`,
       ),
       `${targets.length - changed.length} linked clips play that way already. ${copies.length} reversed copies are prepared in this device's cache.`,
       'Timing, source ranges, effects and keyframes stay as they are. One Undo step; no uploads or paid work.',
@@ -104,7 +105,7 @@ function checkDirectionChange(clip: TimelineItem, fps: number): void {
     refuseInvalid('Direction changes require explicit consistent source bounds, duration, speed and FPS.')
   }
   if (hasTimeRemapKeys(id)) {
-    refuseInvalid(`“${label}” has a time remap, which sets its direction. Turn it off first.`)
+    refuseInvalid(`${quoteOutside(label)} has a time remap, which sets its direction. Turn it off first.`)
   }
 }
 

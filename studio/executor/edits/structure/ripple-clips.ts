@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { CloseGapArgs, CloseGapsArgs, RippleDeleteClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -62,7 +63,8 @@ async function planRipple(
     summary,
     details: [
       ...removed.map(
-        ({ label, id, from, trackId }) => `Delete “${label || id}” at frame ${from} on ${trackName(trackId)}`,
+        ({ label, id, from, trackId }) =>
+          `Delete ${quoteOutside(label || id)} at frame ${from} on ${trackName(trackId)}`,
       ),
       `${impact.removedTimelineFrames} frames go; ${moved.length} later clip segments move left, on ${impact.trackRanges.size} tracks.`,
       `${impact.syncCutIds.length} clips are cut because their track is sync-locked; ${impact.transitionCount} touching transitions may be repaired or removed.`,

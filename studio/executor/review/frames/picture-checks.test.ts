@@ -47,7 +47,7 @@ it('tells where a video shows nothing', () => {
   const judge = (look: (frame: number) => Partial<FrameMeasure>) => told(emptyRunFindings(film(60, look), 59))
   expect(judge((frame) => (frame === 0 ? plain : {}))).toEqual(['fail empty_first_frame 0–0'])
   expect(judge((frame) => (frame > 55 ? { ...plain, luma: 0 } : {}))).toEqual(['fail black_end 56–59'])
-  expect(judge((frame) => (frame > 55 ? plain : {}))).toEqual(['warn empty_frames 56–59'])
+  expect(judge((frame) => (frame > 57 ? plain : {}))).toEqual(['warn empty_frames 58–59'])
   expect(judge((frame) => (frame > 20 && frame < 30 ? plain : {}))).toEqual(['fail empty_frames 21–29'])
 })
 

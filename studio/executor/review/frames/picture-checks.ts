@@ -15,7 +15,7 @@ export interface StillContext {
 
 /** Grey levels a frame. */
 const STILL_CHANGE = 0.05
-const EMPTY_FRAMES_FAIL = 6
+const EMPTY_FRAMES_FAIL = 3
 /** Of the full range of grey. */
 const FLASH_CHANGE = 0.2
 /** A flash is over after so many frames. */

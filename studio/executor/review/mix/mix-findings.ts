@@ -1,3 +1,4 @@
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { SOUND_ROLES } from '../../media/sound-roles'
 import type { ReviewFinding } from '../../records'
@@ -114,11 +115,11 @@ function effectFindings(effect: EffectRecord, fps: number): ReviewFinding[] {
   const [low, high] = lufs
   const range = `the ${roleName} range (${low} to ${high})`
   if (levelLufs !== null && levelLufs > high + TOO_LOUD_DB) {
-    const message = `"${label}" peaks at ${tell(levelLufs)} LUFS, ${Math.round(levelLufs - high)} dB over ${range}. Lower its clip gain.`
+    const message = `"${outsideText(label)}" peaks at ${tell(levelLufs)} LUFS, ${Math.round(levelLufs - high)} dB over ${range}. Lower its clip gain.`
     findings.push({ ...finding('sfx_too_loud', 'warn', message), itemId })
   }
   if (levelLufs !== null && levelLufs < low - TOO_QUIET_DB) {
-    const message = `"${label}" is at ${tell(levelLufs)} LUFS, far under ${range}: it will not be heard.`
+    const message = `"${outsideText(label)}" is at ${tell(levelLufs)} LUFS, far under ${range}: it will not be heard.`
     findings.push({ ...finding('sfx_too_quiet', 'warn', message), itemId })
   }
   return findings
@@ -126,7 +127,7 @@ function effectFindings(effect: EffectRecord, fps: number): ReviewFinding[] {
 
 function tellLateHit(effect: EffectRecord, offsetMs: number): string {
   const { label, role, landingItemId, landingSeconds = 0, aligned } = effect
-  const hit = `"${label}" hits ${Math.abs(offsetMs)} ms ${offsetMs < 0 ? 'before' : 'after'}`
+  const hit = `"${outsideText(label)}" hits ${Math.abs(offsetMs)} ms ${offsetMs < 0 ? 'before' : 'after'}`
   const { align } = SOUND_ROLES[role]
   const time = `${landingSeconds.toFixed(2)} s`
   if (aligned) {

@@ -110,7 +110,7 @@ describe('effects', () => {
     [45, []],
     [44, []],
     [48, ['sfx_off_landing']],
-    [200, []],
+    [200, ['sfx_off_landing']],
   ])('are held against what lands on frame %d', async (frame, codes) => {
     const { findings } = await review(30, frame)
     expect(findings.map(({ code }) => code).filter((code) => code.startsWith('sfx'))).toEqual(codes)

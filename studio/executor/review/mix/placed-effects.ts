@@ -50,8 +50,6 @@ export interface MixedSounds {
 }
 
 const EFFECT_ROLES: readonly (SoundRole | undefined)[] = ['ui', 'whoosh', 'impact', 'sfx']
-/** What lands further from a sound has nothing to do with it. */
-const LANDING_REACH_SECONDS = 1
 /** Around a hit, where its attack looks like a click. */
 const ATTACK_SECONDS = [0.03, 0.15] as const
 
@@ -138,9 +136,7 @@ function landingOfHit(
     undefined,
   )
   const landing = alignedFrame === undefined ? nearest : { frame: alignedFrame, itemId: alignedTo!.itemId }
-  if (!landing || (alignedFrame === undefined && distanceTo(landing) > LANDING_REACH_SECONDS)) {
-    return { offsetMs: null }
-  }
+  if (!landing) return { offsetMs: null }
   const seconds = landing.frame / fps
   return {
     ...{ landingSeconds: toThousandths(seconds), landingItemId: landing.itemId },

@@ -1,6 +1,6 @@
 import { layoutTextMotionSlots } from '@/animation/presets/preset-plans'
 import { itemEnd } from '@/document/core/item-rules'
-import type { ItemKeyframes, TextItem, TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TextItem, TextSelector, TimelineItem } from '@/document/records'
 import type { FrameSpan } from '../../perception/layer-motion'
 import type { ReviewTimeline } from '../../records'
 import { changeBetween, keyPairsOf, motionTracksOf, pixelsOfChange, visibleMoves } from './key-moves'
@@ -18,9 +18,9 @@ import type { MotionTimeline } from './records'
 type SpansOf = (item: TimelineItem, keyframes: ItemKeyframes | undefined, view: ReviewTimeline) => FrameSpan[]
 
 /** How long a sound's start or a jump counts as something that happens. */
-const EVENT_FRAMES = 10
+const EVENT_FRAMES = 6
 /** A longer move is a drift: it keeps a picture alive, but nothing happens by it. */
-export const LONG_MOVE_SECONDS = 1.5
+export const LONG_MOVE_SECONDS = 1
 const MAX_DEPTH = 4
 
 const ALWAYS_EVENT_PROPERTIES = new Set([
@@ -168,18 +168,23 @@ function contentChanges(item: TimelineItem, fps: number): FrameSpan[] {
 }
 
 function animatorSpans(item: TextItem): FrameSpan[] {
-  const whole: FrameSpan = [item.from, itemEnd(item)]
-  const selectors = (item.textAnimators ?? [])
-    .filter(({ enabled }) => enabled)
-    .flatMap((entry) => entry.selectors)
-  return selectors.flatMap((selector): FrameSpan[] => {
-    if (selector.type === 'wiggly' || selector.type === 'expression') return [whole]
+  const neverRests = selectorsOf(item).some(({ type }) => type === 'wiggly' || type === 'expression')
+  return [...(neverRests ? [[item.from, itemEnd(item)] as FrameSpan] : []), ...staggerSpans(item)]
+}
+
+/** The frames in which letters, words or lines move one after another. */
+export function staggerSpans(item: TextItem): FrameSpan[] {
+  return selectorsOf(item).flatMap((selector): FrameSpan[] => {
     if (selector.type !== 'stagger') return []
     const { startFrame, delayFrames, durationFrames, basedOn, anchor } = selector
     const units = basedOn.startsWith('characters') ? item.text.length : item.text.split(/\s+/).length
     const start = anchor === 'end' ? itemEnd(item) - startFrame : item.from + startFrame
-    return [[start, Math.min(whole[1], start + durationFrames + delayFrames * Math.max(0, units - 1))]]
+    return [[start, Math.min(itemEnd(item), start + durationFrames + delayFrames * Math.max(0, units - 1))]]
   })
+}
+
+function selectorsOf({ textAnimators = [] }: TextItem): TextSelector[] {
+  return textAnimators.filter(({ enabled }) => enabled).flatMap(({ selectors }) => selectors)
 }
 
 function movedBy(spans: readonly FrameSpan[], frames: number): FrameSpan[] {

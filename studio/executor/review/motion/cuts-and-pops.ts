@@ -10,7 +10,7 @@ import type { LayerEdge, MotionFinding, MotionTimeline } from './records'
 /** Ids that one finding names. */
 export const NAMED_LAYERS_MAX = 5
 
-const SNAP_FRAMES = 4
+const SNAP_FRAMES = 6
 const SNAP_MIN_CHANGE = 0.3
 /** Of the longer side of the canvas: who moves as far is brought on by the move. */
 const SNAP_TRAVEL_SHARE = 0.1

@@ -1,7 +1,6 @@
 import { isGroupController, itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
-import { drawnLayersAt } from '../../perception/drawn-layers'
-import { inspectLayers } from '../../perception/inspected-layers'
+import { inspectLayers, isOpaque } from '../../perception/inspected-layers'
 import { isRevealing } from '../../perception/layer-motion'
 import type { LayerEdges } from '../../records'
 import { bottomOf, rightOf } from '../layer-edges'
@@ -39,16 +38,20 @@ export function hasEdgeMotion(
 }
 
 /** Whether an opaque layer above hides that this one goes. */
-export function coveredAtExit(item: TimelineItem, { view, itemById }: MotionTimeline): boolean {
+export function coveredAtExit(item: TimelineItem, { view, itemById, layersAt }: MotionTimeline): boolean {
   const last = itemEnd(item) - 1
-  const layers = inspectLayers(drawnLayersAt(view, last), view, last)
-  const own = layers.find(({ id }) => id === item.id)
-  if (!own || own.z === undefined) return false
+  const layers = layersAt(last)
+  const leaving = layers.find((layer) => layer.item.id === item.id)
+  if (!leaving) return false
+  const above = layers.filter(
+    (layer) => layer.z > leaving.z && itemEnd(layer.item) > last + 1 && isOpaque(layer),
+  )
+  if (above.length === 0) return false
+  const [own, ...covers] = inspectLayers([leaving, ...above], view, last)
   const radiusOf = (id: string) => cornerRadiusOf(itemById.get(id))
-  return layers.some(({ id, z = -1, opaque, from, durationInFrames, bounds }) => {
-    if (!opaque || z <= own.z! || from + durationInFrames <= last + 1) return false
-    return holds(bounds, own.bounds, Math.max(0, radiusOf(id) - radiusOf(item.id)))
-  })
+  return covers.some(({ id, bounds }) =>
+    holds(bounds, own!.bounds, Math.max(0, radiusOf(id) - radiusOf(item.id))),
+  )
 }
 
 function hasOwnEdgeMotion(item: TimelineItem, edge: LayerEdge, { keyframesOf }: MotionTimeline): boolean {

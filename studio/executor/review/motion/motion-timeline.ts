@@ -4,7 +4,7 @@ import { matteSourceIds } from '@/document/core/matte-sources'
 import { visibleTracks } from '@/document/core/tracks'
 import type { Composition, ItemKeyframes, TimelineItem } from '@/document/records'
 import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
-import { hasPicture, viewOfComposition } from '../../perception/drawn-layers'
+import { type DrawnLayer, drawnLayersAt, hasPicture, viewOfComposition } from '../../perception/drawn-layers'
 import { evaluateFrame } from '../../perception/frame-evaluation'
 import type { LayerEdges, ReviewTimeline } from '../../records'
 import { fillsCanvas } from '../layer-edges'
@@ -41,7 +41,16 @@ export function readMotionTimeline(
     if (item.from === 0) joined.add(`start:${item.id}`)
     if (itemEnd(item) >= end) joined.add(`end:${item.id}`)
   }
-  return { view, itemById, keyframesOf, guideTrackIds, groupMemberIds, pictures, joined, endFrame: end }
+  const layersByFrame = new Map<number, DrawnLayer[]>()
+  const layersAt = (frame: number) => {
+    const layers = layersByFrame.get(frame) ?? drawnLayersAt(view, frame)
+    layersByFrame.set(frame, layers)
+    return layers
+  }
+  return {
+    ...{ view, itemById, keyframesOf, guideTrackIds, groupMemberIds, pictures, joined, layersAt },
+    endFrame: end,
+  }
 }
 
 /** What a compound clip plays, as a timeline of its own. */
@@ -124,8 +133,9 @@ function joinedEdges({ transitions, items }: ReviewTimeline): Set<string> {
     transitions.flatMap(({ leftClipId, rightClipId }) => [`end:${leftClipId}`, `start:${rightClipId}`]),
   )
   const pieces = items.filter((item) => item.originId !== undefined)
+  const pieceAt = new Map(pieces.map((item) => [`${item.from}:${item.originId}`, item]))
   for (const left of pieces) {
-    const right = pieces.find((item) => item.originId === left.originId && item.from === itemEnd(left))
+    const right = pieceAt.get(`${itemEnd(left)}:${left.originId}`)
     if (right) joined.add(`end:${left.id}`).add(`start:${right.id}`)
   }
   return joined

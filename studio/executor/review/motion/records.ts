@@ -1,5 +1,6 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
 import type { ItemKeyframes, KeyframeLane, TimelineItem, VectorLane } from '@/document/records'
+import type { DrawnLayer } from '../../perception/drawn-layers'
 import type { ReviewTimeline } from '../../records'
 
 /** A problem of motion in a timeline; whoever files it gives category and severity. */
@@ -40,4 +41,6 @@ export interface MotionTimeline {
   /** `start:` or `end:` and the id of a layer that goes over into another there. */
   joined: ReadonlySet<string>
   endFrame: number
+  /** What is drawn at a frame, looked up once. */
+  layersAt(frame: number): readonly DrawnLayer[]
 }

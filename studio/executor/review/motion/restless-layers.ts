@@ -16,7 +16,7 @@ interface PeriodicMotion {
 }
 
 /** px; a smaller motion unsettles nobody. */
-const RESTLESS_PIXELS = 3
+const RESTLESS_PIXELS = 4
 /** Moves that follow each other as quickly belong to one landing. */
 const LANDING_SECONDS = 1.5
 const PERIODIC_SOURCE = /\b(?:wiggle|loopOut|loopIn)\s*\(|\b(?:sin|cos)\s*\([^)]*\b(?:time|frame)\b/

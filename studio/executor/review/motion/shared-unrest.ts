@@ -17,6 +17,13 @@ const CROSS_SECONDS = 0.2
 /** Degrees within which two layers move one way. */
 const SAME_WAY_DEGREES = 40
 
+interface Mover {
+  id: string
+  span: FrameSpan
+  /** px a second at a timeline frame. */
+  velocityAt(frame: number): Point
+}
+
 /** Several layers that drift side by side. */
 export function findDrift(candidates: readonly TimelineItem[], timeline: MotionTimeline): MotionFinding[] {
   const { view, itemById } = timeline
@@ -28,16 +35,20 @@ export function findDrift(candidates: readonly TimelineItem[], timeline: MotionT
   const drifting = [...creeps].filter(([id]) => !parentsOf(id, itemById).some((parent) => creeps.has(parent)))
   if (drifting.length < 2) return []
   const inTransition = transitionTest(timeline)
-  const last = Math.max(...drifting.map(([, [, end]]) => end))
   const limit = Math.round(DRIFT_SECONDS * view.fps)
-  let run = 0
-  for (let frame = Math.floor(Math.min(...drifting.map(([, [start]]) => start))); frame < last; frame++) {
-    const moving = drifting.filter(([, [start, end]]) => frame >= start && frame < end).map(([id]) => id)
-    run = moving.length > 1 && !inTransition(frame) ? run + 1 : 0
-    if (run <= limit) continue
-    const start = frame - run + 1
-    const message = `${moving.length} layers drift at once from ${tellTime(start, view.fps)} (${nameLayers(moving)}): keep one camera move a scene, on the beat (beats ambient: 'push' or anim.zoom), and let the rest land and hold.`
-    return [{ code: 'restless_motion', message, frame: start }]
+  for (const [first, last] of crowdedSpans(
+    drifting.map(([, span]) => span),
+    2,
+  )) {
+    let run = 0
+    for (let frame = first; frame < last; frame++) {
+      run = inTransition(frame) ? 0 : run + 1
+      if (run <= limit) continue
+      const start = frame - run + 1
+      const moving = drifting.filter(([, [from, to]]) => frame >= from && frame < to).map(([id]) => id)
+      const message = `${moving.length} layers drift at once from ${tellTime(start, view.fps)} (${nameLayers(moving)}): keep one camera move a scene, on the beat (beats ambient: 'push' or anim.zoom), and let the rest land and hold.`
+      return [{ code: 'restless_motion', message, frame: start }]
+    }
   }
   return []
 }
@@ -48,35 +59,53 @@ export function findCrossingMoves(
   timeline: MotionTimeline,
 ): MotionFinding[] {
   const { view, endFrame } = timeline
-  const movers = candidates
-    .map((item) => ({ item, velocityAt: velocityOf(item, timeline) }))
-    .filter(({ velocityAt }) => velocityAt !== null)
-  if (movers.length < CROSS_MIN_LAYERS) return []
+  const movers = candidates.flatMap((item) => moverOf(item, timeline) ?? [])
   const inTransition = transitionTest(timeline)
   const fast = CROSS_MIN_SPEED * Math.max(view.width, view.height)
   const needed = Math.max(1, Math.round(CROSS_SECONDS * view.fps))
-  let run = 0
-  for (let frame = 0; frame < endFrame; frame++) {
-    const moving = movers.flatMap(({ item, velocityAt }) => {
-      const velocity = frame >= item.from && frame < itemEnd(item) ? velocityAt!(frame) : null
-      return velocity && Math.hypot(velocity.x, velocity.y) >= fast ? [{ id: item.id, velocity }] : []
-    })
-    const ways = countWays(moving.map(({ velocity }) => velocity))
-    run = ways >= CROSS_MIN_LAYERS && !inTransition(frame) ? run + 1 : 0
-    if (run < needed) continue
-    const start = frame - run + 1
-    const ids = moving.map(({ id }) => id)
-    const message = `${moving.length} layers move in ${ways} different directions at once at ${tellTime(start, view.fps)} (${nameLayers(ids)}), outside a transition: the eye cannot follow them. Move them one way together (one stagger) or one after another.`
-    return [{ code: 'restless_motion', message, frame: start }]
+  const spans = movers.map(({ span }) => span)
+  for (const [first, last] of crowdedSpans(spans, CROSS_MIN_LAYERS)) {
+    const involved = movers.filter(({ span: [from, to] }) => from < last && to > first)
+    let run = 0
+    for (let frame = Math.max(0, first); frame < Math.min(last, endFrame); frame++) {
+      const moving = involved.flatMap(({ id, span: [from, to], velocityAt }) => {
+        const velocity = frame >= from && frame < to ? velocityAt(frame) : null
+        return velocity && Math.hypot(velocity.x, velocity.y) >= fast ? [{ id, velocity }] : []
+      })
+      const ways = countWays(moving.map(({ velocity }) => velocity))
+      run = ways >= CROSS_MIN_LAYERS && !inTransition(frame) ? run + 1 : 0
+      if (run < needed) continue
+      const start = frame - run + 1
+      const ids = moving.map(({ id }) => id)
+      const message = `${moving.length} layers move in ${ways} different directions at once at ${tellTime(start, view.fps)} (${nameLayers(ids)}), outside a transition: the eye cannot follow them. Move them one way together (one stagger) or one after another.`
+      return [{ code: 'restless_motion', message, frame: start }]
+    }
   }
   return []
 }
 
-/** px a second at a timeline frame; null for a layer whose place has no keys. */
-function velocityOf(
-  item: TimelineItem,
-  { view, keyframesOf }: MotionTimeline,
-): ((frame: number) => Point) | null {
+/** The whole frames in which at least so many of the spans run at once. */
+function crowdedSpans(spans: readonly FrameSpan[], least: number): FrameSpan[] {
+  const changes = spans
+    .filter(([start, end]) => end > start)
+    .flatMap(([start, end]) => [
+      { frame: Math.ceil(start), step: 1 },
+      { frame: Math.ceil(end), step: -1 },
+    ])
+    .sort((a, b) => a.frame - b.frame || b.step - a.step)
+  const crowded: FrameSpan[] = []
+  let running = 0
+  let since = 0
+  for (const { frame, step } of changes) {
+    running += step
+    if (step > 0 && running === least) since = frame
+    if (step < 0 && running === least - 1 && frame > since) crowded.push([since, frame])
+  }
+  return crowded
+}
+
+/** A layer whose place has keys, while it is on its way; null for any other. */
+function moverOf(item: TimelineItem, { view, keyframesOf }: MotionTimeline): Mover | null {
   const { fps } = view
   const moves = motionTracksOf(keyframesOf(item.id))
     .filter(({ property }) => ['x', 'y', 'position'].includes(property))
@@ -93,7 +122,11 @@ function velocityOf(
       }),
     )
   if (moves.length === 0) return null
-  return (frame) => {
+  const span: FrameSpan = [
+    item.from + Math.max(0, Math.min(...moves.map(({ start }) => start))),
+    Math.min(itemEnd(item), item.from + Math.max(...moves.map(({ end }) => end))),
+  ]
+  const velocityAt = (frame: number) => {
     const at = frame - item.from
     const velocity = { x: 0, y: 0 }
     for (const { start, end, way, progressAt } of moves) {
@@ -104,6 +137,7 @@ function velocityOf(
     }
     return velocity
   }
+  return { id: item.id, span, velocityAt }
 }
 
 function countWays(velocities: readonly Point[]): number {

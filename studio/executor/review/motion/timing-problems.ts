@@ -10,7 +10,7 @@ import { canvasEdges, overlapArea } from '../layer-edges'
 import { countOf, tellTime } from '../wording'
 import { timelineMotionWindows } from './activity'
 import { isBackground, layerBoxAt, nestedPace, nestedView, readMotionTimeline } from './motion-timeline'
-import { isVisibleAt, opacityAt } from './opacity'
+import { visibleSpans } from './opacity'
 import type { MotionFinding, MotionTimeline } from './records'
 
 const MAX_DEPTH = 4
@@ -61,44 +61,38 @@ function findStillStretches(
 }
 
 function findEmptyStretches({ view, endFrame }: MotionTimeline): MotionFinding[] {
-  const showsAt = showsSomethingAt(view)
-  const findings: MotionFinding[] = []
-  let first = 0
-  for (let frame = 0; frame <= endFrame; frame++) {
-    if (frame < endFrame && !showsAt(frame)) continue
-    if (frame - first >= BACKGROUND_FRAMES_MIN) {
-      const message = `${countOf(frame - first, 'frame')} from ${tellTime(first, view.fps)} show only the background. Start the next element during the transition, or open on it, so no frame is empty.`
-      findings.push({ code: 'background_only', message, frame: first })
-    }
-    first = frame + 1
-  }
-  return findings
+  return gapsBetween(contentSpans(view), endFrame)
+    .filter(([start, end]) => end - start >= BACKGROUND_FRAMES_MIN)
+    .map(([frame, end]) => {
+      const message = `${countOf(end - frame, 'frame')} from ${tellTime(frame, view.fps)} show only the background. Start the next element during the transition, or open on it, so no frame is empty.`
+      return { code: 'background_only', message, frame }
+    })
 }
 
-/** Whether a frame shows any layer beyond the background. */
-function showsSomethingAt(view: ReviewTimeline, depth = 0): (frame: number) => boolean {
+/** The whole frames that show any layer beyond the background; they may overlap. */
+function contentSpans(view: ReviewTimeline, depth = 0): FrameSpan[] {
   const { pictures, keyframesOf, itemById } = readMotionTimeline(view)
   const changes = buildTransitionWindows(view.transitions, itemById)
-  const layers = pictures
-    .filter((item) => !isBackground(item, view))
-    .map((item) => {
-      const entering = changes.find(({ rightClip }) => rightClip.id === item.id)
-      const leaving = changes.find(({ leftClip }) => leftClip.id === item.id)
-      const inner = depth < MAX_DEPTH ? nestedView(item, view) : undefined
-      return {
-        ...{ item, keyframes: keyframesOf(item.id), start: entering?.startFrame ?? item.from },
-        end: leaving?.endFrame ?? itemEnd(item),
-        ...(inner && {
-          pace: nestedPace(item, inner, view),
-          showsInside: showsSomethingAt(inner, depth + 1),
-        }),
-      }
-    })
-  return (frame) =>
-    layers.some(({ item, keyframes, start, end, pace = 1, showsInside }) => {
-      if (frame < start || frame >= end || !isVisibleAt(item, keyframes, frame)) return false
-      return !showsInside || showsInside(Math.floor((item.sourceStart ?? 0) + (frame - item.from) * pace))
-    })
+  const entering = new Map(changes.map(({ rightClip, startFrame }) => [rightClip.id, startFrame]))
+  const leaving = new Map(changes.map(({ leftClip, endFrame }) => [leftClip.id, endFrame]))
+  return pictures.flatMap((item) => {
+    if (isBackground(item, view)) return []
+    const shown: FrameSpan = [entering.get(item.id) ?? item.from, leaving.get(item.id) ?? itemEnd(item)]
+    const spans = visibleSpans(item, keyframesOf(item.id), shown)
+    const inner = depth < MAX_DEPTH ? nestedView(item, view) : undefined
+    if (!inner) return spans
+    const pace = nestedPace(item, inner, view)
+    const toOuter = (frame: number) => Math.ceil(item.from + (frame - (item.sourceStart ?? 0)) / pace)
+    const inside = mergeSpans(contentSpans(inner, depth + 1)).map(([start, end]) => [
+      toOuter(start),
+      toOuter(end),
+    ])
+    return spans.flatMap(([start, end]) =>
+      inside
+        .map(([from, to]): FrameSpan => [Math.max(start, from!), Math.min(end, to!)])
+        .filter(([from, to]) => from < to),
+    )
+  })
 }
 
 /** Light surfaces that fill the frame for a moment. */
@@ -107,17 +101,14 @@ function findFlashes(timeline: MotionTimeline): MotionFinding[] {
 }
 
 function flashOf(item: TimelineItem, { view, endFrame, keyframesOf }: MotionTimeline): MotionFinding[] {
-  const { from, durationInFrames } = item
+  const { from } = item
   const fill = parseHexColor(plainFillOf(item) ?? '')
   const lastsThroughout = from === 0 && itemEnd(item) >= endFrame
   if (lastsThroughout || !fill || labOf([fill[0], fill[1], fill[2]])[0] < FLASH_LIGHTNESS_MIN) return []
   const covered = overlapArea(layerBoxAt(item, from, view), canvasEdges(view)) / (view.width * view.height)
   if (covered < FLASH_COVER_SHARE) return []
-  const keyframes = keyframesOf(item.id)
-  let seen = 0
-  for (let frame = 0; frame < durationInFrames; frame++) {
-    if (opacityAt(item, keyframes, from + frame) > FLASH_OPACITY) seen++
-  }
+  const spans = visibleSpans(item, keyframesOf(item.id), undefined, FLASH_OPACITY)
+  const seen = spans.reduce((frames, [start, end]) => frames + end - start, 0)
   if (seen === 0 || seen > FLASH_SECONDS_MAX * view.fps) return []
   const message = `a light full-frame layer flashes for ${countOf(seen, 'frame')} at ${tellTime(from, view.fps)}: it washes the picture out and strobes. Hand the beats over with a transition (beats()) instead.`
   return [{ code: 'flash', message, itemId: item.id, frame: from }]

@@ -1,4 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { compositionInstances } from '../../perception/composition-instances'
 import { viewOfComposition } from '../../perception/drawn-layers'
 import type { ReviewFinding, ReviewTimeline } from '../../records'
@@ -43,7 +44,8 @@ export function nestedMotionFindings(view: ReviewTimeline, options: MotionCheckO
     if (!composition) return filed
     const { name, offset } = composition
     const { frame, toFrame, message } = finding
-    const place = frame === undefined ? `in “${name}”` : `in “${name}”, its frame ${frame}`
+    const place =
+      frame === undefined ? `in ${quoteOutside(name)}` : `in ${quoteOutside(name)}, its frame ${frame}`
     return {
       ...{ ...filed, message: `${message} (${place})` },
       ...(frame !== undefined && { frame: frame + offset }),

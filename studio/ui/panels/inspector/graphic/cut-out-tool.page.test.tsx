@@ -19,7 +19,7 @@ vi.mock('@/local-ai/vision/segmentation', async (original) => ({
   async segmentFrame(_file: Blob, seconds: number) {
     picked.seconds = seconds
   },
-  async segmentCandidates(point: [number, number]) {
+  async segmentCandidates(_file: Blob, _seconds: number, point: [number, number]) {
     picked.point = point
     // The model's second mask was empty and is left out.
     return [

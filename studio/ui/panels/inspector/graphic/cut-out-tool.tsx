@@ -114,7 +114,7 @@ export function CutOutTool({ item, onClose }: { item: VideoItem; onClose(): void
 
 /** The model looks at the frame under the playhead; what it finds there counts for that frame alone. */
 function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () => void) {
-  const [readyFrame, setReadyFrame] = useState<number | null>(null)
+  const [ready, setReady] = useState<{ frame: number; file: Blob; seconds: number } | null>(null)
   const [found, setFound] = useState<readonly Found[]>([])
   const { mediaId } = item
   const fail = (error: unknown) => {
@@ -129,8 +129,9 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
       const file = mediaId && (await getMediaFileById(mediaId))
       if (!file) throw new Error('The clip’s media file cannot be opened.')
       if (!isCurrent) return
-      await segmentFrame(file, sourceSeconds(item, frame, fps))
-      if (isCurrent) setReadyFrame(frame)
+      const seconds = sourceSeconds(item, frame, fps)
+      await segmentFrame(file, seconds)
+      if (isCurrent) setReady({ frame, file, seconds })
     }
     read().catch((error) => isCurrent && fail(error))
     return () => {
@@ -138,16 +139,20 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
     }
   }, [mediaId, frame])
   const look = async (subject: Subject) => {
+    if (!ready) return
+    const { file, seconds } = ready
     try {
-      if (subject.box) return setFound([{ subject, logits: (await segmentBox(subject.box)).logits }])
-      const masks = await segmentCandidates(subject.point!)
+      if (subject.box) {
+        return setFound([{ subject, logits: (await segmentBox(file, seconds, subject.box)).logits }])
+      }
+      const masks = await segmentCandidates(file, seconds, subject.point!)
       setFound(masks.map(({ logits, candidate }) => ({ subject: { ...subject, candidate }, logits })))
     } catch (error) {
       fail(error)
     }
   }
   return {
-    isReady: readyFrame === frame,
+    isReady: ready?.frame === frame,
     found,
     look,
     /** The next of what the click may have meant. */
