@@ -6,6 +6,7 @@ import {
   loadDecodedPreviewAudio,
   startBackgroundAudioConform,
 } from '@/audio/decode/preview-audio'
+import { measureSoundLevels } from '@/audio/decode/sound-levels'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
@@ -84,6 +85,7 @@ export function wireStudio(): void {
   fill(audioPorts, { resolveMediaUrls })
   fill(speechPorts, {
     decodeMono,
+    soundLevels: measureSoundLevels,
     conformedAudio,
     // The models come with the first sound that is to be heard.
     speechRecognizer: {

@@ -161,7 +161,8 @@ export interface RenderQueueJob {
   outPoint: number | null
   durationFrames: number
   clientSettings: RenderSettings
-  snapshot: ExportComposition
+  /** The film as it was when it was asked for; gone once it is exported. */
+  snapshot?: ExportComposition
   /** The person has just asked for it: it runs also while others wait to be resumed. */
   runsWhilePaused?: boolean
   /** Set when the agent queued it. */
@@ -179,9 +180,13 @@ export interface RenderQueueJob {
     renderPath: 'worker' | 'main-thread'
     fallback: boolean
     audioExpected: boolean
-    leftOut: LeftOutItem[]
+    /** Each with the name of its layer. */
+    leftOut: (LeftOutItem & { label: string })[]
   }
 }
+
+/** One that can be exported. */
+export type RenderableJob = RenderQueueJob & Required<Pick<RenderQueueJob, 'snapshot'>>
 
 /** The sound of a composition, made offline. */
 export interface CanvasAudio {

@@ -1,22 +1,15 @@
-import { useEffect } from 'react'
-import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import type { DecodedBuffer } from '@/base/wav'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
-import { hasUnsupportedAudioCodec, needsCustomAudioDecoder } from '@/storage/library/audio-codecs'
-import { getMediaAudioCodecById, useMediaMetadataById } from '@/storage/library/media-lookup'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
-import { useMediaBlobUrl } from '@/storage/library/use-media-blob-url'
 import { waitForShared } from '../shared-work'
 import { downmixToMono } from './mono-samples'
-import { getDecodedAudioWindow, loadDecodedPreviewAudio } from './preview-audio'
+import { getDecodedAudioWindow } from './preview-audio'
 import { openSoundTrack } from './sound-track'
 import { joinBlocks, type StereoBlock, StorageBlocks } from './storage-blocks'
 
 const MAX_DECODED_BYTES = 256 * 1024 * 1024
 const BLOCK_SECONDS = 10
-
-const log = createLogger('DecodedMedia')
 
 const sounds = new LruCache<string, DecodedBuffer>({
   maxBytes: MAX_DECODED_BYTES,
@@ -61,33 +54,6 @@ export async function playedSamples(
   const channels = [0, 1].map((channel) => buffer.getChannelData(channel).subarray(first, end))
   return channels[0]!.length > 0 ? { rate, samples: downmixToMono(channels) } : null
 }
-
-/** Where a view of the sound loads it from. Called while the view is drawn, like any hook. */
-function useAudioSource(
-  mediaId: string,
-  enabled: boolean,
-): { blobUrl: string | null; audioCodecSupported: boolean } {
-  const media = useMediaMetadataById(mediaId)
-  const { blobUrl, setBlobUrl, hasStartedLoadingRef, blobUrlVersion } = useMediaBlobUrl(mediaId)
-  const isSupported = !enabled || !media || !hasUnsupportedAudioCodec(media).unsupported
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version of the address has to be loaded anew
-  useEffect(() => {
-    if (!enabled || !isSupported || hasStartedLoadingRef.current) return
-    hasStartedLoadingRef.current = true
-    const load = async () => {
-      const url = await resolveMediaUrl(mediaId)
-      setBlobUrl(url)
-      if (url && needsCustomAudioDecoder(getMediaAudioCodecById(mediaId))) {
-        await loadDecodedPreviewAudio(mediaId, url)
-      }
-    }
-    load().catch((error) => log.error('Failed to load media blob URL:', error))
-  }, [mediaId, enabled, isSupported, setBlobUrl, hasStartedLoadingRef, blobUrlVersion])
-  return { blobUrl, audioCodecSupported: isSupported }
-}
-
-export { useAudioSource as resolveAudioSource }
 
 /** Drops what is held in memory, of one medium or of all. */
 export function releaseDecodedMedia(mediaId?: string): void {

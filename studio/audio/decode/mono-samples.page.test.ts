@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { levelAt, sine, soundFileUrl } from '../signals-fixture'
 import type { MonoDecoderRequest } from './mono-decoder.worker'
 import {
@@ -9,6 +10,7 @@ import {
   type MonoChunk,
   resampleLinear,
 } from './mono-samples'
+import { measureSoundLevels } from './sound-levels'
 
 const soundFile = async (channels: Float32Array[], rate: number) =>
   (await fetch(soundFileUrl(channels, rate))).blob()
@@ -25,6 +27,20 @@ it('reads one range of a file', async () => {
   expect(range!.rate).toBe(MONO_SAMPLE_RATE)
   expect(range!.samples.length).toBe(MONO_SAMPLE_RATE)
   expect(Math.abs(range!.samples.findIndex((x) => x > 0.25) - 0.25 * MONO_SAMPLE_RATE)).toBeLessThan(2)
+})
+
+it('measures a long stretch in a worker, once for all who ask', async () => {
+  const sound = sine(440, -6, 150, 8000)
+  sound.fill(0, 70 * 8000, 72 * 8000)
+  const url = soundFileUrl([sound], 8000)
+  ObjectUrlRegistry.register(url, await (await fetch(url)).blob())
+  const spans = [{ start: 10, end: 140 }]
+  const level = (await measureSoundLevels(url, spans))!
+  const { db, hopSeconds } = level
+  const at = (second: number) => Math.round(db[Math.round(second / hopSeconds)]!)
+  // A sine lies 3 dB below its peak.
+  expect([5, 20, 69.9, 69.76, 71, 72.1, 130].map(at)).toEqual([-100, -9, -9, -9, -100, -9, -9])
+  expect(await measureSoundLevels(url, spans)).toBe(level)
 })
 
 it('reads a range in chunks that know their time', async () => {

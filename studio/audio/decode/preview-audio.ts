@@ -7,7 +7,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { currentWorkspace } from '@/storage/session'
 import { getMedia, updateMedia } from '@/storage/workspace/media-records'
 import { previewAudioFile } from '@/storage/workspace/preview-audio-records'
-import { privateFiles } from '@/storage/workspace/private-files'
+import { currentWorkspaceScope, readScopedFile, removeScopedFile } from '@/storage/workspace/storage-scope'
 import { decodeWindowInWorker } from './decode-client'
 import type { DecodedWindow } from './decode-messages'
 import { assembleSound, withDecodedSound } from './decoded-sound'
@@ -139,7 +139,7 @@ export async function deletePreviewAudioConform(
   await previewAudioFile.remove(mediaId)
   const legacyPath = record?.previewAudioOpfsPath
   if (legacyPath) {
-    await privateFiles.remove(legacyPath).catch((error) => {
+    await removeScopedFile(currentWorkspaceScope(), legacyPath).catch((error) => {
       log.debug('Legacy OPFS preview audio conform asset was already absent or unreadable', {
         mediaId,
         error,
@@ -254,9 +254,10 @@ async function readConform(mediaId: string): Promise<Blob | null> {
 /** Older media have their copy in the browser's private storage. */
 async function adoptLegacyCopy(mediaId: string, path: string, type: string): Promise<Blob | null> {
   try {
-    const bytes = await privateFiles.read(path)
-    await previewAudioFile.write(mediaId, bytes)
-    return new Blob([bytes], { type })
+    const file = await readScopedFile(currentWorkspaceScope(), path)
+    if (!file) return null
+    await previewAudioFile.write(mediaId, file)
+    return file.slice(0, file.size, type)
   } catch (error) {
     log.warn('Failed to resolve preview audio conform asset from legacy OPFS', { mediaId, path, error })
     return null

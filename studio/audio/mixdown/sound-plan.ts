@@ -1,5 +1,5 @@
 import { itemEnd } from '@/document/core/item-rules'
-import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { hasOwnSound } from '@/document/core/linked-clips'
 import {
   clipSourceSeconds,
   clipSourceTiming,
@@ -237,13 +237,6 @@ export function soundingTracks(tracks: readonly Track[]): Track[] {
   return visibleTracks(tracks).filter(
     (track) => !track.muted && !track.guide && !mutedGroups.has(track.parentTrackId ?? ''),
   )
-}
-
-/** The sound of a video or of a compound clip may lie in a linked sound clip. */
-export function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolean {
-  if (item.type === 'audio') return true
-  if (item.type !== 'video' && item.type !== 'composition') return false
-  return !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)
 }
 
 /** A transition that plays a composition is heard like a clip that shows it whole. */

@@ -1,5 +1,5 @@
 import { patchItem } from '../core/item-patch'
-import { linkedAudioItemOf } from '../core/linked-clips'
+import { hasOwnSound } from '../core/linked-clips'
 import {
   clipSourceTiming,
   isLimitedBySource,
@@ -255,13 +255,6 @@ function enterComposition(
   path: readonly string[],
 ): Composition | undefined {
   return path.includes(id) || path.length >= MAX_NESTING_DEPTH ? undefined : compositionById?.get(id)
-}
-
-/** Videos and compound clips are silent where a linked clip carries their sound. */
-function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolean {
-  if (item.type === 'audio') return true
-  if (item.type !== 'video' && item.type !== 'composition') return false
-  return !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)
 }
 
 function mediaSound(

@@ -36,6 +36,13 @@ export function linkedAudioItemOf(
     ?.find((sound) => playsSameSource(sound, video))
 }
 
+/** The sound of a video or of a compound clip may lie in a linked sound clip. */
+export function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolean {
+  if (item.type === 'audio') return true
+  if (item.type !== 'video' && item.type !== 'composition') return false
+  return !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)
+}
+
 /** Lists are replaced when they change, and asked for each of their clips. */
 const soundsOfLists = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
 

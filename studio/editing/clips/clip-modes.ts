@@ -1,9 +1,10 @@
 import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
 import { createStore } from '@/base/store'
+import { changeEveryTimeline } from '@/document/compositions/every-timeline'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
-import type { ItemPatch } from '@/document/core/item-patch'
+import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { firstOverlap, itemEnd, itemTimingPatch } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -240,6 +241,19 @@ export function reverseItems(
     },
     { ids, reversed, conformed: conforms.length },
   )
+}
+
+/** Gives clips the copies of an earlier session; those that were edited since they were looked at go without. */
+export function attachReverseCopies(
+  copiesOf: ReadonlyMap<TimelineItem, readonly ReverseConformResult[]>,
+): void {
+  changeEveryTimeline((timeline) => {
+    if (!timeline.items.some((item) => copiesOf.has(item))) return timeline
+    const items = timeline.items.map((item) =>
+      (copiesOf.get(item) ?? []).reduce((clip, copy) => patchItem(clip, reverseCopyFields(copy)), item),
+    )
+    return { ...timeline, items }
+  })
 }
 
 /**

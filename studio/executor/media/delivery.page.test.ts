@@ -123,7 +123,7 @@ it.each([
   RenderQueueStore.getState().setPaused(true)
   changeProject({ loudness })
   await runHandCommand('render', { format: 'webm', fileName: 'Film', range: RANGE, ...fields })
-  expect(RenderQueueStore.getState().jobs[0]!.snapshot.loudness).toEqual(target && LOUDNESS_TARGETS[target])
+  expect(RenderQueueStore.getState().jobs[0]!.snapshot!.loudness).toEqual(target && LOUDNESS_TARGETS[target])
 })
 
 it.each(['transparent', '#00000000'])(
@@ -135,7 +135,7 @@ it.each(['transparent', '#00000000'])(
     await runHandCommand('render', request)
     await runHandCommand('render', { ...request, colorSpace: 'rec709' })
     const { jobs } = RenderQueueStore.getState()
-    expect(jobs.map(({ snapshot }) => snapshot.backgroundColor)).toEqual([backgroundColor, '#ff0000'])
+    expect(jobs.map(({ snapshot }) => snapshot!.backgroundColor)).toEqual([backgroundColor, '#ff0000'])
   },
 )
 

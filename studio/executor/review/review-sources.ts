@@ -6,7 +6,7 @@ import type { SourceRange } from '@/storage/records'
 import { mergeSourceRanges } from '@/storage/workspace/source-ranges'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { speechPorts } from '@/text/speech/ports'
-import { buildLevelEnvelope, type LevelTrack } from '@/text/speech/quiet-pauses'
+import type { LevelTrack } from '@/text/speech/quiet-pauses'
 import { readShotLog } from '../media/shot-log'
 import type { ReviewTimeline, ShotRecord } from '../records'
 import type { ReviewSource, SourceLookup } from './clip-sources'
@@ -87,11 +87,7 @@ async function readLevel(
   try {
     const url = await resolveMediaUrl(mediaId)
     if (!url) return null
-    const sound = await buildLevelEnvelope(spans, async (start, duration) => {
-      signal.throwIfAborted()
-      return speechPorts.decodeMono(url, start, duration)
-    })
-    return sound?.level
+    return (await speechPorts.soundLevels(url, spans, signal)) ?? undefined
   } catch (error) {
     signal.throwIfAborted()
     if (isAbortError(error)) throw error

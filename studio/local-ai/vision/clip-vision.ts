@@ -5,15 +5,16 @@ import { segmentationJobFor } from '@/document/core/matte-sources'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'
+import { clearExportMattes } from '@/media/export/mattes'
 import { fillJobState, requestVisionJob, runFillJob } from './vision-jobs'
-import { subscribeVisionJobs, visionJobState } from './vision-states'
+import { forgetVisionResults, subscribeVisionJobs, visionJobState } from './vision-states'
 
 /** A trim in progress would ask for new work at every step. */
 const SETTLED_MS = 1_000
 
 /**
  * Keeps what the clips of the open project need of their footage: mattes, fills and depth maps that are stored are
- * shown, those that are missing are worked out. Answers the end.
+ * shown, those that are missing are worked out. Answers the end, which gives back the memory that they take.
  */
 export function followClipVision(projectId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -35,6 +36,8 @@ export function followClipVision(projectId: string): () => void {
   return () => {
     clearTimeout(timer)
     for (const end of ends) end()
+    clearExportMattes()
+    forgetVisionResults()
   }
 }
 

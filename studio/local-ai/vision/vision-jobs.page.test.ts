@@ -90,9 +90,13 @@ it('works out what the clips of a project need, also the place behind an erased 
   fillTimeline({ items: [erased], fps: FPS })
   const end = followClipVision('film')
   await vi.waitFor(() => expect(fillJobState(mediaId, key)?.state).toBe('ready'), 60_000)
+  const shownFills = () => [...currentExportMattes().objectFills.values()]
+  expect(shownFills()).toMatchObject([{ manifest: { matteKey: key, frames: FRAMES } }])
   end()
-  const fills = [...currentExportMattes().objectFills.values()]
-  expect(fills).toMatchObject([{ manifest: { matteKey: key, frames: FRAMES } }])
+  expect(shownFills()).toEqual([])
+  const endAgain = followClipVision('film')
+  await vi.waitFor(() => expect(shownFills()).toHaveLength(1), 10_000)
+  endAgain()
 })
 
 it('tells why it could not work', async () => {

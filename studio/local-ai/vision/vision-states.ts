@@ -17,6 +17,13 @@ export function setVisionJobState(job: ResultPlace, state: VisionJobState): Visi
   return state
 }
 
+/** Whoever needs a result again asks for it anew. */
+export function forgetVisionResults(): void {
+  VisionStateStore.setState(({ states }) => ({
+    states: Object.fromEntries(Object.entries(states).filter(([, { state }]) => state !== 'ready')),
+  }))
+}
+
 /** Answers the end of the watch. */
 export function subscribeVisionJobs(listener: () => void): () => void {
   return VisionStateStore.subscribe(listener)

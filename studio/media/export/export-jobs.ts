@@ -4,7 +4,8 @@ import { createLogger, type TimedEvent } from '@/base/logger'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { writeExportFile } from '@/storage/workspace/exports'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
-import type { RenderQueueJob, RenderResult } from '../records'
+import type { ExportComposition, LeftOutItem, RenderableJob, RenderQueueJob, RenderResult } from '../records'
+import { playedTimelines } from './played-timelines'
 import { RenderQueueStore } from './queue-store'
 import type { RenderedExport } from './render-export'
 
@@ -58,7 +59,7 @@ export function createExportJobScope(job: RenderQueueJob, ending: AbortControlle
 
 /** Puts the file among the project's exports and tells it in the queue. */
 export async function recordExportCompletion(
-  job: RenderQueueJob,
+  job: RenderableJob,
   { blob, mimeType, duration, leftOut }: RenderResult,
   scope: ExportJobScope,
   renderPath: RenderedExport['renderPath'],
@@ -72,7 +73,10 @@ export async function recordExportCompletion(
   RenderQueueStore.getState().markCompleted(job.id, {
     savedPath: relPath,
     fileSize: blob.size,
-    output: { fileName, mimeType, durationSeconds: duration, renderPath, fallback, audioExpected, leftOut },
+    output: {
+      ...{ fileName, mimeType, durationSeconds: duration, renderPath, fallback, audioExpected },
+      leftOut: withLabels(leftOut, job.snapshot),
+    },
   })
   return file
 }
@@ -96,6 +100,14 @@ export function recordExportFailure(
     markFailed(job.id, failure instanceof Error ? failure.message : String(failure))
     event.failure(failure)
   }
+}
+
+/** A layer can lie in any of the timelines. */
+function withLabels(leftOut: readonly LeftOutItem[], film: ExportComposition) {
+  if (leftOut.length === 0) return []
+  const layers = playedTimelines(film).flatMap(({ items }) => items)
+  const labelById = new Map(layers.map(({ id, label }) => [id, label]))
+  return leftOut.map((left) => ({ ...left, label: labelById.get(left.itemId) ?? left.itemId }))
 }
 
 function isRendering(job: RenderQueueJob): boolean {

@@ -32,6 +32,11 @@ export function registerExportMattes(mattes: {
   for (const [key, fill] of mattes.objectFills ?? []) objectFills.set(key, fill)
 }
 
+export function clearExportMattes(): void {
+  for (const held of [subjectMattes, objectFills, matteCanvases, matteChunks, fillCanvases, fillChunks])
+    held.clear()
+}
+
 export function currentExportMattes(): { subjectMattes: StoredMattes; objectFills: StoredMattes } {
   return { subjectMattes, objectFills }
 }

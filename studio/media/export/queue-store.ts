@@ -53,7 +53,8 @@ export const RenderQueueStore = createStore<RenderQueueState>((set, get) => {
       endIdlePause()
       jobEndings.get(id)?.abort()
     },
-    markCompleted: (id, result) => finish(id, { ...result, status: 'completed', progress: 100 }),
+    markCompleted: (id, result) =>
+      finish(id, { ...result, status: 'completed', progress: 100, snapshot: undefined }),
     markCancelled: (id) => finish(id, { status: 'cancelled' }),
     markFailed: (id, error) => finish(id, { status: 'failed', error }),
   }

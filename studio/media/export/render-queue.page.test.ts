@@ -3,6 +3,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
 import type { ExportSettings, RenderQueueJob } from '../records'
 import { exportPorts } from './ports'
 import { buildRenderJob, exportJobService, RenderQueueStore } from './render-queue'
@@ -105,6 +106,26 @@ it('stops with its project, whose waiting exports run once it is open again', as
   expect(statusOf(jobs[1])).toBe('queued')
   open('project')
   expect((await jobOnceFinished(jobs[1].id)).status).toBe('completed')
+})
+
+it('stores the film of a job until it is exported or removed', async () => {
+  const { enqueue, removeJob, setPaused } = RenderQueueStore.getState()
+  const folder = await openScopedFolder(currentWorkspaceScope(), 'export-queue/films')
+  const storedFilms = async () => {
+    const names: string[] = []
+    for await (const name of folder.keys()) names.push(name)
+    return names
+  }
+  RenderQueueStore.setState({ jobs: [] })
+  const exported = await buildRenderJob(request)
+  const removed = await buildRenderJob(request)
+  setPaused(true)
+  RenderQueueStore.setState({ jobs: [removed] })
+  enqueue(exported)
+  await jobOnceFinished(exported.id)
+  await vi.waitFor(async () => expect(await storedFilms()).toEqual([`${removed.id}.json`]))
+  removeJob(removed.id)
+  await vi.waitFor(async () => expect(await storedFilms()).toEqual([]))
 })
 
 it('says why there is nothing to queue', async () => {

@@ -7,8 +7,14 @@ import { allCompositions, getTimelineForComposition } from '@/document/compositi
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { currentWorkspace, subscribeSession } from '@/storage/session'
-import { currentWorkspaceScope, readScopedFile, writeScopedFile } from '@/storage/workspace/storage-scope'
-import type { ExportComposition, ExportSettings, RenderQueueJob } from '../records'
+import {
+  currentWorkspaceScope,
+  openScopedFolder,
+  readScopedFile,
+  removeScopedFile,
+  writeScopedFile,
+} from '@/storage/workspace/storage-scope'
+import type { ExportComposition, ExportSettings, RenderableJob, RenderQueueJob } from '../records'
 import { hasItemsWithSound } from './audio-track'
 import { convertTimelineToComposition } from './export-composition'
 import {
@@ -25,11 +31,18 @@ import { checkExportAudioCodec, resolveExportSettings } from './preflight'
 import { jobEndings, RenderQueueStore, waitsForResume } from './queue-store'
 import { DRAWN_PERCENT } from './render-composition'
 import { renderExport } from './render-export'
-import { restoreRenderQueue, serializeRenderQueue } from './saved-queue'
+import {
+  restoreRenderQueue,
+  type SavedSnapshot,
+  serializeRenderQueue,
+  serializeSnapshot,
+} from './saved-queue'
 
 export { RenderQueueStore }
 
 const QUEUE_FILE = 'export-queue/queue.json'
+/** A file a job. */
+const FILMS_FOLDER = 'export-queue/films'
 
 /** Other words after a dot belong to the name, as in "Version 1.10". */
 const CONTAINER_ENDING = /\.(mp4|mov|webm|mkv|mp3|aac|wav)$/i
@@ -48,7 +61,7 @@ interface JobRequest {
 }
 
 /** The open timeline as it is now, ready to be queued; rejects with the sentence of what stands in the way. */
-export async function buildRenderJob(request: JobRequest): Promise<RenderQueueJob> {
+export async function buildRenderJob(request: JobRequest): Promise<RenderableJob> {
   const { settings, fileName, inPoint, outPoint, matteColor, assistant } = request
   const snapshot = snapshotOpenTimeline(settings, inPoint, outPoint)
   if (matteColor && isSeeThrough(snapshot.backgroundColor)) snapshot.backgroundColor = matteColor
@@ -119,7 +132,8 @@ async function runNextJob(): Promise<void> {
   const { jobs, isPaused, updateJob } = RenderQueueStore.getState()
   if (jobEndings.size > 0) return
   const next = jobs.find(
-    (job) => job.status === 'queued' && !waitsForResume(job, isPaused) && isProjectOpen(job),
+    (job): job is RenderableJob =>
+      job.status === 'queued' && !waitsForResume(job, isPaused) && isProjectOpen(job),
   )
   if (!next) return
   const ending = new AbortController()
@@ -130,7 +144,7 @@ async function runNextJob(): Promise<void> {
   void runNextJob()
 }
 
-async function runJob(job: RenderQueueJob, ending: AbortController): Promise<void> {
+async function runJob(job: RenderableJob, ending: AbortController): Promise<void> {
   const operationId = newOperationId()
   const event = log.startEvent('render-queue-job', operationId)
   const { updateJob } = RenderQueueStore.getState()
@@ -175,25 +189,52 @@ let hasRestored = false
 
 function saveQueue(): void {
   saving = saving.then(async () => {
-    const { jobs, isPaused } = RenderQueueStore.getState()
-    const text = JSON.stringify(serializeRenderQueue(jobs, isPaused))
-    await writeScopedFile(currentWorkspaceScope(), QUEUE_FILE, new Blob([text]))
+    const { jobs } = RenderQueueStore.getState()
+    const scope = currentWorkspaceScope()
+    const folder = await openScopedFolder(scope, FILMS_FOLDER)
+    const unneeded = new Set<string>()
+    for await (const name of folder.keys()) unneeded.add(name)
+    for (const { id, snapshot } of jobs) {
+      if (!snapshot || unneeded.delete(filmFile(id))) continue
+      await writeJson(`${FILMS_FOLDER}/${filmFile(id)}`, serializeSnapshot(snapshot))
+    }
+    await writeJson(QUEUE_FILE, serializeRenderQueue(jobs))
+    for (const name of unneeded) await removeScopedFile(scope, `${FILMS_FOLDER}/${name}`)
   })
   saving = saving.catch((error) => log.warn('The render queue could not be saved', error))
 }
 
 /** What waited in the workspace comes with it. */
-async function restoreQueue(): Promise<void> {
+function restoreQueue(): void {
   if (hasRestored || !currentWorkspace()) return
   hasRestored = true
+  // A save in between would drop what is not read yet.
+  saving = saving.then(async () => {
+    const { jobs, isPaused } = await restoreRenderQueue(await readJson(QUEUE_FILE), readFilm)
+    if (jobs.length > 0) RenderQueueStore.setState((state) => ({ isPaused, jobs: [...jobs, ...state.jobs] }))
+  })
+  saving = saving.catch((error) => log.warn('The saved render queue could not be read', error))
+}
+
+const filmFile = (jobId: string) => `${jobId}.json`
+
+/** A damaged one keeps no other job from coming back. */
+async function readFilm(jobId: string): Promise<SavedSnapshot | null> {
   try {
-    const file = await readScopedFile(currentWorkspaceScope(), QUEUE_FILE)
-    if (!file) return
-    const { jobs, isPaused } = restoreRenderQueue(JSON.parse(await file.text()))
-    RenderQueueStore.setState((state) => ({ isPaused, jobs: [...jobs, ...state.jobs] }))
+    return await readJson(`${FILMS_FOLDER}/${filmFile(jobId)}`)
   } catch (error) {
-    log.warn('The saved render queue could not be read', error)
+    log.warn('The film of a saved export could not be read', { jobId, error })
+    return null
   }
+}
+
+async function readJson<Value>(path: string): Promise<Value | null> {
+  const file = await readScopedFile(currentWorkspaceScope(), path)
+  return file && JSON.parse(await file.text())
+}
+
+function writeJson(path: string, value: unknown): Promise<void> {
+  return writeScopedFile(currentWorkspaceScope(), path, new Blob([JSON.stringify(value)]))
 }
 
 RenderQueueStore.subscribe((state, previous) => {
@@ -204,5 +245,5 @@ RenderQueueStore.subscribe((state, previous) => {
 })
 // What waits for its project runs once that opens.
 CurrentProjectStore.subscribe(() => void runNextJob())
-subscribeSession(() => void restoreQueue())
-void restoreQueue()
+subscribeSession(restoreQueue)
+restoreQueue()

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import type { RenderQueueJob } from '../records'
 import { convertTimelineToComposition } from './export-composition'
-import { restoreRenderQueue, serializeRenderQueue } from './saved-queue'
+import { restoreRenderQueue, serializeRenderQueue, serializeSnapshot } from './saved-queue'
 
 const cues = () => [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Hello' }]
 const caption = (id: string) =>
@@ -20,32 +20,33 @@ const snapshotOf = (...ids: string[]) =>
 const jobOf = (id: string, status: RenderQueueJob['status'], snapshot: RenderQueueJob['snapshot']) =>
   ({ id, status, snapshot, progress: 40, fileName: `${id}.mp4` }) as RenderQueueJob
 
-it('keeps what jobs share once, and gives everything back', () => {
-  const shared = snapshotOf('a', 'b')
+/** As another start of the page reads it. */
+const saveAndRestore = (jobs: RenderQueueJob[], lostIds: string[] = []) => {
+  const films = new Map(jobs.map(({ id, snapshot }) => [id, JSON.stringify(serializeSnapshot(snapshot!))]))
+  return restoreRenderQueue(JSON.parse(JSON.stringify(serializeRenderQueue(jobs))), async (id) =>
+    lostIds.includes(id) ? null : JSON.parse(films.get(id)!),
+  )
+}
+
+it('gives back what was not exported, and of films only that', async () => {
   const jobs = [
-    jobOf('first', 'completed', shared),
-    jobOf('second', 'queued', shared),
-    jobOf('third', 'queued', snapshotOf('c')),
+    jobOf('done', 'completed', snapshotOf('a', 'b')),
+    jobOf('failed', 'failed', snapshotOf('a', 'b')),
+    jobOf('lost', 'queued', snapshotOf('c')),
+    jobOf('cut off', 'rendering', snapshotOf('c')),
   ]
-  const saved = serializeRenderQueue(jobs, false)
-  expect(saved.jobs.map(({ snapshotId }) => snapshotId)).toEqual(['s0', 's0', 's1'])
-  expect(Object.keys(saved.snapshots)).toEqual(['s0', 's1'])
-  expect(saved.transcriptCues).toEqual([cues()])
-
-  const restored = restoreRenderQueue(JSON.parse(JSON.stringify(saved)))
-  expect(JSON.parse(JSON.stringify(restored.jobs))).toEqual(JSON.parse(JSON.stringify(jobs)))
-  expect(restored.jobs[0]!.snapshot).toBe(restored.jobs[1]!.snapshot)
-  expect(restored.isPaused).toBe(true)
-})
-
-it('queues a job again that was cut off', () => {
-  const saved = serializeRenderQueue([jobOf('film', 'rendering', snapshotOf('a'))], false)
-  expect(restoreRenderQueue(saved)).toMatchObject({
+  const restored = await saveAndRestore(jobs, ['done', 'lost'])
+  const { snapshot: _, ...done } = jobs[0]!
+  expect(restored).toEqual({
     isPaused: true,
-    jobs: [{ status: 'queued', progress: 0 }],
+    jobs: [done, jobs[1], { ...jobs[3], status: 'queued', progress: 0, phase: '' }],
   })
 })
 
-it.each([null, { version: 99, jobs: [] }, { version: 1 }])('reads %j as an empty queue', (saved) => {
-  expect(restoreRenderQueue(saved)).toEqual({ jobs: [], isPaused: false })
+it('stores a transcript once that several captions show', () => {
+  expect(serializeSnapshot(snapshotOf('a', 'b')).transcriptCues).toEqual([cues()])
+})
+
+it.each([null, { version: 99, jobs: [] }, { version: 2 }])('reads %j as an empty queue', async (saved) => {
+  expect(await restoreRenderQueue(saved, async () => null)).toEqual({ jobs: [], isPaused: false })
 })

@@ -1,72 +1,78 @@
 import type { CaptionCue, Composition, TimelineItem } from '@/document/records'
 import type { ExportComposition, RenderQueueJob } from '../records'
 
-const QUEUE_VERSION = 1
+const QUEUE_VERSION = 2
 
-type SavedJob = Omit<RenderQueueJob, 'snapshot'> & { snapshotId: string }
-type SavedSnapshot = Omit<ExportComposition, 'compositionById' | 'subjectMattes' | 'objectFills'> & {
-  compositions: Composition[]
-}
-
-/** Snapshots and cue lists stand once, however many jobs share them. */
+/** Written at each change of a job, so without the films. */
 export interface SavedRenderQueue {
   version: number
-  isPaused: boolean
-  snapshots: Record<string, SavedSnapshot>
-  jobs: SavedJob[]
+  jobs: Omit<RenderQueueJob, 'snapshot'>[]
+}
+
+/** The film of one job, written once. Cue lists stand once, however many captions share them. */
+export interface SavedSnapshot {
+  snapshot: StoredComposition
   transcriptCues: CaptionCue[][]
 }
 
-export function serializeRenderQueue(jobs: readonly RenderQueueJob[], isPaused: boolean): SavedRenderQueue {
-  const snapshots: SavedRenderQueue['snapshots'] = {}
-  const snapshotIds = new Map<ExportComposition, string>()
+type StoredComposition = Omit<ExportComposition, 'compositionById' | 'subjectMattes' | 'objectFills'> & {
+  compositions: Composition[]
+}
+
+export function serializeRenderQueue(jobs: readonly RenderQueueJob[]): SavedRenderQueue {
+  return { version: QUEUE_VERSION, jobs: jobs.map(({ snapshot: _, ...job }) => job) }
+}
+
+export function serializeSnapshot(composition: ExportComposition): SavedSnapshot {
   const transcriptCues: CaptionCue[][] = []
   const cueIndexes = new Map<string, number>()
-
-  function indexOfCues(cues: CaptionCue[]): number {
+  const indexOfCues = (cues: unknown) => {
     const text = JSON.stringify(cues)
     const known = cueIndexes.get(text)
     if (known !== undefined) return known
     cueIndexes.set(text, transcriptCues.length)
-    return transcriptCues.push(cues) - 1
+    return transcriptCues.push(cues as CaptionCue[]) - 1
   }
-  function idOfSnapshot(snapshot: ExportComposition): string {
-    const known = snapshotIds.get(snapshot)
-    if (known) return known
-    const id = `s${snapshotIds.size}`
-    const { compositionById, subjectMattes: _, objectFills: __, ...rest } = snapshot
-    const saved = { ...rest, compositions: [...compositionById.values()] }
-    snapshotIds.set(snapshot, id)
-    snapshots[id] = withCues(saved, (cues) => indexOfCues(cues as CaptionCue[]))
-    return id
+  const { compositionById, subjectMattes: _, objectFills: __, ...rest } = composition
+  return {
+    snapshot: withCues({ ...rest, compositions: [...compositionById.values()] }, indexOfCues),
+    transcriptCues,
   }
-  const saved = jobs.map(({ snapshot, ...job }) => ({ ...job, snapshotId: idOfSnapshot(snapshot) }))
-  return { version: QUEUE_VERSION, isPaused, snapshots, jobs: saved, transcriptCues }
 }
 
 /** Jobs that were cut off wait again; the queue is paused while any job does. */
-export function restoreRenderQueue(saved: unknown): { jobs: RenderQueueJob[]; isPaused: boolean } {
+export async function restoreRenderQueue(
+  saved: unknown,
+  readSnapshot: (jobId: string) => Promise<SavedSnapshot | null>,
+): Promise<{ jobs: RenderQueueJob[]; isPaused: boolean }> {
   const queue = saved as Partial<SavedRenderQueue> | null | undefined
   if (queue?.version !== QUEUE_VERSION || !Array.isArray(queue.jobs)) return { jobs: [], isPaused: false }
-  const { snapshots = {}, transcriptCues = [] } = queue
-  const restored = new Map(
-    Object.entries(snapshots).map(([id, snapshot]) => {
-      const { compositions, ...rest } = withCues(snapshot, (index) => transcriptCues[index as number] ?? [])
-      const compositionById = new Map(compositions.map((composition) => [composition.id, composition]))
-      return [id, { ...rest, compositionById } satisfies ExportComposition]
-    }),
-  )
-  const jobs = queue.jobs.flatMap(({ snapshotId, runsWhilePaused: _, ...job }): RenderQueueJob[] => {
-    const snapshot = restored.get(snapshotId)
-    if (!snapshot) return []
-    if (job.status !== 'rendering') return [{ ...job, snapshot }]
-    return [{ ...job, snapshot, status: 'queued', progress: 0, phase: '', startedAt: undefined }]
-  })
+  const jobs: RenderQueueJob[] = []
+  for (const { runsWhilePaused: _, ...job } of queue.jobs) {
+    if (job.status === 'completed') {
+      jobs.push(job)
+      continue
+    }
+    const film = await readSnapshot(job.id)
+    if (!film) continue
+    const snapshot = restoreSnapshot(film)
+    const isCutOff = job.status === 'rendering'
+    jobs.push({
+      ...job,
+      snapshot,
+      ...(isCutOff && { status: 'queued', progress: 0, phase: '', startedAt: undefined }),
+    })
+  }
   return { jobs, isPaused: jobs.some(({ status }) => status === 'queued') }
 }
 
+function restoreSnapshot({ snapshot, transcriptCues }: SavedSnapshot): ExportComposition {
+  const { compositions, ...rest } = withCues(snapshot, (index) => transcriptCues[index as number] ?? [])
+  return { ...rest, compositionById: new Map(compositions.map((entry) => [entry.id, entry])) }
+}
+
 /** Every cue list of a transcript changed, in all timelines of the snapshot. */
-function withCues(snapshot: SavedSnapshot, change: (cues: unknown) => unknown): SavedSnapshot {
+function withCues(snapshot: StoredComposition, change: (cues: unknown) => unknown): StoredComposition {
   const changeItems = (items: readonly TimelineItem[]) =>
     items.map((item) =>
       item.type === 'subtitle' && item.transcript

@@ -108,7 +108,7 @@ it('shows a turned film that begins late as its source does', async () => {
   expect(await sizeOf('turned')).toEqual([160, 320])
 })
 
-it('works for the person first, and in the background only while nothing plays', async () => {
+it('works on two films at once, for the person first, and in the background only while nothing plays', async () => {
   const begun: string[] = []
   const answers = new Map<string, (file: null) => void>()
   const ask = (key: string, priority: 'user' | 'background') =>
@@ -131,16 +131,15 @@ it('works for the person first, and in the background only while nothing plays',
   ask('later', 'background')
   ask('wished', 'background')
   ask('first', 'user')
-  expect(begun).toEqual(['first'])
   ask('second', 'user')
   ask('dropped', 'user')
+  expect(begun).toEqual(['first', 'second'])
   ask('wished', 'user')
   proxyService.cancelProxy('dropped')
   expect(stateOf('dropped')).toBe('idle')
-  await finish('first')
-  await vi.waitFor(() => expect(begun).toEqual(['first', 'second']))
   proxyService.cancelProxy('second')
   await vi.waitFor(() => expect(begun).toEqual(['first', 'second', 'wished']))
+  await finish('first')
   await finish('wished')
   expect(begun).not.toContain('later')
   PlaybackStore.getState().pause()

@@ -16,7 +16,7 @@ import {
 } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import { filmstripService } from '../filmstrip/filmstrip-service'
-import { createSessionScopedWorker } from '../workers/session-worker'
+import { createSessionScopedWorker, type SessionScopedWorker } from '../workers/session-worker'
 import type { GenerateProxyRequest, ProxyAnswer } from './proxy-messages'
 import {
   copyProxyToWorkspace,
@@ -48,6 +48,8 @@ interface ProxyJob {
 }
 
 const LOADS_AT_ONCE = 4
+/** One alone leaves part of the decoder and the encoder idle. */
+const FILMS_AT_ONCE = 2
 /** The start of a film first, then as much as a clip shows at a usual zoom. */
 const FILMSTRIP_PREWARMS = [
   { delayMs: 0, seconds: 1 },
@@ -61,16 +63,17 @@ const urlByKey = new Map<string, string>()
 /** Until the proxy is ready. */
 const jobByKey = new Map<string, ProxyJob>()
 let waiting: ProxyJob[] = []
-/** One film at a time: a second one would only share the encoder. */
-let running: ProxyJob | null = null
 let scope: StorageScope | null = null
 let isRefreshing = false
 let isWaitingForPause = false
 
-const generator = createSessionScopedWorker({
-  createWorker: () =>
-    new Worker(new URL('./proxy-generation.worker.ts', import.meta.url), { type: 'module' }),
-})
+/** Each makes one film at a time, so that a cancel ends no other. */
+const idleGenerators = Array.from({ length: FILMS_AT_ONCE }, () =>
+  createSessionScopedWorker({
+    createWorker: () =>
+      new Worker(new URL('./proxy-generation.worker.ts', import.meta.url), { type: 'module' }),
+  }),
+)
 
 /** Small copies of heavy videos, at most 960 × 540. Their state is told in the media library store. */
 export const proxyService = {
@@ -208,14 +211,14 @@ function promote(job: ProxyJob): void {
 
 function startNext(): void {
   const next = waiting.find(({ priority }) => priority === 'user') ?? waiting[0]
-  if (running || !next) return
+  if (idleGenerators.length === 0 || !next) return
   if (next.priority === 'background' && PlaybackStore.getState().isPlaying) {
     startAfterPlayback()
     return
   }
   waiting = waiting.filter((job) => job !== next)
-  running = next
-  void run(next)
+  void run(next, idleGenerators.pop()!)
+  startNext()
 }
 
 function startAfterPlayback(): void {
@@ -229,11 +232,11 @@ function startAfterPlayback(): void {
   })
 }
 
-async function run(job: ProxyJob): Promise<void> {
+async function run(job: ProxyJob, generator: SessionScopedWorker): Promise<void> {
   const { key, scope: own } = job
   try {
-    await generate(job).finally(() => {
-      running = null
+    await generate(job, generator).finally(() => {
+      idleGenerators.push(generator)
       queueMicrotask(startNext)
     })
     await withProxyLock(own, key, async () => {
@@ -255,7 +258,7 @@ async function run(job: ProxyJob): Promise<void> {
   }
 }
 
-async function generate(job: ProxyJob): Promise<void> {
+async function generate(job: ProxyJob, generator: SessionScopedWorker): Promise<void> {
   const { key, scope: own, requestId, source, width, height } = job
   const request = {
     type: 'generate',
@@ -264,14 +267,18 @@ async function generate(job: ProxyJob): Promise<void> {
   if (typeof source === 'function') {
     const file = await guardScopeWait(own, source())
     if (!file) throw new Error(`Source media unavailable for ${key}`)
-    await generateInWorker(job, { ...request, source: file })
+    await generateInWorker(job, generator, { ...request, source: file })
   } else {
     const { path, mimeType } = source
-    await generateInWorker(job, { ...request, sourceOpfsPath: path, sourceMimeType: mimeType })
+    await generateInWorker(job, generator, { ...request, sourceOpfsPath: path, sourceMimeType: mimeType })
   }
 }
 
-async function generateInWorker(job: ProxyJob, request: GenerateProxyRequest): Promise<void> {
+async function generateInWorker(
+  job: ProxyJob,
+  generator: SessionScopedWorker,
+  request: GenerateProxyRequest,
+): Promise<void> {
   const worker = generator.getWorker()
   await initializeWorkerStorage(worker, captureScope(), generator.terminate)
   job.scope.assertCurrent()

@@ -1,12 +1,15 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { makeClip } from '@/document/core/timeline-fixture'
+import { ItemsStore } from '@/document/core/items-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
+import type { VideoItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { exportPorts } from '../export/ports'
 import type { ExportComposition } from '../records'
+import { restoreReversedCopies } from './restore-copies'
 import { reverseConformService } from './reverse-conform-service'
 
 const rendered: ExportComposition[] = []
@@ -69,6 +72,22 @@ it('renders each copy once, until the file behind the medium is another', async 
   addMedia('film', { contentHash: 'relinked' })
   const [relinked] = await conform('full', clipOf('a', 'film'))
   expect([relinked!.path === first!.path, rendered.length]).toEqual([false, 3])
+})
+
+it('finds the copies of an earlier session, and renders none', async () => {
+  addMedia('kept')
+  const clip = { ...clipOf('a', 'kept'), isReversed: true } as VideoItem
+  expect(await reverseConformService.findStored(clip, 30)).toEqual([])
+  const made = [...(await conform('full', clip)), ...(await conform('preview', clip))]
+  rendered.length = 0
+  expect(await reverseConformService.findStored(clip, 30)).toEqual(made)
+  fillTimeline({ items: [clip] })
+  await restoreReversedCopies()
+  expect(ItemsStore.getState().itemById.get('a')).toMatchObject({
+    ...{ reverseConformSrc: made[0]!.src, reverseConformPreviewSrc: made[1]!.src },
+    ...{ reverseConformPreviewIsSourceLevel: true, reverseConformStatus: 'ready' },
+  })
+  expect(rendered).toEqual([])
 })
 
 it('previews all clips of a short source from one copy', async () => {

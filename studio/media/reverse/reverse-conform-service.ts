@@ -66,6 +66,20 @@ export const reverseConformService = {
     return results
   },
 
+  /** The copies that an earlier session made for a clip; none are rendered. */
+  async findStored(clip: VideoItem, timelineFps: number): Promise<ReverseConformResult[]> {
+    const media = getMediaMetadataById(clip.mediaId)
+    if (!media || reverseConformDuration(clip, timelineFps) === 0) return []
+    const scope = currentWorkspaceScope()
+    const find = async (quality: ReverseConformResult['quality'], usesProxy: boolean) => {
+      const { copy } = await planCopy(clip, media, timelineFps, quality, usesProxy)
+      const file = await readScopedFile(scope, copy.path)
+      return file?.size ? [{ ...copy, src: addressOf(copy.path, media.id, file) }] : []
+    }
+    const preview = await find('preview', false)
+    return [...(await find('full', false)), ...(preview.length > 0 ? preview : await find('preview', true))]
+  },
+
   /** The medium goes, or has another file now. */
   async clearMedia(mediaId: string): Promise<void> {
     reverseConformService.releaseUrls([mediaId])
@@ -92,17 +106,9 @@ async function conformClip(
   { timelineFps, quality, signal }: Pick<ConformRequest, 'timelineFps' | 'quality' | 'signal'>,
   onProgress: (percent: number) => void,
 ): Promise<ReverseConformResult> {
-  const mode = quality === 'full' ? 'export' : 'preview'
-  const proxyUrl = mode === 'preview' ? resolveProxyUrl(media.id) : null
-  const { sourceDuration, sourceFps = timelineFps } = clipSourceTiming(clip)
-  const isSourceLevel =
-    mode === 'preview' && sourceDuration !== undefined && sourceDuration / sourceFps <= WHOLE_SOURCE_SECONDS
-  const composition = buildReverseConformComposition(clip, timelineFps, mode, isSourceLevel)
-  // All clips of a source share the copy of the whole.
-  const copied = isSourceLevel ? (composition.tracks[0]!.items[0] as VideoItem) : clip
-  const key = await reverseConformKey(copied, composition.fps, mode, proxyUrl !== null)
-  const path = [FOLDER, assertStorageSegment(media.id), `${key}-${stampOf(media)}.mp4`].join('/')
-
+  const proxyUrl = quality === 'preview' ? resolveProxyUrl(media.id) : null
+  const { composition, copy } = await planCopy(clip, media, timelineFps, quality, proxyUrl !== null)
+  const { path } = copy
   const scope = jobScope(currentWorkspaceScope(), signal)
   const file = await withScopedLock(scope, path, async () => {
     const stored = await readScopedFile(scope, path)
@@ -112,14 +118,33 @@ async function conformClip(
     return readScopedFile(scope, path)
   })
   if (!file) throw new Error('The reversed copy could not be stored.')
+  return { ...copy, src: addressOf(path, media.id, file) }
+}
+
+/** What to render for a clip, and where the copy lies. */
+async function planCopy(
+  clip: VideoItem,
+  media: MediaMetadata,
+  timelineFps: number,
+  quality: ReverseConformResult['quality'],
+  usesProxy: boolean,
+): Promise<{ composition: ExportComposition; copy: Omit<ReverseConformResult, 'src'> }> {
+  const mode = quality === 'full' ? 'export' : 'preview'
+  const { sourceDuration, sourceFps = timelineFps } = clipSourceTiming(clip)
+  const isSourceLevel =
+    mode === 'preview' && sourceDuration !== undefined && sourceDuration / sourceFps <= WHOLE_SOURCE_SECONDS
+  const composition = buildReverseConformComposition(clip, timelineFps, mode, isSourceLevel)
+  // All clips of a source share the copy of the whole.
+  const copied = isSourceLevel ? (composition.tracks[0]!.items[0] as VideoItem) : clip
+  const key = await reverseConformKey(copied, composition.fps, mode, usesProxy)
+  const path = [FOLDER, assertStorageSegment(media.id), `${key}-${stampOf(media)}.mp4`].join('/')
+  const { durationInFrames, fps: conformFps } = composition
   return {
-    ...{ itemId: clip.id, quality, src: addressOf(path, media.id, file), path, key },
-    ...(mode === 'preview' && {
-      usesProxy: proxyUrl !== null,
-      isSourceLevel,
-      sourceDuration: composition.durationInFrames,
-      conformFps: composition.fps,
-    }),
+    composition,
+    copy: {
+      ...{ itemId: clip.id, quality, path, key },
+      ...(mode === 'preview' && { usesProxy, isSourceLevel, sourceDuration: durationInFrames, conformFps }),
+    },
   }
 }
 

@@ -1,13 +1,9 @@
 import { ALL_FORMATS, AudioSampleSink, Input, type Source } from 'mediabunny'
-import { afterEach, expect, it, vi } from 'vitest'
-import { PlaybackStore } from '@/document/core/playback-store'
+import { expect, it } from 'vitest'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { makeTestFolder } from '@/storage/workspace/private-folder-fixture'
 import { makeTestSound } from '../media-fixture'
-import { deferWhilePlaying } from './idle-work'
 import { mediaSourceOfUrl, mediaSourceOfWorker } from './media-source'
-
-afterEach(() => PlaybackStore.setState({ isPlaying: false }))
 
 const durationOf = (source: Source) => new Input({ source, formats: ALL_FORMATS }).computeDuration()
 
@@ -46,16 +42,4 @@ it.each(['wav', 'mp3'] as const)('knows at which sample the sound of a %s begins
     return
   }
   expect.unreachable()
-})
-
-it('puts work off while the timeline plays, but not for long', async () => {
-  const work = vi.fn()
-  deferWhilePlaying(work)
-  expect(work).toHaveBeenCalledTimes(1)
-  PlaybackStore.setState({ isPlaying: true })
-  deferWhilePlaying(work)
-  expect(work).toHaveBeenCalledTimes(1)
-  await vi.waitFor(() => expect(work).toHaveBeenCalledTimes(2))
-  await new Promise((resolve) => setTimeout(resolve, 250))
-  expect(work).toHaveBeenCalledTimes(2)
 })

@@ -86,7 +86,6 @@ export class VideoSources {
         const src = this.sources.get(itemId)
         if (src === undefined || this.elements.has(itemId)) return
         const video = this.elementPool.acquireForClip(itemId, src)
-        if (!video) return
         this.elements.set(itemId, video)
         await preloadFallbackVideo({ video, itemId, signal, context: 'root' })
       }),

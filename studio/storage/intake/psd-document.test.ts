@@ -67,6 +67,19 @@ it('leaves ZIP-compressed layers out and says so once', async () => {
   expect([layers.length, notes]).toEqual([1, ['ZIP-compressed layers were left out']])
 })
 
+it.each([
+  ['damaged', 129],
+  ['cut off', 0],
+])('leaves out a layer with a row that is %s, and reads on', async (_kind, byte) => {
+  const marked = 137
+  const bytes = makePsd({ layers: [{ name: 'Sky' }, { name: 'Torn', rgba: [marked, 0, 0, 255] }, {}] })
+  // A row of four equal pixels: a count, and the value behind it.
+  bytes[bytes.indexOf(marked) - 1] = byte
+  const read = await readPsdDocument(bytes.buffer)
+  expect(read).toMatchObject({ ok: true, notes: ['damaged layers were left out'] })
+  expect(read.ok && read.layers.map(({ name }) => name)).toEqual(['Layer 1', 'Sky'])
+})
+
 const huge = 2 ** 30
 it.each<[string, Uint8Array<ArrayBuffer>, string]>([
   ['malformed', new Uint8Array(40), 'This is not a Photoshop document.'],

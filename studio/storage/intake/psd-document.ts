@@ -1,5 +1,5 @@
 import { throwReaderError } from '@/assets/bounded-reading'
-import type { ReadRefusal } from '@/assets/records'
+import { ReaderError, type ReadRefusal } from '@/assets/records'
 import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
@@ -196,15 +196,26 @@ function readLayerPixels(
       notes.add('layer masks are not applied')
       continue
     }
-    const compression = channel.uint16()
-    if (compression === COMPRESSION.plain) pixels.readPlain(id, channel)
-    else if (compression === COMPRESSION.runs) pixels.readRuns(id, readRowLengths(channel, height), channel)
-    else {
-      notes.add('ZIP-compressed layers were left out')
-      isComplete = false
-    }
+    const problem = readLayerChannel(pixels, id, channel, height)
+    if (!problem) continue
+    notes.add(problem)
+    isComplete = false
   }
   return isComplete ? pixels!.finish() : null
+}
+
+/** Answers what keeps the channel from being read, if anything does. */
+function readLayerChannel(pixels: PsdPixels, id: number, channel: PsdReader, rows: number): string | null {
+  const compression = channel.uint16()
+  if (compression > COMPRESSION.runs) return 'ZIP-compressed layers were left out'
+  try {
+    if (compression === COMPRESSION.plain) pixels.readPlain(id, channel)
+    else pixels.readRuns(id, readRowLengths(channel, rows), channel)
+    return null
+  } catch (error) {
+    if (error instanceof ReaderError) return 'damaged layers were left out'
+    throw error
+  }
 }
 
 /** Channels beyond the colours are selections that somebody saved, but for the first where it is transparency. */

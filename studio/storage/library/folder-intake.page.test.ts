@@ -6,8 +6,10 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { libraryPorts } from '../ports'
 import type { FolderIntakeRecord } from '../records'
+import { SCRATCH_FOLDER } from '../workspace/paths'
 import { makeTestFolder, openTestWorkspace } from '../workspace/private-folder-fixture'
 import { createProject } from '../workspace/project-list'
+import { currentWorkspaceScope, openScopedFolder } from '../workspace/storage-scope'
 import {
   FolderIntakeStore,
   importMediaFolder,
@@ -133,14 +135,21 @@ it('writes stills as a film, with their transparency', async () => {
   const frames = await Promise.all(
     [1, 2, 3].map((number) => drawStill(`ghost${number}.png`, 32, '#ff800080')),
   )
-  const film = await encodeImageSequence(frames, 10)
-  expect([film.name, film.type, film.lastModified]).toEqual(['ghost[1-3].webm', 'video/webm', 5_000])
-  const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS })
-  const track = (await input.getPrimaryVideoTrack())!
-  expect([await track.canBeTransparent(), await input.computeDuration()]).toEqual([true, 0.3])
-  input.dispose()
+  await encodeImageSequence(frames, 10, async (film) => {
+    expect([film.name, film.type, film.lastModified]).toEqual(['ghost[1-3].webm', 'video/webm', 5_000])
+    const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS })
+    const track = (await input.getPrimaryVideoTrack())!
+    expect([await track.canBeTransparent(), await input.computeDuration()]).toEqual([true, 0.3])
+    input.dispose()
+  })
   const mixed = [frames[0]!, await drawStill('wide.png', 40)]
-  await expect(encodeImageSequence(mixed, 10)).rejects.toThrow('wide.png is 40×17; the sequence is 32×17.')
+  const use = vi.fn()
+  await expect(encodeImageSequence(mixed, 10, use)).rejects.toThrow(
+    'wide.png is 40×17; the sequence is 32×17.',
+  )
+  expect(use).not.toHaveBeenCalled()
+  const scratch = await openScopedFolder(currentWorkspaceScope(), SCRATCH_FOLDER)
+  expect((await scratch.keys().next()).done).toBe(true)
 })
 
 it('places a medium where there is room', async () => {

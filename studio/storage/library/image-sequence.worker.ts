@@ -1,25 +1,36 @@
 import {
-  BufferTarget,
   Mp4OutputFormat,
   Output,
   QUALITY_HIGH,
+  StreamTarget,
   VideoSample,
   VideoSampleSource,
   WebMOutputFormat,
 } from 'mediabunny'
 import '@/base/reader-worker'
 import { workerScope } from '@/base/worker-scope'
+import { resolveStorageFile, scopedWritableStream } from '../workspace/storage-scope'
+import { bindWorkerStorage, boundWorkerScope } from '../workspace/worker-storage'
 
 export interface ImageSequenceRequest {
   frames: readonly File[]
   fps: number
+  scopeId: string
+  /** The private file that is to hold the film. */
+  path: string
 }
 
 export type ImageSequenceAnswer =
   | { ok: true; video: Blob; mimeType: 'video/webm' | 'video/mp4'; width: number; height: number }
   | { ok: false; message: string }
 
-workerScope.addEventListener('message', async (event: MessageEvent<ImageSequenceRequest>) => {
+const CHUNK_BYTES = 4 * 1024 * 1024
+
+workerScope.addEventListener('message', async (event: MessageEvent) => {
+  if (event.data?.type === 'initialize-storage') {
+    bindWorkerStorage(event)
+    return
+  }
   const answer = await encodeStills(event.data).catch(
     (error: Error): ImageSequenceAnswer => ({ ok: false, message: error.message }),
   )
@@ -27,16 +38,23 @@ workerScope.addEventListener('message', async (event: MessageEvent<ImageSequence
 })
 
 /** The first still settles the size and whether the film keeps transparency. */
-async function encodeStills({ frames, fps }: ImageSequenceRequest): Promise<ImageSequenceAnswer> {
+async function encodeStills({
+  frames,
+  fps,
+  scopeId,
+  path,
+}: ImageSequenceRequest): Promise<ImageSequenceAnswer> {
   const first = await decodeStill(frames[0]!)
   const { width, height } = first
   const isTransparent = hasTransparency(first)
   first.close()
 
-  const target = new BufferTarget()
+  const scope = boundWorkerScope(scopeId)
+  const handle = await resolveStorageFile(scope, path, { create: true })
+  const file = await handle.createWritable()
   const output = new Output({
-    format: isTransparent ? new WebMOutputFormat() : new Mp4OutputFormat(),
-    target,
+    format: isTransparent ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: false }),
+    target: new StreamTarget(scopedWritableStream(file, scope), { chunked: true, chunkSize: CHUNK_BYTES }),
   })
   // Importing the same stills again finds the same film.
   output.setMetadataTags({ creationTime: null })
@@ -45,12 +63,12 @@ async function encodeStills({ frames, fps }: ImageSequenceRequest): Promise<Imag
   output.addVideoTrack(pictures, { frameRate: fps })
   try {
     await output.start()
-    for (const [index, file] of frames.entries()) {
-      const still = await decodeStill(file)
+    for (const [index, frame] of frames.entries()) {
+      const still = await decodeStill(frame)
       try {
         if (still.width !== width || still.height !== height) {
           const size = `${still.width}×${still.height}`
-          throw new Error(`${file.name} is ${size}; the sequence is ${width}×${height}.`)
+          throw new Error(`${frame.name} is ${size}; the sequence is ${width}×${height}.`)
         }
         const sample = new VideoSample(still, { timestamp: index / fps, duration: 1 / fps })
         await pictures.add(sample).finally(() => sample.close())
@@ -61,10 +79,11 @@ async function encodeStills({ frames, fps }: ImageSequenceRequest): Promise<Imag
     await output.finalize()
   } catch (error) {
     await output.cancel()
+    await file.abort().catch(() => {})
     throw error
   }
   const mimeType = isTransparent ? 'video/webm' : 'video/mp4'
-  return { ok: true, video: new Blob([target.buffer!], { type: mimeType }), mimeType, width, height }
+  return { ok: true, video: await handle.getFile(), mimeType, width, height }
 }
 
 function decodeStill(file: File): Promise<ImageBitmap> {

@@ -32,5 +32,5 @@ it('plays at the wanted rate, else at that of the settings, the project or 30', 
 
 it('refuses more stills than it can hold before it starts', async () => {
   const frames = new Array<File>(14_401).fill(new File([], 'a.png'))
-  await expect(encodeImageSequence(frames, 25)).rejects.toThrow('at most 14400 frames')
+  await expect(encodeImageSequence(frames, 25, async () => {})).rejects.toThrow('at most 14400 frames')
 })

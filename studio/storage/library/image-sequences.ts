@@ -1,5 +1,9 @@
+import { newId } from '@/base/ids'
 import { StudioSettingsStore } from '@/base/settings'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { SCRATCH_FOLDER } from '../workspace/paths'
+import { currentWorkspaceScope, removeScopedFile } from '../workspace/storage-scope'
+import { initializeWorkerStorage } from '../workspace/worker-storage'
 import type { ImageSequenceAnswer, ImageSequenceRequest } from './image-sequence.worker'
 
 const NUMBERED_STILL = /^(.*?)(\d+)\.(png|jpe?g|webp)$/i
@@ -65,28 +69,39 @@ export function imageSequenceFps(requested?: number): number {
   return requested || setting || CurrentProjectStore.getState().currentProject?.metadata.fps || DEFAULT_FPS
 }
 
-/** One video of the stills, in their order. Rejects with a sentence for the person. */
-export async function encodeImageSequence(frames: readonly File[], fps: number): Promise<File> {
+/**
+ * One video of the stills, in their order, which is gone once it was used. Rejects with a sentence for the person.
+ */
+export async function encodeImageSequence<Result>(
+  frames: readonly File[],
+  fps: number,
+  use: (film: File) => Promise<Result>,
+): Promise<Result> {
   if (frames.length > LONGEST_SEQUENCE) {
     throw new Error(`Image sequences may have at most ${LONGEST_SEQUENCE} frames.`)
   }
+  const scope = currentWorkspaceScope()
+  const path = `${SCRATCH_FOLDER}/${newId()}`
   const worker = new Worker(new URL('./image-sequence.worker.ts', import.meta.url), { type: 'module' })
   try {
+    await initializeWorkerStorage(worker, scope)
     const answer = await new Promise<ImageSequenceAnswer>((resolve) => {
       worker.onmessage = (event: MessageEvent<ImageSequenceAnswer>) => resolve(event.data)
       worker.onerror = (event) => {
         event.preventDefault()
         resolve({ ok: false, message: 'The image sequence could not be encoded.' })
       }
-      const request: ImageSequenceRequest = { frames, fps }
+      const request: ImageSequenceRequest = { frames, fps, scopeId: scope.id, path }
       worker.postMessage(request)
     })
     if (!answer.ok) throw new Error(answer.message)
     const { video, mimeType } = answer
     const { lastModified } = frames[0]!
-    return new File([video], nameOfSequence(frames, mimeType), { type: mimeType, lastModified })
+    return await use(new File([video], nameOfSequence(frames, mimeType), { type: mimeType, lastModified }))
   } finally {
     worker.terminate()
+    // What a crashed worker still holds goes with the next clean-up.
+    await removeScopedFile(scope, path).catch(() => {})
   }
 }
 

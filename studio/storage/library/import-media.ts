@@ -45,10 +45,10 @@ export async function importMediaFile(
   const { guard, sequenceFrames, sequenceFps } = options
   assertImport(file, projectId)
   guard?.assertCurrent()
-  const prepared = sequenceFrames
-    ? await encodeImageSequence(sequenceFrames, imageSequenceFps(sequenceFps))
-    : await prepareImportFile(file)
-  return copyPreparedFile(prepared, projectId, options)
+  const copy = (prepared: File) => copyPreparedFile(prepared, projectId, options)
+  return sequenceFrames
+    ? encodeImageSequence(sequenceFrames, imageSequenceFps(sequenceFps), copy)
+    : copy(await prepareImportFile(file))
 }
 
 async function copyPreparedFile(

@@ -3,7 +3,6 @@ import type { MediaMetadata } from '../records'
 import { requestPermission } from '../workspace/handle-permission'
 import { getMedia, workspaceMediaFile } from '../workspace/media-records'
 import { hasNativeStorage, nativeEntryOf } from '../workspace/native-storage'
-import { privateFiles } from '../workspace/private-files'
 import { currentWorkspaceScope, readScopedFile } from '../workspace/storage-scope'
 import { MediaFileAccessError } from './import-errors'
 
@@ -77,8 +76,7 @@ async function getLinkedFile(
 async function getPrivateFile({ mimeType }: MediaMetadata, path: string): Promise<Blob | null> {
   try {
     const file = await readScopedFile(currentWorkspaceScope(), path)
-    if (file) return mimeType && file.type !== mimeType ? file.slice(0, file.size, mimeType) : file
-    return new Blob([await privateFiles.read(path)], { type: mimeType })
+    return file && mimeType && file.type !== mimeType ? file.slice(0, file.size, mimeType) : file
   } catch (error) {
     log.warn('OPFS read failed; trying workspace fallback:', error)
     return null

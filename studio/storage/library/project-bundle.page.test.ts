@@ -136,6 +136,9 @@ it('names what a person’s bundle lacks and refuses an incomplete one to the ag
   await expect(pack(workspaceFileScope())).rejects.toThrow('A bundle source changed size')
   await writeWorkspaceFile(workspace.root, ['media', id, 'lost.mp4'], new Blob(['LOST']))
   await expect(pack(workspaceFileScope())).rejects.toThrow('no longer matches its imported hash')
+  const { project } = await importProjectBundle((await pack()).file, await makeTestFolder(), {}, () => {})
+  const [, , changed] = await getMediaForProject(project.id)
+  expect(await (await getMediaFile(changed!.id))!.text()).toBe('LOST')
 })
 
 type Files = Record<string, Uint8Array>
@@ -147,6 +150,11 @@ it.each<[string, string, (files: Files) => Promise<void> | void]>([
     'with a changed manifest',
     'Checksum mismatch',
     (files) => changeManifest(files, ({ media }) => media.pop(), false),
+  ],
+  [
+    'with a changed medium',
+    'copy of take.mp4 is damaged',
+    (files) => void files['media/2/take.mp4']!.reverse(),
   ],
   [
     'with a changed font',

@@ -237,13 +237,12 @@ async function readBundleSource(
   guard: EditGuard | undefined,
 ): Promise<{ data: Blob; hash: string } | null> {
   const { fileName, fileSize, storageType, fileLastModified, contentHash } = medium
-  const knownHash = contentHash && SHA256.test(contentHash) ? contentHash : undefined
   const data = await getMediaFile(medium).catch((error) => {
     if (isScopeError(error)) throw error
     log.warn(`Could not read ${fileName} for a bundle`, error)
     return null
   })
-  if (!guard) return data && { data, hash: knownHash ?? (await computeContentHash(data)) }
+  if (!guard) return data && { data, hash: await computeContentHash(data) }
   guard.assertCurrent()
   if (!data) throw missingSource(fileName)
   if (data.size !== fileSize || data.size > MAX_STRICT_SOURCE_BYTES) {
@@ -257,7 +256,7 @@ async function readBundleSource(
   }
   const hash = await computeContentHash(data, guard.signal)
   guard.assertCurrent()
-  if (knownHash && knownHash !== hash) {
+  if (contentHash && SHA256.test(contentHash) && contentHash !== hash) {
     throw new Error(
       'A bundle source no longer matches its imported hash. Refresh the source before packaging.',
     )
@@ -280,6 +279,9 @@ async function restoreMedia(
   for (const [index, packed] of media.entries()) {
     onProgress(index / media.length)
     const data = await entries.get(packed.relativePath)!.read()
+    if ((await computeContentHash(data, guard.signal)) !== packed.sha256) {
+      throw new Error(`The bundle’s copy of ${packed.fileName} is damaged.`)
+    }
     const name = freeFileName(cleanFileName(packed.fileName), names)
     names.add(name)
     await replaceFile(folder, folder, name, data, () => guard.assertCurrent())

@@ -1,6 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { requestSessionSwitch } from '../session-switch'
-import { privateFiles } from './private-files'
 import { openTestWorkspace } from './private-folder-fixture'
 import {
   checkStoragePath,
@@ -72,43 +71,6 @@ it('keeps cache files in the workspace folder that belongs to the scope', async 
   expect(workspaceBindingOf({ ...scope, id: 'headless:x' })).toBeNull()
 })
 
-it('stores private files through its worker, equal content once', async () => {
-  const data = new Blob([new Uint8Array(3_000_000).fill(7)])
-  const progress: number[] = []
-  const stored = await privateFiles.writeByContent(data, ({ percent }) => progress.push(percent))
-  const digest = await crypto.subtle.digest('SHA-256', await data.arrayBuffer())
-  const hash = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
-  expect(stored).toMatchObject({ hash, bytesWritten: 3_000_000 })
-  expect(progress.at(-1)).toBe(100)
-  const scope = currentWorkspaceScope()
-  const before = (await readScopedFile(scope, stored.opfsPath))?.lastModified
-  expect(await privateFiles.writeByContent(data)).toEqual(stored)
-  expect((await readScopedFile(scope, stored.opfsPath))?.lastModified).toBe(before)
-  expect((await privateFiles.read(stored.opfsPath)).byteLength).toBe(3_000_000)
-
-  await privateFiles.write('takes//one.wav', new Blob(['first take']))
-  await privateFiles.write('takes/one.wav', new Blob(['second']))
-  expect(new TextDecoder().decode(await privateFiles.read('takes/one.wav'))).toBe('second')
-  await privateFiles.remove('takes/one.wav')
-  await expect(privateFiles.read('takes/one.wav')).rejects.toThrow('File not found: takes/one.wav')
-  await expect(privateFiles.write('../escaped', new Blob(['x']))).rejects.toThrow('Invalid OPFS path segment')
-  await expect(privateFiles.read('takes/')).rejects.toThrow('Invalid path: missing filename')
-})
-
-it('leaves the earlier private file whole when its source cannot be read', async () => {
-  await privateFiles.write('clip.bin', new Blob(['whole']))
-  const file = await resolveStorageFile(currentWorkspaceScope(), 'vanishing', { create: true })
-  const stream = await file.createWritable()
-  await stream.write(new Uint8Array(1000))
-  await stream.close()
-  const vanishing = await file.getFile()
-  const changed = await file.createWritable()
-  await changed.write('other')
-  await changed.close()
-  await expect(privateFiles.write('clip.bin', vanishing)).rejects.toThrow()
-  expect(new TextDecoder().decode(await privateFiles.read('clip.bin'))).toBe('whole')
-})
-
 it('refuses a worker that answers for another scope or belongs to one', async () => {
   const scope = currentWorkspaceScope()
   const answer = (reply: object) => {
@@ -149,12 +111,8 @@ it('gives up its work when the person leaves', async () => {
   job.abort()
   expect(() => ending.assertCurrent()).toThrow('Storage job cancelled or session closed')
 
-  const large = privateFiles.writeByContent(new Blob([new Uint8Array(50_000_000)]))
-  const outcome = expect(large).rejects.toMatchObject({ name: 'AbortError' })
   await requestSessionSwitch({ reason: 'test', complete() {} })
-  await outcome
   await expect(writer.write(new Uint8Array(10))).rejects.toMatchObject({ name: 'AbortError' })
   expect((await file.getFile()).size).toBe(0)
   expect(() => currentWorkspaceScope()).toThrow()
-  await expect(privateFiles.read('clip.bin')).rejects.toThrow()
 })

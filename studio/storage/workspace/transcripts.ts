@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { LruCache } from '@/base/lru-cache'
 import type { TimelineItem } from '@/document/records'
 import type {
   AiOutput,
@@ -16,9 +17,17 @@ import { readJson, readWorkspaceFile, removeEntry } from './workspace-files'
 
 const HOSTED_MODEL = 'quobrix-cloud-v1'
 
+/** An hour of speech is some 10,000 words. */
+const MOST_KEPT = 8
+
 const log = createLogger('Transcripts')
 
-/** Never starts a transcription; `readOnly` rewrites nothing on disk. */
+/** By medium: what was read last and the state of the file that it was read from. */
+const readTranscripts = new LruCache<string, { file: string; transcript: Transcript }>({
+  maxEntries: MOST_KEPT,
+})
+
+/** Never starts a transcription; `readOnly` rewrites nothing on disk. The same record until the file changes. */
 export async function getTranscript(
   mediaId: string,
   options: { signal?: AbortSignal; readOnly?: boolean } = {},
@@ -26,11 +35,17 @@ export async function getTranscript(
   const { signal, readOnly } = options
   try {
     signal?.throwIfAborted()
+    const root = currentWorkspaceRoot()
+    const file = await readWorkspaceFile(root, aiOutputPath(mediaId, 'transcript'))
+    const state = file && `${file.lastModified}:${file.size}`
+    const known = readTranscripts.get(mediaId)
+    if (known && known.file === state) return known.transcript
     const stored = (await readAiOutput(mediaId, 'transcript')) as TranscriptEnvelope | null
     signal?.throwIfAborted()
     if (!stored) return await readLegacyTranscript(mediaId)
     const transcript = fromTranscriptEnvelope({ ...stored, mediaId })
     if (!readOnly) await renameProvider(stored, transcript)
+    if (state) readTranscripts.set(mediaId, { file: state, transcript })
     return transcript
   } catch (error) {
     signal?.throwIfAborted()

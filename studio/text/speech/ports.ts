@@ -1,5 +1,6 @@
 import { missingPort } from '@/base/missing-port'
 import type { SourceRange } from '@/storage/records'
+import type { LevelTrack } from './quiet-pauses'
 
 /** What a recogniser heard; seconds of the medium. */
 export interface SpeechSegment {
@@ -47,6 +48,8 @@ interface SpeechPorts {
     startSeconds: number,
     durationSeconds: number,
   ): Promise<{ samples: Float32Array; rate: number } | null>
+  /** How loud these stretches are, away from the page's thread; null without sound. */
+  soundLevels(source: string, spans: readonly SourceRange[], signal?: AbortSignal): Promise<LevelTrack | null>
   conformedAudio(mediaId: string): Promise<Blob>
   speechRecognizer: SpeechRecognizer
   /** How well each label fits a sound, 0 to 1. */
@@ -60,6 +63,7 @@ interface SpeechPorts {
 /** What the speech tools need of later folders; filled at the page's start. */
 export const speechPorts: SpeechPorts = {
   decodeMono: async () => null,
+  soundLevels: async () => null,
   conformedAudio: missingPort('conformedAudio'),
   speechRecognizer: { transcribe: missingPort('speechRecognizer') },
   classifyAudio: async () => [],

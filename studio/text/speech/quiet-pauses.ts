@@ -4,7 +4,7 @@ import type { SourceRange } from '@/storage/records'
 export interface LevelTrack {
   hopSeconds: number
   /** dBFS, one value a hop. */
-  db: Float32Array
+  db: Float32Array<ArrayBuffer>
 }
 
 interface ReadSamples {
@@ -20,6 +20,8 @@ const LEVEL_FLOOR_DB = -100
 const HOP_SECONDS = 0.01
 /** Read beside each stretch, so that its edges have a level too. */
 const SPAN_PAD_SECONDS = 0.25
+/** An hour at once would take a gigabyte. */
+const READ_SECONDS = 60
 /** Shorter gaps between words tell little of the room. */
 const ROOM_GAP_MIN_SECONDS = 0.15
 /** Below the voice by more than this is quiet in any room. */
@@ -28,41 +30,58 @@ const ROOM_MARGIN_DB = 6
 /** Nothing this near the voice is a pause, however loud the room. */
 const NEAR_SPEECH_MARGIN_DB = 8
 
-/** The level of stretches of a source and what was read of it; null when there was no sound. */
+/** The level of stretches of a source, which is read in parts; null when there was no sound. */
 export async function buildLevelEnvelope(
   spans: readonly SourceRange[],
   read: (startSeconds: number, durationSeconds: number) => Promise<ReadSamples | null>,
-): Promise<{
-  level: LevelTrack
-  rate: number
-  between(start: number, end: number): Float32Array | null
-} | null> {
-  const reads: (ReadSamples & { first: number })[] = []
+): Promise<LevelTrack | null> {
+  const until = Math.max(0, ...spans.map(({ end }) => end)) + SPAN_PAD_SECONDS
+  let meter: LevelMeter | null = null
   for (const span of spans) {
-    const start = Math.max(0, span.start - SPAN_PAD_SECONDS)
-    const part = await read(start, span.end + SPAN_PAD_SECONDS - start)
-    if (part?.samples.length) reads.push({ ...part, first: Math.round(start * part.rate) })
-  }
-  const rate = reads[0]?.rate
-  if (!rate) return null
-
-  const hop = Math.max(1, Math.round(rate * HOP_SECONDS))
-  const end = reads.reduce((latest, { first, samples }) => Math.max(latest, first + samples.length), 0)
-  const db = new Float32Array(Math.floor(end / hop)).fill(LEVEL_FLOOR_DB)
-  for (const { first, samples } of reads) {
-    const until = Math.floor((first + samples.length) / hop)
-    for (let at = Math.ceil(first / hop); at < until; at++) {
-      db[at] = levelOfSamples(samples.subarray(at * hop - first, (at + 1) * hop - first))
+    const end = span.end + SPAN_PAD_SECONDS
+    for (let start = Math.max(0, span.start - SPAN_PAD_SECONDS); start < end; start += READ_SECONDS) {
+      const part = await read(start, Math.min(READ_SECONDS, end - start))
+      if (!part?.samples.length) break
+      meter ??= new LevelMeter(part.rate, until)
+      meter.add(part.samples, start)
     }
   }
-  return {
-    level: { hopSeconds: hop / rate, db },
-    rate,
-    between(start, stop) {
-      const [from, to] = [Math.round(start * rate), Math.round(stop * rate)]
-      const whole = reads.find(({ first, samples }) => first <= from && to <= first + samples.length)
-      return whole?.samples.subarray(from - whole.first, to - whole.first) ?? null
-    },
+  return meter?.finish() ?? null
+}
+
+class LevelMeter {
+  private readonly hop: number
+  private readonly power: Float32Array
+  private readonly counts: Uint32Array
+
+  constructor(
+    private readonly rate: number,
+    seconds: number,
+  ) {
+    this.hop = Math.max(1, Math.round(rate * HOP_SECONDS))
+    const hops = Math.ceil((seconds * rate) / this.hop) + 1
+    this.power = new Float32Array(hops)
+    this.counts = new Uint32Array(hops)
+  }
+
+  add(samples: Float32Array, startSeconds: number): void {
+    const { hop, power, counts } = this
+    const first = Math.round(startSeconds * this.rate)
+    for (let from = 0; from < samples.length; ) {
+      const at = Math.floor((first + from) / hop)
+      const to = Math.min(samples.length, (at + 1) * hop - first)
+      let sum = 0
+      for (let sample = from; sample < to; sample++) sum += samples[sample]! ** 2
+      power[at]! += sum
+      counts[at]! += to - from
+      from = to
+    }
+  }
+
+  finish(): LevelTrack {
+    const end = this.counts.findLastIndex((count) => count > 0) + 1
+    const db = this.power.subarray(0, end).map((sum, at) => toDecibels(sum / Math.max(1, this.counts[at]!)))
+    return { hopSeconds: this.hop / this.rate, db }
   }
 }
 
@@ -112,12 +131,6 @@ export function findQuietPauses(
     const below = speechLevelDb - level
     return below > QUIET_MARGIN_DB || (level <= roomLevel + ROOM_MARGIN_DB && below > NEAR_SPEECH_MARGIN_DB)
   })
-}
-
-function levelOfSamples(samples: Float32Array): number {
-  let power = 0
-  for (const sample of samples) power += sample * sample
-  return toDecibels(power / Math.max(1, samples.length))
 }
 
 function meanLevel(levels: ArrayLike<number>): number {

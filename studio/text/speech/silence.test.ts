@@ -3,6 +3,7 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import type { SourceRange } from '@/storage/records'
 import { speechPorts } from './ports'
+import { buildLevelEnvelope } from './quiet-pauses'
 import { analyzeSilenceForItems, DEFAULT_SILENCE_REMOVAL_SETTINGS } from './silence'
 import { findSilences } from './silence-detector'
 
@@ -24,10 +25,17 @@ describe('the level detector', () => {
     ...DEFAULT_SILENCE_REMOVAL_SETTINGS,
     ...{ smoothingMs: 0, paddingStartMs: 0, paddingEndMs: 0 },
   }
-  const detect = (sound: Float32Array<ArrayBuffer>, request = {}) =>
-    rounded(
-      findSilences([{ channels: [sound], offsetSeconds: 10, sampleRate: RATE }], { ...settings, ...request }),
-    )
+  const detect = async (sound: Float32Array, request = {}) => {
+    const span = { start: 10, end: 10 + sound.length / RATE }
+    const level = await buildLevelEnvelope([span], async (start, duration) => ({
+      samples: Float32Array.from(
+        { length: duration * RATE },
+        (_, at) => sound[at + (start - span.start) * RATE] ?? 0,
+      ),
+      rate: RATE,
+    }))
+    return rounded(findSilences(level!, [span], { ...settings, ...request }))
+  }
 
   it.each<[string, [number, number][], object, number[][]]>([
     [
@@ -80,8 +88,8 @@ describe('the level detector', () => {
       { autoThresholds: false, silenceThresholdDb: -70 },
       [],
     ],
-  ])('finds %s', (_, voice, request, found) => {
-    expect(detect(makeSound(6, voice), request)).toEqual(found)
+  ])('finds %s', async (_, voice, request, found) => {
+    expect(await detect(makeSound(6, voice), request)).toEqual(found)
   })
 })
 
@@ -98,8 +106,7 @@ describe('silence in clips', () => {
     })
     for (const id of ['media', 'lost']) setServedMediaUrl(id, `https://media.test/${id}`)
     reads.length = 0
-    speechPorts.decodeMono = async (source, start, duration) => {
-      if (String(source).endsWith('lost')) return null
+    const read = async (start: number, duration: number) => {
       reads.push([start, duration])
       const whole = makeSound(
         30,
@@ -114,6 +121,8 @@ describe('silence in clips', () => {
       )
       return { samples: whole.slice(start * RATE, (start + duration) * RATE), rate: RATE }
     }
+    speechPorts.soundLevels = async (source, spans) =>
+      source.endsWith('lost') ? null : buildLevelEnvelope(spans, read)
   })
 
   it('is a quiet gap where words are known, else a stretch without sound; a lost medium stops nothing', async () => {

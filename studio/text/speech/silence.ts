@@ -9,9 +9,9 @@ import { mergeSourceRanges } from '@/storage/workspace/source-ranges'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
 import { speechPorts } from './ports'
-import { buildLevelEnvelope, findQuietPauses, levelBetween, speechLevelOf } from './quiet-pauses'
+import { findQuietPauses, type LevelTrack, levelBetween, speechLevelOf } from './quiet-pauses'
 import type { SilenceWorkerAnswer, SilenceWorkerRequest } from './silence-detection.worker'
-import { findSilences, type SilenceSettings, type SoundSegment } from './silence-detector'
+import { findSilences, type SilenceSettings } from './silence-detector'
 
 /** Stored settings of older builds name a threshold and one padding for both sides. */
 type SilenceRequest = Partial<SilenceSettings> & { thresholdDb?: number; paddingMs?: number }
@@ -114,14 +114,10 @@ async function quietSound(
 ): Promise<SourceRange[]> {
   const source = await resolveMediaUrl(mediaId)
   if (!source) throw new Error('Could not load media for silence detection')
-  const sound = await buildLevelEnvelope(spans, async (start, duration) => {
-    signal?.throwIfAborted()
-    return speechPorts.decodeMono(source, start, duration)
-  })
+  const level = await speechPorts.soundLevels(source, spans, signal)
   signal?.throwIfAborted()
-  if (!sound) throw new Error('Could not read the sound for silence detection')
+  if (!level) throw new Error('Could not read the sound for silence detection')
 
-  const { level, rate } = sound
   const words = (await readWords(mediaId).catch(() => [])).toSorted((a, b) => a.start - b.start)
   const spoken = spans.map((span) => ({
     span,
@@ -134,13 +130,8 @@ async function quietSound(
     return levelBetween(level, start + edge, end - edge)
   }
   const pauses = spoken.flatMap((entry) => wordGaps(entry.span, entry.words, settings, gapLevel, speechLevel))
-  const segments = spoken.flatMap((entry): SoundSegment[] => {
-    const samples = entry.words.length === 0 && sound.between(entry.span.start, entry.span.end)
-    return samples
-      ? [{ channels: [new Float32Array(samples)], offsetSeconds: entry.span.start, sampleRate: rate }]
-      : []
-  })
-  const silences = segments.length > 0 ? await detectInWorker(segments, settings, signal) : []
+  const wordless = spoken.filter((entry) => entry.words.length === 0).map((entry) => entry.span)
+  const silences = wordless.length > 0 ? await detectInWorker(level, wordless, settings, signal) : []
   return [...pauses, ...silences].sort((a, b) => a.start - b.start)
 }
 
@@ -214,13 +205,14 @@ function resolveSilenceSettings(request: SilenceRequest): SilenceSettings {
 
 /** One worker a call, which ends with it. */
 async function detectInWorker(
-  segments: SoundSegment[],
+  level: LevelTrack,
+  spans: SourceRange[],
   settings: SilenceSettings,
   signal?: AbortSignal,
 ): Promise<SourceRange[]> {
-  if (typeof Worker === 'undefined') return findSilences(segments, settings)
+  if (typeof Worker === 'undefined') return findSilences(level, spans, settings)
   const worker = new Worker(new URL('./silence-detection.worker.ts', import.meta.url), { type: 'module' })
-  const request: SilenceWorkerRequest = { id: newId(), segments, settings }
+  const request: SilenceWorkerRequest = { id: newId(), level, spans, settings }
   const settled = new AbortController()
   try {
     return await new Promise<SourceRange[]>((resolve, reject) => {
@@ -231,10 +223,7 @@ async function detectInWorker(
         if ('error' in data) reject(new Error(data.error))
         else resolve(data.ranges)
       }
-      worker.postMessage(
-        request,
-        segments.flatMap(({ channels }) => channels.map(({ buffer }) => buffer)),
-      )
+      worker.postMessage(request)
     })
   } finally {
     settled.abort()

@@ -106,9 +106,10 @@ export async function capturePage(
   let scrollVideo: object | null = null
   if (textMap.scroll) {
     onProgress('Making the scroll video')
-    const film = await makeScrollVideo(path, textMap.scroll)
-    guard.assertCurrent()
-    const { data } = await importAsset(film, provenanceAttribution(provenance, `${title} (scroll)`))
+    const { data } = await withScrollVideo(path, textMap.scroll, (film) => {
+      guard.assertCurrent()
+      return importAsset(film, provenanceAttribution(provenance, `${title} (scroll)`))
+    })
     const { assetId, durationSeconds = null } = (data as { asset: ImportedAsset }).asset
     scrollVideo = { assetId, durationSeconds }
   }
@@ -173,12 +174,14 @@ async function importFile(
   return (data as { asset: ImportedAsset }).asset
 }
 
-async function makeScrollVideo(
+async function withScrollVideo<Result>(
   path: readonly string[],
   { folder, fps }: NonNullable<TextMap['scroll']>,
-): Promise<File> {
+  use: (film: File) => Promise<Result>,
+): Promise<Result> {
   const frames = await readDirectoryFiles(currentWorkspaceRoot(), [...path, folder])
   const inOrder = frames.sort((one, other) => one.name.localeCompare(other.name)).map(({ blob }) => blob)
-  const film = await encodeImageSequence(inOrder, fps)
-  return new File([film], `scroll${splitFileName(film.name).extension}`, { type: film.type })
+  return encodeImageSequence(inOrder, fps, (film) =>
+    use(new File([film], `scroll${splitFileName(film.name).extension}`, { type: film.type })),
+  )
 }

@@ -12,6 +12,7 @@ import type { MediaMetadata, Transcript } from '@/storage/records'
 import { attachTranscriptCaptions } from '@/text/captions/commands'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
 import { speechPorts } from '@/text/speech/ports'
+import { buildLevelEnvelope } from '@/text/speech/quiet-pauses'
 import { createTranscript } from '@/text/speech/transcripts'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
@@ -182,13 +183,14 @@ describe('remove_fillers', () => {
 describe('remove_silence', () => {
   const hear = (voice: [number, number][]) => {
     setServedMediaUrl('talk', 'talk.mp4')
-    speechPorts.decodeMono = async (_, start, duration) => ({
+    const read = async (start: number, duration: number) => ({
       rate: RATE,
       samples: Float32Array.from({ length: duration * RATE }, (_, at) => {
         const second = start + at / RATE
         return (voice.some(([from, to]) => second >= from && second < to) ? 0.3 : 0.0001) * Math.sin(at)
       }),
     })
+    speechPorts.soundLevels = async (_, spans) => buildLevelEnvelope(spans, read)
   }
   const itemIds = ['voice', 'sound']
 

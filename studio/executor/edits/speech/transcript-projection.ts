@@ -23,11 +23,8 @@ interface TranscriptCoverage {
   missing: SourceRange[]
 }
 
-/** The fields of a transcript that a change of what it says or covers changes too. */
-type ProjectedTranscript = Pick<Transcript, 'language' | 'outputMode' | 'model' | 'segments' | 'sourceRanges'>
-
 export interface TranscriptProjection {
-  transcript: ProjectedTranscript | null
+  transcript: Transcript | null
   /** Changes with asset, transcript, window and the place of the clip. */
   version: string
   coverage: TranscriptCoverage
@@ -35,7 +32,18 @@ export interface TranscriptProjection {
   selected: SelectedRecord[]
 }
 
+/** What every page of a transcript needs of its words. */
+interface ReadTranscriptWords {
+  records: TranscriptRecord[]
+  /** Of all that the version tells apart. */
+  fingerprint: string
+  /** Of the window that was read last. */
+  selection?: { window: SourceRange; selected: SelectedRecord[] }
+}
+
 const MOST_RECORDS = 100_000
+
+const wordsByTranscript = new WeakMap<Transcript, ReadTranscriptWords>()
 
 /** `expectedVersion` is that of an earlier read, which this one has to continue. */
 export async function projectTranscript(
@@ -43,22 +51,46 @@ export async function projectTranscript(
   expectedVersion?: string,
 ): Promise<TranscriptProjection> {
   lease.signal.throwIfAborted()
-  const transcript = projectedTranscript(lease.transcript)
-  const version = await computeProjectionVersion(lease, transcript)
+  const { transcript, range } = lease
+  const words = transcript && (await readWords(transcript))
+  const version = await computeProjectionVersion(lease, words?.fingerprint ?? null)
   if (expectedVersion !== undefined && expectedVersion !== version) {
     throw new ToolCallError(
       'stale',
       'The source, transcript or clip mapping changed. Restart transcript pagination at offset 0.',
     )
   }
-  const coverage = coverageOf(lease.range, transcript)
-  const records = transcript ? recordsOf(transcript) : []
-  return { transcript, version, coverage, selected: selectRecords(records, coverage.covered) }
+  const coverage = coverageOf(range, transcript)
+  return { transcript, version, coverage, selected: words ? selectWords(words, range, coverage.covered) : [] }
+}
+
+async function readWords(transcript: Transcript): Promise<ReadTranscriptWords> {
+  const known = wordsByTranscript.get(transcript)
+  if (known) return known
+  const records = recordsOf(transcript)
+  const { language, outputMode, model, segments, sourceRanges } = transcript
+  const fingerprint = await hashJson({ language, outputMode, model, segments, sourceRanges })
+  const words = { records, fingerprint }
+  wordsByTranscript.set(transcript, words)
+  return words
+}
+
+function selectWords(
+  words: ReadTranscriptWords,
+  window: SourceRange,
+  covered: readonly SourceRange[],
+): SelectedRecord[] {
+  const { selection } = words
+  if (selection?.window.start === window.start && selection.window.end === window.end)
+    return selection.selected
+  const selected = selectRecords(words.records, covered)
+  words.selection = { window, selected }
+  return selected
 }
 
 async function computeProjectionVersion(
   { media, range, target, clip, signal }: TranscriptSourceLease,
-  transcript: ProjectedTranscript | null,
+  transcript: string | null,
 ): Promise<string> {
   const { id, contentHash, fileSize, fileLastModified, duration, fps } = media
   const item = clip?.clip
@@ -77,19 +109,16 @@ async function computeProjectionVersion(
         }
       : null,
   }
-  const bytes = new TextEncoder().encode(JSON.stringify(projected))
-  const version = await hashBytes(bytes)
+  const version = await hashJson(projected)
   signal.throwIfAborted()
   return version
 }
 
-function projectedTranscript(transcript: Transcript | null): ProjectedTranscript | null {
-  if (!transcript) return null
-  const { language, outputMode, model, segments, sourceRanges } = transcript
-  return { language, outputMode, model, segments, sourceRanges }
+function hashJson(value: unknown): Promise<string> {
+  return hashBytes(new TextEncoder().encode(JSON.stringify(value)))
 }
 
-function coverageOf(window: SourceRange, transcript: ProjectedTranscript | null): TranscriptCoverage {
+function coverageOf(window: SourceRange, transcript: Transcript | null): TranscriptCoverage {
   if (!transcript) return { basis: 'none', covered: [], missing: [window] }
   const { sourceRanges } = transcript
   if (!sourceRanges) return { basis: 'legacy-whole-source', covered: [window], missing: [] }
@@ -97,7 +126,7 @@ function coverageOf(window: SourceRange, transcript: ProjectedTranscript | null)
   return { basis: 'explicit-ranges', covered: subtractSourceRanges([window], missing), missing }
 }
 
-function recordsOf({ segments }: ProjectedTranscript): TranscriptRecord[] {
+function recordsOf({ segments }: Transcript): TranscriptRecord[] {
   const count = segments.reduce((sum, { words }) => sum + (words?.length || 1), 0)
   if (count > MOST_RECORDS) {
     refuseInvalid(

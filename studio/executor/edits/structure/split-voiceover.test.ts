@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import { speechPorts } from '@/text/speech/ports'
+import { buildLevelEnvelope } from '@/text/speech/quiet-pauses'
 import { createTranscript } from '@/text/speech/transcripts'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
@@ -35,13 +36,14 @@ beforeEach(() => {
     ],
   })
   setServedMediaUrl('memo', 'memo.mp4')
-  speechPorts.decodeMono = async (_, start, duration) => ({
+  const read = async (start: number, duration: number) => ({
     rate: RATE,
     samples: Float32Array.from({ length: duration * RATE }, (_value, at) => {
       const second = start + at / RATE
       return (second < 1 || second >= 2 ? 0.3 : 0.0001) * Math.sin(at)
     }),
   })
+  speechPorts.soundLevels = async (_, spans) => buildLevelEnvelope(spans, read)
 })
 
 it('cuts a voice and its linked sound in the pause after each sentence', async () => {

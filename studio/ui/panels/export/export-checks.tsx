@@ -1,7 +1,7 @@
 import { Check, CircleAlert, Info, TriangleAlert } from 'lucide'
 import { formatDurationText } from '@/document/values/timecode'
 import type { ExportCheck } from '@/media/export/preflight'
-import type { RenderQueueJob } from '@/media/records'
+import type { RenderableJob } from '@/media/records'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from './file-size'
@@ -73,7 +73,7 @@ function CheckLine({ severity, title, text }: CheckLineProps) {
   )
 }
 
-function outcomeText(job: RenderQueueJob, translate: ReturnType<typeof useTranslate>): string {
+function outcomeText(job: RenderableJob, translate: ReturnType<typeof useTranslate>): string {
   const { clientSettings, durationFrames, snapshot } = job
   const seconds = durationFrames / snapshot.fps
   const videoBitrate = clientSettings.mode === 'video' ? clientSettings.videoBitrate : 0

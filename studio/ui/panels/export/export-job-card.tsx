@@ -9,7 +9,6 @@ import { Button } from '@/ui/kit/button'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from './file-size'
-import { leftOutItems } from './left-out-items'
 import { saveCopyOfExport } from './save-copy'
 
 const MESSAGE_MS = 4_000
@@ -72,7 +71,7 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
   return (
     <>
       <p>{endedText(job, translate)}</p>
-      {job.output && job.output.leftOut.length > 0 && <LeftOutItems job={job} />}
+      {job.output && job.output.leftOut.length > 0 && <LeftOutItems items={job.output.leftOut} />}
       <div className="quobrix-export-job-line">
         <span />
         <Button variant="ghost" size="xs" onClick={() => removeJob(job.id)}>
@@ -93,13 +92,13 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
 }
 
 /** What the film lacks, each by the name of its layer. */
-function LeftOutItems({ job }: { job: RenderQueueJob }) {
+function LeftOutItems({ items }: { items: NonNullable<RenderQueueJob['output']>['leftOut'] }) {
   const translate = useTranslate()
   return (
     <div className="quobrix-export-left-out" role="alert">
       {translate('export.dialog.leftOut', { defaultValue: 'Left out of the file:' })}
       <ul>
-        {leftOutItems(job).map(({ itemId, label, reason }) => (
+        {items.map(({ itemId, label, reason }) => (
           <li key={itemId}>
             <strong>{label}</strong>: {reason}
           </li>

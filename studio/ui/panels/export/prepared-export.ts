@@ -3,7 +3,7 @@ import { playedTimelines } from '@/media/export/played-timelines'
 import type { ExportPreflightResult } from '@/media/export/preflight'
 import { assessExportPreflight } from '@/media/export/preflight'
 import { buildRenderJob } from '@/media/export/render-queue'
-import type { RenderQueueJob } from '@/media/records'
+import type { RenderableJob } from '@/media/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 
 export type JobRequest = Parameters<typeof buildRenderJob>[0]
@@ -11,7 +11,7 @@ export type JobRequest = Parameters<typeof buildRenderJob>[0]
 export type PreparedExport =
   | { status: 'checking' }
   | { status: 'refused'; reason: string }
-  | { status: 'ready'; job: RenderQueueJob; preflight: ExportPreflightResult }
+  | { status: 'ready'; job: RenderableJob; preflight: ExportPreflightResult }
 
 const SETTLES_AFTER_MS = 120
 

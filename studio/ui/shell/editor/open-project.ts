@@ -9,6 +9,7 @@ import { loadTimeline } from '@/document/load/load-project'
 import { getLoadedProjectId } from '@/document/load/loaded-project'
 import { assembleProjectDocument, pendingSaveOf, writeDocument } from '@/document/load/save-timeline'
 import type { Project } from '@/document/records'
+import { restoreReversedCopies } from '@/media/reverse/restore-copies'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readProjectFont } from '@/storage/library/project-fonts'
 import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
@@ -68,6 +69,7 @@ async function openProject({ project, migration }: EditorProject): Promise<void>
   if (migration.requiresUpgrade) await keepOlderVersion({ project, migration })
   await Promise.all([loadTimeline(project.id), library.loadMediaItems(), SavedPresetStore.getState().load()])
   void registerFonts(project)
+  void restoreReversedCopies()
   if (!migration.requiresUpgrade) return
   useTimelineStore.getState().markDirty()
   // A failure shows in the save state, and autosave tries again.

@@ -4,7 +4,6 @@ import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { RenderQueueStore } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
-import { leftOutItems } from '@/ui/panels/export/left-out-items'
 import { saveCopyOfExport } from '@/ui/panels/export/save-copy'
 import { registerLeaveBlocker } from '../home/leave-blockers'
 
@@ -49,7 +48,7 @@ export function useRunningExport(isShown: boolean, show: () => void): { readonly
         action: { label: translate('export.dialog.download'), onClick: save },
         isLasting: true,
       }
-      const leftOut = leftOutItems(job)
+      const leftOut = job.output?.leftOut ?? []
       if (leftOut.length === 0) notices.success(title, answer)
       else {
         const names = [...new Set(leftOut.map(({ label }) => label))].join(', ')

@@ -13,6 +13,8 @@ import { type CanvasWindow, registerWindowedCanvas, repaintCanvas } from './wind
 const OVERSCAN_PX = 600
 /** A longer sound shows what is in view before all of it is read. */
 const LONG_SECONDS = 60
+/** A clip in view up to this share is drawn from its coarse overview first. */
+const WHOLE_SHARE = 0.9
 
 const log = createLogger('ClipWaveform')
 
@@ -50,7 +52,11 @@ function attachWaveform(
   }
   const load = async (window: CanvasWindow) => {
     const { start, end } = secondsInView(played, window)
-    if (played.effectiveEnd - played.effectiveStart > LONG_SECONDS) {
+    const length = played.effectiveEnd - played.effectiveStart
+    if (length > LONG_SECONDS && end - start > WHOLE_SHARE * length) {
+      // The whole waveform comes all the same.
+      show(await waveformService.prepareOverviewWaveform(mediaId, src).catch(() => null))
+    } else if (length > LONG_SECONDS) {
       const { pixelsPerSecond } = window
       show(await waveformService.prepareVisibleWaveformRange(mediaId, src, start, end, pixelsPerSecond))
     }

@@ -1,6 +1,6 @@
 import { meterPercent, volumeGain } from '@/audio/gains'
 import { soundCrossings } from '@/audio/mixdown/crossings'
-import { type AudioSegment, hasOwnSound, planSound, soundingTracks } from '@/audio/mixdown/sound-plan'
+import { type AudioSegment, planSound, soundingTracks } from '@/audio/mixdown/sound-plan'
 import {
   collectMeterSources,
   collectNestedSources,
@@ -13,6 +13,7 @@ import { allCompositions } from '@/document/compositions/compositions'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { hasOwnSound } from '@/document/core/linked-clips'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
