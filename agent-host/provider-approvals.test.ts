@@ -1,3 +1,5 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import {
   approveProviderOperation,
@@ -43,6 +45,15 @@ it.each<[ProviderOperation, boolean, boolean]>([
 ])('%j happens unasked: %s, with full access: %s', async (operation, usually, withAccess) => {
   expect(await approveProviderOperation(operation, run('auto-edit'))).toBe(usually)
   expect(await approveProviderOperation(operation, run('full-access'))).toBe(withAccess)
+})
+
+it('asks before it deletes what is not its own, also where the project lies among temporary files', async () => {
+  const project = join(tmpdir(), 'film')
+  const folders = { cwd: project, writableRoots: [join(project, 'authoring')], readableRoots: [] }
+  const inTemporary = { ...run('auto-edit'), cwd: project, workspace: folders }
+  const command = { kind: 'shell', fullCommandText: `rm -rf ${tmpdir()}/footage` }
+  expect(await approveProviderOperation(command, run('auto-edit'))).toBe(true)
+  expect(await approveProviderOperation(command, inTemporary)).toBe(false)
 })
 
 it('tells the person what is asked, in paths of the project', () => {

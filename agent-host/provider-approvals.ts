@@ -62,9 +62,13 @@ export async function approveProviderOperation(
   }
 }
 
-/** The folders whose files a command may change or delete unasked. */
-export function safeFolders({ workspace }: Pick<RunContext, 'workspace'>): string[] {
-  return [...workspace.writableRoots, tmpdir()]
+/**
+ * The folders whose files a command may change or delete unasked. Where the project itself lies among the temporary
+ * files, these are the person's.
+ */
+export function safeFolders({ cwd, workspace }: Pick<RunContext, 'cwd' | 'workspace'>): string[] {
+  const temporary = tmpdir()
+  return isInside([temporary], cwd) ? workspace.writableRoots : [...workspace.writableRoots, temporary]
 }
 
 export function describeProviderOperation(

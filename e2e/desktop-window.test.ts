@@ -61,8 +61,8 @@ test('the studio keeps its projects from a window of its own, which comes back w
 })
 
 test('agent and terminal edit the project that is open in the window', async () => {
-  const { profile, host, quobrix } = await openStudio()
-  const { page } = await lookInto(profile)
+  const { profile, host, start, quobrix } = await openStudio()
+  let { page } = await lookInto(profile)
   await chooseFolder(page)
   expect(await quobrix('project', 'read')).toMatch(/^No project is open/)
   await page.getByRole('main').getByRole('button', { name: 'New project' }).click()
@@ -80,8 +80,16 @@ test('agent and terminal edit the project that is open in the window', async () 
 
   await page.reload()
   await expect.poll(() => quobrix('project', 'read'), { timeout: 60_000 }).toMatch(/ 1 track/)
-  host.kill('SIGTERM')
-  expect(await exitCode(host)).toBe(0)
+  expect(await quobrix('track', 'add', '--kind', 'audio')).toMatch(/"ok": true/)
+  host.kill('SIGKILL') // what was told as done is kept
+  await once(host, 'exit')
+  await rm(join(profile, 'DevToolsActivePort'))
+  const next = start()
+  ;({ page } = await lookInto(profile))
+  await page.getByText('Untitled project').first().click()
+  await expect.poll(() => quobrix('project', 'read'), { timeout: 60_000 }).toMatch(/ 2 tracks/)
+  next.kill('SIGTERM')
+  expect(await exitCode(next)).toBe(0)
   expect(await quobrix('project', 'read')).toMatch(/^Quobrix is not open/)
 })
 
@@ -96,10 +104,17 @@ async function openStudio() {
     // The same window as a person's, with a second way in for the test.
     QUOBRIX_STUDIO_CHROME_ARGS: '--remote-debugging-port=0',
   }
-  const start = () => spawn(process.execPath, [QUOBRIX, 'studio', '--headless'], { env, stdio: 'inherit' })
+  const started: ChildProcess[] = []
+  const start = () => {
+    const host = spawn(process.execPath, [QUOBRIX, 'studio', '--headless'], { env, stdio: 'inherit' })
+    started.push(host)
+    return host
+  }
   const host = start()
   onTestFinished(async () => {
-    if (host.exitCode === null && host.kill('SIGKILL')) await once(host, 'exit')
+    for (const each of started) {
+      if (each.exitCode === null && each.kill('SIGKILL')) await once(each, 'exit')
+    }
     await rm(home, { recursive: true, force: true, maxRetries: 20 })
   })
   return {

@@ -31,7 +31,8 @@ export function keepConversation(
   const save = (state = store.getState()) => {
     clearTimeout(timer)
     timer = undefined
-    if (state.entries.length === 0) return lastWrite
+    // What only a terminal did is no conversation.
+    if (!state.entries.some(({ kind }) => kind === 'message')) return lastWrite
     const saved = savedForm(projectId, state)
     lastWrite = lastWrite
       .then(onDisk)

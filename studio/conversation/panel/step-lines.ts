@@ -32,7 +32,13 @@ export function stepLines(entries: readonly ConversationEntry[]): StepLine[] {
     if (entry.kind === 'message' || entry.kind === 'notice') continue
     const line = lineOf(entry)
     const last = lines.at(-1)
-    const isSame = last && last.text === line.text && last.failed === line.failed && !last.edit && !line.edit
+    const isSame =
+      last &&
+      last.text === line.text &&
+      last.failed === line.failed &&
+      (last.status === 'denied') === (line.status === 'denied') &&
+      !last.edit &&
+      !line.edit
     if (isSame) lines[lines.length - 1] = { ...last, count: last.count + 1, status: line.status }
     else lines.push(line)
   }

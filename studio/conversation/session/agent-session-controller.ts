@@ -626,8 +626,11 @@ export class AgentSessionController {
   }
 
   private showReceipt(call: CapabilityCall, receipt: ToolReceipt): void {
-    const { status, summary } = receipt
-    this.patchTool(call, { status, receipt, summary, finishedAt: Date.now() })
+    const { status, summary, undoToken } = receipt
+    // An edit without words of the agent is called after what it did.
+    const isUnnamed = undoToken && !call.args.summary
+    const title = isUnnamed ? summary.split(/\.(?:\s|$)|\n/, 1)[0] : undefined
+    this.patchTool(call, { status, receipt, summary, finishedAt: Date.now(), ...(title && { title }) })
     this.syncEditHistory()
     this.store.setState(({ entries }) => ({ entries: dropOldPictures(entries) }))
   }

@@ -239,6 +239,21 @@ it('answers a command of the terminal beside any run', async () => {
   }
   host.emit({ type: 'attach-call', runId: 'attached', call })
   expect(await host.replied()).toMatchObject({ runId: 'attached', status: 'success' })
+  // It is no conversation until the person says something.
+  vi.mocked(writeConversation).mockClear()
+  CurrentProjectStore.setState({ currentProject: null })
+  await new Promise((later) => setTimeout(later))
+  expect(writeConversation).not.toHaveBeenCalled()
+})
+
+it('calls an edit without words of the agent after what it did', async () => {
+  const { controller, toolEntry } = await openSession()
+  controller.applyMode('auto', 'auto-edit')
+  controller.submit('One more track')
+  const operations = [{ type: 'add', kind: 'audio', name: 'Effects' }]
+  host.callTool(await host.started(), 'edit_tracks', { operations })
+  await host.replied()
+  expect(toolEntry()).toMatchObject({ title: 'Add an audio track “Effects”' })
 })
 
 it.each([

@@ -162,7 +162,8 @@ export class WaitingCards {
       ...{ phase: 'approval', status: APPROVAL_STATUS[kind] },
       ...(isNudge && { nudged: true }),
     })
-    this.host.note(call, `Waiting for the person to approve: ${summary.slice(0, MAX_NOTE)}`)
+    const asked = summary.slice(0, MAX_NOTE).replace(/\.$/, '')
+    this.host.note(call, `Waiting for the person to approve: ${asked}`)
   }
 
   private async waitFor<Answer>(

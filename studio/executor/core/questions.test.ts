@@ -24,6 +24,22 @@ it('takes answers that fit the card, and words them', () => {
 })
 
 it.each([
+  [[{ id: 'look', values: ['warm'] }], 'Look: Warm'],
+  [[{ id: 'look-other', text: 'Like dusk' }], 'Look: Like dusk'],
+  [[], 'Look: Not specified'],
+])('tells a choice and the person’s own answer as one: %j', (answers, told) => {
+  const looks = [
+    { id: 'warm', label: 'Warm' },
+    { id: 'cold', label: 'Cold' },
+  ]
+  const fields = [
+    { id: 'look', type: 'single', label: 'Look', required: false, options: looks },
+    { id: 'look-other', type: 'text', label: 'Or write your own answer', required: false },
+  ]
+  expect(summarizeQuestionAnswers(agentQuestionSchema.parse({ title: 'Look', fields }), answers)).toBe(told)
+})
+
+it.each([
   [[frame, { id: 'other', text: 'x' }], 'Answer only the fields shown'],
   [[frame, frame], 'Answer only the fields shown'],
   [[], 'Choose Frame.'],

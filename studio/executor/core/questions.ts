@@ -25,10 +25,17 @@ export function checkQuestionAnswers(card: AgentQuestion, answers: unknown): Age
   return checked
 }
 
-/** One line a field, as the agent and the conversation read it. */
+/** One line a field, as the agent and the conversation read it. What the person writes instead of a choice stands there. */
 export function summarizeQuestionAnswers(card: AgentQuestion, answers: AgentAnswers): string {
   const byId = new Map(answers.map((answer) => [answer.id, answer]))
+  const choices = card.fields.filter(({ type }) => type === 'single')
+  const written = new Map(choices.map(({ id }) => [`${id}-other`, id]))
+  for (const [other, id] of written) {
+    const answer = byId.get(other)
+    if (answer && !isBlank(answer.text)) byId.set(id, answer)
+  }
   return card.fields
+    .filter(({ id }) => !written.has(id))
     .map((field) => tellAnswer(field, byId.get(field.id)))
     .join('\n')
     .slice(0, MAX_SUMMARY)
@@ -67,7 +74,7 @@ function tellAnswer(field: QuestionField, answer: Answer | undefined): string {
       : `${label}: edited by the user. Use the edited text from answers (field "${id}") exactly.`
   }
   const told =
-    field.type === 'text'
+    field.type === 'text' || answer?.text
       ? answer?.text
       : field.options
           .filter((option) => answer?.values?.includes(option.id))

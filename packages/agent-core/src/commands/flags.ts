@@ -11,13 +11,13 @@ export type SchemaKind = JsonSchemaNode & { type?: z.core.JSONSchema.SchemaType 
 export interface CommandField {
   name: string
   node: JsonSchemaNode
-  /** Whether the caller has to give it; a revision and a summary are filled in. */
+  /** Whether the caller has to give it; a revision, a summary and the newest history entry are filled in. */
   required: boolean
 }
 
 type FileReader = Pick<CommandLineHost, 'readFile'>
 
-const FILLED_IN = ['expectedRevision', 'summary']
+const FILLED_IN = ['expectedRevision', 'summary', 'entryId']
 
 const published = new WeakMap<z.ZodType, JsonSchemaNode>()
 

@@ -53,6 +53,7 @@ it('lists the flags of a command with their values', () => {
   )
   expect(help).toContain('  --duration-frames <int> (1–100000000)\n')
   expect(help).toContain('Each run is one Undo step.\n')
+  expect(commandHelp(findCommand(['undo'])!.command)).not.toContain('required')
 })
 
 it('tells what goes into JSON', () => {

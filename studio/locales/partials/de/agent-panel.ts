@@ -97,6 +97,7 @@ export const agentPanel = {
     undo: 'Rückgängig: {{title}}',
     redo: 'Wiederholen: {{title}}',
     undone: 'Rückgängig gemacht',
+    declined: 'Abgelehnt',
     thoughts: '{{count}}-mal nachgedacht',
     both: '{{first}} und {{last}}',
     read_one: 'Projekt gelesen',

@@ -96,6 +96,7 @@ export const agentPanel = {
     undo: 'Undo: {{title}}',
     redo: 'Redo: {{title}}',
     undone: 'Undone',
+    declined: 'Declined',
     thoughts: 'Thought {{count}} times',
     both: '{{first}} and {{last}}',
     read_one: 'read the project',

@@ -97,6 +97,7 @@ export const agentPanel = {
     undo: 'Deshacer: {{title}}',
     redo: 'Rehacer: {{title}}',
     undone: 'Deshecho',
+    declined: 'Rechazado',
     thoughts: 'Pensó {{count}} veces',
     both: '{{first}} y {{last}}',
     read_one: 'leyó el proyecto',

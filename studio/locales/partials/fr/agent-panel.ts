@@ -97,6 +97,7 @@ export const agentPanel = {
     undo: 'Annuler : {{title}}',
     redo: 'Rétablir : {{title}}',
     undone: 'Annulé',
+    declined: 'Refusé',
     thoughts: 'A réfléchi {{count}} fois',
     both: '{{first}} et {{last}}',
     read_one: 'a lu le projet',

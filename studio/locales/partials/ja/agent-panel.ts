@@ -96,6 +96,7 @@ export const agentPanel = {
     undo: '取り消す：{{title}}',
     redo: 'やり直す：{{title}}',
     undone: '取り消し済み',
+    declined: '却下済み',
     thoughts: '{{count}}回考えました',
     both: '{{first}}、{{last}}',
     read_one: 'プロジェクトの読み取り',

@@ -96,6 +96,7 @@ export const agentPanel = {
     undo: '실행 취소: {{title}}',
     redo: '다시 실행: {{title}}',
     undone: '실행 취소됨',
+    declined: '거절됨',
     thoughts: '{{count}}번 생각함',
     both: '{{first}} 및 {{last}}',
     read_one: '프로젝트 읽기',

@@ -96,6 +96,7 @@ export const agentPanel = {
     undo: 'Desfazer: {{title}}',
     redo: 'Refazer: {{title}}',
     undone: 'Desfeito',
+    declined: 'Recusado',
     thoughts: 'Pensou {{count}} vezes',
     both: '{{first}} e {{last}}',
     read_one: 'leu o projeto',

@@ -96,6 +96,7 @@ export const agentPanel = {
     undo: 'Geri al: {{title}}',
     redo: 'Yinele: {{title}}',
     undone: 'Geri alındı',
+    declined: 'Reddedildi',
     thoughts: '{{count}} kez düşündü',
     both: '{{first}} ve {{last}}',
     read_one: 'projeyi okudu',

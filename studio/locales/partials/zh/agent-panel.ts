@@ -95,6 +95,7 @@ export const agentPanel = {
     undo: '撤销：{{title}}',
     redo: '重做：{{title}}',
     undone: '已撤销',
+    declined: '已拒绝',
     thoughts: '思考了 {{count}} 次',
     both: '{{first}}和{{last}}',
     read_one: '读取项目',

@@ -60,7 +60,7 @@ test('what the person writes begins a turn; steps in a row stand together', () =
   ])
 })
 
-test.each<[[StepCategory, number][], string]>([
+test.each<[[StepCategory, number, string?][], string]>([
   [[['thought', 1]], 'Look at it'],
   [
     [
@@ -93,8 +93,17 @@ test.each<[[StepCategory, number][], string]>([
     ],
     'Made 2 edits, read the project and 4 more steps',
   ],
+  [
+    [
+      ['edit', 1, 'denied'],
+      ['read', 1, 'success'],
+    ],
+    'Read the project',
+  ],
 ])('the steps %j read as "%s"', (steps, text) => {
-  const lines = steps.map(([category, count]) => ({ category, count, text: 'Look at it' }) as StepLine)
+  const lines = steps.map(
+    ([category, count, status]) => ({ category, count, status, text: 'Look at it' }) as StepLine,
+  )
   expect(summarizeSteps(lines, translate)).toBe(text)
 })
 

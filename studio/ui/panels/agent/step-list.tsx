@@ -106,6 +106,7 @@ function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }
       )}
       <span data-tooltip="">{saidInEnglish(text, translate)}</span>
       {count > 1 && <small>{`×${count}`}</small>}
+      {status === 'denied' && <small>{translate('agentPanel.steps.declined')}</small>}
       {tool && <ShowClipsButton entry={tool} />}
       {edit && <EditControl entry={edit} />}
     </div>

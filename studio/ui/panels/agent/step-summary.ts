@@ -2,14 +2,17 @@ import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
 import type { useTranslate } from '@/ui/kit/use-translate'
 
 const NAMED_CATEGORIES = 2
+const UNDONE: ReadonlySet<string> = new Set(['denied', 'cancelled'])
 
-/** One line for a list of steps; thoughts count only where there is nothing else. */
+/** One line for a list of steps; what did not happen and thoughts count only where there is nothing else. */
 export function summarizeSteps(
   lines: readonly StepLine[],
   translate: ReturnType<typeof useTranslate>,
 ): string {
   const counts = new Map<StepCategory, number>()
-  for (const { category, count } of lines) counts.set(category, (counts.get(category) ?? 0) + count)
+  const done = lines.filter(({ failed, status }) => !failed && !UNDONE.has(status))
+  for (const { category, count } of done.length > 0 ? done : lines)
+    counts.set(category, (counts.get(category) ?? 0) + count)
   const thoughts = counts.get('thought') ?? 0
   counts.delete('thought')
   if (counts.size === 0) {

@@ -10,6 +10,12 @@ import { useProjectList } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 
 const PROVIDER = { id: 'codex', label: 'Codex', location: 'local', status: 'ready', detail: '' } as const
+const INSTALLING = {
+  ...PROVIDER,
+  status: 'unavailable',
+  detail: 'Downloading a library.',
+  installing: true,
+} as const
 
 const asked: AgentHostRequest[] = []
 let root: Root
@@ -21,8 +27,10 @@ beforeEach(async () => {
   await openTestWorkspace()
   globalThis.quobrixDesktop = {
     async agents(request) {
+      const isFirst = asked.length === 0
       asked.push(request)
-      return { ok: true, ...(request.op === 'discover' && { providers: [PROVIDER] }) }
+      const providers = [isFirst ? INSTALLING : PROVIDER]
+      return { ok: true, ...(request.op === 'discover' && { providers }) }
     },
     onAgentEvent: () => () => {},
   } satisfies Partial<DesktopBridge> as unknown as DesktopBridge
@@ -38,6 +46,9 @@ afterEach(() => {
 test('a request reaches the agent with its settings, in a project of the wanted frame', async () => {
   const { default: RequestComposer } = await import('./composer/request-composer')
   root.render(<RequestComposer onUseQuickTools={() => {}} />)
+  const notice = page.getByTestId('no-agent')
+  await expect.element(notice).toHaveTextContent(/^Downloading a library\.The quick tools/)
+  await expect.element(notice).not.toBeInTheDocument()
   const prompt = page.getByRole('textbox', { name: 'Your request' })
   await prompt.click()
   await userEvent.keyboard('{Tab}')

@@ -9,14 +9,17 @@ export function NoAgentNotice({ onUseQuickTools }: { onUseQuickTools(): void }) 
   const agents = useStore(CreationAgents, (state) => state)
   const provider = agents.selected ?? agents.providers[0]
   const needsSignIn = provider?.status === 'sign-in'
+  const isInstalling = provider?.installing
   return (
     <section className="quobrix-no-agent" data-testid="no-agent">
-      <p>
-        {needsSignIn
-          ? translate('composer.noAgent.signIn', { agent: provider.label })
-          : translate('composer.noAgent.desktop')}
+      <p role={isInstalling ? 'status' : undefined}>
+        {isInstalling
+          ? provider.detail
+          : needsSignIn
+            ? translate('composer.noAgent.signIn', { agent: provider.label })
+            : translate('composer.noAgent.desktop')}
       </p>
-      {provider && (
+      {provider && !isInstalling && (
         <Button
           size="sm"
           disabled={agents.setupProviderId !== null}
@@ -25,14 +28,16 @@ export function NoAgentNotice({ onUseQuickTools }: { onUseQuickTools(): void }) 
           {translate(needsSignIn ? 'agentChooser.signIn' : 'composer.noAgent.guide')}
         </Button>
       )}
-      <Button
-        variant="secondary"
-        size="sm"
-        disabled={agents.loading}
-        onClick={() => void agents.refresh(true)}
-      >
-        {translate(agents.loading ? 'composer.noAgent.checking' : 'composer.noAgent.check')}
-      </Button>
+      {!isInstalling && (
+        <Button
+          variant="secondary"
+          size="sm"
+          disabled={agents.loading}
+          onClick={() => void agents.refresh(true)}
+        >
+          {translate(agents.loading ? 'composer.noAgent.checking' : 'composer.noAgent.check')}
+        </Button>
+      )}
       {agents.error && <p role="alert">{agents.error}</p>}
       <footer>
         <p>{translate('composer.noAgent.quickHint')}</p>
