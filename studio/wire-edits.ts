@@ -6,6 +6,7 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import { documentPorts } from '@/document/load/ports'
 import type { CustomShaderDefinition } from '@/document/records'
 import { handBondsOfRemoved } from '@/editing/clips/layer-bonds'
+import { layMarkedEdits } from '@/editing/clips/marked-edits'
 import { surroundingsOfOpenTimeline } from '@/editing/keys/evaluation-context'
 import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
@@ -23,6 +24,7 @@ import { fitTextItemBox } from '@/text/layout/item-text'
 export function wireEdits(): void {
   registerBuiltInEffects()
   ShadersStore.subscribe(followShaders)
+  registerEditFollowUp('marked-edits', layMarkedEdits)
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
   registerEditFollowUp('removed-pieces', handBondsOfRemoved)
   registerEditFollowUp('preset-exits', refreshPresetExits)

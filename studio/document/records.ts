@@ -1067,6 +1067,8 @@ export interface ModelSurface {
   emissiveIntensity?: number
   opacity?: number
   textureMediaId?: string
+  /** A composition layer whose picture the material shows, as the screen of a device does. */
+  baseColorFrom?: string
   doubleSided?: boolean
 }
 
@@ -1654,6 +1656,9 @@ export interface PuppetMesh {
   rows: number
   /** The cells of the grid that the picture fills. */
   cells: number[]
+  /** How the mesh was asked for; the frame counts from the clip's start. */
+  density?: 'coarse' | 'medium' | 'fine'
+  frame?: number
 }
 
 export interface TextShadow {

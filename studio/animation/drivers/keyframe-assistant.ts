@@ -311,25 +311,20 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
     const departures = given.map((value, at) =>
       distanceBetween(value, valueAt({ ...lane, keys: rebuilt }, start + at)),
     )
-    const departing = worstFrames(
-      departures,
-      start,
-      tolerance,
-      [...kept].map((at) => keys[at]!.frame),
-    )
+    const keptFrames = [...kept].sort((one, other) => one - other).map((at) => keys[at]!.frame)
+    const departing = worstFrames(departures, start, tolerance, keptFrames)
     if (departing.length === 0) {
       const removed = last - first + 1 - kept.size
       if (removed === 0) return refuse('nothing-to-change')
       return { ok: true, keyframes: rebuilt as Lane['keyframes'], added: 0, removed }
     }
-    const known = kept.size
-    const nearest = departing.map((frame) => nearestLostKey(keys, { first, last }, kept, frame))
-    for (const at of nearest) if (at !== undefined) kept.add(at)
-    if (kept.size === known) return refuse('nothing-to-change')
+    const lost = keys.flatMap((_, at) => (at > first && at < last && !kept.has(at) ? at : []))
+    if (lost.length === 0) return refuse('nothing-to-change')
+    for (const at of nearestKeys(keys, lost, departing)) kept.add(at)
   }
 }
 
-/** The frame that misses the curve by most between each two keys, where that is too much. */
+/** The frame that misses the curve by most between each two of the keys, where that is too much, in order. */
 function worstFrames(
   departures: readonly number[],
   start: number,
@@ -337,29 +332,29 @@ function worstFrames(
   keyFrames: readonly number[],
 ): number[] {
   const worst = new Map<number, number>()
+  let gap = 0
   for (const [at, departure] of departures.entries()) {
-    if (departure <= tolerance + ROUNDING) continue
     const frame = start + at
-    const gap = keyFrames.filter((entry) => entry <= frame).length
+    while (gap < keyFrames.length && keyFrames[gap]! <= frame) gap++
+    if (departure <= tolerance + ROUNDING) continue
     const known = worst.get(gap)
     if (known === undefined || departure > departures[known - start]!) worst.set(gap, frame)
   }
   return [...worst.values()]
 }
 
-function nearestLostKey(
+/** Of the keys at these places the nearest to each frame; places and frames stand in order. */
+function nearestKeys(
   keys: readonly NumericKey[],
-  { first, last }: KeyRange,
-  kept: ReadonlySet<number>,
-  frame: number,
-): number | undefined {
-  let nearest: number | undefined
-  for (let at = first; at <= last; at++) {
-    if (kept.has(at)) continue
-    const distance = Math.abs(keys[at]!.frame - frame)
-    if (nearest === undefined || distance < Math.abs(keys[nearest]!.frame - frame)) nearest = at
-  }
-  return nearest
+  places: readonly number[],
+  frames: readonly number[],
+): number[] {
+  let at = 0
+  const distance = (index: number, frame: number) => Math.abs(keys[places[index]!]!.frame - frame)
+  return frames.map((frame) => {
+    while (at + 1 < places.length && distance(at + 1, frame) < distance(at, frame)) at++
+    return places[at]!
+  })
 }
 
 /** Without the other keys of the range; the curve runs through those inside it without a corner. */

@@ -108,19 +108,3 @@ export function textMotionPresetDefinition(legacyId: string): TextMotionLook {
   if (!look) throw new Error(`There is no text motion preset ${legacyId}`)
   return look
 }
-
-/** Of a look with the settings that an edit gives it. */
-export function textMotionTiming({
-  presetId,
-  settings,
-}: {
-  presetId: string | null
-  settings: Partial<Omit<TextMotionSlot, 'presetId'>>
-}): { durationFrames: number; offsetFrames: number } {
-  if (presetId === null) return { durationFrames: 0, offsetFrames: 0 }
-  const { durationFrames } = textMotionPresetDefinition(presetId).defaults
-  return {
-    durationFrames: settings.durationFrames ?? durationFrames,
-    offsetFrames: settings.offsetFrames ?? 0,
-  }
-}

@@ -100,6 +100,15 @@ it('reads and writes the settings of text animators', () => {
   })
 })
 
+it('colours captions without a look by their own colour', () => {
+  const plain = makeLayer('c', {}, { type: 'subtitle', cues: [], color: '#ffffff' })
+  const colored = propertyAccess('captionColor')!.write(plain, '#ff0000')
+  expect(colored).toMatchObject({ color: '#ff0000' })
+  expect(colored).not.toHaveProperty('captionPresentation')
+  expect(propertyAccess('captionColor')!.read(colored)).toBe('#ff0000')
+  expect(propertyAccess('captionActiveColor')!.read(plain)).toBeUndefined()
+})
+
 it.each([
   ['trimPathEnd', 'Trim Paths End'],
   ['pathVertex:2:inX', 'Vertex 3 In X'],

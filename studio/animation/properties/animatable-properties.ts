@@ -203,7 +203,7 @@ export function textAnimatorPropertyMeta(key: string): TextAnimatorPropertyMeta 
       max,
       unit,
       decimals: 1,
-      limits: selectorId ? [min, max] : [...WIDE_LIMITS],
+      limits: selectorId && !OPEN_SELECTOR_FIELDS.has(field) ? [min, max] : [...WIDE_LIMITS],
     }
   }
   const definition = propertyDefinition(field)
@@ -245,6 +245,15 @@ const SELECTOR_FIELDS: Readonly<Record<string, FieldRange>> = {
   temporalPhase: [-36_000, 36_000, '%'],
   spatialPhase: [-36_000, 36_000, '%'],
 }
+
+/** These count units or degrees, so that their range is only that of the slider. */
+const OPEN_SELECTOR_FIELDS: ReadonlySet<string> = new Set([
+  'start',
+  'end',
+  'offset',
+  'temporalPhase',
+  'spatialPhase',
+])
 
 /** Settings that a number or colour belongs to; without them there is nothing to animate. */
 const FEATURES: Readonly<Record<string, FieldPath>> = {

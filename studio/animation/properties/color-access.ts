@@ -15,9 +15,9 @@ export function readColorProperty(item: TimelineItem, key: string): string | und
     case 'captionColor':
       return captionColor(item, 'default')
     case 'captionActiveColor':
-      return captionColor(item, 'active') ?? captionColor(item, 'default')
+      return item.captionPresentation && (captionColor(item, 'active') ?? captionColor(item, 'default'))
     case 'captionEmphasisColor':
-      return captionColor(item, 'emphasis') ?? captionColor(item, 'default')
+      return item.captionPresentation && (captionColor(item, 'emphasis') ?? captionColor(item, 'default'))
     case 'fillColor':
       return item.type === 'shape' && (item.fillType ?? 'solid') === 'solid' ? textOf(stored) : undefined
     case 'strokeColor':

@@ -47,7 +47,7 @@ function makeAccess(key: string, parsed: PropertyKey): PropertyAccess | null {
     case 'number':
       return numberAccess(key)
     case 'color':
-      return { read: (item) => readColorProperty(item, key), write: writer(fieldPathOf(key)!) }
+      return { read: (item) => readColorProperty(item, key), write: colorWriter(key) }
     case 'discrete':
       return { read: (item) => discretePropertyValue(item, key), write: discreteWriter(key) }
     case 'listField':
@@ -244,6 +244,13 @@ function pathVertexAccess(index: number, component: string): PropertyAccess {
       return patchItem(item, { pathVertices: item.pathVertices!.with(index, { ...vertex, [field]: pair }) })
     },
   }
+}
+
+/** Captions without a look, such as those of a media file, have one colour of their own. */
+function colorWriter(key: string): PropertyAccess['write'] {
+  const write = writer(fieldPathOf(key)!)
+  if (key !== 'captionColor') return write
+  return (item, value) => (item.captionPresentation ? write(item, value) : writeField(item, ['color'], value))
 }
 
 /** A layer that shows another medium is drawn from a source of its own. */

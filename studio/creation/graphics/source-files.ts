@@ -8,6 +8,8 @@ import {
   sceneFileSchema,
   sequenceFileSchema,
 } from '@quobrix/agent-core/graphics/records'
+import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
+import { z } from 'zod'
 import type { EditGuard } from '@/base/abort-guard'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import { currentWorkspaceRoot, workspaceFileScope } from '@/storage/session'
@@ -110,6 +112,14 @@ export async function loadSequence(
   })
 }
 
+/** What the schemas of a source find wrong reads as it does for a source in the call itself. */
+export function tellSourceMistake(error: unknown): string {
+  if (!(error instanceof z.ZodError)) return error instanceof Error ? error.message : String(error)
+  return tellSchemaIssues(error.issues)
+    .map(({ message }) => message)
+    .join(' ')
+}
+
 async function refusingSourceErrors<Result>(
   guard: Partial<EditGuard> | undefined,
   read: () => Promise<Result>,
@@ -119,7 +129,7 @@ async function refusingSourceErrors<Result>(
   } catch (error) {
     guard?.signal?.throwIfAborted()
     if (error instanceof ToolCallError) throw error
-    return refuseInvalid(error instanceof Error ? error.message : String(error))
+    return refuseInvalid(tellSourceMistake(error))
   }
 }
 

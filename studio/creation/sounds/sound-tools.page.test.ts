@@ -112,6 +112,22 @@ it('lands a sound of the library on the entrance of a layer, at the level of its
   })
 })
 
+it('leaves nothing in the library after a no', async () => {
+  const { channels, sampleRate } = generateMusic({ type: 'generate', style: 'launch', durationSeconds: 9 })
+  const song = soundFile('refused', channels, sampleRate)
+  const [asset] = await MediaLibraryStore.getState().importMediaFromFile(song, {})
+  const known = MediaLibraryStore.getState().mediaItems.map(({ id }) => id)
+  const run = startRun({ approve: async () => false })
+  for (const [tool, args] of [
+    ['generate_sfx', { kind: 'glitch', atFrames: [10] }],
+    ['generate_sfx', { kind: 'glitch' }],
+    ['fit_music', { assetId: asset!.id, durationFrames: 720 }],
+  ] as const) {
+    expect(await run.call(tool, args)).toMatchObject({ status: 'denied' })
+  }
+  expect(MediaLibraryStore.getState().mediaItems.map(({ id }) => id)).toEqual(known)
+})
+
 it('makes an accent and strikes it on frames', async () => {
   await use('generate_sfx', { kind: 'click', atFrames: [60, 90] })
   const clicks = ItemsStore.getState().items.filter(({ soundRole }) => soundRole === 'ui')

@@ -6,6 +6,7 @@ import { refreshAgentOwnership } from './ownership-marks'
 import { repairTransitionsAfterEdit } from './transition-repair'
 
 const FOLLOW_UP_ORDER = [
+  'marked-edits',
   'transitions',
   'removed-sound',
   'landing-sounds',

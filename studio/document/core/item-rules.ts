@@ -291,6 +291,15 @@ export function remapItemReferences(item: TimelineItem, idMap: IdLookup): Timeli
       patch.captionLook = { ...item.captionLook!, captionId }
     })
   }
+  if (item.type === 'model' && item.model?.materials) {
+    const materials = Object.entries(item.model.materials).map(([name, surface]) => {
+      const baseColorFrom = surface.baseColorFrom && idMap.get(surface.baseColorFrom)
+      return [name, baseColorFrom ? { ...surface, baseColorFrom } : surface] as const
+    })
+    if (materials.some(([name, surface]) => surface !== item.model!.materials![name])) {
+      patch.model = { ...item.model, materials: Object.fromEntries(materials) }
+    }
+  }
   if (item.sceneInputs) patch.sceneInputs = remapSceneInputs(item.sceneInputs, idMap)
   if (item.effects) patch.effects = keepList(item.effects, (entry) => remapEffectLayers(entry, idMap))
   return patchItem(item, patch)

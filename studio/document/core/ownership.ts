@@ -55,7 +55,7 @@ const FIELDS_OF_PROPERTY: Record<string, readonly string[]> = {
   textShadowOffsetX: ['textShadow'],
   textShadowOffsetY: ['textShadow'],
   textShadowBlur: ['textShadow'],
-  captionColor: ['captionPresentation'],
+  captionColor: ['captionPresentation', 'color'],
   captionActiveColor: ['captionPresentation'],
   captionEmphasisColor: ['captionPresentation'],
   groupFillColor: ['groupStyle'],

@@ -63,6 +63,7 @@ const normalizeSurface = recordOf<ModelSurface>({
   emissiveIntensity: numberOfProperty('emissiveIntensity'),
   opacity: numberWithin(0, 1),
   textureMediaId: fileNameId,
+  baseColorFrom: readText,
   doubleSided: readFlag,
 })
 

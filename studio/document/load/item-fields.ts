@@ -1,10 +1,13 @@
 import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { soundRoleSchema } from '@quobrix/agent-core/fields'
-import type { GraphicControl } from '@quobrix/agent-core/graphics/controls'
+import { type GraphicControl, graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
+import { graphicPartOverridesSchema, graphicRetimeSchema } from '@quobrix/agent-core/graphics/parts'
 import {
   graphicInstanceSchema,
   graphicSceneReferenceSchema,
 } from '@quobrix/agent-core/graphics/stored-scenes'
+import { recipeSpecSchema } from '@quobrix/agent-core/plan/recipes'
+import type { z } from 'zod'
 import { patchRecord } from '../core/patch-record'
 import type {
   AudioDucking,
@@ -82,6 +85,11 @@ const readAnyText: Reader<string> = (value) => (typeof value === 'string' ? valu
 const readRecord: Reader<Fields> = (value) => (isRecord(value) ? value : undefined)
 const readPositive: Reader<number> = (value) => (isNumber(value) && value > 0 ? value : undefined)
 const readFrames: Reader<number> = (value) => (isNumber(value) && value >= 0 ? value : undefined)
+
+/** The value as it stands, where the schema takes it. */
+function fitting<Value>(schema: z.ZodType<Value>): Reader<Value> {
+  return (value) => (schema.safeParse(value).success ? (value as Value) : undefined)
+}
 
 const readBlendMode: Reader<BlendMode> = (value) =>
   isPaintBlendMode(value)
@@ -266,7 +274,12 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'gradientEndColor',
     'textStylePresetId',
   ]),
-  ...fieldsRead(readRecord, ['values', 'parts', 'recipe']),
+  ...Object.entries({
+    values: fitting(graphicValuesSchema),
+    parts: fitting(graphicPartOverridesSchema),
+    retime: fitting(graphicRetimeSchema),
+    recipe: fitting(recipeSpecSchema),
+  }),
   ...fieldsRead(
     listWhere((value) => typeof value === 'string'),
     ['parkedExitIds', 'editedControls'],

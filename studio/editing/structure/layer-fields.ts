@@ -3,6 +3,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Constraints, Mask, ShapeItem, TextAnimator, TimelineItem, TrackMatte } from '@/document/records'
 import { editableItem } from '../keys/editable-item'
+import { removeOrphanedKeys } from '../keys/orphaned-keys'
 
 interface LayerSwitches {
   threeD?: boolean
@@ -64,6 +65,7 @@ function changeLayers(
     () => {
       const { items, _updateItems } = ItemsStore.getState()
       _updateItems(layers.map((layer) => [layer.id, patchOf(layer)]))
+      for (const { id } of layers) removeOrphanedKeys(id)
       return ItemsStore.getState().items !== items
     },
     { itemIds },

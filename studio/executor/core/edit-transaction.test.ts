@@ -48,6 +48,11 @@ it('marks what it makes, and tells what changed', () => {
 
 it.each([
   ['a clip on a locked track', () => _updateItem('fixed', { label: 'x' }), 'on a locked track'],
+  [
+    'keys of a clip on a locked track',
+    () => void KeyframesStore.getState()._addKeyframe('fixed', 'opacity', 0, 0.5),
+    'on a locked track',
+  ],
   ['the end of a lock', () => _updateItem('fixed', { trackId: 'V1', from: 500 }), 'on a locked track'],
   ['a protected clip', () => _updateItem('mine', { label: 'x' }), 'is protected from agent edits. Ask'],
   ['the loss of a protected clip', () => _removeItems(['mine']), 'so it cannot be removed'],

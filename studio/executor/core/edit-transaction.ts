@@ -63,7 +63,7 @@ export function runAgentEdit<Data extends object>(
         keepEqualRecords(snapshot)
         markAgentOwnership(before, callId, allowOverride)
         const changedIds = replacedItemIds(items)
-        checkLockedTracks(items.filter((item) => locked.has(item.trackId)))
+        checkLockedTracks(before, locked)
         if (changedIds.length > MAX_CHANGED_ITEMS) {
           refuseInvalid('This batch affects too many clips. Propose a smaller edit.')
         }
@@ -154,12 +154,17 @@ function replacedItemIds(before: readonly TimelineItem[]): string[] {
   return [...new Set([...gone, ...arrived].map(({ id }) => id))]
 }
 
-function checkLockedTracks(lockedItems: readonly TimelineItem[]): void {
+function checkLockedTracks(before: DocumentBefore, lockedTrackIds: ReadonlySet<string>): void {
   const { itemById } = ItemsStore.getState()
-  const isTouched = lockedItems.some((item) => {
-    const now = itemById.get(item.id)
-    return now !== item && JSON.stringify(now) !== JSON.stringify(item)
-  })
+  const { keyframesByItemId } = KeyframesStore.getState()
+  const differs = (now: object | undefined, then: object | undefined) =>
+    now !== then && JSON.stringify(now) !== JSON.stringify(then)
+  const isTouched = before.items.some(
+    ({ id, trackId }) =>
+      lockedTrackIds.has(trackId) &&
+      (differs(itemById.get(id), before.itemById.get(id)) ||
+        differs(keyframesByItemId.get(id), before.keyframesByItemId.get(id))),
+  )
   if (!isTouched) return
   refuseInvalid('This edit would change a clip on a locked track. The whole batch was rolled back.')
 }

@@ -1,8 +1,15 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
+import { moveMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
-import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import type { Marker } from '@/document/records'
+import { layMarkedEdits } from '@/editing/clips/marked-edits'
+import { splitItem } from '@/editing/clips/split'
 import { openEditor, startRun } from '../core/editor-fixture'
 
+beforeAll(() => registerEditFollowUp('marked-edits', layMarkedEdits))
 beforeEach(() => {
   openEditor()
   fillTimeline({
@@ -46,6 +53,44 @@ it('adds, changes and removes markers and what they set off', async () => {
   ])
   expect(markers()[0]).not.toHaveProperty('clipId')
   expect(MarkersStore.getState().inPoint).toBeNull()
+})
+
+it('keeps a cut and the start of a sound on their marker, one step each time', async () => {
+  const clips = [makeClip('a', 'V1', 0, 100), makeClip('b', 'V1', 100, 200), makeClip('hit', 'A1', 5, 25)]
+  fillTimeline({ items: clips })
+  await edit({ type: 'add', frame: 90 })
+  const [{ id: markerId }] = markers() as [Marker]
+  const held = await edit(
+    { type: 'trigger', markerId, kind: 'cut', itemId: 'a' },
+    { type: 'trigger', markerId, kind: 'accent', itemId: 'hit' },
+  )
+  expect(held).toMatchObject({ status: 'success', changedItemIds: expect.arrayContaining(['a', 'b', 'hit']) })
+  const spans = () => [...spansOnTrack('V1'), ...spansOnTrack('A1')]
+  const onMarker = (frame: number) => [
+    [0, frame],
+    [frame, 200],
+    [frame, frame + 20],
+  ]
+  expect(spans()).toEqual(onMarker(90))
+
+  moveMarker(markerId, 120)
+  expect(spans()).toEqual(onMarker(120))
+  stepEditorHistory('undo')
+  expect(spans()).toEqual(onMarker(90))
+
+  updateItem('a', { label: 'by hand' })
+  splitItem('a', 40)
+  moveMarker(markerId, 110)
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 40],
+    [40, 110],
+    [110, 200],
+  ])
+  const outside = await edit(
+    { type: 'move', markerId, frame: 150 },
+    { type: 'trigger', markerId, kind: 'cut', itemId: 'a' },
+  )
+  expect(outside).toMatchObject({ status: 'invalid', summary: expect.stringContaining('reaches no further') })
 })
 
 it.each<[string, object, string]>([

@@ -4,6 +4,7 @@ import type { EditMarkersArgs } from '@quobrix/agent-core/tools/clips'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { beatMarkerFrames } from '@/audio/analysis/clip-beats'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
+import { ItemsStore } from '@/document/core/items-store'
 import {
   addMarker,
   attachMarkerTrigger,
@@ -18,6 +19,7 @@ import {
 import { MarkersStore } from '@/document/core/markers-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Marker, TimelineItem } from '@/document/records'
+import { heldFrame, layMarkedEdits } from '@/editing/clips/marked-edits'
 import { findClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolPlan } from '../records'
@@ -45,16 +47,21 @@ export async function editMarkers(
     summary,
     details: [
       ...lines,
-      'Changes markers and the in/out range only, as one Undo step. No media, uploads or paid work.',
+      'Changes markers, the in/out range, and the cuts and sound starts that markers hold, as one Undo step. No media, uploads or paid work.',
     ],
     commit() {
       assertCurrent()
-      return runAgentEdit(callId, summary, () => ({
-        markerIds: operations.flatMap((operation) => {
+      return runAgentEdit(callId, summary, () => {
+        const { items } = ItemsStore.getState()
+        const { markers } = MarkersStore.getState()
+        const markerIds = operations.flatMap((operation) => {
           checkMarkerOperation(operation)
           return applyMarkerOperation(operation, beatFrames) ?? []
-        }),
-      }))
+        })
+        layMarkedEdits({ items, markers })
+        for (const operation of operations) if (operation.type === 'trigger') checkHeld(operation)
+        return { markerIds }
+      })
     },
   }
 }
@@ -63,7 +70,8 @@ export async function editMarkers(
 function checkMarkerOperation(operation: MarkerOperation): string {
   switch (operation.type) {
     case 'add': {
-      const { frame, label, clipId } = operation
+      const { frame, label, clipId, zoom } = operation
+      if (zoom && clipId) describeMarkerTrigger({ kind: 'zoom', itemId: clipId, scale: zoom.scale })
       return `Add marker${label ? ` “${label}”` : ''} at frame ${frame}${clipId ? ` on ${clipName(clipId)}` : ''}`
     }
     case 'update': {
@@ -108,7 +116,7 @@ function describeMarkerTrigger({
   beat,
   scale,
   emphasis,
-}: TriggerOperation): string {
+}: Omit<TriggerOperation, 'type' | 'markerId'>): string {
   const layer = findClips([itemId])[0]!
   const label = clipName(itemId)
   switch (kind) {
@@ -138,6 +146,19 @@ function describeMarkerTrigger({
       if (layer.type === 'audio') return refuseInvalid('A zoom trigger acts on a layer with a picture.')
       return `zoom ${label} to ${Math.round((scale ?? DEFAULT_ZOOM) * 100)}%`
   }
+}
+
+/** A cut or sound that source, neighbours or a lock keep from its marker would be told as held. */
+function checkHeld({ markerId, kind, itemId }: TriggerOperation): void {
+  if (kind !== 'cut' && kind !== 'accent') return
+  const marker = MarkersStore.getState().markers.find(({ id }) => id === markerId)
+  const clip = findClips([itemId])[0]!
+  const frame = heldFrame(clip, { kind })
+  if (!marker || frame === marker.frame) return
+  const edge = kind === 'cut' ? 'end' : 'start'
+  refuseInvalid(
+    `The ${edge} of ${clipName(itemId)} reaches no further than frame ${frame}, and the marker is at frame ${marker.frame}. Move the marker, or make room for the clip.`,
+  )
 }
 
 /** Listens to the clips whose beats are to be marked. */

@@ -7,13 +7,13 @@ import {
   trackKindOf,
   ungroupTracks,
 } from '@/document/core/tracks'
-import type { TimelineItem, Track, TrackKind } from '@/document/records'
+import type { ItemType, TimelineItem, Track, TrackKind } from '@/document/records'
 import { addOuterTrack } from '@/editing/clips/drop-tracks'
 import { groupTracks } from '@/editing/clips/placement'
 import { refuseInvalid } from '../core/errors'
 import { refusingErrors } from './refusals'
 
-const DEFAULT_GROUP_NAME = 'Group'
+const FOOTAGE: ReadonlySet<ItemType> = new Set(['video', 'image', 'composition'])
 
 /** Works out the list of tracks after all operations, or refuses them all. What stays as it was keeps its record. */
 export function applyTrackOperations(
@@ -56,6 +56,17 @@ export function addNamedTrack(
   return { ...added, tracks: added.tracks.map(rename) }
 }
 
+function contentsName(
+  tracks: readonly Track[],
+  items: readonly TimelineItem[],
+  trackIds: readonly string[],
+): string {
+  const held = items.filter(({ trackId }) => trackIds.includes(trackId))
+  if (tracks.some(({ id, kind }) => kind === 'audio' && trackIds.includes(id))) return 'Audio'
+  if (held.length === 0 || held.some(({ type }) => FOOTAGE.has(type))) return 'Video'
+  return held.every(({ type }) => type === 'subtitle') ? 'Captions' : 'Graphics'
+}
+
 function namedTrackIds(operation: TrackOperation): readonly string[] {
   if (operation.type === 'add') return []
   return 'trackIds' in operation ? operation.trackIds : [operation.trackId]
@@ -72,7 +83,7 @@ function applyOperation(tracks: Track[], items: readonly TimelineItem[], operati
     case 'reorder':
       return reorderTracks(tracks, items, operation.trackIds)
     case 'group': {
-      const { trackIds, name = DEFAULT_GROUP_NAME } = operation
+      const { trackIds, name = contentsName(tracks, items, operation.trackIds) } = operation
       return refusingErrors(() => groupTracks(tracks, trackIds, name).tracks)
     }
     case 'ungroup':

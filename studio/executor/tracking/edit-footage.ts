@@ -18,6 +18,7 @@ import { clipName } from '../edits/edit-targets'
 import { pickedBox, pickedSourceSeconds } from '../edits/mattes/matted-clips'
 import { refusingErrors } from '../edits/refusals'
 import type { HandlerContext, ToolPlan } from '../records'
+import { isWhollyMeasured } from './clip-camera'
 import { boxTarget } from './edit-motion-tracks'
 import { keyCursorZoom, keyReframing } from './framing-commands'
 import { describeShots, openCanvas, reshapedCanvas, reshapeTimeline, timelineFootage } from './timeline-shape'
@@ -133,7 +134,8 @@ async function workOut(
     }
     case 'eye_contact': {
       const clip = filmClip(operation.itemId)
-      if (clip.eyeContact) return
+      const known = clip.eyeContact?.samples.map(({ t }) => t)
+      if (known && isWhollyMeasured(clip, known)) return
       const request = { clip, fps: canvas.fps, settings: settingsOfEyes(operation), signal }
       findings.eyes.set(operation, await refusingFailures(executorPorts.findEyes(request)))
     }

@@ -10,7 +10,7 @@ import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { clipName } from '../edits/edit-targets'
 import type { HandlerContext, ToolPlan } from '../records'
-import { measureClipCamera } from './clip-camera'
+import { isWhollyMeasured, measureClipCamera } from './clip-camera'
 import { steadySamples } from './steady-tracks'
 
 type StabilizeOperation = Extract<StabilizationOperation, { type: 'stabilize' }>
@@ -66,7 +66,7 @@ function checkOperation(operation: StabilizationOperation): string {
   return `Stabilise ${clipName(clip.id)}: ${mode}, strength ${strength}, crop ${crop}`
 }
 
-/** Once a clip; later calls only change the settings. */
+/** Once for what a clip shows; later calls only change the settings. */
 async function measureClips(
   operations: readonly StabilizationOperation[],
   { signal, onProgress, assertCurrent }: HandlerContext,
@@ -75,7 +75,7 @@ async function measureClips(
   const clips = operations
     .filter(({ type }) => type === 'stabilize')
     .map(({ itemId }) => filmClip(itemId))
-    .filter(({ stabilization, mediaId }) => stabilization?.mediaId !== mediaId)
+    .filter((clip) => !isMeasured(clip))
   for (const [index, clip] of clips.entries()) {
     assertCurrent()
     const motion = await measureClipCamera(clip, {
@@ -85,6 +85,16 @@ async function measureClips(
     measured.set(clip.id, { ...motion, mediaId: clip.mediaId! })
   }
   return measured
+}
+
+function isMeasured(clip: TimelineItem): boolean {
+  const { stabilization, mediaId } = clip
+  if (!stabilization || stabilization.mediaId !== mediaId) return false
+  const { path, fps } = stabilization
+  return isWhollyMeasured(
+    clip,
+    path.map(({ frame }) => frame / fps),
+  )
 }
 
 /** Answers the receipt's sentence. */

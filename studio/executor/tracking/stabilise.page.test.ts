@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { measureShake } from '@/media/frames/stabilisation'
@@ -9,7 +10,7 @@ import { drawSpots, makeDrawnFilm } from './drawn-film-fixture'
 const SIZE = { width: 480, height: 270 }
 const FRAMES = 30
 
-it('steadies a shaken clip and takes its tracks along', async () => {
+it('steadies a shaken clip, also where it was made longer since, and takes its tracks along', async () => {
   openEditor()
   const shake = (frame: number) => ({ x: 10 * Math.sin(2 * frame), y: 6 * Math.cos(3 * frame) })
   const film = await makeDrawnFilm({ ...SIZE, fps: 30, frames: FRAMES }, (context, frame) => {
@@ -21,11 +22,13 @@ it('steadies a shaken clip and takes its tracks along', async () => {
     ...{ frame, x: 200 + shake(frame).x, y: 100 + shake(frame).y },
   }))
   const motionTracks = [{ id: 'sign', label: 'Sign', kind: 'point' as const, samples }]
-  fillTimeline({ items: [makeClip('clip', 'V1', 0, FRAMES, { mediaId: 'shaken', motionTracks })] })
+  fillTimeline({ items: [makeClip('clip', 'V1', 0, 12, { mediaId: 'shaken', motionTracks })] })
   const edit = (operation: object) =>
     startRun().call('edit_stabilization', { operations: [{ itemId: 'clip', ...operation }] })
   const clip = () => ItemsStore.getState().itemById.get('clip')!
 
+  await edit({ type: 'stabilize' })
+  updateItem('clip', { durationInFrames: FRAMES, sourceEnd: FRAMES })
   expect(await edit({ type: 'stabilize', mode: 'locked', crop: 'none' })).toMatchObject({ status: 'success' })
   const { before, after } = measureShake(clip().stabilization!)
   expect(before).toBeGreaterThan(10)

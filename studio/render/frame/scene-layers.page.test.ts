@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
+import { encodeGlb } from '@/assets/glb'
 import type { TimelineItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { makeComposition, makeCompoundClip, makeNested, makeSolid } from './frame-fixture'
@@ -81,6 +82,27 @@ it('lights a body, and cuts the scene by the masks above it', async () => {
   expect(await colorsAt([box, mask, camera], places, { backgroundColor: '#ffffff' })).toBe('.G')
 })
 
+it('shows a composition upright on the screen of a model', async () => {
+  const half = (id: string, color: string, y: number) =>
+    makeSolid(id, color, { trackId: id, transform: { width: 320, height: 90, y } })
+  const inner = makeNested('inner', [half('V1', '#ff0000', -45), half('V2', '#0000ff', 45)])
+  const phone = makeSolid('phone', '', {
+    ...{ type: 'model', trackId: 'V2', threeD: true, mediaId: 'phone' },
+    ...{ src: URL.createObjectURL(new Blob([screenGlb() as BlobPart])) },
+    ...{ source: { kind: 'gltf', mediaId: 'phone' } },
+    model: { materials: { Glass: { baseColorFrom: 'clip' } } },
+    transform: { width: 100, height: 100, depth: 100 },
+  })
+  const aside = { width: 32, height: 18, x: -140, y: -80, rotation: 90 }
+  const clip = makeCompoundClip('clip', 'inner', { trackId: 'V1', transform: aside })
+  const places: [number, number][] = [
+    [160, 65],
+    [160, 115],
+  ]
+  const fields = { compositionById: new Map([['inner', inner]]) }
+  expect(await colorsAt([clip, phone, camera], places, fields)).toBe('RB')
+})
+
 it('draws a scene inside a nested composition, whose clip may stand in another one', async () => {
   const inner = makeNested('inner', [
     card('V1', '#ff0000', { rotationY: 40 }),
@@ -106,3 +128,37 @@ it('gives letters a body: turned to the side they still show', async () => {
   ]
   expect(await colorsAt([letter, camera], places)).toContain('G')
 })
+
+/** A square of black glass that faces the viewer, its picture the right way up. */
+function screenGlb(): Uint8Array {
+  const corners = new Float32Array([-1, 1, 0, 1, 1, 0, 1, -1, 0, -1, -1, 0])
+  const places = new Float32Array([0, 0, 1, 0, 1, 1, 0, 1])
+  const indices = new Uint16Array([0, 3, 2, 0, 2, 1])
+  const bin = new Uint8Array(92)
+  bin.set(new Uint8Array(corners.buffer))
+  bin.set(new Uint8Array(places.buffer), 48)
+  bin.set(new Uint8Array(indices.buffer), 80)
+  const attributes = { POSITION: 0, TEXCOORD_0: 1 }
+  const glass = { name: 'Glass', pbrMetallicRoughness: { baseColorFactor: [0, 0, 0, 1], metallicFactor: 0 } }
+  return encodeGlb(
+    {
+      asset: { version: '2.0' },
+      buffers: [{ byteLength: 92 }],
+      bufferViews: [
+        { buffer: 0, byteLength: 48 },
+        { buffer: 0, byteOffset: 48, byteLength: 32 },
+        { buffer: 0, byteOffset: 80, byteLength: 12 },
+      ],
+      accessors: [
+        { bufferView: 0, componentType: 5126, count: 4, type: 'VEC3', min: [-1, -1, 0], max: [1, 1, 0] },
+        { bufferView: 1, componentType: 5126, count: 4, type: 'VEC2' },
+        { bufferView: 2, componentType: 5123, count: 6, type: 'SCALAR' },
+      ],
+      materials: [glass],
+      meshes: [{ primitives: [{ attributes, indices: 2, material: 0 }] }],
+      nodes: [{ mesh: 0 }],
+      scenes: [{ nodes: [0] }],
+    },
+    bin,
+  )
+}

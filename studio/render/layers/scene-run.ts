@@ -18,6 +18,7 @@ import type { LayerResult, LayerStack, ShapeMaskRecord } from '../records'
 import { isTimeEffect } from './frame-effects'
 import { applyMasksAndEffects } from './layer-effects'
 import { adjustmentEffectsAbove } from './layer-task'
+import { openScreens } from './scene-screens'
 import { applyLayerMasks, masksAbove } from './shape-masks'
 import { renderStackLayer } from './stack-layer'
 
@@ -66,6 +67,7 @@ async function runOptions(
   const sources = {
     srcOf: (mediaId: string) => rctx.sceneAssets.get(mediaId),
     strict: rctx.strictMedia,
+    screenOf: openScreens(frame, rctx),
     outlineText: outlineTextGlyphs,
   }
   const memberRequest = (item: TimelineItem, trackOrder: number): MemberRequest => {

@@ -125,6 +125,7 @@ function sourcesOf(item: TimelineItem): string[] {
     trackMatte?.itemId,
     occlusion?.sourceId,
     ...Object.values(sceneInputs ?? {}).map((input) => input?.itemId),
+    ...Object.values(item.model?.materials ?? {}).map(({ baseColorFrom }) => baseColorFrom),
     ...layerInputIds(effects),
   ]
   return ids.filter((id): id is string => Boolean(id) && id !== item.id)

@@ -100,6 +100,14 @@ it.each([
   expect(measure(outlineOf({ shapeBooleans: [part] }))).toEqual(expected)
 })
 
+it('works on what its Boolean shapes have made of it', () => {
+  const part = { ...inner, x: 50, operation: 'union' } as const
+  const [left, , right] = measure(
+    outlineOf({ shapeBooleans: [part], shapeOperators: [{ type: 'offset', amount: 10 }] }),
+  )
+  expect([left, right]).toEqual([-10, 135])
+})
+
 it('is half way between two shapes in the middle of a morph, and each of them at its ends', () => {
   const at = (morphProgress: number) => measure(outlineOf({ shapeMorph: inner, morphProgress }))
   expect([at(0), at(50), at(100)].map(([left, , right]) => [left, right])).toEqual([

@@ -54,7 +54,7 @@ export function isOutlineTooDetailed(shape: ShapeItem, box: Size): boolean {
   return budget.isSpent
 }
 
-/** The outline as it is painted: after its operators, its Boolean shapes and its morph. */
+/** The outline as it is painted: its Boolean shapes cut it, it morphs, and its operators reshape the result. */
 function operatedPaths(
   shape: OutlinedShape,
   box: Size,
@@ -71,17 +71,20 @@ function operatedPaths(
     fillRule = 'nonzero',
   } = shape
   const plain = shapePaths(shape, box, keepsProportions)
-  const operated =
-    shapeOperators.length > 0 ? applyShapeOperators(plain, shapeOperators, box, seconds, budget) : plain
   const parts = shapeBooleans.slice(0, MAX_BOOLEANS).filter(({ enabled }) => enabled !== false)
   const combined =
-    depth < DEEPEST_PART ? withBooleans(operated, parts, fillRule, box, seconds, budget, depth) : operated
-  if (!shapeMorph || morphProgress === 0) return combined
-  return morphContours(
-    combined,
-    shapePartContours(shapeMorph, box, seconds, budget, depth + 1),
-    morphProgress / 100,
-  )
+    depth < DEEPEST_PART ? withBooleans(plain, parts, fillRule, box, seconds, budget, depth) : plain
+  const morphed =
+    shapeMorph && morphProgress !== 0
+      ? morphContours(
+          combined,
+          shapePartContours(shapeMorph, box, seconds, budget, depth + 1),
+          morphProgress / 100,
+        )
+      : combined
+  return shapeOperators.length > 0
+    ? applyShapeOperators(morphed, shapeOperators, box, seconds, budget)
+    : morphed
 }
 
 /** An operator or a part makes the outline another than that of the plain shape. */

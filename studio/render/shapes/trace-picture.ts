@@ -11,6 +11,7 @@ import type { CompositionItem, TimelineItem } from '@/document/records'
 import { normalizeCrop } from '@/document/values/crop'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
+import { discardUnplacedMedia } from '@/storage/library/unplaced-media'
 import { readVisionFile } from '@/storage/workspace/vision-files'
 import type { VisionReading } from '@/storage/workspace/vision-format'
 import type { FoundLine } from './trace/letters'
@@ -121,14 +122,29 @@ export async function importTracePictures(preparation: TracePreparation): Promis
   const ground = plate ? await store(plate, `${name} – without text.png`) : mediaId
   const pictures: TracedPicture[] = [{ name, ...whole, mediaId: ground }]
   const { key } = stillPictureJob(mediaId)
-  for (const [at, { file: fileName, box }] of cutouts.entries()) {
-    const file = await readVisionFile(mediaId, key, fileName).catch(() => null)
-    if (!file) continue
-    const label = `${name} – cut-out ${at + 1}`
-    const { x, y, ...size } = pixelBox(box, { width, height })
-    pictures.push({ name: label, left: x, top: y, ...size, mediaId: await store(file, `${label}.png`) })
+  try {
+    for (const [at, { file: fileName, box }] of cutouts.entries()) {
+      const file = await readVisionFile(mediaId, key, fileName).catch(() => null)
+      if (!file) continue
+      const label = `${name} – cut-out ${at + 1}`
+      const { x, y, ...size } = pixelBox(box, { width, height })
+      pictures.push({ name: label, left: x, top: y, ...size, mediaId: await store(file, `${label}.png`) })
+    }
+  } catch (error) {
+    await discardTracePictures(preparation, pictures, currentProjectId)
+    throw error
   }
   return pictures
+}
+
+/** For a trace that did not land. The traced picture itself stays. */
+export function discardTracePictures(
+  { mediaId: traced }: TracePreparation,
+  pictures: readonly TracedPicture[],
+  projectId: string,
+): Promise<void> {
+  const made = pictures.flatMap(({ mediaId }) => (mediaId === traced ? [] : mediaId))
+  return discardUnplacedMedia(projectId, made)
 }
 
 /** The one change of the project: a composition of the layers, in the clip's place or beside the picture. */
@@ -172,7 +188,14 @@ export async function traceIntoLayers({
   ...options
 }: TraceTarget & TraceOptions): Promise<TraceResult> {
   const preparation = await prepareTrace({ itemId, mediaId }, options)
-  return landTrace(preparation, await importTracePictures(preparation))
+  const projectId = MediaLibraryStore.getState().currentProjectId ?? ''
+  const pictures = await importTracePictures(preparation)
+  try {
+    return landTrace(preparation, pictures)
+  } catch (error) {
+    await discardTracePictures(preparation, pictures, projectId)
+    throw error
+  }
 }
 
 function pictureOf({ itemId, mediaId }: TraceTarget): { mediaId: string; fileName: string } {

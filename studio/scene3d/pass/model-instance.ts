@@ -66,13 +66,19 @@ export class ModelInstance {
   }
 
   update(model: SceneModel, look: SurfaceLook, lightOf: (id: string) => Light): void {
-    const { placement, size, pivot, pose, opacity, materials = {} } = model
+    const { placement, size, pivot, pose, opacity, materials = {}, primitive } = model
     const box = modelBoxMatrix(this.resource.summary.bounds, size, pivot)
     this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
     this.root.updateMatrixWorld(true)
     this.poser.set(pose ?? { animation: null, morphs: [] })
     this.takeLights(look, lightOf)
-    for (const own of this.materials) this.dress(own, materials[own.material.name] ?? {}, opacity)
+    for (const own of this.materials) {
+      const look = materials[own.material.name] ?? {}
+      // Models from files count the rows of their textures from the top.
+      const map = look.screen && this.screenTexture(look.screen, primitive !== undefined)
+      this.dress(own, look, opacity, map)
+    }
+    this.dropScreens(Object.values(materials))
     for (const { material } of this.materials) material.colorWrite = !look.castsOnly
     for (const mesh of this.meshes) {
       mesh.castShadow = look.castsShadow
@@ -102,9 +108,9 @@ export class ModelInstance {
     }
   }
 
-  private dress({ material, rest }: OwnMaterial, look: ModelLook, opacity: number): void {
+  private dress({ material, rest }: OwnMaterial, look: ModelLook, opacity: number, screen?: Texture): void {
     const own = (look.opacity ?? rest.opacity) * opacity
-    const map = look.screen ? this.screenTexture(look.screen) : rest.map
+    const map = screen ?? rest.map
     if (Boolean(material.map) !== Boolean(map)) material.needsUpdate = true
     material.map = map
     material.opacity = own
@@ -116,15 +122,23 @@ export class ModelInstance {
     material.emissiveIntensity = look.emissiveIntensity ?? rest.emissiveIntensity
   }
 
-  private screenTexture(screen: OffscreenCanvas): Texture {
+  private screenTexture(screen: OffscreenCanvas, flipY: boolean): Texture {
     const held = this.screens.get(screen)
     if (held) return held
-    for (const texture of this.screens.values()) texture.dispose()
-    this.screens.clear()
     const texture: Texture = new CanvasTexture(screen)
     texture.colorSpace = SRGBColorSpace
+    texture.flipY = flipY
     this.screens.set(screen, texture)
     return texture
+  }
+
+  private dropScreens(looks: readonly ModelLook[]): void {
+    const shown = new Set(looks.map(({ screen }) => screen))
+    for (const [screen, texture] of this.screens) {
+      if (shown.has(screen)) continue
+      texture.dispose()
+      this.screens.delete(screen)
+    }
   }
 }
 

@@ -25,12 +25,14 @@ export interface ModelSources {
   srcOf(mediaId: string): string | undefined
   /** A missing file fails the render. */
   strict: boolean
+  /** The picture of a composition layer by itself; null where it shows none. */
+  screenOf(itemId: string): Promise<OffscreenCanvas | null>
 }
 
 /** Null for a layer that is no model, or has no place in the scene. */
 export async function buildModelSceneMember(
   request: MemberRequest,
-  { srcOf, strict }: ModelSources,
+  { srcOf, strict, screenOf }: ModelSources,
 ): Promise<ModelMember | null> {
   const { transform, frame, rctx } = request
   const item = itemAt(request)
@@ -54,7 +56,7 @@ export async function buildModelSceneMember(
       mediaId: source.mediaId,
       src: srcOf(source.mediaId),
       pose: modelPoseAt(item, keyframes, frame, rctx.fps),
-      materials: mapLooks(modelMaterialValuesAt(item, keyframes, frame - item.from, rctx.fps)),
+      materials: await looksOf(modelMaterialValuesAt(item, keyframes, frame - item.from, rctx.fps), screenOf),
     }
   }
   const doubleSided = item.model?.surface?.doubleSided ?? false
@@ -95,11 +97,26 @@ export function itemAt({ item, frame, rctx }: MemberRequest): TimelineItem {
   return evaluateItemAtFrame(item, rctx.getCurrentKeyframes(item.id), frame - item.from, rctx.fps, expression)
 }
 
-function mapLooks(materials: Readonly<Record<string, ModelSurface>>): Record<string, ModelLook> {
-  return Object.fromEntries(Object.entries(materials).map(([name, surface]) => [name, lookOf(surface)]))
+async function looksOf(
+  materials: Readonly<Record<string, ModelSurface>>,
+  screenOf: ModelSources['screenOf'],
+): Promise<Record<string, ModelLook>> {
+  const looks = Object.entries(materials).map(async ([name, surface]) => {
+    const screen = surface.baseColorFrom ? await screenOf(surface.baseColorFrom) : null
+    // The glass of a device is often black, which would swallow the picture.
+    const look = screen ? { baseColor: '#ffffff', ...lookOf(surface), screen } : lookOf(surface)
+    return [name, look] as const
+  })
+  return Object.fromEntries(await Promise.all(looks))
 }
 
-function lookOf({ color, textureMediaId: _texture, doubleSided: _sides, ...look }: ModelSurface): ModelLook {
+function lookOf({
+  color,
+  textureMediaId: _texture,
+  baseColorFrom: _screen,
+  doubleSided: _sides,
+  ...look
+}: ModelSurface): ModelLook {
   return { ...look, ...(color && { baseColor: color }) }
 }
 

@@ -48,7 +48,11 @@ async function render(items: TimelineItem[], changes: Partial<SceneRunOptions> =
         return [{ item, surface: testCanvas('#ff0000'), placement, corners, opacity: 1 }]
       },
       captureModel: (item) =>
-        buildModelSceneMember(requestOf(item), { srcOf: () => undefined, strict: true }),
+        buildModelSceneMember(requestOf(item), {
+          srcOf: () => undefined,
+          screenOf: async () => null,
+          strict: true,
+        }),
       captureSolid: async () => null,
       materialOf: () => materialDefaults(),
       orderOf: ({ members: layers }) =>

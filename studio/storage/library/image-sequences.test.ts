@@ -5,13 +5,14 @@ import type { Project } from '@/document/records'
 import { encodeImageSequence, groupImageSequences, imageSequenceFps } from './image-sequences'
 
 it.each([
-  { names: ['a_9.png', 'a_10.png', 'a_11.png'], runs: [] },
+  { names: ['a_999.png', 'a_1000.png', 'a_1001.png'], runs: [] },
   { names: ['a_1.png', 'a_2.png'], runs: [] },
   { names: ['a_001.png', 'a_002.png', 'a_004.png'], runs: [] },
-  { names: ['a_03.PNG', 'cover.png', 'a_01.png', 'a_02.png'], runs: [['a_01.png', 'a_02.png', 'a_03.PNG']] },
-  { names: ['x/1.png', 'x/2.png', 'y/3.png', 'y/4.png'], runs: [] },
-  { names: ['s1.jpeg', 's2.JPG', 's3.jpg'], runs: [] },
-  { names: ['s1.jpeg', 's2.JPG', 's3.jpg'], jpeg: true, runs: [['s1.jpeg', 's2.JPG', 's3.jpg']] },
+  { names: ['logo1.png', 'logo2.png', 'logo3.png'], runs: [] },
+  { names: ['a003.PNG', 'cover.png', 'a001.png', 'a002.png'], runs: [['a001.png', 'a002.png', 'a003.PNG']] },
+  { names: ['x/001.png', 'x/002.png', 'y/003.png', 'y/004.png'], runs: [] },
+  { names: ['001.jpeg', '002.JPG', '003.jpg'], runs: [] },
+  { names: ['001.jpeg', '002.JPG', '003.jpg'], jpeg: true, runs: [['001.jpeg', '002.JPG', '003.jpg']] },
 ])('finds the sequences of $names', ({ names, jpeg, runs }) => {
   const { primary, sequences } = groupImageSequences(names, (name) => name.split('/').at(-1)!, {
     folderOf: (name) => name.split('/').slice(0, -1).join('/'),

@@ -134,6 +134,8 @@ export function updateCaptionWords(
   const fields = Object.fromEntries(
     Object.entries(patch).map(([field, value]) => [field, value ?? undefined]),
   ) as Partial<CaptionWord>
+  const restyleWord = (word: CaptionWord) =>
+    patchRecord(word, fields.style ? { ...fields, style: { ...word.style, ...fields.style } } : fields)
   return runHistoryCommand(
     'STYLE_CAPTION_WORDS',
     () => {
@@ -146,7 +148,7 @@ export function updateCaptionWords(
         const named = words.filter((word) => captionIdOf(word) === captionId)
         const restyle = (cue: CaptionCue): CaptionCue => {
           const next = cue.words?.map((word) =>
-            named.some((other) => isSameTime(word, other)) ? patchRecord(word, fields) : word,
+            named.some((other) => isSameTime(word, other)) ? restyleWord(word) : word,
           )
           return next?.some((word, at) => word !== cue.words![at]) ? { ...cue, words: next } : cue
         }

@@ -149,7 +149,7 @@ function splitFlag(word: string): { flag: string; inline?: string } {
 
 function wordUnknownFlag(command: CommandRecord, flag: string): string {
   const { name } = command
-  const flags = commandFlags(command)
+  const flags = fieldsOf(command).map((field) => flagOf(field.name))
   const begun = flags.filter((candidate) => candidate.startsWith(flag))
   const meant = begun.length === 1 ? begun[0] : nearest(flag, flags)
   const advice = meant === undefined ? '' : ` Did you mean --${meant}?`

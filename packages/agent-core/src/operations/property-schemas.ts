@@ -34,10 +34,10 @@ export const propertyValuesSchema = madeOnUse(() =>
             : undefined,
       },
     )
-    .refine(
-      (values) => Object.values(values).some((value) => value !== undefined),
-      'Set at least one property.',
-    ),
+    .superRefine((values, context) => {
+      if (context.issues.length > 0 || Object.values(values).some((value) => value !== undefined)) return
+      context.addIssue({ code: 'custom', message: 'Set at least one property.' })
+    }),
 )
 
 export type PropertyValues = z.infer<typeof propertyValuesSchema>

@@ -43,6 +43,12 @@ export function isPlanOperation<Operation extends { type: string }>(
   return /_plan$|_script$|^mark_build$/.test(operation.type)
 }
 
+/** Of the plan as it stands and of every version that it can go back to. */
+export function planSceneIds(plan: ProjectPlan): string[] {
+  const earlier = plan.versions.flatMap(({ content }) => content ?? [])
+  return [...new Set([plan, ...earlier].flatMap(({ scenes }) => scenes.map(({ id }) => id)))]
+}
+
 /** The library assets that the plan names, those of its earlier versions among them. */
 export function planAssetIds(plan: ProjectPlan): string[] {
   const earlier = plan.versions.flatMap(({ content }) => content ?? [])

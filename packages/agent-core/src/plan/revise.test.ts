@@ -244,6 +244,18 @@ it.each([
   expect(changes.map(({ sceneId, kind }) => [sceneId, kind])).toEqual(expected)
 })
 
+it('gives a new scene no id that an earlier version holds', () => {
+  const first = writeScript(plan, script(undefined, undefined), 2)
+  const [, second] = first.scenes
+  const shorter = revisePlan(first, revision({ remove: [second!.id] }), 3)
+  const insert = [{ after: null, scene: scenes(undefined)[0] }]
+  const longer = revisePlan(shorter, revision({ insert }), 4)
+  const rewritten = writeScript(shorter, script(undefined), 4)
+  for (const { scenes: later } of [longer, rewritten]) {
+    expect(first.scenes.map(({ id }) => id)).not.toContain(later[0]!.id)
+  }
+})
+
 it('renames and drops library assets in every version', () => {
   const withAssets = revisePlan(
     plan,

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { idSchema } from '../fields'
 import type { PlanBlueprint } from './build'
 import { MAX_PLAN_COMMENTS } from './comments'
-import { tellMissingVersion, versionContent } from './contents'
+import { planSceneIds, tellMissingVersion, versionContent } from './contents'
 import { cutText } from './cut-text'
 import {
   MAX_PLAN_SCENES,
@@ -128,7 +128,7 @@ export function proposePlan(
     input.note ??
     (input.blueprint === undefined ? undefined : cutText(`From blueprint ${proposal.title}`, 160))
   if (plan) {
-    const content = planContentFromInput(proposal, planContent(plan))
+    const content = planContentFromInput(proposal, plan)
     return addPlanVersion(plan, content, { note: note ?? 'New plan', by: 'agent', at })
   }
   return {
@@ -143,7 +143,7 @@ export function proposePlan(
 
 export function writeScript(plan: ProjectPlan, input: ScriptInput, at: number): ProjectPlan {
   const content = planContent(plan)
-  const scenes = assignSceneIds(input.scenes, content.scenes)
+  const scenes = assignSceneIds(input.scenes, plan)
   const note = input.note ?? 'New script'
   return addPlanVersion(plan, dropDanglingSceneRefs({ ...content, scenes }), { note, by: 'agent', at })
 }
@@ -162,12 +162,12 @@ export function revisePlan(plan: ProjectPlan, revision: PlanRevision, at: number
     if (!standsAlone(revision, 'useOutline')) {
       throw new PlanError('useOutline takes an outline on its own; revise it afterwards.')
     }
-    return addPlanVersion(plan, adoptOutline(content, useOutline), meta)
+    return addPlanVersion(plan, adoptOutline(plan, useOutline), meta)
   }
 
   const { references, assets, alternatives, outlines } = revision
   const revised = mergePatch(content, {
-    scenes: reviseScenes(content.scenes, revision),
+    scenes: reviseScenes(plan, revision),
     title: revision.title,
     brief: revision.brief && mergePatch(content.brief, revision.brief),
     references: references && assignListIds(references, 'r'),
@@ -196,7 +196,7 @@ export function editSceneNarration(
 
 /** Takes the person’s choice among the outlines for the script. */
 export function takePlanOutline(plan: ProjectPlan, outlineId: string, at: number): ProjectPlan {
-  const content = adoptOutline(planContent(plan), outlineId)
+  const content = adoptOutline(plan, outlineId)
   const { title } = plan.outlines.find(({ id }) => id === outlineId)!
   return addPlanVersion(plan, content, { note: `Outline “${title}”`, by: 'person', at })
 }
@@ -246,8 +246,8 @@ function resolveProposal(input: PlanProposal, saved: SavedPlanBlueprint | undefi
 }
 
 /** Of the previous content only the comments on scenes that are still there stay. */
-function planContentFromInput(proposal: ResolvedProposal, previous?: PlanContent): PlanContent {
-  const scenes = assignSceneIds(proposal.scenes, previous?.scenes ?? [])
+function planContentFromInput(proposal: ResolvedProposal, previous?: ProjectPlan): PlanContent {
+  const scenes = assignSceneIds(proposal.scenes, previous)
   const ids = new Set(scenes.map(({ id }) => id))
   return {
     title: proposal.title,
@@ -263,7 +263,8 @@ function planContentFromInput(proposal: ResolvedProposal, previous?: PlanContent
   }
 }
 
-function reviseScenes(scenes: readonly PlanScene[], revision: PlanRevision): PlanScene[] {
+function reviseScenes(plan: ProjectPlan, revision: PlanRevision): PlanScene[] {
+  const { scenes } = plan
   const { scenes: edits = [], insert = [], remove = [], order } = revision
   const known = scenes.map(({ id }) => id)
   const edited = edits.map(({ sceneId }) => sceneId)
@@ -281,10 +282,10 @@ function reviseScenes(scenes: readonly PlanScene[], revision: PlanRevision): Pla
       const { sceneId, ...patch } = edits.find((edit) => edit.sceneId === scene.id) ?? {}
       return sceneId === undefined ? scene : mergePatch(scene, patch)
     })
-  const inserted = assignSceneIds(
+  const inserted = assignListIds(
     insert.map(({ scene }) => scene),
-    [],
-    known,
+    's',
+    planSceneIds(plan),
   )
   for (const [index, { after }] of insert.entries()) {
     const anchor = revised.findIndex(({ id }) => id === after)
@@ -311,14 +312,14 @@ function requireKnownScenes(ids: readonly string[], known: readonly string[]): v
   )
 }
 
-function adoptOutline(content: PlanContent, outlineId: string): PlanContent {
+function adoptOutline(plan: ProjectPlan, outlineId: string): PlanContent {
+  const content = planContent(plan)
   const outline = content.outlines.find(({ id }) => id === outlineId)
   if (!outline) {
     const known = content.outlines.map(({ id }) => id).join(', ') || 'none'
     throw new PlanError(`The plan has no outline ${outlineId}; its outlines are ${known}.`)
   }
-  const taken = content.scenes.map(({ id }) => id)
-  const scenes = assignSceneIds(outline.scenes, [], taken)
+  const scenes = assignSceneIds(outline.scenes, plan)
   return dropDanglingSceneRefs({ ...content, scenes, outlines: [] })
 }
 
@@ -354,14 +355,10 @@ function dropDanglingSceneRefs(content: PlanContent): PlanContent {
   }
 }
 
-/** New ids avoid those of the previous scenes, so that nothing said about a removed scene meets a new one. */
-function assignSceneIds(
-  scenes: readonly PlanSceneInput[],
-  previous: readonly PlanScene[],
-  taken: readonly string[] = [],
-): PlanScene[] {
-  return assignListIds(scenes, 's', [...taken, ...previous.map(({ id }) => id)]).map((scene) =>
-    withPresentBuild(scene, previous),
+/** New ids avoid those of all kept versions, so that nothing said or built of a removed scene meets a new one. */
+function assignSceneIds(scenes: readonly PlanSceneInput[], plan?: ProjectPlan): PlanScene[] {
+  return assignListIds(scenes, 's', plan && planSceneIds(plan)).map((scene) =>
+    withPresentBuild(scene, plan?.scenes ?? []),
   )
 }
 

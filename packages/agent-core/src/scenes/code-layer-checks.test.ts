@@ -80,6 +80,13 @@ describe('tweens', () => {
     expect(codesOf({ javascript })).toEqual(overlaps ? ['overlapping_gsap_tweens'] : [])
   })
 
+  it('are compared however many there are', () => {
+    const moves = Array.from({ length: 150 }, (_, at) => `tl.to(".a", { x: ${at}, duration: 1 }, ${at})`)
+    expect(codesOf({ javascript: moves.join(';') })).toEqual([])
+    moves.push('tl.to(".a", { x: 0, duration: 1 }, 149.5)')
+    expect(codesOf({ javascript: moves.join(';') })).toEqual(['overlapping_gsap_tweens'])
+  })
+
   it('should not lay the page out again', () => {
     const [finding, ...others] = check({
       javascript: 'gsap.to(".a", { left: 4, width: 5 }); gsap.set(".a", { left: 4 })',

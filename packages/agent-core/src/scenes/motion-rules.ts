@@ -36,9 +36,6 @@ const LAYOUT_FIX: ReadonlyMap<string, string> = new Map([
   ['wordSpacing', 'each word’s x (split the text), or a still value'],
 ])
 
-/** Written by hand, a page moves one thing less often on one timeline. */
-const MAX_COMPARED_TWEENS = 100
-
 /** Tweens that replace a CSS transform, and with it the centring or scale that it gave. */
 export function cssTransformConflicts(page: ScenePage): CodeLayerFinding[] {
   const transforms = cssTransforms(page)
@@ -69,37 +66,53 @@ export function cssTransformConflicts(page: ScenePage): CodeLayerFinding[] {
 
 /** Two tweens of one timeline that move the same thing at the same time. */
 export function tweenTransformConflicts({ tweens }: ScenePage): CodeLayerFinding[] {
-  const timed = tweens.filter(({ start, end, overwrite }) => end > start && end < Infinity && !overwrite)
-  const targetOf = ({ owner, selector }: SceneTween) => `${owner} ${selector}`
   const tweensByTarget = new Map<string, SceneTween[]>()
-  for (const tween of timed) {
-    const target = targetOf(tween)
+  for (const tween of tweens) {
+    const { start, end, overwrite, owner, selector } = tween
+    if (end <= start || end === Infinity || overwrite) continue
+    const target = `${owner} ${selector}`
     const known = tweensByTarget.get(target)
-    if (!known) tweensByTarget.set(target, [tween])
-    else if (known.length < MAX_COMPARED_TWEENS) known.push(tween)
+    if (known) known.push(tween)
+    else tweensByTarget.set(target, [tween])
   }
   const findings = new Map<string, CodeLayerFinding>()
-  for (const tween of timed) {
-    const compared = tweensByTarget.get(targetOf(tween))!
-    const place = compared.indexOf(tween)
-    const moved = tween.props.filter((prop) => TRANSFORM_PROPS.includes(prop))
-    if (place < 0 || moved.length === 0) continue
-    for (const later of compared.slice(place + 1)) {
-      const from = Math.max(tween.start, later.start)
-      const to = Math.min(tween.end, later.end)
-      const shared = from < to ? moved.filter((prop) => later.props.includes(prop)).join('/') : ''
-      const key = `${shared} ${tween.selector}`
-      if (!shared || findings.has(key)) continue
-      findings.set(
-        key,
-        finding(
-          'overlapping_gsap_tweens',
-          `two tweens on “${tween.selector}” both animate ${shared} between ${from.toFixed(2)} and ${to.toFixed(2)} s: the later one takes over mid-move and cuts the earlier one off where they meet. Shorten the earlier tween or start the later one where it ends, give the later one overwrite: 'auto', or animate a wrapper element in one of them`,
-        ),
-      )
-    }
+  for (const [earlier, tween] of [...tweensByTarget.values()].flatMap(overlappingTweens)) {
+    const { start: from, selector } = tween
+    const to = Math.min(earlier.end, tween.end)
+    const shared = movedProps(earlier)
+      .filter((prop) => tween.props.includes(prop))
+      .join('/')
+    const key = `${shared} ${selector}`
+    if (!shared || findings.has(key)) continue
+    findings.set(
+      key,
+      finding(
+        'overlapping_gsap_tweens',
+        `two tweens on “${selector}” both animate ${shared} between ${from.toFixed(2)} and ${to.toFixed(2)} s: the later one takes over mid-move and cuts the earlier one off where they meet. Shorten the earlier tween or start the later one where it ends, give the later one overwrite: 'auto', or animate a wrapper element in one of them`,
+      ),
+    )
   }
   return [...findings.values()]
+}
+
+/** Of the tweens that move the same properties only the one that runs longest can reach into a later one. */
+function overlappingTweens(tweens: readonly SceneTween[]): [earlier: SceneTween, later: SceneTween][] {
+  const pairs: [SceneTween, SceneTween][] = []
+  const longestByProps = new Map<string, SceneTween>()
+  for (const tween of tweens.toSorted((one, other) => one.start - other.start)) {
+    const moved = movedProps(tween).join()
+    if (!moved) continue
+    for (const earlier of longestByProps.values()) {
+      if (earlier.end > tween.start) pairs.push([earlier, tween])
+    }
+    const longest = longestByProps.get(moved)
+    if (!longest || tween.end > longest.end) longestByProps.set(moved, tween)
+  }
+  return pairs
+}
+
+function movedProps({ props }: SceneTween): string[] {
+  return props.filter((prop) => TRANSFORM_PROPS.includes(prop))
 }
 
 /** Tweens of properties that lay the page out again on every frame. */

@@ -142,7 +142,7 @@ export const createGraphic = {
   description: prose(`
     Places an editable graphic on the timeline as one undo step. This is how motion graphics are made:
     titles, lower thirds, callouts, kinetic type, charts, explainer and launch scenes and any graphic over
-    video. A scene is written as HTML, style sheets and scripts with the scene libraries (gsap and three
+    video. A scene is written as HTML, style sheets and scripts with the scene libraries (animejs and three
     among them), with its copy and colours as controls. Pass exactly one source. sourceFile is a scene.json
     in your working folder, or one sourceScene of a sequence.json. sequenceFile is a sequence.json whose
     scenes each become a clip of their own; the receipt maps scene ids to clip ids. source is the scene

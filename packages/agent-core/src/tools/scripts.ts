@@ -52,7 +52,7 @@ export const runScript = {
 
     3D (see edit_3d and sdk.md): camera, light, scene3d, model(assetId), primitive(shape), the node options
     threeD, z, rotationX, rotationY, material and extrude, anim.cameraFlight, anim.orbit (settle: front),
-    anim.rackFocus, anim.dollyZoom, turntable and logo3d(svg, o).
+    anim.rackFocus, anim.dollyZoom and turntable.
 
     edit(id, props) sets describe_properties keys on existing layers; what a person changed there is refused
     unless override is true, which only the person's request allows. safeArea is where anchored boxes sit

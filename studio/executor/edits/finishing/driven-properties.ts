@@ -36,5 +36,34 @@ export function drivenPropertyRefusal(item: TimelineItem, property: string): str
   }
   const offered = new Set([...known.map(({ key: name }) => name), ...animatablePropertiesOf(item)])
   if (parts.every((part) => offered.has(part)) || (key && OPEN_KEYS[key.kind] === item.type)) return null
-  return `The ${property} property does not animate on ${item.type} layers.`
+  return missingPart(item, key) ?? `The ${property} property does not animate on ${item.type} layers.`
+}
+
+/** Of a key that names a part which this layer lacks, with the parts that it has. */
+function missingPart(item: TimelineItem, key: PropertyKey | null): string | null {
+  const missing = (kind: string, wanted: string, parts: readonly { id: string }[] = []) => {
+    if (parts.some(({ id }) => id === wanted)) return null
+    const known = parts.length > 0 ? parts.map(({ id }) => id).join(', ') : 'none'
+    return `This layer has no ${kind} ${wanted}. Those it has: ${known}.`
+  }
+  switch (key?.kind) {
+    case 'textAnimator': {
+      if (item.type !== 'text') return null
+      const { animatorId, selectorId, field } = key
+      const selectors = item.textAnimators?.find(({ id }) => id === animatorId)?.selectors
+      return (
+        missing('text animator', animatorId, item.textAnimators) ??
+        (selectorId === undefined ? null : missing('selector', selectorId, selectors)) ??
+        `Its text animator ${animatorId} has no ${field} yet. Set it with set_text_animators first.`
+      )
+    }
+    case 'puppetPin':
+      return missing('puppet pin', key.pinId, item.puppet?.pins)
+    case 'audioMix':
+      return missing('audio effect', key.effectId, item.audioEffects)
+    case 'graphicControl':
+      return item.type === 'graphic' ? missing('control', key.controlId, item.scene.controls) : null
+    default:
+      return null
+  }
 }

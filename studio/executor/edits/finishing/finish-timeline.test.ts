@@ -485,6 +485,32 @@ it.each<[string, object, string, string?]>([
     'A shifted cue would overlap another caption line.',
   ],
   [
+    'a colour that the layer of a state lacks',
+    {
+      ...{ type: 'set_group_states', itemId: 'group' },
+      states: [{ id: 'one', name: 'One', layers: { child: { colors: { nonsense: '#00ff00' } } } }],
+    },
+    'child has no colour nonsense: it has',
+    '/operations/0/states/0/layers/child/colors/nonsense',
+  ],
+  [
+    'keys of a text animator that is not there',
+    {
+      ...{ type: 'set_keyframes', itemId: 'title', property: 'textAnimator:x:rotation' },
+      keyframes: [keyframe({ frame: 1 })],
+    },
+    'This layer has no text animator x.',
+  ],
+  [
+    'a colour of the look that captions do not have',
+    {
+      ...{ type: 'set_keyframes', itemId: 'captions', property: 'captionActiveColor' },
+      keyframes: [keyframe({ frame: 1, value: '#ff0000' })],
+    },
+    'no captionActiveColor colour to animate',
+    '/operations/0/property',
+  ],
+  [
     'two states of one name',
     {
       ...{ type: 'set_group_states', itemId: 'group' },
@@ -502,6 +528,62 @@ it.each<[string, object, string, string?]>([
   expect(receipt.summary).toContain(message)
   if (pointer) expect(receipt.data).toMatchObject({ errors: [{ pointer }] })
   expect(HistoryStore.getState().undoStack).toEqual([])
+})
+
+it('keeps the settings that a later operation leaves out', async () => {
+  const style = (fields: object) => ({
+    ...{ type: 'style_caption_words', itemId: 'a', cueId: 'first', wordIds: ['w1'] },
+    patch: { style: fields },
+  })
+  const entrance = (settings: object) => ({
+    ...{ type: 'set_text_motion', itemIds: ['title'], slot: 'in', presetId: 'rise', settings },
+  })
+  await finish(style({ color: '#ff0000' }), entrance({ durationFrames: 33, order: 'backward' }))
+  await finish(style({ underline: true }), entrance({ intensity: 2 }))
+  const { itemById } = ItemsStore.getState()
+  expect(itemById.get('captions')).toMatchObject({
+    transcript: { cues: [{ words: [{}, { style: { color: '#ff0000', underline: true } }, {}] }, {}] },
+  })
+  expect(itemById.get('title')).toMatchObject({
+    textMotion: { in: { durationFrames: 33, order: 'backward', intensity: 2 } },
+  })
+})
+
+it('takes the keys of an animator and of a repeater away with them', async () => {
+  const range = { type: 'range', units: 'percentage', start: 0, end: 100, offset: 0, amount: 100 }
+  const selector = {
+    id: 's',
+    ...range,
+    mode: 'add',
+    basedOn: 'characters',
+    shape: 'square',
+    smoothness: 100,
+    easeHigh: 0,
+    easeLow: 0,
+  }
+  const animator = { id: 'a', name: 'A', enabled: true, properties: { rotation: 9 }, selectors: [selector] }
+  const animate = (...animators: object[]) => ({ type: 'set_text_animators', itemId: 'title', animators })
+  const repeat = (shapeRepeater: object | null) => ({
+    ...{ type: 'style_shape', itemIds: ['box2'], style: { shapeRepeater } },
+  })
+  const key = (itemId: string, property: string) => ({
+    ...{ type: 'set_keyframes', itemId, property, keyframes: [keyframe({ frame: 1, value: 50 })] },
+  })
+  const lanes = () =>
+    ['title', 'box2'].flatMap((id) =>
+      (KeyframesStore.getState().getKeyframesForItem(id)?.properties ?? []).map(({ property }) => property),
+    )
+  const keyed = ['textAnimator:a:rotation', 'textAnimator:a:selector:s:end', 'shapeRepeater:copies']
+  await finish(animate(animator), repeat({ copies: 3 }))
+  await finish(key('title', keyed[0]!), key('title', keyed[1]!), key('box2', keyed[2]!))
+  expect(lanes()).toEqual(keyed)
+  await finish(animate({ ...animator, selectors: [{ ...selector, id: 'other' }] }))
+  expect(lanes()).toEqual([keyed[0], keyed[2]])
+  await finish(animate(), repeat(null))
+  expect(lanes()).toEqual([])
+  expect(await finish(animate(animator, animator))).toMatchObject({
+    data: { errors: [{ pointer: '/operations/0/animators/1/id' }] },
+  })
 })
 
 it('writes nothing when a later operation fails, and all of a batch as one step', async () => {

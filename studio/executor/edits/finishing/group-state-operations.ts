@@ -1,6 +1,7 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { stateAnimationKeys } from '@/animation/drivers/behaviours'
+import { animatableColorKeys } from '@/animation/properties/animatable-properties'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { updateItem } from '@/document/core/item-commands'
 import { isGroupController } from '@/document/core/item-rules'
@@ -93,10 +94,20 @@ function arrangement(
   const arranged: Record<string, GroupStateLayer> = Object.fromEntries(captured)
   for (const [layerId, settings] of Object.entries(layers)) {
     const { id } = findClips([layerId])[0]!
-    if (!children.some((child) => child.id === id)) {
+    const child = children.find((item) => item.id === id)
+    if (!child) {
       refuseField({
         ...{ code: 'not_allowed', pointer: `${pointer}/${layerId}` },
         message: `${layerId} is no layer of this group: parent it with set_parent first.`,
+      })
+    }
+    const colorKeys = animatableColorKeys(child)
+    const unknown = Object.keys(settings.colors ?? {}).find((key) => !colorKeys.includes(key))
+    if (unknown !== undefined) {
+      const known = colorKeys.length > 0 ? `it has ${colorKeys.join(', ')}` : 'it has none'
+      refuseField({
+        ...{ code: 'invalid_value', pointer: `${pointer}/${layerId}/colors/${unknown}` },
+        message: `${layerId} has no colour ${unknown}: ${known}.`,
       })
     }
     const { values, colors } = arranged[id] ?? {}

@@ -107,11 +107,15 @@ function checkColor(item: TimelineItem, property: string): void {
   }
   if (read(item) !== undefined) return
   const missing = `This layer has no ${property} colour to animate`
+  const giver =
+    item.type === 'subtitle'
+      ? 'set_caption_style with a recipeId'
+      : 'set_text_style, style_shape or set_layer_styles'
   refuseField(
     {
       code: 'not_allowed',
       pointer: '/property',
-      message: `${missing}: give it one first (set_text_style, style_shape or set_layer_styles).`,
+      message: `${missing}: give it one first (${giver}).`,
     },
     `${missing}.`,
   )

@@ -1,9 +1,9 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { capturePuppetMesh } from '@/animation/puppet/puppet-mesh'
 import { updateItem } from '@/document/core/item-commands'
-import type { ItemType, Puppet } from '@/document/records'
+import type { ItemType, Puppet, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { clipName, editableClip } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
 import { refuseField } from '../refusals'
@@ -31,32 +31,37 @@ export const PUPPET_OPERATIONS: FamiliesOf<FinishingOperation> = {
         ? `Bend ${clipName(itemId)} by ${pins.length} pin${pins.length === 1 ? '' : 's'}`
         : `Remove the puppet pins of ${clipName(itemId)}`,
     async prepare(operation, { signal }) {
-      const { itemId, pins, mesh = 'medium', meshFrame } = operation
+      const { itemId, pins } = operation
       const layer = editableClip(itemId)
-      const isRead = layer.puppet?.mesh && operation.mesh === undefined && meshFrame === undefined
+      const isRead = layer.puppet?.mesh && operation.mesh === undefined && operation.meshFrame === undefined
       if (!pins?.length || isRead) return
       const { renderLayerAlone } = await import('@/render/layers/layer-alone')
-      const frame = layer.from + (meshFrame ?? 0)
+      const density = operation.mesh ?? layer.puppet?.mesh?.density ?? 'medium'
+      const frame = meshFrameOf(operation, layer)
       const canvas = openTimelineCanvas()
-      meshOf.set(operation, await capturePuppetMesh(layer, frame, mesh, canvas, signal, renderLayerAlone))
+      const at = layer.from + frame
+      const mesh = await capturePuppetMesh(layer, at, density, canvas, signal, renderLayerAlone)
+      meshOf.set(operation, mesh && { ...mesh, density, frame })
     },
     apply(operation) {
       const { id, puppet } = editableClip(operation.itemId)
       const pins = operation.pins ?? []
-      const gone = puppet?.pins.filter((pin) => !pins.some((kept) => kept.id === pin.id)) ?? []
-      for (const pin of gone) {
-        removeKeyframesForProperty(id, `puppetPin:${pin.id}:x`)
-        removeKeyframesForProperty(id, `puppetPin:${pin.id}:y`)
-      }
       const mesh = meshOf.get(operation) ?? puppet?.mesh
       updateItem(id, { puppet: pins.length > 0 ? { pins, ...(mesh && { mesh }) } : undefined })
+      removeOrphanedKeys(id)
     },
   },
 }
 
+/** A trimmed clip may no longer have the frame that its mesh was read from. */
+function meshFrameOf({ meshFrame }: SetPuppet, { puppet, durationInFrames }: TimelineItem): number {
+  return meshFrame ?? Math.min(puppet?.mesh?.frame ?? 0, durationInFrames - 1)
+}
+
 function checkPuppet(operation: SetPuppet): void {
-  const { itemId, pins, meshFrame = 0 } = operation
+  const { itemId, pins } = operation
   const layer = editableClip(itemId)
+  const meshFrame = meshFrameOf(operation, layer)
   if (!BENDABLE.has(layer.type)) {
     refuseField({
       ...{ code: 'not_allowed', pointer: '/itemId' },

@@ -6,6 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createShapeItem } from '@/document/core/new-items'
 import type { ShapeItem, ShapeType } from '@/document/records'
+import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { isOutlineTooDetailed } from '@/render/shapes/operated-outline'
 import { refuseInvalid } from '../../core/errors'
 import { distinctLayers, layersName } from '../edit-targets'
@@ -44,7 +45,10 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
     apply({ itemIds, style }) {
-      for (const shape of shapeLayers(itemIds)) updateItem(shape.id, shapeStylePatch(shape, style))
+      for (const shape of shapeLayers(itemIds)) {
+        updateItem(shape.id, shapeStylePatch(shape, style))
+        removeOrphanedKeys(shape.id)
+      }
     },
   },
   add_shape: {

@@ -2,10 +2,10 @@ import type { FinishingOperation } from '@quobrix/agent-core/operations/finishin
 import type { TextAnimator as RequestedAnimator } from '@quobrix/agent-core/operations/text-animators'
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { applyTextMotionEffect, removePresetApplications } from '@/animation/presets/apply-presets'
-import { textMotionPresetDefinition, textMotionTiming } from '@/animation/presets/catalogue'
+import { textMotionPresetDefinition } from '@/animation/presets/catalogue'
 import { slotApplicationId } from '@/animation/presets/preset-applications'
 import { updateItem } from '@/document/core/item-commands'
-import type { TextItem } from '@/document/records'
+import type { TextItem, TextMotionSlot } from '@/document/records'
 import { normalizeTextAnimators } from '@/document/values/text-animator-fields'
 import { TEXT_MOTION_PRESETS } from '@/document/values/text-fields'
 import { setTextAnimators } from '@/editing/structure/layer-fields'
@@ -26,21 +26,25 @@ export const TEXT_MOTION_OPERATIONS: FamiliesOf<FinishingOperation> = {
         ? `Remove the ${slot} motion of ${layersName(itemIds)}`
         : `Give ${layersName(itemIds)} the ${slot} motion ${presetId}`,
     apply({ itemIds, slot, presetId, settings }) {
-      const ids = titles(itemIds, 'Text motion targets').map(({ id }) => id)
+      const texts = titles(itemIds, 'Text motion targets')
       if (presetId === null) {
         const applicationId = slotApplicationId(slot)
-        removePresetApplications(ids.map((itemId) => ({ itemId, applicationId })))
+        removePresetApplications(texts.map(({ id }) => ({ itemId: id, applicationId })))
         return
       }
-      const { defaults } = textMotionPresetDefinition(presetId)
-      if (applyTextMotionEffect(ids, slot, { ...defaults, ...settings, presetId }) === ids.length) return
-      refuseInvalid('The text motion could not be set. The batch was rolled back.')
+      for (const text of texts) {
+        const motion = motionWith(text.textMotion?.[slot], presetId, settings)
+        if (applyTextMotionEffect([text.id], slot, motion) === 1) continue
+        refuseInvalid('The text motion could not be set. The batch was rolled back.')
+      }
     },
   },
   set_text_animators: {
     check({ itemId, animators }) {
       titles([itemId], 'Text animators target')
+      refuseRepeatedIds(animators, '/animators', 'animator')
       for (const [at, { selectors }] of animators.entries()) {
+        refuseRepeatedIds(selectors, `/animators/${at}/selectors`, 'selector')
         for (const [index, selector] of selectors.entries()) {
           if (selector.type !== 'expression') continue
           const problem = checkExpression({ itemId, property: 'opacity', source: selector.amount })
@@ -72,9 +76,32 @@ function checkTextMotion({ itemIds, slot, presetId, settings }: TextMotion): voi
   if (!looks.includes(presetId)) {
     refuseInvalid(`Choose a text motion for the ${slot} slot: ${looks.join(', ')}.`)
   }
-  const { durationFrames, offsetFrames } = textMotionTiming({ presetId, settings })
-  if (texts.every(({ durationInFrames }) => durationFrames + offsetFrames <= durationInFrames)) return
+  const fits = ({ textMotion, durationInFrames }: TextItem) => {
+    const { durationFrames, offsetFrames = 0 } = motionWith(textMotion?.[slot], presetId, settings)
+    return durationFrames + offsetFrames <= durationInFrames
+  }
+  if (texts.every(fits)) return
   refuseInvalid('The text-motion duration and offset must fit inside each clip.')
+}
+
+/** Settings left out keep what the slot has of the same look. */
+function motionWith(
+  known: TextMotionSlot | undefined,
+  presetId: string,
+  settings: TextMotion['settings'],
+): TextMotionSlot {
+  const { defaults } = textMotionPresetDefinition(presetId)
+  return { ...defaults, ...(known?.presetId === presetId && known), ...settings, presetId }
+}
+
+/** The keys of an animator and of its selectors name them by their ids. */
+function refuseRepeatedIds(entries: readonly { id: string }[], pointer: string, kind: string): void {
+  const repeated = entries.findIndex(({ id }, at) => entries.findIndex((entry) => entry.id === id) < at)
+  if (repeated < 0) return
+  refuseField({
+    ...{ code: 'invalid_value', pointer: `${pointer}/${repeated}/id` },
+    message: `Give each ${kind} its own ID: ${entries[repeated]!.id} stands twice.`,
+  })
 }
 
 function titles(itemIds: readonly string[], subject: string): TextItem[] {

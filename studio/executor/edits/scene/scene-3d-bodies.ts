@@ -1,4 +1,5 @@
 import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
+import { ItemsStore } from '@/document/core/items-store'
 import type { ModelItem, ModelSurface } from '@/document/records'
 import {
   addModel,
@@ -121,7 +122,10 @@ function checkModelNames(item: ModelItem, { materials, clip }: Pick<SetModel, 'm
   if (clip !== undefined && clips) checkKnownName(clip, clips, 'clip_not_found', '/clip')
   for (const [name, look] of Object.entries(materials ?? {})) {
     const pointer = `/materials/${name.replaceAll('~', '~0').replaceAll('/', '~1')}`
-    if (look?.baseColorFrom !== undefined) refuseScene('no_screens', `${pointer}/baseColorFrom`)
+    const screen = look?.baseColorFrom
+    if (screen !== undefined && ItemsStore.getState().itemById.get(screen)?.type !== 'composition') {
+      refuseScene('screen_not_composition', `${pointer}/baseColorFrom`)
+    }
     if (model) checkKnownName(name, model.materials, 'material_not_found', pointer)
   }
 }

@@ -18,7 +18,7 @@ type SceneRefusal =
   | 'asset_not_image'
   | 'clip_not_found'
   | 'material_not_found'
-  | 'no_screens'
+  | 'screen_not_composition'
 
 const REASONS: Record<SceneRefusal, string> = {
   not_found: 'This does not exist, or its track is locked. Read the timeline again.',
@@ -44,7 +44,8 @@ const REASONS: Record<SceneRefusal, string> = {
   asset_not_image: 'This asset is no image.',
   clip_not_found: 'The model has no animation of this name.',
   material_not_found: 'The model has no material of this name.',
-  no_screens: 'This version cannot show a composition on a model. Leave out baseColorFrom.',
+  screen_not_composition:
+    'This layer is no composition, so no model can show it. Turn it into one first, or name a composition layer.',
 }
 
 /** What the operations of one call made and changed, by layer id. */

@@ -125,6 +125,19 @@ describe('edit_3d', () => {
     })
   })
 
+  it('shows compositions, and nothing else, on the screen of a model', async () => {
+    const screen = makeLayer('screen', {}, { type: 'composition', compositionId: 'demo' })
+    const phone = makeLayer('phone', {}, { type: 'model', source: { kind: 'gltf', mediaId: 'phone' } })
+    fillTimeline({ items: [screen, phone, makeLayer('flat', {})] })
+    const show = (baseColorFrom: string) =>
+      edit3D({ type: 'set_model', itemId: 'phone', materials: { Glass: { baseColorFrom } } })
+    expect((await show('flat')).data).toMatchObject({
+      errors: [{ code: 'screen_not_composition', pointer: '/operations/0/materials/Glass/baseColorFrom' }],
+    })
+    expect(await show('screen')).toMatchObject({ status: 'success' })
+    expect(itemOf('phone').model?.materials).toEqual({ Glass: { baseColorFrom: 'screen' } })
+  })
+
   it('changes a camera that the person moved only when told to', async () => {
     const { record } = await edit3D({ type: 'add_camera', position: [0, 0, -900] })
     const itemId = record.cameraItemIds[0]!

@@ -1,3 +1,4 @@
+import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { setCompositionScene3d, updateProjectMetadata } from '@/document/compositions/canvas-and-controls'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -12,7 +13,8 @@ export function applySceneSettings(compositionId: string | null, settings: Parti
     if (!CurrentProjectStore.getState().currentProject) {
       refuseInvalid('Open a project before changing its 3D settings.')
     }
-    updateProjectMetadata({ scene3d: mergeScene3d(project ?? {}, settings) })
+    const merged = mergeScene3d(project ?? {}, settings)
+    if (!isSameData(merged, project ?? {})) updateProjectMetadata({ scene3d: merged })
     return
   }
   const own = CompositionsStore.getState().getComposition(compositionId)?.scene3d

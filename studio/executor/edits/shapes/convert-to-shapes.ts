@@ -31,7 +31,7 @@ const SOURCES: Record<PreparedConversion['source'], string> = {
 export async function convertToShapes(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { itemId, mode, trace } = call.args as ConvertToShapesArgs
   const item = editableClip(itemId)
-  if (mode === 'outline_stroke') return outlineStrokePlan(item, call, context)
+  if (mode === 'outline_stroke' || item.type === 'shape') return outlineStrokePlan(item, call, context)
   if (!canConvertToShapes(item)) {
     return refuseInvalid('Choose a text layer or a still image layer (not a GIF) to turn into shapes.')
   }

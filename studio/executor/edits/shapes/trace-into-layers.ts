@@ -3,6 +3,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { TraceIntoLayersArgs } from '@quobrix/agent-core/tools/clips'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import {
+  discardTracePictures,
   importTracePictures,
   landTrace,
   prepareTrace,
@@ -34,6 +35,7 @@ export async function traceIntoLayers(
   assertCurrent()
   const { summary, details } = tracePlanWording(preparation)
   let pictures: TracedPicture[] = []
+  let isPlaced = false
   return {
     summary,
     details,
@@ -44,14 +46,17 @@ export async function traceIntoLayers(
     commit() {
       assertCurrent()
       const { shapes, texts } = preparation.plan
-      return runAgentEdit(callId, summary, () => ({
+      const result = runAgentEdit(callId, summary, () => ({
         ...land(preparation, pictures),
         colors: shapes.map(({ color }) => color),
         texts: texts.map(({ text: words, fontSize, fontWeight, color }) => {
           return { text: words, fontSize: Math.round(fontSize), fontWeight, color }
         }),
       }))
+      isPlaced = true
+      return result
     },
+    dispose: () => (isPlaced ? undefined : discardTracePictures(preparation, pictures, scope.projectId)),
   }
 }
 

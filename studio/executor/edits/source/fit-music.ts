@@ -8,11 +8,13 @@ import { addMarker } from '@/document/core/marker-commands'
 import type { TimelineItem } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { discardUnplacedMedia } from '@/storage/library/unplaced-media'
 import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { checkSoundAsset, openAssetReadSet } from '../../media/asset-read-set'
-import { type FittedMusic, fitMusicLength } from '../../media/fitted-music'
+import { fitMusicLength } from '../../media/fitted-music'
+import { importMadeSound } from '../../media/made-sound'
 import { roleLevel, songFades } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
@@ -44,8 +46,7 @@ export async function fitMusic(
     onProgress('Fitting the music')
     const fitted = await fitMusicLength(source, durationFrames / canvas.fps, sources.signal)
     assertCurrent()
-    const media = fitted.file ? await importFitted(fitted, importAsset) : source
-    const url = await playableUrl(media)
+    const url = await playableUrl(source)
     assertCurrent()
     const loudness = loudnessOfChannels(fitted.channels, fitted.sampleRate, { truePeak: false })
     const level = roleLevel(
@@ -53,7 +54,11 @@ export async function fitMusic(
       { integratedLufs: loudness.integratedLufs, momentaryLufs: loudness.maxMomentaryLufs },
       request.volumeDb,
     )
-    const edit = placeFittedMusic(request, media, { durationFrames, url, volumeDb: level.volumeDb }, canvas)
+    const placing = { durationFrames, url, volumeDb: level.volumeDb }
+    const duration = fitted.channels[0]!.length / fitted.sampleRate
+    let media = fitted.file ? { ...source, mimeType: fitted.file.type, duration } : source
+    let edit = placeFittedMusic(request, media, placing, canvas)
+    let unplacedId: string | undefined
     const frames = {
       barFrames: framesOf(fitted.downbeats, atFrame, durationFrames, canvas.fps),
       beatFrames: framesOf(fitted.beats, atFrame, durationFrames, canvas.fps),
@@ -67,16 +72,30 @@ export async function fitMusic(
         ...(markers === 'none' ? [] : [`Marks its ${markers}.`]),
         'No other clip moves or is cut. One Undo step; no uploads or paid work.',
       ],
+      async validate() {
+        if (!fitted.file) return
+        const { asset, isNew } = await importMadeSound(importAsset, fitted.file, fitted.attribution)
+        if (isNew) unplacedId = asset.assetId
+        media =
+          getMediaMetadataById(asset.assetId) ??
+          refuseInvalid('The fitted music could not be found in Assets.')
+        edit = placeFittedMusic(request, media, { ...placing, url: await playableUrl(media) }, canvas)
+      },
       commit() {
         assertCurrent()
-        return runAgentEdit(callId, summary, () => {
+        const result = runAgentEdit(callId, summary, () => {
           const { insertedIds } = applySourceEdit(edit)
           const [itemId] = insertedIds
           if (markers !== 'none') markMusic(itemId!, frames, markers)
           return { itemId, assetId: media.id, volumeDb: level.volumeDb, ...frames }
         })
+        unplacedId = undefined
+        return result
       },
-      dispose: sources.dispose,
+      async dispose() {
+        sources.dispose()
+        if (unplacedId) await discardUnplacedMedia(scope.projectId, [unplacedId])
+      },
     }
   } catch (error) {
     sources.dispose()
@@ -91,15 +110,6 @@ function framesToPictureEnd(atFrame: number, { duration }: MediaMetadata, canvas
   return refuseInvalid(
     `The picture ends at frame ${end}. Start the music earlier, or give durationFrames. Nothing was placed.`,
   )
-}
-
-async function importFitted(
-  { file, attribution }: FittedMusic,
-  importAsset: HandlerContext['importAsset'],
-): Promise<MediaMetadata> {
-  const { data } = await importAsset(file!, attribution)
-  const { assetId = '' } = (data as { asset?: { assetId?: string } }).asset ?? {}
-  return getMediaMetadataById(assetId) ?? refuseInvalid('The fitted music could not be found in Assets.')
 }
 
 function placeFittedMusic(

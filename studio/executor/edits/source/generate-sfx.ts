@@ -2,15 +2,18 @@ import { SFX_KINDS } from '@quobrix/agent-core/catalogue/audio-effects'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { GenerateSfxArgs } from '@quobrix/agent-core/tools/audio'
 import { renderSoundEffect } from '@/audio/sfx/sound-effects'
+import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { musicMarkerFrames, timelineCutFrames } from '@/editing/clips/clip-modes'
+import { discardUnplacedMedia } from '@/storage/library/unplaced-media'
 import { refuseInvalid } from '../../core/errors'
-import { soundFile } from '../../media/made-sound'
+import { importMadeSound, soundFile } from '../../media/made-sound'
 import { SOUND_MAKER_PROVIDER } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
 import { pictureEndFrame } from './picture-end'
 import { placeAudio } from './place-audio'
+import { resolvePlacementTrack } from './placement'
 
 const TAG = 'quobrix-sfx'
 
@@ -21,27 +24,47 @@ export async function generateSfx(call: CapabilityCall, context: HandlerContext)
   const { channels, sampleRate, settings: used } = renderSoundEffect({ kind, ...settings })
   const { label, role } = SFX_KINDS[kind]
   const { seed, durationSeconds, pitch, brightness, intensity } = used
-  const imported = await context.importAsset(soundFile(`${kind}-${seed}`, channels, sampleRate), {
+  const file = soundFile(`${kind}-${seed}`, channels, sampleRate)
+  const attribution = {
     provider: SOUND_MAKER_PROVIDER,
     title: label,
     sourceId: [TAG, kind, seed, durationSeconds, pitch, brightness, intensity].join(':'),
-  })
-  const { asset } = imported.data as { asset: { assetId: string } }
+  }
+  let made: Awaited<ReturnType<typeof importMadeSound>> | undefined
   if (!frames) {
     const summary = `Made “${label}” and added it to Assets. Place it with place_audio.`
     return {
       summary: `Make a sound: ${label}`,
       details: ['Made on this device; the sound is yours. No timeline placement.'],
-      commit: () => ({ summary, data: { asset } }),
+      async validate() {
+        made = await importMadeSound(context.importAsset, file, attribution)
+      },
+      commit: () => ({ summary, data: { asset: made?.asset } }),
     }
   }
-  const clips = frames.map((atFrame) => ({ assetId: asset.assetId, atFrame, role, volumeDb }))
-  const plan = await placeAudio({ ...call, args: { expectedRevision, target, clips } }, context)
+  resolvePlacementTrack(target, 'audio', ItemsStore.getState().tracks)
+  let placing: ToolPlan | undefined
+  let isPlaced = false
   return {
-    ...plan,
+    summary: `Make a sound and place it: ${label}`,
+    details: [
+      `At ${frames.length === 1 ? 'frame' : 'frames'} ${frames.join(', ')} (${role}).`,
+      'Made on this device; the sound is yours. No other clip moves or is cut. One Undo step.',
+    ],
+    async validate() {
+      made = await importMadeSound(context.importAsset, file, attribution)
+      const { assetId } = made.asset
+      const clips = frames.map((atFrame) => ({ assetId, atFrame, role, volumeDb }))
+      placing = await placeAudio({ ...call, args: { expectedRevision, target, clips } }, context)
+    },
     commit() {
-      const result = plan.commit()
-      return { ...result, data: { ...(result.data as object), asset } }
+      const result = placing!.commit()
+      isPlaced = true
+      return { ...result, data: { ...(result.data as object), asset: made?.asset } }
+    },
+    async dispose() {
+      await placing?.dispose?.()
+      if (made?.isNew && !isPlaced) await discardUnplacedMedia(call.scope.projectId, [made.asset.assetId])
     },
   }
 }

@@ -8,6 +8,7 @@ import { MediaImportError } from '@/storage/library/import-errors'
 import type { ImportBatch, ImportOptions } from '@/storage/library/import-media'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { summarizeModelFacts } from '../../media/model-facts'
 import type { Approval, HandlerContext, ToolResult } from '../../records'
 import { readProjectImportFiles, readProjectImportFrames } from './project-files'
 import { capturePage, fetchLink } from './web-import'
@@ -21,6 +22,7 @@ interface ImportOutcome {
   compositionId?: string
   /** Of an image sequence. */
   frames?: number
+  model?: ReturnType<typeof summarizeModelFacts>
   code?: string
   message?: string
 }
@@ -36,7 +38,7 @@ export async function importAssets(
   context: HandlerContext,
 ): Promise<ToolResult> {
   const request = args as ImportAssetsArgs
-  const { link, page, sequenceFolder, sequenceFps } = request
+  const { link, page, projectFiles, maxFiles, sequenceFolder, sequenceFps } = request
   const guard = libraryGuard(scope.projectId, context)
   if (link) return fetchLink(link, scope.projectId, guard, context)
   if (page) return capturePage(page, scope.projectId, guard, context)
@@ -52,6 +54,11 @@ export async function importAssets(
   const wanted = sequenceFolder === undefined ? single : single.filter((file) => sequences.has(file))
   if (wanted.length === 0) {
     refuseInvalid(`${sequenceFolder} holds no run of three or more numbered PNG, JPEG or WebP pictures.`)
+  }
+  if (projectFiles && wanted.length > maxFiles) {
+    refuseInvalid(
+      `These are ${wanted.length} files, and maxFiles is ${maxFiles}. Nothing was imported: name fewer, or raise maxFiles to at most 10.`,
+    )
   }
   const batch: ImportBatch = {}
   const outcomes: ImportOutcome[] = []
@@ -148,6 +155,7 @@ async function importBatchFile(
       ...{ fileName, status: asset.isDuplicate ? 'existing' : 'imported', assetId: asset.id },
       ...(asset.layeredCompositionId && { compositionId: asset.layeredCompositionId }),
       ...(sequenceFrames && { frames: sequenceFrames.length }),
+      ...(asset.model && { model: summarizeModelFacts(asset.model) }),
     }
   } catch (error) {
     guard.assertCurrent()

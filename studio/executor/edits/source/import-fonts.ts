@@ -15,6 +15,11 @@ export async function importFonts(
   context: HandlerContext,
 ): Promise<ToolResult> {
   const { maxFiles, projectFiles } = args as ImportFontsArgs
+  if (projectFiles && projectFiles.length > maxFiles) {
+    refuseInvalid(
+      `These are ${projectFiles.length} files, and maxFiles is ${maxFiles}. No font was imported: name fewer, or raise maxFiles.`,
+    )
+  }
   await context.approve(importApproval(maxFiles, projectFiles))
   const guard = fontImportGuard(projectId, context)
   guard.assertCurrent()

@@ -32,7 +32,7 @@ export function WordEditor({ phrase, word }: { phrase: CaptionPhrase; word: Phra
       ? previewWord(caption.id, cue.id, word.id, { style: { ...word.style, ...style } })
       : cancelPreview([caption.id])
   const change = (style: WordStyle) => {
-    updateCaptionWords([reference], { style: { ...word.style, ...style } })
+    updateCaptionWords([reference], { style })
     settlePreview([caption.id])
   }
   return (

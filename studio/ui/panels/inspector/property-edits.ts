@@ -15,6 +15,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { DiscreteValue, EffectEntry, ItemTransform, TimelineItem } from '@/document/records'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
 import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
+import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { writeLaneKeyframe, writePropertyAtFrame } from '@/editing/keys/property-writer'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -90,7 +91,10 @@ export function commitPatch(
   patchOf: (item: TimelineItem) => ItemPatch,
   type = 'SET_PROPERTY',
 ): void {
-  commitEdit(type, itemIds, (item) => updateItem(item.id, patchOf(item)))
+  commitEdit(type, itemIds, (item) => {
+    updateItem(item.id, patchOf(item))
+    removeOrphanedKeys(item.id)
+  })
 }
 
 /** One undo step over all items, each as it is now. */

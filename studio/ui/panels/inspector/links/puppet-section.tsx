@@ -11,7 +11,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { Puppet, PuppetMesh, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import { NumberField } from '@/ui/kit/number-field'
@@ -129,8 +129,8 @@ function PinRow({ item, pinId, number }: { item: Bendable; pinId: string; number
 function removePin({ id, puppet }: Bendable, pinId: string): void {
   const pins = puppet!.pins.filter((pin) => pin.id !== pinId)
   HistoryStore.getState().group({ type: 'UPDATE_ITEM' }, () => {
-    for (const axis of ['x', 'y']) removeKeyframesForProperty(id, `puppetPin:${pinId}:${axis}`)
     updateItem(id, { puppet: pins.length > 0 ? { ...puppet, pins } : undefined })
+    removeOrphanedKeys(id)
   })
   const { selectedPinId, selectPin } = CanvasEditingStore.getState()
   if (selectedPinId === pinId) selectPin(null)

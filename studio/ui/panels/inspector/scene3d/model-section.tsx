@@ -1,7 +1,15 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { ModelItem, ModelOptions, PrimitiveShape, PrimitiveSource } from '@/document/records'
+import { patchRecord } from '@/document/core/patch-record'
+import type {
+  ModelItem,
+  ModelOptions,
+  ModelSurface,
+  PrimitiveShape,
+  PrimitiveSource,
+} from '@/document/records'
 import { type ModelSettings, setModelSettings, setPrimitive } from '@/scene3d/commands/solids'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -10,6 +18,7 @@ import type { FieldFormat } from '../field-format'
 import { KeyframeToggleButton } from '../key-toggles'
 import { PlainColorRow } from '../plain-color-row'
 import { PlainNumberRow } from '../plain-number-row'
+import { commitPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
 import { PropertySection } from '../property-rows'
 import { CatalogueRows } from './catalogue-rows'
@@ -17,6 +26,7 @@ import { CatalogueRows } from './catalogue-rows'
 const LOOPS = ['loop', 'once', 'pingpong'] as const
 const PIVOTS = ['bounds-center', 'bounds-bottom', 'origin'] as const
 const SURFACE = ['metalness', 'roughness', 'emissiveIntensity'] as const
+const NO_SCREEN = 'none'
 const WEIGHT: FieldFormat = { scale: 1, step: 0.01, min: 0, max: 1 }
 
 export function ModelSection({ item }: { item: ModelItem }) {
@@ -106,15 +116,13 @@ function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
   const translate = useTranslate()
   const surface = item.model?.materials?.[name]
   const lanes = useStore(KeyframesStore, (state) => state.keyframesByItemId.get(item.id)?.properties)
-  const patchSurface = (change: object) => (model: ModelItem) => ({
-    model: {
-      ...model.model,
-      materials: {
-        ...model.model?.materials,
-        [name]: { ...model.model?.materials?.[name], ...change },
-      },
-    },
-  })
+  const items = useStore(ItemsStore, (state) => state.items)
+  const screens = items.filter(({ type }) => type === 'composition')
+  const patchSurface = (change: Partial<ModelSurface>) => (model: ModelItem) => {
+    const { materials } = model.model ?? {}
+    const next = patchRecord<ModelSurface>(materials?.[name] ?? {}, change)
+    return { model: { ...model.model, materials: { ...materials, [name]: next } } }
+  }
   return (
     <fieldset className="quobrix-setting-group" aria-label={name}>
       <h4>{name}</h4>
@@ -156,6 +164,18 @@ function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
           />
         )
       })}
+      <ChoiceRow
+        label={translate('scene3d.model.screen')}
+        value={surface?.baseColorFrom ?? NO_SCREEN}
+        options={[
+          { value: NO_SCREEN, label: translate('scene3d.model.noScreen') },
+          ...screens.map(({ id, label }) => ({ value: id, label: label || id })),
+        ]}
+        onChange={(id) => {
+          const baseColorFrom = id === NO_SCREEN ? undefined : id
+          commitPatch([item.id], (model) => patchSurface({ baseColorFrom })(model as ModelItem), 'SET_MODEL')
+        }}
+      />
     </fieldset>
   )
 }
