@@ -22,6 +22,7 @@ it('turns them into words again', () => {
 it.each([
   ['', true],
   ['search trim', true],
+  ['docs chart', true],
   ['clip trim --help', true],
   ['clip search', false],
   ['clip -h', false],

@@ -47,7 +47,11 @@ export function optionArgv(engine: EngineOptions, skipped: readonly EngineOption
 
 /** Whether the words need neither an app nor a project. */
 export function catalogOnly([first, ...rest]: readonly string[]): boolean {
-  return first === undefined || ['help', '--help', '-h', 'search'].includes(first) || rest.includes('--help')
+  return (
+    first === undefined ||
+    ['help', '--help', '-h', 'search', 'docs'].includes(first) ||
+    rest.includes('--help')
+  )
 }
 
 /** Where the running app listens, if one does. */

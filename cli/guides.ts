@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 
 /** One guide of the skill pack, or the list of them; nothing when there is none. */
 export function readGuide(skillPack: string, topic?: string): string | undefined {
@@ -10,7 +10,7 @@ export function readGuide(skillPack: string, topic?: string): string | undefined
     const names = [...guides.keys()].sort((a, b) => a.localeCompare(b))
     return ['Guides (quobrix docs <topic>):', ...names.map((name) => `  ${name}`)].join('\n')
   }
-  const file = guides.get(topic.replace(/\.md$/, ''))
+  const file = guides.get(basename(topic, '.md'))
   return file && readFileSync(file, 'utf8')
 }
 

@@ -194,7 +194,7 @@ it('shows the guides of the skill pack', async () => {
   configureHeadless({ skillPack })
   const { docs } = headlessHost({})
   expect(await docs!()).toBe('Guides (quobrix docs <topic>):\n  cuts\n  film')
-  expect([await docs!('cuts.md'), await docs!('film'), await docs!('other')]).toEqual([
+  expect([await docs!('film/cuts.md'), await docs!('film'), await docs!('other')]).toEqual([
     ...['How to cut', 'How to film', undefined],
   ])
 })

@@ -1,9 +1,13 @@
 import { createConnection } from 'node:net'
 import { createCommandMcpServer, StdioServerTransport } from '@quobrix/agent-core/commands/mcp-server'
 import type { AttachRecord } from '@quobrix/desktop-bridge/command-line'
+import { closeBrowser } from '@/headless/lib/browser-close'
+import { runForClient } from '@/headless/lib/progress'
+import type { Browser } from '@/headless/records'
 import { openPagesAhead } from '@/headless/warm-page'
 import { attachment, type EngineOptions } from './engine-options'
 import { headlessHost } from './headless-host'
+import { idleMs } from './service-files'
 import { settings, useWarmEngine } from './settings'
 import { warmChrome } from './warm-chrome'
 
@@ -19,9 +23,24 @@ export async function serveMcp(
   const app = project === undefined ? attachment(env) : undefined
   if (app) return relayToApp(app)
 
-  useWarmEngine(browser.acquire)
+  let calls = 0
+  let used: Promise<Browser> | undefined
+  let idleTimer: NodeJS.Timeout | undefined
+  useWarmEngine(() => {
+    used = browser.acquire()
+    return used
+  })
   openPagesAhead()
-  const server = createCommandMcpServer(headlessHost({ ...engine, project }))
+  const server = createCommandMcpServer(headlessHost({ ...engine, project }), async (client, work) => {
+    calls++
+    clearTimeout(idleTimer)
+    try {
+      return await runForClient(client, work)
+    } finally {
+      // Clients keep their servers for days; the next call starts the browser again.
+      if (--calls === 0) idleTimer = setTimeout(() => used?.then(closeBrowser, () => {}), idleMs(env))
+    }
+  })
   const end = async () => {
     await server.close().catch(() => {})
     await browser.close()

@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { startEngineService } from '@/headless/engine-service'
-import { cutOffOperations } from '@/headless/lib/page-session'
-import { tellProgressTo } from '@/headless/lib/progress'
+import { runForClient } from '@/headless/lib/progress'
 import { noteWait } from '@/headless/output-claim'
 import { openPagesAhead } from '@/headless/warm-page'
 import {
@@ -13,12 +12,9 @@ import {
 } from './engine-options'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
-import { runtimeDir, serviceVersion } from './service-files'
+import { idleMs, runtimeDir, serviceVersion } from './service-files'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
 import { warmChrome } from './warm-chrome'
-
-const DEFAULT_IDLE_SECONDS = 600
-const STOP_MS = 100
 
 /** This process becomes the render service. */
 export async function serveHeadless(browser = settings.browser ?? warmChrome()): Promise<CommandService> {
@@ -30,21 +26,13 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
     folder,
     version: serviceVersion(),
     idleMs: idleMs(process.env),
-    async handle({ cwd, argv, askedAt, signal, tell }) {
+    async handle({ cwd, argv, askedAt, ...client }) {
       noteWait(askedAt)
-      tellProgressTo(tell)
-      // Again and again: the page of the command may only be opening.
-      let stopping: NodeJS.Timeout | undefined
-      signal.addEventListener('abort', () => {
-        stopping = setInterval(cutOffOperations, STOP_MS)
-      })
       try {
         process.chdir(cwd)
-        return await runServed(argv)
+        return await runForClient(client, () => runServed(argv))
       } finally {
         process.chdir(folder)
-        tellProgressTo()
-        clearInterval(stopping)
       }
     },
     async onClose() {
@@ -68,11 +56,6 @@ export async function serveEngines(
   const { url } = await startEngineService({ port, token, options, enqueue })
   const told = given ? '' : `, to callers that set QUOBRIX_SERVICE_TOKEN=${token}`
   process.stderr.write(`The engine answers at ${url}${told}\n`)
-}
-
-export function idleMs({ QUOBRIX_RENDER_SERVICE_IDLE }: NodeJS.ProcessEnv): number {
-  const seconds = Number(QUOBRIX_RENDER_SERVICE_IDLE)
-  return (Number.isFinite(seconds) && seconds > 0 ? seconds : DEFAULT_IDLE_SECONDS) * 1000
 }
 
 async function runServed(argv: readonly string[]): Promise<CommandLineResult> {

@@ -49,10 +49,12 @@ async function tellLostService(command: readonly string[]): Promise<CommandLineR
 
 /** Those that open no page, or not in the warm browser. */
 function runsHere(command: readonly string[], engine: EngineOptions): boolean {
-  const words = command[0] === ENGINE_WORD ? command.slice(1) : command
+  const isEngine = command[0] === ENGINE_WORD
+  const words = isEngine ? command.slice(1) : command
+  const asksPage = isEngine && words[0] === 'docs'
   const { QUOBRIX_RENDER_SERVICE: service = '', QUOBRIX_SERVICE } = process.env
   return (
-    catalogOnly(words) ||
+    (catalogOnly(words) && !asksPage) ||
     COMMANDS_RUN_HERE.includes(words[0]!) ||
     settings.inProcess ||
     OFF.includes(service.toLowerCase()) ||

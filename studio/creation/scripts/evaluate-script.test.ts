@@ -12,13 +12,13 @@ async function planOf(source: string, values?: object) {
 
 it('turns builders into a plan and starts afresh for each script', async () => {
   const source = `
-    const title = text('Hi ' + duration, { color: 'rgba(255, 0, 0, 0.5)' })
+    const title = text('Hi ' + duration, { color: 'rgba(255, 0, 0, 0.5)', fontWeight: 700 })
     row([title, rect({ width: 10 })], { gap: 4 })
     anim.stagger([title, 'shape1'], 'fadeIn', { at: 1, each: 0.5 })
     text(String(Math.random()))`
   const plan = await planOf(source)
   expect(plan.nodes.map(({ id }) => id)).toEqual(['text1', 'shape1', 'group1', 'text2'])
-  expect(plan.nodes[0]).toMatchObject({ content: 'Hi 5', color: '#ff000080' })
+  expect(plan.nodes[0]).toMatchObject({ content: 'Hi 5', color: '#ff000080', fontWeight: 'bold' })
   expect(plan.nodes[2]).toMatchObject({ children: ['text1', 'shape1'], layout: 'row' })
   expect(plan.animations).toEqual([
     { recipe: 'fadeIn', node: 'text1', at: 1 },

@@ -74,6 +74,12 @@ const light = z.strictObject({
 
 const scene3d = z.strictObject(settingsOf('set_scene'))
 
+const placeName = z.enum([
+  ...(['center', 'top', 'bottom', 'left', 'right'] as const),
+  ...(['top-left', 'top-center', 'top-right', 'center-left', 'center-right'] as const),
+  ...(['bottom-left', 'bottom-center', 'bottom-right'] as const),
+])
+
 const commonFields = {
   id: nodeId,
   name: z.string().max(200).optional(),
@@ -81,15 +87,10 @@ const commonFields = {
   y: length.optional(),
   width: side.optional(),
   height: side.optional(),
-  anchor: z
-    .enum([
-      ...(['center', 'top', 'bottom', 'left', 'right'] as const),
-      ...(['top-left', 'top-center', 'top-right', 'center-left', 'center-right'] as const),
-      ...(['bottom-left', 'bottom-center', 'bottom-right'] as const),
-    ])
-    .optional(),
+  anchor: placeName.optional(),
   margin: length.optional(),
-  anchorPoint: point.optional(),
+  /** Pixels from the box's top left, or a place of the box by name. */
+  anchorPoint: z.union([placeName, point]).optional(),
   rotation: turn.optional(),
   scale: z.number().min(0).max(100).optional(),
   opacity: share.optional(),
@@ -146,7 +147,18 @@ const unitPoint = z.tuple([z.number().min(-4).max(5), z.number().min(-4).max(5)]
 const { extrusion } = settingsOf('set_geometry')
 const extrude = z.union([z.number().min(1).max(10_000), extrusion]).optional()
 
-const fontWeight = z.enum(['normal', 'medium', 'semibold', 'bold']).optional()
+const WEIGHT_NAMES = new Map<unknown, string>([
+  [400, 'normal'],
+  [500, 'medium'],
+  [600, 'semibold'],
+  [700, 'bold'],
+])
+const fontWeight = z
+  .preprocess(
+    (weight) => WEIGHT_NAMES.get(weight) ?? weight,
+    z.enum(['normal', 'medium', 'semibold', 'bold']).optional(),
+  )
+  .optional()
 const letterFields = {
   fontSize: z.number().min(1).max(2000).optional(),
   fontFamily: z.string().min(1).max(120).optional(),
@@ -302,7 +314,16 @@ const primitive = z.strictObject({
   depth: side.optional(),
 })
 
-const node = z.discriminatedUnion('kind', [text, shape, group, precomp, image, video, model, primitive])
+export const nodeSchema = z.discriminatedUnion('kind', [
+  text,
+  shape,
+  group,
+  precomp,
+  image,
+  video,
+  model,
+  primitive,
+])
 
 const shader = z.union([
   z.strictObject({ handle: z.string().min(1).max(80), library: z.string().min(1).max(200) }),
@@ -326,7 +347,7 @@ const shader = z.union([
 
 /** What a scene script returns. */
 export const scenePlanSchema = z.strictObject({
-  nodes: z.array(node).max(MAX_NODES),
+  nodes: z.array(nodeSchema).max(MAX_NODES),
   animations: z.array(callSchema).max(MAX_CALLS).default([]),
   sequences: z
     .array(
@@ -353,6 +374,7 @@ export const scenePlanSchema = z.strictObject({
 
 export type ScenePlan = z.infer<typeof scenePlanSchema>
 export type PlanNode = ScenePlan['nodes'][number]
+export type PlaceName = z.infer<typeof placeName>
 export type NodeOf<Kind extends PlanNode['kind']> = Extract<PlanNode, { kind: Kind }>
 export type PlanCamera = ScenePlan['cameras'][number]
 export type PlanLight = ScenePlan['lights'][number]

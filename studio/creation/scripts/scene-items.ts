@@ -19,7 +19,7 @@ import {
   transformOfBox,
 } from './node-items'
 import { containersOf } from './plan-references'
-import type { NodeOf, PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
+import type { NodeOf, PlaceName, PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
 import { type NodeTiming, spanOf } from './scene-timing'
 import type { ScriptAsset } from './script-assets'
 import { buildScriptTextItem } from './text-nodes'
@@ -140,7 +140,7 @@ function withCommonFields(
       ...(rotation !== undefined && { rotation }),
       ...(opacity !== undefined && { opacity }),
       ...(scale !== undefined && scale !== 1 && { layerScale: scale }),
-      ...(anchorPoint && { anchorX: anchorPoint[0], anchorY: anchorPoint[1] }),
+      ...(anchorPoint && anchorOf(anchorPoint, item.transform!)),
       ...(typeof cornerRadius === 'number' && { cornerRadius }),
     },
     ...(motionBlur !== undefined && { motionBlur }),
@@ -165,12 +165,24 @@ function effectEntryOf(effect: NonNullable<PlanNode['effects']>[number], at: num
   }
 }
 
-function constraintsOf(anchor: NonNullable<PlanNode['anchor']>): Constraints {
-  const words = anchor.split('-')
+function anchorOf(
+  point: NonNullable<PlanNode['anchorPoint']>,
+  { width = 0, height = 0 }: NonNullable<TimelineItem['transform']>,
+) {
+  if (typeof point !== 'string') return { anchorX: point[0], anchorY: point[1] }
+  const { horizontal, vertical } = constraintsOf(point)
+  return {
+    anchorX: { left: 0, center: width / 2, right: width }[horizontal],
+    anchorY: { top: 0, center: height / 2, bottom: height }[vertical],
+  }
+}
+
+function constraintsOf(place: PlaceName) {
+  const words = place.split('-')
   return {
     horizontal: words.includes('left') ? 'left' : words.includes('right') ? 'right' : 'center',
     vertical: words.includes('top') ? 'top' : words.includes('bottom') ? 'bottom' : 'center',
-  }
+  } as const satisfies Constraints
 }
 
 function baseOf(

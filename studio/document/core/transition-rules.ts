@@ -439,7 +439,7 @@ function longestBesideClips(left: Placed, right: Placed): number {
 }
 
 /** Frames that the source goes on past this edge; stills go on for ever. */
-function sourceHandle(clip: TimelineItem, edge: 'start' | 'end', fps: number): number {
+export function sourceHandle(clip: TimelineItem, edge: 'start' | 'end', fps: number): number {
   const { maxExtend } = clampTrimToSource(clip, edge, edge === 'start' ? -1 : 1, fps)
   return maxExtend === null ? Number.POSITIVE_INFINITY : Math.max(0, Math.floor(maxExtend))
 }

@@ -7,7 +7,7 @@ import type { TransitionPlacement } from '../records'
 export const DEFAULT_TRANSITION = 'fade'
 
 /** Frames of a new transition where the cut has room for it. */
-const DEFAULT_TRANSITION_FRAMES = transitionDefinition(DEFAULT_TRANSITION)!.defaultDuration
+export const DEFAULT_TRANSITION_FRAMES = transitionDefinition(DEFAULT_TRANSITION)!.defaultDuration
 
 const CENTERED = 0.5
 

@@ -306,7 +306,7 @@ function transcribeVerb(fieldOf: FieldOf): EngineVerb {
         engine:
           'auto, hosted (Quobrix’ caption service, with QUOBRIX_API_URL and QUOBRIX_SESSION_COOKIE; uses credits) or whisper (whisper.cpp, with QUOBRIX_WHISPER_CPP and QUOBRIX_WHISPER_MODEL).',
         model: 'The whisper.cpp model file.',
-        from: 'A whisper.cpp -ojf run to read instead of running it.',
+        from: 'A whisper.cpp -ojf run, or words written by hand as quobrix docs talk shows, to read instead.',
       },
     },
     call(args) {
@@ -419,7 +419,7 @@ function applyVerb(fieldOf: FieldOf): EngineVerb {
     effect: 'edit',
     summary: 'Run a Quobrix SDK script on the project as one change.',
     details:
-      'source is the script; recipe keeps its layers as a group that rebuilds with new values; kind judges dead air and the end card’s hold; safeArea places anchored boxes and wraps text.',
+      'source is the script, whose language quobrix docs sdk explains; recipe keeps its layers as a group that rebuilds with new values; kind judges dead air and the end card’s hold; safeArea places anchored boxes and wraps text.',
     fields: {
       source: optional(fieldOf('run_script', 'source')),
       summary: optional(fieldOf('run_script', 'summary')),

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Browser, BrowserContext, Page } from '../records'
-import { CutOffError, chromeLaunchArgs, cutOffOperations, launchChrome, runInPage } from './page-session'
+import { CutOffError, chromeLaunchArgs, launchChrome, runInPage } from './page-session'
+import { runForClient } from './progress'
 
 afterEach(() => {
   vi.unstubAllEnvs()
@@ -26,16 +27,19 @@ it('says what to do when no browser starts', async () => {
   await expect(launchChrome()).rejects.toThrow('outside the sandbox')
 })
 
-it('ends the browser with an operation that is cut off, for its GPU would draw on', async () => {
+it('ends the browser with the operation of a client that goes, for its GPU would draw on', async () => {
   const browser = { close: vi.fn(async () => {}), process: () => undefined } as unknown as Browser
   const context = { close: async () => {} } as BrowserContext
   const harness = { browser, context, page: {} as Page }
-  expect(await runInPage(harness, async () => 'drawn')).toBe('drawn')
-  cutOffOperations()
+  const client = new AbortController()
+  const run = (operation: () => Promise<unknown>) =>
+    runForClient({ signal: client.signal, tell: () => {} }, () => runInPage(harness, operation))
+  const endless = run(() => new Promise(() => {}))
+  expect(await run(async () => 'drawn')).toBe('drawn')
   expect(browser.close).not.toHaveBeenCalled()
 
-  const endless = runInPage(harness, () => new Promise(() => {}))
-  cutOffOperations()
+  client.abort()
   await expect(endless).rejects.toThrow(CutOffError)
-  expect(browser.close).toHaveBeenCalledOnce()
+  await expect(run(() => new Promise(() => {}))).rejects.toThrow(CutOffError)
+  expect(browser.close).toHaveBeenCalledTimes(2)
 })

@@ -6,7 +6,7 @@ import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
 import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
-import { awaitStandstill, tellProgress } from './progress'
+import { awaitStandstill, clientSignal, tellProgress } from './progress'
 import { finishBeforeEnd, markUnfinished, settleUnfinished } from './unfinished-files'
 
 export interface PageSessionOptions {
@@ -88,8 +88,6 @@ export class CutOffError extends Error {
   override name = 'CutOffError'
 }
 
-const runningOperations = new Set<(reason: CutOffError) => void>()
-
 /** The page is closed afterwards; nobody waits for that. */
 export async function runInPage<T>(
   { browser, page, context }: HarnessPage,
@@ -100,7 +98,10 @@ export async function runInPage<T>(
   const end = new Promise<never>((_, failed) => {
     cutOff = failed
   })
-  runningOperations.add(cutOff)
+  const signal = clientSignal()
+  const cancel = () => cutOff(new CutOffError('The command was cancelled.'))
+  if (signal?.aborted) cancel() // while the page opened
+  signal?.addEventListener('abort', cancel)
   awaitStandstill(page, watch.signal).then(
     (reason) => cutOff(new CutOffError(reason)),
     () => {}, // the operation has ended
@@ -112,15 +113,10 @@ export async function runInPage<T>(
     if (error instanceof CutOffError) await closeBrowser(browser, { timeoutMs: CUT_OFF_CLOSE_MS })
     throw error
   } finally {
-    runningOperations.delete(cutOff)
+    signal?.removeEventListener('abort', cancel)
     watch.abort()
     void context.close().catch(() => {})
   }
-}
-
-/** Ends the operations that run in pages of this process; they fail, and their browser ends with them. */
-export function cutOffOperations(): void {
-  for (const cutOff of runningOperations) cutOff(new CutOffError('The command was cancelled.'))
 }
 
 function tellErrors(page: Page, { ignoreConsoleError }: PageSessionOptions): void {

@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from '../records'
 
@@ -8,18 +9,27 @@ const STUCK_MS = 120_000
 const STUCK =
   'Nothing was drawn for two minutes, so the engine stopped. Something in the picture is too heavy for this computer: look for a very large blur or a shader that repeats too often.'
 
-type Tell = (line: string) => void
+/** Whoever waits for a command that runs in a process of others. */
+interface Client {
+  /** Aborts when the client goes before it has its answer; what runs in a page for it then ends. */
+  signal: AbortSignal
+  tell(line: string): void
+}
 
-const tellHere: Tell = (line) => void process.stderr.write(`  ${line}\n`)
-let tell = tellHere
+const clients = new AsyncLocalStorage<Client>()
 
-/** Where the running command tells how far it is: the error stream of whoever waits for it. */
-export function tellProgressTo(listener: Tell = tellHere): void {
-  tell = listener
+export function runForClient<T>(client: Client, work: () => Promise<T>): Promise<T> {
+  return clients.run(client, work)
+}
+
+export function clientSignal(): AbortSignal | undefined {
+  return clients.getStore()?.signal
 }
 
 export function tellProgress(line: string): void {
-  tell(line)
+  const client = clients.getStore()
+  if (client) client.tell(line)
+  else process.stderr.write(`  ${line}\n`)
 }
 
 /** Tells how far a render in the page is. Answers why to end what runs there, once it gets no further. */

@@ -130,6 +130,18 @@ it('joins clips by a transition, and tells when a change of it finds no room', a
   expect((await edit([{ op: 'removeTransition', id }], project)).timeline.transitions).toBeUndefined()
 })
 
+it('names the clip whose recording is too short for a transition, and the way out', async () => {
+  const clip = (id: string, sourceRange: [number, number]) => {
+    return { op: 'addClip', mediaId: 'film', sourceRange, audio: false, callerId: id }
+  }
+  const fade = { op: 'addTransition', leftClipId: { $ref: 'a#/id' }, rightClipId: { $ref: 'b#/id' } }
+  const ops = (start: number) => [clip('a', [2, 4]), clip('b', [start, 4]), { ...fade, durationInFrames: 20 }]
+  await expect(edit(ops(0))).rejects.toThrow(
+    /" lacks 10 frames of its recording: start its sourceRange 0.34 s later\. Frames that fit here: 1\.$/,
+  )
+  expect((await edit(ops(0.34))).timeline.transitions).toHaveLength(1)
+})
+
 it('reorders tracks among their own kind', async () => {
   const names = async (ops: SentEdit[]) =>
     (await edit(ops)).timeline.tracks.toSorted((a, b) => a.order - b.order).map(({ name }) => name)

@@ -27,6 +27,12 @@ const MAX_HINT_LENGTH = 72
 /** Maxima from here on only stand for "any number". */
 const UNBOUNDED = 1e9
 
+/** Placeholders of flags that read otherwise in JSON. */
+const ARGUMENT_VALUES = new Map([
+  ['', 'true|false'],
+  ['<a,b,…>', '<list>'],
+])
+
 const MAX_FOUND = 6
 /** Only a hostile query is longer. */
 const MAX_ASKED_WORDS = 100
@@ -81,14 +87,22 @@ export function groupHelp(group: string): string | undefined {
   ].join('\n')
 }
 
+/** All that `execute` takes for a command that is named in full. */
+export function argumentsHelp(name: string): string | undefined {
+  const found = findCommand(name.replace(/^quobrix | --help$/g, '').split(' '))
+  if (!found || found.rest.length > 0) return undefined
+  const { command } = found
+  return [
+    ...aboutCommand(command),
+    ...['', `{"command": "${command.name}", "args": {…}} with these args:`],
+    ...fieldLines(command, ({ name }, value) => `${name} ${ARGUMENT_VALUES.get(value) ?? value}`),
+  ].join('\n')
+}
+
 export function commandHelp(command: CommandRecord): string {
-  const fields = fieldsOf(command)
-  const has = (name: string) => fields.some((field) => field.name === name)
-  const description = describe(command)
-  const lines = [signature(command, 0), '', command.summary]
-  if (description && description !== command.summary) lines.push('', description)
-  const schemas = fieldsOfSchema(command.schema)
-  lines.push('', 'Flags:', ...fields.map((field) => flagLine(field, schemas[field.name])))
+  const has = (name: string) => fieldsOf(command).some((field) => field.name === name)
+  const lines = [signature(command, 0), '', ...aboutCommand(command), '', 'Flags:']
+  lines.push(...fieldLines(command, ({ name }, value) => `--${flagOf(name)} ${value || 'flag'}`))
   if (has('expectedRevision')) lines.push('', 'Left out, --revision is the editor’s current one.')
   if (command.effect === 'edit') {
     lines.push(`Each run is one Undo step${has('summary') ? '; --summary names it' : ''}.`)
@@ -199,8 +213,26 @@ function flagWithValue({ name, node }: CommandField): string {
   return `--${flagOf(name)} ${placeholder(node)}`.trimEnd()
 }
 
-function flagLine({ name, node, required }: CommandField, schema: z.core.$ZodType | undefined): string {
-  const value = placeholder(node)
+function aboutCommand(command: CommandRecord): string[] {
+  const description = describe(command)
+  const hasMore = description && description !== command.summary
+  return [command.summary, ...(hasMore ? ['', description] : [])]
+}
+
+/** `write` tells how a field is given, from the placeholder of its value. */
+function fieldLines(command: CommandRecord, write: (field: CommandField, value: string) => string): string[] {
+  const schemas = fieldsOfSchema(command.schema)
+  return fieldsOf(command).map((field) => {
+    const value = placeholder(field.node)
+    return `  ${[write(field, value), ...notesOf(field, value, schemas[field.name])].join(' ')}`
+  })
+}
+
+function notesOf(
+  { node, required }: CommandField,
+  value: string,
+  schema: z.core.$ZodType | undefined,
+): string[] {
   const notes = [
     ...(required ? ['required'] : []),
     ...(node.default === undefined ? [] : [`default ${JSON.stringify(node.default)}`]),
@@ -208,11 +240,7 @@ function flagLine({ name, node, required }: CommandField, schema: z.core.$ZodTyp
   ]
   // A placeholder tells too little of what goes into JSON.
   const description = node.description ?? (value.startsWith('<json') ? describeSchema(schema) : undefined)
-  return [
-    `  --${flagOf(name)} ${value || 'flag'}`,
-    ...(notes.length > 0 ? [`(${notes.join(', ')})`] : []),
-    ...(description ? [description] : []),
-  ].join(' ')
+  return [...(notes.length > 0 ? [`(${notes.join(', ')})`] : []), ...(description ? [description] : [])]
 }
 
 function rangeOf(node: JsonSchemaNode): string[] {

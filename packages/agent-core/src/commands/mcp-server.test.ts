@@ -1,12 +1,13 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ToolReceipt } from '../records'
+import type { CommandLineHost } from './host'
 import { createCommandMcpServer } from './mcp-server'
 
 const client = new Client({ name: 'test', version: '1' })
 
-const server = createCommandMcpServer({
+const host: CommandLineHost = {
   call: async (tool) => {
     if (tool === 'save_project') throw new Error('The disk is full.')
     const status = tool === 'seek_to' ? 'denied' : 'no-op'
@@ -14,7 +15,9 @@ const server = createCommandMcpServer({
     return { receipt }
   },
   readFile: async () => '',
-})
+}
+const runFor = vi.fn<NonNullable<Parameters<typeof createCommandMcpServer>[1]>>((_, work) => work())
+const server = createCommandMcpServer(host, runFor)
 
 beforeEach(async () => {
   const [here, there] = InMemoryTransport.createLinkedPair()
@@ -37,6 +40,13 @@ it('offers search and execute', async () => {
 
 it.each<[string, Record<string, unknown> | undefined, boolean, RegExp]>([
   ['search', { query: 'trim clip', limit: 1 }, false, /^quobrix clip trim/],
+  [
+    'search',
+    { query: 'clip trim', limit: 1 },
+    false,
+    /^quobrix clip trim[\s\S]+\n {2}itemId <text> \(required\)/,
+  ],
+  ['execute', { command: 'clip trim --help' }, false, /\n {2}frames <int> \(required/],
   ['search', { query: 'xyzzy' }, false, /^Nothing matches "xyzzy"/],
   ['search', { query: 'clip', limit: 13 }, true, /^search takes {"query": "what to do"}\.$/],
   ['search', undefined, true, /^search takes/],
@@ -58,4 +68,23 @@ it('answers an error of the host and goes on', async () => {
     text: 'The disk is full.',
   })
   expect((await call('execute', { command: 'project info' })).isError).toBe(false)
+})
+
+it('tells a waiting client how far its call is, and the call when the client gives up', async () => {
+  const given = new AbortController()
+  const onprogress = vi.fn(() => given.abort())
+  let stop = () => {}
+  const stopped = new Promise<void>((resolve) => {
+    stop = resolve
+  })
+  runFor.mockImplementationOnce(async ({ signal, tell }, work) => {
+    signal.addEventListener('abort', stop)
+    tell('12 % rendered')
+    await stopped
+    return work()
+  })
+  const params = { name: 'execute', arguments: { command: 'project info' } }
+  await expect(client.callTool(params, undefined, { signal: given.signal, onprogress })).rejects.toThrow()
+  await stopped
+  expect(onprogress).toHaveBeenCalledWith({ progress: 1, message: '12 % rendered' })
 })

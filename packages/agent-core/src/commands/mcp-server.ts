@@ -1,15 +1,18 @@
 import { Server } from '@modelcontextprotocol/sdk/server/index.js'
+import type { RequestHandlerExtra } from '@modelcontextprotocol/sdk/shared/protocol.js'
 import {
   CallToolRequestSchema,
   type CallToolResult,
   ListToolsRequestSchema,
+  type ServerNotification,
+  type ServerRequest,
   type Tool,
 } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { keyedRecord } from '../fields'
 import { CATALOG_VERSION } from '../tools/catalog-version'
-import { searchText } from './help'
-import { type CommandLineHost, EXIT } from './host'
+import { argumentsHelp, searchText } from './help'
+import { type CommandLineHost, type CommandLineResult, EXIT } from './host'
 import { runCommandLine } from './run'
 
 export { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
@@ -17,6 +20,18 @@ export { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
 const MAX_FOUND = 12
 const MAX_STEPS = 24
 const MAX_SHOWN_NAME = 40
+/** Clients give up a call that says nothing for a minute. */
+const BETWEEN_NOTICES_MS = 5000
+
+type Request = RequestHandlerExtra<ServerRequest, ServerNotification>
+
+interface Waiting {
+  /** Aborts when the client gives the call up. */
+  signal: AbortSignal
+  tell(line: string): void
+}
+
+type RunFor = (waiting: Waiting, work: () => Promise<CommandLineResult>) => Promise<CommandLineResult>
 
 const stepFields = {
   command: { type: 'string' },
@@ -83,16 +98,20 @@ const executeArgs = z.union([
   z.strictObject({ steps: z.array(step).min(1).max(MAX_STEPS) }).transform(({ steps }) => steps),
 ])
 
-/** Offers the command language to an agent: it searches for commands and runs them. */
-export function createCommandMcpServer(host: CommandLineHost): Server {
+/** Offers the command language to an agent: it searches for commands and runs them, each within `runFor`. */
+export function createCommandMcpServer(host: CommandLineHost, runFor: RunFor = (_, work) => work()): Server {
   const server = new Server(
     { name: 'quobrix', version: `${CATALOG_VERSION}.0` },
     { capabilities: { tools: { listChanged: false } } },
   )
   server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: TOOLS }))
-  server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, request) => {
     try {
-      return await callTool(params.name, params.arguments ?? {}, host)
+      return await callTool(params.name, params.arguments ?? {}, (words) =>
+        withNotices(request, (tell) =>
+          runFor({ signal: request.signal, tell }, () => runCommandLine(words, host)),
+        ),
+      )
     } catch (error) {
       return answer(error instanceof Error ? error.message : String(error), true)
     }
@@ -100,20 +119,50 @@ export function createCommandMcpServer(host: CommandLineHost): Server {
   return server
 }
 
-async function callTool(name: string, args: unknown, host: CommandLineHost): Promise<CallToolResult> {
+async function callTool(
+  name: string,
+  args: unknown,
+  run: (words: string[]) => Promise<CommandLineResult>,
+): Promise<CallToolResult> {
   if (name === 'search') {
     const { data } = searchArgs.safeParse(args)
-    return data
-      ? answer(searchText(data.query, data.limit))
-      : answer('search takes {"query": "what to do"}.', true)
+    if (!data) return answer('search takes {"query": "what to do"}.', true)
+    const texts = [searchText(data.query, data.limit), argumentsHelp(data.query)]
+    return answer(texts.filter(Boolean).join('\n\n'))
   }
   if (name === 'execute') {
     const { data } = executeArgs.safeParse(args)
     if (!data) return answer('execute takes {"command": "…", "args": {…}} or {"steps": [...]}.', true)
-    const { exit, text } = await runCommandLine(['execute', JSON.stringify(data)], host)
+    const help = 'command' in data && data.command.endsWith(' --help') && argumentsHelp(data.command)
+    if (help) return answer(help)
+    const { exit, text } = await run(['execute', JSON.stringify(data)])
     return answer(text, exit !== EXIT.ok)
   }
   return answer(`No tool "${name.slice(0, MAX_SHOWN_NAME)}": the tools are search and execute.`, true)
+}
+
+/** Tells a client that asked for it, again and again, that its call still runs. */
+async function withNotices<T>(
+  { _meta, sendNotification }: Request,
+  work: (tell: (line: string) => void) => Promise<T>,
+): Promise<T> {
+  const progressToken = _meta?.progressToken
+  if (progressToken === undefined) return work(() => {})
+  let progress = 0
+  let message = 'Still running.'
+  const notify = () => {
+    const params = { progressToken, progress: ++progress, message }
+    sendNotification({ method: 'notifications/progress', params }).catch(() => {}) // the client has gone
+  }
+  const timer = setInterval(notify, BETWEEN_NOTICES_MS)
+  try {
+    return await work((line) => {
+      message = line
+      notify()
+    })
+  } finally {
+    clearInterval(timer)
+  }
 }
 
 function answer(text: string, isError = false): CallToolResult {

@@ -74,6 +74,7 @@ export const SEARCH_SYNONYMS: ReadonlyMap<string, readonly string[]> = new Map([
   ...each(['copy', 'paste'], ['clip duplicate']),
   ...each(['logo', 'photo', 'watermark'], ['clip insert', 'media import']),
   ['translate', ['caption add']],
+  ...each(['chart', 'infographic'], ['shape add', 'graphic create']),
   ['show', ['look frame', 'look strip']],
   ...each(['red', 'blue', 'yellow'], ['text style', 'shape style']),
 ])
@@ -91,6 +92,9 @@ export const SEARCH_PHRASES: readonly (readonly [phrase: string, commands: reado
   ['remove background', ['matte person']],
   ['remove ums', ['speech fillers']],
   ['between clip', ['transition add']],
+  ['bar chart', ['shape add', 'graphic create']],
+  ['add clip', ['clip insert', 'clip assemble']],
+  ['video timeline', ['clip insert', 'clip assemble']],
   ['picture picture', ['clip transform']],
   ['mute clip', ['audio volume']],
   ['detach audio', ['clip unlink']],

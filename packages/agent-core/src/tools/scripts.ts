@@ -29,10 +29,11 @@ export const runScript = {
     it.
 
     Node options: id (the layer id), name, x and y (from the centre; nudges inside containers), width,
-    height, anchor (center, top-left and so on, inside the safe area) with margin, anchorPoint, rotation,
-    scale (animate it in place of fontSize, width or height), opacity, motionBlur, effects [{id, type,
-    params}], at and duration (seconds). Text also takes fontSize, fontFamily, fontWeight, color, align,
-    background and maxLines.
+    height, anchor (center, top-left and so on, inside the safe area) with margin, anchorPoint (about which
+    it turns and grows: a name such as bottom, or [x, y] in px from the box's top left), rotation, scale
+    (animate it in place of fontSize, width or height), opacity, motionBlur, effects [{id, type, params}],
+    at and duration (seconds). Text also takes fontSize, fontFamily, fontWeight, color, align, background
+    and maxLines.
 
     precomp(children, {camera, lights, composition: {width, height, duration, scene3d}}) nests nodes in a
     composition. beats([{id, duration, transition, build}], {transition}) plays precomposed beats on one

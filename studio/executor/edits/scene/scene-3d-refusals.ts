@@ -20,7 +20,8 @@ type SceneRefusal =
   | 'material_not_found'
   | 'screen_not_composition'
 
-const REASONS: Record<SceneRefusal, string> = {
+/** What each refusal says, with the way out. */
+export const SCENE_REFUSALS: Record<SceneRefusal, string> = {
   not_found: 'This does not exist, or its track is locked. Read the timeline again.',
   not_a_camera: 'This layer is no camera. inspect_finishing tells which layers are.',
   camera_has_parent: 'This camera follows a parent already. Detach it with set_parent first.',
@@ -83,7 +84,7 @@ export function noteKeyed(record: SceneEditRecord, itemId: string, properties: r
 }
 
 export function refuseScene(code: SceneRefusal, pointer: string, suggestion?: string): never {
-  return refuseField({ code, pointer, message: REASONS[code], ...(suggestion && { suggestion }) })
+  return refuseField({ code, pointer, message: SCENE_REFUSALS[code], ...(suggestion && { suggestion }) })
 }
 
 /** For the answers of the 3D commands, which are a code when they refuse. */
