@@ -100,6 +100,11 @@ export function createRenderCanvasContext(
   return context
 }
 
+/** Reading it costs little, and no graphics card draws on it. The types of a canvas off the page lack the question. */
+export function liesInMemory(context: Canvas2D): boolean {
+  return (context as CanvasRenderingContext2D).getContextAttributes().willReadFrequently === true
+}
+
 /** Scales down by halves first, which keeps fine detail from flickering away. */
 export function downscaleForThumbnail(
   source: OffscreenCanvas | HTMLCanvasElement | ImageBitmap,

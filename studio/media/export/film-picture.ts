@@ -1,6 +1,7 @@
 import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
 import { isSeeThrough } from '@/base/color'
 import { createLogger } from '@/base/logger'
+import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { waitingForFilm } from '@/text/fonts/web-fonts'
 import type { ExportComposition, ExportRenderer, LeftOutItem, RenderSettings } from '../records'
@@ -43,10 +44,18 @@ export async function addFilmPicture(
 
   const canvas = new OffscreenCanvas(resolution.width, resolution.height)
   const workingColorSpace = composition.colorSpace ?? 'srgb'
-  const context = canvas.getContext('2d', { colorSpace: workingColorSpace, alpha: isTransparent })!
   const { colorSpace, forceCpuColorConversion } = settings
+  // Encoders take planes fastest where no graphics card holds the picture.
+  const device = isTransparent || isTenBit(colorSpace) ? null : await requestCachedDevice()
+  const isInMemory = device !== null && drawsOnProcessor(device)
+  const context = canvas.getContext('2d', {
+    colorSpace: workingColorSpace,
+    alpha: isTransparent,
+    willReadFrequently: isInMemory,
+  })!
   const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
-  const encodesCanvas = hasFilmColors && (isTransparent || (await encodesCanvasInBt709(canvas, encoding)))
+  const encodesCanvas =
+    hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
   const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
   const { captureSample, timings } = FrameSampleCapture({
     ...{ canvas, context, fps, colorSpace, workingColorSpace, renderer, forceCpuColorConversion },

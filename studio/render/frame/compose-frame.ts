@@ -8,6 +8,7 @@ import { EncodedComposition } from './encoded-composition'
 import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 import { drawPlainLayer, isPlainLayer, type LayerTask, renderTask } from './layer-tasks'
 import { holdsHalfFloats, LinearComposition } from './linear-composition'
+import { drawInMemory } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
 import { renderInOrder } from './ordered-renders'
 import { touchedPart } from './touched-part'
@@ -48,6 +49,7 @@ export async function composeFrameLayers(
     await drawStraight(target, lowest, stack)
     return null
   }
+  if (await drawInMemory(target, tasks, background, stack)) return null
   const part = isStraight && isCovered ? touchedPart(above, stack) : null
   try {
     return await compose(frame, await openComposition(frame, part), target)

@@ -1,3 +1,4 @@
+import type { RenderSpan } from '@/animation/records'
 import { placePoint } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
 import { getGpuEffect } from '@/document/core/effect-registry'
@@ -38,6 +39,8 @@ export async function isFullyOccludingItem(
   item: TimelineItem,
   trackOrder: number,
   { frame, rctx, activeMasks, adjustmentLayers }: LayerStack,
+  /** Beyond the clip's own, as in a transition. */
+  renderSpan?: RenderSpan,
 ): Promise<boolean> {
   if (!isPicture(item) || masksAbove(activeMasks, trackOrder).length > 0) return false
   const current = rctx.getCurrentItem(item)
@@ -48,7 +51,7 @@ export async function isFullyOccludingItem(
   const { canvasSettings: canvas } = rctx
   const heldFrame = itemEvaluationFrame(current, frame, canvas.fps)
   const keyframes = rctx.getCurrentKeyframes(item.id)
-  const transform = resolveRenderTransform(current, keyframes, heldFrame, canvas, undefined, frame)
+  const transform = resolveRenderTransform(current, keyframes, heldFrame, canvas, renderSpan, frame)
   const { item: shown } = buildItemDrawRequest(current, transform, heldFrame, rctx)
   const { opacity, rotation, skew = 0, cornerRadius = 0 } = transform
   if ((shown.blendMode ?? 'normal') !== 'normal' || !isPlainPicture(shown, rctx)) return false
@@ -82,7 +85,7 @@ function isPicture(item: TimelineItem): boolean {
 }
 
 /** Nothing of the layer but its box and its crop cuts or bends its picture. */
-function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
+export function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
   const { masks = [], trackMatte, occlusion, layerStyles, threeD, depth, subjectMatte, motionBlur } = item
   const isCut = masks.length > 0 || trackMatte || occlusion || subjectMatte || depth?.mode === 'matte'
   return (

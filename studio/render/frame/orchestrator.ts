@@ -1,4 +1,5 @@
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
+import { liesInMemory } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
 import { createLogger } from '@/base/logger'
 import type {
@@ -117,6 +118,7 @@ export class RenderOrchestrator implements ExportRenderer {
     const base = createRenderContext({
       composition,
       surface: { width: canvas.width, height: canvas.height },
+      isInMemory: liesInMemory(context),
       renderMode: mode,
       strictMedia,
       signal: this.ended.signal,

@@ -26,6 +26,8 @@ interface ContextParts {
   composition: ExportComposition
   /** As drawn; the composition may be larger. */
   surface: Size
+  /** Where the surface lies; see `liesInMemory`. */
+  isInMemory: boolean
   renderMode: RenderMode
   strictMedia: boolean
   /** Aborts with the render. */
@@ -39,6 +41,7 @@ interface ContextParts {
 export function createRenderContext({
   composition,
   surface,
+  isInMemory,
   renderMode,
   strictMedia,
   signal,
@@ -82,7 +85,10 @@ export function createRenderContext({
     },
     canvasPool,
     uploadPool: isLinear
-      ? new CanvasPool(surface.width, surface.height, { initial: 0, context: { colorSpace } })
+      ? new CanvasPool(surface.width, surface.height, {
+          initial: 0,
+          context: { colorSpace, willReadFrequently: isInMemory },
+        })
       : canvasPool,
     keyframesMap: new Map(),
     getCurrentKeyframes: () => undefined,

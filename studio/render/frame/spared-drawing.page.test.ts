@@ -5,7 +5,15 @@ import { EffectsPipeline } from '@/effects/pipeline'
 import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
 import { makeTestPicture } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
-import { FRAME, makeComposition, makeCompoundClip, makeKeys, makeNested, makeSolid } from './frame-fixture'
+import {
+  FRAME,
+  makeComposition,
+  makeCompoundClip,
+  makeKeys,
+  makeNested,
+  makeSolid,
+  makeTransition,
+} from './frame-fixture'
 import { createCompositionRenderer, type RenderOrchestrator } from './orchestrator'
 
 const src = URL.createObjectURL(await makeTestPicture(FRAME.width, FRAME.height, 'image/jpeg'))
@@ -21,15 +29,19 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-async function open(composition: ExportComposition): Promise<void> {
+async function open(composition: ExportComposition, willReadFrequently = false): Promise<void> {
   const canvas = new OffscreenCanvas(FRAME.width, FRAME.height)
-  context = canvas.getContext('2d', { willReadFrequently: true })!
+  context = canvas.getContext('2d', { willReadFrequently })!
   renderer = await createCompositionRenderer(composition, canvas, context)
   await renderer.preload()
 }
 
-async function pixelsOf(composition: ExportComposition, frame = 0): Promise<Uint8ClampedArray> {
-  await open(composition)
+async function pixelsOf(
+  composition: ExportComposition,
+  frame = 0,
+  isInMemory = false,
+): Promise<Uint8ClampedArray> {
+  await open(composition, isInMemory)
   await renderer.renderFrame(frame)
   return context.getImageData(0, 0, FRAME.width, FRAME.height).data
 }
@@ -39,6 +51,10 @@ const captions = makeSolid('captions', '', {
   ...{ type: 'subtitle', trackId: 'V2', fontSize: 12, transform: { y: 50, height: 40, opacity: 0.8 } },
   cues: [{ id: 'cue', startSeconds: 0, endSeconds: 2, text: 'Hg' }],
   captionPresentation: { recipeId: 'noir', recipeVersion: 1, position: { xPercent: 50, yPercent: 20 } },
+})
+const fadedTitle = makeSolid('title', '', {
+  ...{ type: 'text', text: 'Harbour', fontSize: 40, color: '#ffee88', trackId: 'V2' },
+  transform: { opacity: 0.7 },
 })
 const withEffect = (type: string, params = {}) =>
   makeSolid('dot', '#ff0000', {
@@ -88,6 +104,29 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   const whole = await pixelsOf(makeComposition([...items, anywhere], fields))
   expect(begin.mock.lastCall!.slice(0, 2)).toEqual([FRAME.width, FRAME.height])
   expect(spared.findIndex((value, at) => Math.abs(value - whole[at]!) > 1)).toBe(-1)
+})
+
+const next = { ...photo, id: 'next', from: 30, transform: { ...photo.transform, flipHorizontal: true } }
+const cut = [{ ...photo, durationInFrames: 30 }, next as TimelineItem]
+const joinedBy = (presentation: string) => ({
+  transitions: [makeTransition('photo', 'next', { presentation })],
+})
+
+it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
+  ['a faded shape', [photo, makeSolid('dot', '#ff0000', small)], {}],
+  ['a fading title over a colour', [fadedTitle], { backgroundColor: '#3060a0' }],
+  ['a fade with a title', [...cut, fadedTitle], joinedBy('fade')],
+  ['a dissolve', cut, joinedBy('dissolve')],
+])('draws %s on a canvas in memory without the GPU, with the same pixels', async (_, items, fields) => {
+  const composition = makeComposition(items, fields)
+  const drawn = await pixelsOf(composition, 26)
+  renderer.dispose()
+  const begin = vi.spyOn(LinearCompositor.prototype, 'begin')
+  const inMemory = await pixelsOf(composition, 26, true)
+  expect(begin).not.toHaveBeenCalled()
+  // Where a picture is scaled, hard edges inside it fall between pixels in another way.
+  const others = drawn.filter((value, at) => Math.abs(value - inMemory[at]!) > 1)
+  expect(others.length / drawn.length).toBeLessThan(0.01)
 })
 
 it.each([

@@ -131,7 +131,8 @@ const FRAMES: Record<string, () => ExportComposition> = {
 
 async function pixelsOf(composition: ExportComposition): Promise<Uint8ClampedArray> {
   const canvas = new OffscreenCanvas(FRAME.width, FRAME.height)
-  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  // One in memory would be drawn without the GPU.
+  const context = canvas.getContext('2d')!
   const orchestrator = await createCompositionRenderer(composition, canvas, context)
   await orchestrator.preload()
   const frame = composition.transitions.length > 0 ? 30 : 0

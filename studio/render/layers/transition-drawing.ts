@@ -94,7 +94,7 @@ export async function joinTransitionPictures(
 }
 
 /** The stretch over which a clip shows while the transition runs, past its own edge. */
-function transitionSpanOf(
+export function transitionSpanOf(
   clip: TimelineItem,
   { transitionStart, transitionEnd }: Pick<ActiveTransition, 'transitionStart' | 'transitionEnd'>,
   fps: number,

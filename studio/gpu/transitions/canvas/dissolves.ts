@@ -2,6 +2,24 @@ import { softStep } from '../noise'
 import { transitionColor, transitionParamResolvers } from '../transition-values'
 import { canvasRenderer, drawApart, fillScaled, fillWith } from './canvas-frame'
 
+interface Crossfade {
+  /** The opacity of the outgoing picture over the incoming one. */
+  kept: number
+  /** Their sizes about the middle of the frame. */
+  outgoing: number
+  incoming: number
+}
+
+/** Transitions that only lay one picture over the other, at a progress of 0 to 1. */
+export const CROSSFADES: Record<string, (progress: number) => Crossfade> = {
+  dissolve: (progress) => ({ kept: 1 - progress, outgoing: 1, incoming: 1 }),
+  fade: (progress) => ({
+    kept: Math.cos((progress * Math.PI) / 2) ** 2,
+    outgoing: 1 - 0.04 * progress,
+    incoming: 1.04 - 0.04 * progress,
+  }),
+}
+
 export const dissolveCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
     fillWith(apart, apart.outgoing, 1 - apart.progress)
@@ -75,9 +93,8 @@ export const smoothCutCanvas = canvasRenderer((frame) =>
 export const fadeCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
     const { context, progress, width, height } = apart
-    const kept = Math.cos((progress * Math.PI) / 2) ** 2
-    const scale = 1 - 0.04 * progress
-    fillScaled(apart, apart.incoming, 1.04 - 0.04 * progress, 1)
+    const { kept, outgoing: scale, incoming } = CROSSFADES.fade!(progress)
+    fillScaled(apart, apart.incoming, incoming, 1)
     // The next clip gives way only where the receding one lies, or a dark frame shows beside it.
     context.globalAlpha = kept
     context.globalCompositeOperation = 'destination-out'

@@ -1,0 +1,120 @@
+import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
+import { formatHexColor } from '@/base/color'
+import type { Rect } from '@/base/geometry'
+import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
+import { resolveLayerRenderRequest } from '../layers/layer-task'
+import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
+import type { ActiveTransition, LayerStack } from '../records'
+import type { RgbaUnit } from './layer-composition'
+import { drawPlainLayer, isPlainLayer, type LayerTask } from './layer-tasks'
+import { mixLight } from './light-mixing'
+import { holdsHalfFloats } from './linear-composition'
+import { isFullyOccludingItem, isPlainPicture } from './occlusion'
+import { touchedPart } from './touched-part'
+import { transitionSideBlends } from './transition-sides'
+
+/**
+ * Draws the frame without the GPU, as light mixes: an opaque picture, crossfade or colour with plain layers above it, on
+ * a canvas in plain memory. False for any other one, which it leaves as it was.
+ */
+export async function drawInMemory(
+  target: Canvas2D,
+  tasks: readonly LayerTask[],
+  background: RgbaUnit | null | undefined,
+  stack: LayerStack,
+): Promise<boolean> {
+  const { rctx } = stack
+  const { colorBlending, hdrPeak, width, height } = rctx.canvasSettings
+  if (colorBlending !== 'linear' || hdrPeak > 1 || !liesInMemory(target) || holdsHalfFloats(target))
+    return false
+  const [lowest, ...others] = tasks
+  if (!lowest) return false
+  const isCovered = await coversFrame(lowest, stack)
+  const above = isCovered ? others : tasks
+  if (!(isCovered || background?.[3] === 1) || !above.every((task) => isMixable(task, stack))) return false
+
+  target.clearRect(0, 0, width, height)
+  const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
+  if (!isCovered) {
+    target.fillStyle = formatHexColor(background!)
+    target.fillRect(0, 0, width, height)
+  } else if (lowest.type === 'transition') {
+    await drawCrossfade(target, lowest.transition, lowest.trackOrder, inMemory)
+  } else await drawPlainLayer(target, lowest, stack)
+  for (const task of above) await drawAbove(target, task, inMemory)
+  return true
+}
+
+/** With opaque pixels alone, and without a need of the GPU. */
+async function coversFrame(task: LayerTask, stack: LayerStack): Promise<boolean> {
+  if (task.type === 'item') {
+    return isPlainLayer(task, stack) && (await isFullyOccludingItem(task.item, task.trackOrder, stack))
+  }
+  if (task.type !== 'transition') return false
+  const { transition, leftClip, rightClip } = task.transition
+  if (!Object.hasOwn(CROSSFADES, transition.presentation) || transitionSideBlends(task.transition, stack))
+    return false
+  for (const clip of [leftClip, rightClip]) {
+    if (stack.matteSources.has(clip.id)) return false
+    const span = transitionSpanOf(clip, task.transition, stack.rctx.fps)
+    if (!(await isFullyOccludingItem(clip, task.trackOrder, stack, span))) return false
+  }
+  return true
+}
+
+function isMixable(task: LayerTask, stack: LayerStack): boolean {
+  if (task.type !== 'item' || task.readsBelow || !isPlainLayer(task, stack)) return false
+  const { type } = task.item
+  return type !== 'composition' && type !== 'controller' && isPlainPicture(task.item, stack.rctx)
+}
+
+async function drawCrossfade(
+  target: Canvas2D,
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+): Promise<void> {
+  const { canvasSettings, canvasPool } = stack.rctx
+  const { width, height } = canvasSettings
+  const { kept, outgoing, incoming } = CROSSFADES[entry.transition.presentation]!(
+    Math.min(1, Math.max(0, entry.progress)),
+  )
+  const drawScaled = (context: Canvas2D, picture: OffscreenCanvas, scale: number) => {
+    const [x, y] = [(width * (1 - scale)) / 2, (height * (1 - scale)) / 2]
+    context.drawImage(picture, x, y, width * scale, height * scale)
+  }
+  await withTransitionPictures(entry, trackOrder, stack, {}, async ({ left, right }) => {
+    drawScaled(target, right, incoming)
+    const over = canvasPool.acquire({ width, height })
+    drawScaled(over.ctx, left, outgoing)
+    mixOnto(target, over.ctx, { x: 0, y: 0, width, height }, kept, canvasSettings.colorSpace)
+    canvasPool.release(over.canvas)
+  })
+}
+
+async function drawAbove(target: Canvas2D, task: LayerTask, stack: LayerStack): Promise<void> {
+  if (task.type !== 'item') return
+  const { rctx } = stack
+  const { width, height, colorSpace } = rctx.canvasSettings
+  const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+  const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
+  try {
+    await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx)
+    const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
+    mixOnto(target, ctx, part, transform.opacity, colorSpace)
+  } finally {
+    rctx.canvasPool.release(canvas)
+  }
+}
+
+function mixOnto(
+  target: Canvas2D,
+  layer: Canvas2D,
+  { x, y, width, height }: Rect,
+  opacity: number,
+  colorSpace: PredefinedColorSpace,
+): void {
+  const below = target.getImageData(x, y, width, height, { colorSpace })
+  mixLight(below, layer.getImageData(x, y, width, height, { colorSpace }), opacity)
+  target.putImageData(below, x, y)
+}
