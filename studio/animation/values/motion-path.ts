@@ -24,7 +24,7 @@ export function pathSegment(key: VectorKeyframe, next: VectorKeyframe): PathSegm
 export function isStraight(key: VectorKeyframe, next: VectorKeyframe): boolean {
   const { outTangent } = key.spatial ?? {}
   const { inTangent } = next.spatial ?? {}
-  return !(outTangent?.x || outTangent?.y || inTangent?.x || inTangent?.y)
+  return [outTangent, inTangent].every((tangent) => !(tangent?.x || tangent?.y || tangent?.z))
 }
 
 export function mixPoints(from: VectorValue, to: VectorValue, amount: number): VectorValue {
@@ -36,7 +36,7 @@ export function mixPoints(from: VectorValue, to: VectorValue, amount: number): V
 }
 
 export function distanceBetween(a: VectorValue, b: VectorValue): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
+  return Math.hypot(b.x - a.x, b.y - a.y, (b.z ?? a.z ?? 0) - (a.z ?? b.z ?? 0))
 }
 
 function straightSegment(from: VectorValue, to: VectorValue): PathSegment {
@@ -49,14 +49,20 @@ function curvedSegment(key: VectorKeyframe, next: VectorKeyframe): PathSegment {
   const to = next.value
   const leaving = offset(from, key.spatial?.outTangent)
   const arriving = offset(to, next.spatial?.inTangent)
-  const at = (t: number): VectorValue => {
-    const straight = mixPoints(from, to, t)
-    return {
-      ...straight,
-      x: bezierAt(t, from.x, leaving.x, arriving.x, to.x),
-      y: bezierAt(t, from.y, leaving.y, arriving.y, to.y),
-    }
-  }
+  const near = from.z ?? to.z
+  const far = to.z ?? near
+  const [leavingDepth, arrivingDepth] = [key.spatial?.outTangent?.z, next.spatial?.inTangent?.z]
+  const isDepthBent = (leavingDepth ?? arrivingDepth) !== undefined
+  const at = (t: number): VectorValue => ({
+    ...mixPoints(from, to, t),
+    x: bezierAt(t, from.x, leaving.x, arriving.x, to.x),
+    y: bezierAt(t, from.y, leaving.y, arriving.y, to.y),
+    ...(isDepthBent &&
+      near !== undefined &&
+      far !== undefined && {
+        z: bezierAt(t, near, near + (leavingDepth ?? 0), far + (arrivingDepth ?? 0), far),
+      }),
+  })
   const lengths = new Float64Array(LENGTH_SAMPLES + 1)
   let previous = from
   for (let index = 1; index <= LENGTH_SAMPLES; index++) {

@@ -271,10 +271,12 @@ function keyedValueAt(
   }
   const switched = index.discrete.get(property)
   if (switched) return discreteValueAt(switched.keyframes, frame, base() as DiscreteValue)
-  const vector = vectorPropertyOf(property)
+  // Keys of a place may carry its depth.
+  const vector = property === 'z' ? 'position' : vectorPropertyOf(property)
   const vectorLane = vector && index.vectors.get(vector)
   if (!vectorLane) return base()
   const point = interpolateLane(vector, vectorLane.keyframes, frame, { x: 0, y: 0 }, fps)
+  if (property === 'z') return point.z ?? base()
   return componentOf(item, property, point, context)
 }
 

@@ -6,7 +6,7 @@ import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { PropertyValue } from '../records'
 import { isAutoKeyed } from './auto-keyframes'
 import { openTimelineCanvas } from './evaluation-context'
@@ -26,7 +26,9 @@ export function writePropertyAtFrame(
   value: PropertyValue,
   timelineFrame: number,
 ): void {
-  const lane = findKeyframeLane(KeyframesStore.getState().getKeyframesForItem(item.id), property)
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  const lane =
+    findKeyframeLane(keyframes, property) ?? (property === 'z' ? depthLaneOf(keyframes) : undefined)
   if (lane?.kind === 'discrete') {
     setDiscreteKeyframes([{ itemId: item.id, property, frame: frameInClip(item, timelineFrame), value }])
   } else if (lane?.kind === 'vector') {
@@ -52,6 +54,14 @@ export function writeLaneKeyframe(
   else addKeyframe(item.id, property, frame, value)
 }
 
+/** The lane of the place, when its keys carry the depth too. */
+function depthLaneOf(keyframes: ItemKeyframes | undefined): Lane | undefined {
+  const lane = findKeyframeLane(keyframes, 'position')
+  return lane?.kind === 'vector' && lane.keyframes.some(({ value }) => value.z !== undefined)
+    ? lane
+    : undefined
+}
+
 function writeVectorComponent(
   item: TimelineItem,
   { property, keyframes }: Extract<Lane, { kind: 'vector' }>,
@@ -62,7 +72,7 @@ function writeVectorComponent(
   const canvas = openTimelineCanvas()
   // Sizes are set in px, the scale is keyed in percent of them.
   const unit = property === 'scale' ? Number(baseValueOf(item, component, canvas)) / 100 || 1 : 1
-  const axis = component === VECTOR_COMPONENTS[property][0] ? 'x' : 'y'
+  const axis = component === 'z' ? 'z' : component === VECTOR_COMPONENTS[property][0] ? 'x' : 'y'
   const existing = keyframes.find((key) => key.frame === frame && !key.roving)
   const shown = existing?.value ?? interpolateLane(property, keyframes, frame, { x: 0, y: 0 }, canvas.fps)
   const next = { ...shown, [axis]: value / unit }

@@ -36,13 +36,16 @@ export function buildLiquifyField(painting: LiquifyPainting, earlier?: PaintedFi
   const columns = Math.max(2, Math.round(FIELD_CELLS * aspect) + 1)
   const rows = FIELD_CELLS + 1
   const known = earlier && continues(painting, earlier.painting) ? earlier : null
+  const played = known?.painting.strokes ?? []
   const offsets = known ? known.field.offsets.slice() : new Float64Array(columns * rows * 2)
   const field: LiquifyField = { columns, rows, aspect, offsets }
   const moved = new Float64Array(offsets.length)
-  for (const stroke of strokes.slice(known?.painting.strokes.length)) {
+  for (const [at, stroke] of strokes.entries()) {
+    const next = played[at]?.points.length ?? 0
+    if (next === stroke.points.length) continue
     const path = stroke.points.map(([x, y]): Place => [x * aspect, y])
     path.forEach((center, index) => {
-      if (stroke.tool === 'warp' && index === 0) return
+      if (index < next || (stroke.tool === 'warp' && index === 0)) return
       const previous = path[index - 1] ?? center
       const movement: Place = [center[0] - previous[0], center[1] - previous[1]]
       applyLiquifyStrokePoint(field, moved, stroke, center, movement)
@@ -51,11 +54,17 @@ export function buildLiquifyField(painting: LiquifyPainting, earlier?: PaintedFi
   return field
 }
 
+/** The last stroke of the earlier one may have been under way. */
 function continues({ aspect, strokes }: LiquifyPainting, earlier: LiquifyPainting): boolean {
+  const last = earlier.strokes.length - 1
   return (
     aspect === earlier.aspect &&
-    strokes.length >= earlier.strokes.length &&
-    JSON.stringify(strokes.slice(0, earlier.strokes.length)) === JSON.stringify(earlier.strokes)
+    strokes.length > last &&
+    earlier.strokes.every((stroke, at) => {
+      const now = strokes[at]!
+      const points = at === last ? now.points.slice(0, stroke.points.length) : now.points
+      return JSON.stringify({ ...now, points }) === JSON.stringify(stroke)
+    })
   )
 }
 

@@ -6,10 +6,10 @@ import { newtonWgsl, QUAD_WGSL } from './warp-inversion'
 import { NO_WRAP, SAMPLE_WGSL } from './warp-sampling'
 
 const MESH_CELLS = 6
-const MESH_SIDE = MESH_CELLS + 1
+export const MESH_SIDE = MESH_CELLS + 1
 
 /** The control points row by row; each rests at an even place in the frame. */
-const MESH_VERTICES = Array.from({ length: MESH_SIDE ** 2 }, (_, index) => {
+export const MESH_VERTICES = Array.from({ length: MESH_SIDE ** 2 }, (_, index) => {
   const row = Math.floor(index / MESH_SIDE)
   const column = index % MESH_SIDE
   return { name: `mesh${row}${column}`, row, column, rest: [column / MESH_CELLS, row / MESH_CELLS] as const }

@@ -3,6 +3,9 @@ import { createStore } from '@/base/store'
 export type CanvasEditing =
   /** `motionSketch` records once the layer is dragged. */
   | { kind: 'path' | 'textPath' | 'puppet' | 'motionSketch'; itemId: string }
+  | { kind: 'mask'; itemId: string; maskId: string }
+  /** An effect that is shaped by hand: a painting or a mesh. */
+  | { kind: 'effect'; itemId: string; effectId: string }
   | { kind: 'trackPick'; itemId: string; pick: 'point' | 'box' }
   /** A named part of a graphic; with null one is still to be picked. */
   | { kind: 'graphicPart'; itemId: string; partId: string | null }

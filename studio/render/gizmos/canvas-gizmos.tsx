@@ -19,6 +19,7 @@ import { GroupFrame } from './group-frame'
 import { beginLayerMove, type GizmoStage, nudgeLayers } from './layer-drags'
 import { pressLayer } from './layer-press'
 import { MotionPathHandles } from './motion-path-handles'
+import { MotionSketchPad } from './motion-sketch'
 import { OpenedLayer, openedLayerIdOf, openLayer } from './opened-layer'
 import { PenTool } from './pen-tool'
 import { SceneGizmos } from './scene-gizmos'
@@ -44,9 +45,12 @@ const LARGEST_RAISED_SHARE = 0.9
 export function CanvasGizmos(sizes: CanvasSizes) {
   const isPlaying = useStore(PlaybackStore, (state) => state.isPlaying)
   const fps = useStore(useTimelineStore, (state) => state.fps)
+  const editing = useStore(CanvasEditingStore, (state) => state.editing)
+  const sketched = editing?.kind === 'motionSketch' ? editing.itemId : null
   return (
     <>
-      {!isPlaying && <StandingGizmos {...sizes} />}
+      {!isPlaying && sketched === null && <StandingGizmos {...sizes} />}
+      {sketched !== null && <MotionSketchPad key={sketched} itemId={sketched} {...sizes} />}
       <TrimPairPreview fps={fps} />
       <SlipPreview fps={fps} />
     </>

@@ -1,19 +1,16 @@
-import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { radians } from '@/animation/values/box-matrix'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import type { Point, Size } from '@/base/geometry'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import { runHistoryCommand } from '@/document/core/history'
-import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import { writePropertyAtFrame } from '@/editing/keys/property-writer'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { CanvasKnob } from './canvas-knob'
+import { storeEffectParams, withEffectParams } from './effect-param-edits'
 import {
   EFFECT_SHAPE_PARAMS,
   type EffectShape,
@@ -56,7 +53,7 @@ export function EffectShapeGizmos({ item, frame, view, openView }: EffectShapeGi
           aspect: width / height,
           isStepped: false,
         })
-        storeShape(item, entry, limited(entry, moved), frame)
+        storeEffectParams(item.id, entry, { ...limited(entry, moved) }, frame)
       }}
     />
   ))
@@ -132,36 +129,10 @@ function dragWindow(
     move(point, { shiftKey }) {
       const options = { aspect: projectSize.width / projectSize.height, isStepped: shiftKey }
       shape = limited(entry, effectShapeDrag(handle, start, from, onFrame(point, projectSize), options))
-      return { effects: writeEffectShapeParams(effects, entry.id, shape) }
+      return { effects: withEffectParams(effects, entry.id, { ...shape }) }
     },
-    commit: () => storeShape(item, entry, shape, frame),
+    commit: () => storeEffectParams(item.id, entry, { ...shape }, frame),
   })
-}
-
-/** One undo step; a parameter with keys gets one at the frame. */
-function storeShape(item: TimelineItem, entry: EffectEntry, shape: EffectShape, frame: number): void {
-  const before = shapeOf(entry)
-  const changed = EFFECT_SHAPE_PARAMS.filter((param) => shape[param] !== before[param])
-  if (changed.length === 0) return
-  runHistoryCommand('UPDATE_EFFECT', () => {
-    for (const param of changed) {
-      const current = ItemsStore.getState().itemById.get(item.id)
-      const key = effectPropertyKey(entry.effect.gpuEffectType, entry.id, param)
-      if (current) writePropertyAtFrame(current, key, shape[param], frame)
-    }
-  })
-}
-
-function writeEffectShapeParams(
-  effects: readonly EffectEntry[],
-  effectId: string,
-  shape: EffectShape,
-): EffectEntry[] {
-  return effects.map((entry) =>
-    entry.id === effectId
-      ? { ...entry, effect: { ...entry.effect, params: { ...entry.effect.params, ...shape } } }
-      : entry,
-  )
 }
 
 function hasWindow({ enabled, effect }: EffectEntry): boolean {

@@ -9,6 +9,7 @@ import { startFrameThrottledDrag } from './drag-sessions'
 import { groupScaleStateOf, scaleItemGroup } from './group-scale'
 import { LayerDrag } from './layer-drag'
 import { type CompassSide, clientToCanvasPoint, type OverlayView, overlayViewScale } from './overlay-mapping'
+import { moveBlockOf } from './shown-items'
 import { openSnappedMove } from './snapped-move'
 
 /** The overlay that a drag runs over. */
@@ -127,7 +128,7 @@ export function beginLayerTurn(press: PointerEvent, item: TimelineItem, stage: G
   }))
 }
 
-/** All layers about the middle of their common box. */
+/** All layers that can be moved, about the middle of their common box. */
 export function beginGroupScale(
   press: PointerEvent,
   items: readonly TimelineItem[],
@@ -136,7 +137,9 @@ export function beginGroupScale(
 ): void {
   const { view } = stage
   const { width, height } = view.projectSize
-  const drag = new LayerDrag(withoutCarried(items), stage.frame, 'scale')
+  const free = items.filter((item) => moveBlockOf(item) === undefined)
+  if (free.length === 0) return
+  const drag = new LayerDrag(withoutCarried(free), stage.frame, 'scale')
   const centre = { x: group.x + group.width / 2, y: group.y + group.height / 2 }
   const state = groupScaleStateOf(drag.starts, centre, view.projectSize)
   const distance = (point: Point) => Math.hypot(point.x - centre.x, point.y - centre.y)

@@ -1,7 +1,13 @@
 import type { Point } from '@/base/geometry'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { ItemKeyframes, SpatialTangents, TimelineItem, VectorKeyframe } from '@/document/records'
+import type {
+  ItemKeyframes,
+  SpatialTangents,
+  TimelineItem,
+  VectorKeyframe,
+  VectorValue,
+} from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { startFrameThrottledDrag } from './drag-sessions'
@@ -32,31 +38,22 @@ export function movePathKey(
 ): ItemKeyframes {
   const frame = point.frame - item.from
   const vectorKey = positionKeysOf(keyframes).find((key) => key.id === point.keyframeId)
-  const scalarAt = (property: string) =>
-    keyframes.properties
-      .find((lane) => lane.property === property)
-      ?.keyframes.find((key) => key.frame === frame)
-  const numberAt = (property: string) => Number(scalarAt(property)?.value ?? 0)
-  const current = { x: numberAt('x'), y: numberAt('y'), z: numberAt('z'), ...vectorKey?.value }
-  const place = space.storedPlace(item, point, way, current)
-  const moved: Record<string, number | undefined> = {
-    z: place.z,
-    ...(!vectorKey && { x: place.x, y: place.y }),
-  }
+  const { x, y, z } = space.storedWay(item, point, way)
+  const moved: Record<string, number | undefined> = { z, ...(!vectorKey && { x, y }) }
   const next = {
     ...keyframes,
     properties: keyframes.properties.map((lane) => {
-      const value = moved[lane.property]
-      if (value === undefined) return lane
+      const change = moved[lane.property]
+      if (change === undefined) return lane
       const keys = lane.keyframes.map((key) =>
-        key.frame === frame ? { ...key, value: toStoredValue(value) } : key,
+        key.frame === frame ? { ...key, value: toStoredValue(Number(key.value) + change) } : key,
       )
       return { ...lane, keyframes: keys }
     }),
   }
   if (!vectorKey) return next
-  const value = { ...vectorKey.value, x: toStoredValue(place.x), y: toStoredValue(place.y) }
-  return withVectorKey(next, { ...vectorKey, value })
+  const hasDepth = vectorKey.value.z !== undefined
+  return withVectorKey(next, { ...vectorKey, value: movedValue(vectorKey.value, { x, y, z }, hasDepth) })
 }
 
 /** The keys with a tangent of one pulled over the canvas; broken, it leaves the other behind. */
@@ -68,13 +65,13 @@ export function pullPathTangent(
   isBroken: boolean,
 ): ItemKeyframes {
   const key = positionKeysOf(keyframes).find(({ id }) => id === point.keyframeId)
-  const tangent = point.spatial?.[side === 'in' ? 'inTangent' : 'outTangent']
+  const tangent = key?.spatial?.[side === 'in' ? 'inTangent' : 'outTangent']
   if (!key?.spatial || !tangent) return keyframes
-  const end = space.storedPlace(item, point, { x: tangent.x + way.x, y: tangent.y + way.y }, key.value)
+  const hasDepth = (tangent.z ?? key.value.z) !== undefined
+  const pulled = movedValue(tangent, space.storedWay(item, point, way, tangent), hasDepth)
   const spatial: SpatialTangents = isBroken
     ? { ...key.spatial, continuous: false, tangentMode: 'broken' }
     : key.spatial
-  const pulled = { x: toStoredValue(end.x - key.value.x), y: toStoredValue(end.y - key.value.y) }
   return withVectorKey(keyframes, { ...key, spatial: withTangent(spatial, side, pulled) })
 }
 
@@ -115,8 +112,10 @@ export function startPathDrag(
   startFrameThrottledDrag(press, view, {
     move(point, { altKey }) {
       tried = editAt({ x: point.x - from.x, y: point.y - from.y }, altKey)
-      const { x, y } = openLayerResolver(moment, {}, { itemId: item.id, keyframes: tried }).resolveLocal(item)
-      setItemPreview(item.id, { ...earlier, transform: { ...earlier?.transform, x, y } })
+      const place = openLayerResolver(moment, {}, { itemId: item.id, keyframes: tried }).resolveLocal(item)
+      const { x, y, z } = place
+      const transform = { ...earlier?.transform, x, y, ...(z !== undefined && { z }) }
+      setItemPreview(item.id, { ...earlier, transform })
       showKeys(tried)
     },
     commit() {
@@ -125,6 +124,11 @@ export function startPathDrag(
     },
     cancel: leave,
   })
+}
+
+function movedValue(value: VectorValue, way: VectorValue, hasDepth: boolean): VectorValue {
+  const moved = { x: toStoredValue(value.x + way.x), y: toStoredValue(value.y + way.y) }
+  return hasDepth ? { ...moved, z: toStoredValue((value.z ?? 0) + (way.z ?? 0)) } : moved
 }
 
 function withVectorKey(keyframes: ItemKeyframes, next: VectorKeyframe): ItemKeyframes {

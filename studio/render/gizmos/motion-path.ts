@@ -32,8 +32,8 @@ interface MovingLayer {
 export interface PathSpace {
   /** Of the layer at a frame of the timeline, moved in its own space as far as asked; null where it can't be seen. */
   placeAt(layer: MovingLayer, frame: number, way?: VectorValue): Point | null
-  /** The value to store for a place so far from a point of the path. */
-  storedPlace(item: TimelineItem, point: MotionPathPoint, way: Point, current: VectorValue): VectorValue
+  /** What a way over the canvas changes in the stored values, from a point of the path or the tip of its tangent. */
+  storedWay(item: TimelineItem, point: MotionPathPoint, way: Point, tangent?: VectorValue): VectorValue
 }
 
 const PLACE_LANES: ReadonlySet<string> = new Set(['x', 'y', 'z'])
@@ -107,10 +107,10 @@ export const flatPathSpace: PathSpace = {
     )
     return { x: width / 2 + x, y: height / 2 + y }
   },
-  storedPlace(item, { frame, x, y }, way, currentValue) {
+  storedWay(item, { frame, x, y }, way) {
     const { width, height } = openTimelineCanvas()
     const worldPoint = { x: x + way.x - width / 2, y: y + way.y - height / 2 }
-    return worldPointToLocalValue({ item, frame, worldPoint, currentValue })
+    return worldPointToLocalValue({ item, frame, worldPoint, currentValue: { x: 0, y: 0 } })
   },
 }
 

@@ -4,6 +4,7 @@ import type { TimelineItem } from '@/document/records'
 import { type CanvasEditing, CanvasEditingStore } from './canvas-editing-store'
 import type { GizmoScene } from './gizmo-scene'
 import { GraphicPartEditor } from './graphic-part-editor'
+import { HandShapedEffect } from './hand-shaped-effect'
 import type { GizmoStage } from './layer-drags'
 import type { OverlayView } from './overlay-mapping'
 import { PathEditor } from './path-editor'
@@ -30,8 +31,21 @@ export function OpenedLayer({ editing, item, gizmoScene, frame, view, openStage 
       ) : null
     case 'puppet':
       return <PuppetEditor item={item} {...place} openView={openView} />
-    default:
-      return <PathEditor item={item} gizmoScene={gizmoScene} {...place} openStage={openStage} />
+    case 'effect':
+      return <HandShapedEffect item={item} effectId={editing.effectId} {...place} openView={openView} />
+    default: {
+      const maskId = editing.kind === 'mask' ? editing.maskId : undefined
+      return (
+        <PathEditor
+          key={maskId}
+          item={item}
+          maskId={maskId}
+          gizmoScene={gizmoScene}
+          {...place}
+          openStage={openStage}
+        />
+      )
+    }
   }
 }
 
@@ -42,6 +56,8 @@ export function openedLayerIdOf(editing: CanvasEditing | null): string | null {
     case 'textPath':
     case 'puppet':
     case 'graphicPart':
+    case 'mask':
+    case 'effect':
       return editing.itemId
     default:
       return null

@@ -1,9 +1,10 @@
 import { act } from 'react'
 import { afterEach, expect, it } from 'vitest'
-import { HistoryStore } from '@/document/core/history'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { FractionPair, ItemKeyframes, ShapeItem } from '@/document/records'
+import type { FractionPair, ItemKeyframes, Mask, ShapeItem } from '@/document/records'
+import { setMasks } from '@/editing/structure/layer-fields'
 import { makeKeys, makeSolid } from '../frame/frame-fixture'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { CanvasEditingStore } from './canvas-editing-store'
@@ -65,6 +66,40 @@ it('moves, adds, smooths and removes the points of a shape', async () => {
   expect(HistoryStore.getState().undoStack).toHaveLength(4)
   await pressKey(canvas(), 'Enter')
   expect(find('[data-gizmo="selectable-item"]').dataset.itemId).toBe('shape')
+})
+
+it('forgets selected points that an undo took away', async () => {
+  await editSquare()
+  await doubleClick(0, -50)
+  await act(() => {
+    CanvasEditingStore.getState().selectVertices([4])
+    stepEditorHistory('undo')
+  })
+  await pressKey(canvas(), 'ArrowRight')
+  expect(shapeOf('shape').transform).toMatchObject({ x: 0, width: 100 })
+  expect(HistoryStore.getState().undoStack).toEqual([])
+})
+
+it('moves a mask and its points inside a layer that stays; it keeps three points and leaves with an undo', async () => {
+  await editSquare()
+  const path = [corner(0, 0), corner(0.5, 0), corner(0.5, 1), corner(0, 1)]
+  await act(() => {
+    setMasks('shape', [{ id: 'mask', mode: 'add', path } as Mask])
+    CanvasEditingStore.getState().startEditing({ kind: 'mask', itemId: 'shape', maskId: 'mask' })
+  })
+  const positions = () => shapeOf('shape').masks![0]!.path.map(({ position }) => position)
+  await dragFrom(canvas(), at(0, 50), [[10, 0]])
+  expect(positions()[2]![0]).toBeCloseTo(0.7)
+  await dragFrom(canvas(), at(-30, 0), [[5, 0]])
+  expect(positions().map(([x]) => x.toFixed(2))).toEqual(['0.10', '0.60', '0.80', '0.10'])
+  expect(shapeOf('shape').transform).toMatchObject({ x: 0, width: 100 })
+  await act(() => CanvasEditingStore.getState().selectVertices([0, 1]))
+  await pressKey(canvas(), 'Delete')
+  expect(positions()).toHaveLength(4)
+  await act(() => {
+    for (let step = 0; step < 3; step++) stepEditorHistory('undo')
+  })
+  expect(CanvasEditingStore.getState().editing).toBeNull()
 })
 
 it('keys the points of an animated path, which keeps their number', async () => {

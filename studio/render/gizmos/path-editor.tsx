@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useMemo, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -22,6 +22,8 @@ import { sceneLayerMapping } from './scene-layer-mapping'
 
 interface PathEditorProps {
   item: TimelineItem
+  /** Of the layer's masks, in place of its own path. */
+  maskId?: string
   /** Where a 3D layer stands. */
   gizmoScene: GizmoScene | null
   /** Of the timeline. */
@@ -31,19 +33,28 @@ interface PathEditorProps {
 }
 
 /** The points of one path: they are moved, bent, added and removed until Enter, Escape or a click beside them. */
-export function PathEditor({ item, gizmoScene, frame, view, openStage }: PathEditorProps) {
+export function PathEditor({ item, maskId, gizmoScene, frame, view, openStage }: PathEditorProps) {
   const keyframes = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.get(item.id))
-  const selected = useStore(CanvasEditingStore, (state) => state.selectedVertexIndices)
+  const chosen = useStore(CanvasEditingStore, (state) => state.selectedVertexIndices)
   const { transform } = useGizmoWorldTransform(item, frame)
   const [tried, setTried] = useState<readonly PathVertex[] | null>(null)
   const [dragged, setDragged] = useState<PathHit | null>(null)
   const [marquee, setMarquee] = useState<{ from: Point; to: Point } | null>(null)
-  const path = useMemo(() => editedPathOf(item, keyframes, frame), [item, keyframes, frame])
+  const path = useMemo(() => editedPathOf(item, keyframes, frame, maskId), [item, keyframes, frame, maskId])
+  // An undo may have taken some of them away.
+  const selected = useMemo(
+    () => new Set([...chosen].filter((index) => index < (path?.vertices.length ?? 0))),
+    [chosen, path],
+  )
   const scene = item.threeD ? gizmoScene : null
   const mapping = useMemo(
     () => (scene ? sceneLayerMapping(scene, item, view) : layerBoxMapping(transform, view)),
     [scene, item, transform, view],
   )
+  const isGone = path === null
+  useEffect(() => {
+    if (isGone) CanvasEditingStore.getState().stopEditing()
+  }, [isGone])
   if (!path) return null
 
   const { selectVertices } = CanvasEditingStore.getState()
@@ -102,7 +113,9 @@ export function PathEditor({ item, gizmoScene, frame, view, openStage }: PathEdi
         if (!hit) {
           const isOnShape =
             nearestSegment({ ...path, mapping }, at, HIT_RADIUS) || isInsidePath({ ...path, mapping }, at)
-          if (isOnShape && !scene) beginLayerMove(press, [item], openStage())
+          if (isOnShape && maskId) {
+            dragPoints(press, at, { type: 'vertex', index: 0 }, new Set(path.vertices.keys()))
+          } else if (isOnShape && !scene) beginLayerMove(press, [item], openStage())
           else drawMarquee(press, at)
           return
         }
@@ -142,7 +155,7 @@ function editByKey(event: KeyboardEvent, path: EditedPath, selected: ReadonlySet
     Escape: () => (selected.size > 0 ? selectVertices([]) : stopEditing()),
     Delete() {
       const left = path.vertices.filter((_, at) => !selected.has(at))
-      if (selected.size === 0 || left.length < 2) return
+      if (selected.size === 0 || left.length < path.fewestVertices) return
       path.store(left)
       selectVertices([])
     },

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { posePuppetMesh, puppetPinPlaces, puppetRigFor, unposePoint } from '@/animation/puppet/puppet-mesh'
 import { meshEdges } from '@/animation/puppet/rigid-systems'
 import type { Point } from '@/base/geometry'
@@ -12,6 +12,8 @@ import type { Puppet, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { beginPuppetPinDrag, movePuppetPin } from '@/editing/structure/puppet-pins'
+import { PreviewOverrideStore } from '../preview/preview-override-store'
+import { previewPuppetPin } from '../preview/puppet-pin-preview'
 import { CanvasEditingStore } from './canvas-editing-store'
 import { CanvasKnob } from './canvas-knob'
 import { startFrameThrottledDrag } from './drag-sessions'
@@ -31,16 +33,15 @@ const NO_PUPPET: Puppet = { pins: [] }
 
 /** The pins that bend a layer: a click sets one, a drag moves it at the playhead, Delete takes it away. */
 export function PuppetEditor({ item, frame, view, openView }: PuppetEditorProps) {
-  const keyframes = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.get(item.id))
+  const stored = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.get(item.id))
+  const tried = useStore(PreviewOverrideStore, ({ preview }) => preview[item.id]?.keyframes)
   const selectedPinId = useStore(CanvasEditingStore, (state) => state.selectedPinId)
   const { transform } = useGizmoWorldTransform(item, frame)
-  const [dragged, setDragged] = useState<{ pinId: string; local: Point } | null>(null)
   const { puppet = NO_PUPPET } = item
   const { width, height } = transform
   const { fps } = openTimelineCanvas()
   const mapping = layerBoxMapping(transform, view)
-  const places = puppetPinPlaces(item, keyframes, frame - item.from, fps)
-  if (dragged) places.set(dragged.pinId, dragged.local)
+  const places = puppetPinPlaces(item, tried ?? stored, frame - item.from, fps)
   const posed = posePuppetMesh(puppet, places, width, height)
   const rig = useMemo(() => puppetRigFor(puppet, width / height), [puppet, width, height])
   const edges = useMemo(() => (rig ? meshEdges(rig.mesh) : []), [rig])
@@ -71,14 +72,14 @@ export function PuppetEditor({ item, frame, view, openView }: PuppetEditorProps)
     const start = drag.local
     const leave = () => {
       drag.hold()
-      setDragged(null)
+      PreviewOverrideStore.getState().clearPreviewForItems([item.id])
     }
     startFrameThrottledDrag(press, stageView, {
       move(point) {
         // A click only selects the pin.
         if (drag.local === start && Math.hypot(point.x - from.x, point.y - from.y) < 1) return
         movePuppetPin(drag, point)
-        setDragged({ pinId, local: drag.local })
+        previewPuppetPin(item.id, pinId, drag.local)
       },
       commit: leave,
       cancel() {

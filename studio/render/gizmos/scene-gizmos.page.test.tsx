@@ -5,6 +5,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { ShapeItem, TimelineItem } from '@/document/records'
+import { noteDrawnModel } from '@/scene3d/pass/drawn-models'
 import { makeKeys, makeSolid } from '../frame/frame-fixture'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
@@ -186,4 +187,49 @@ it('shows nothing over flat layers or while playing', async () => {
   await act(() => PlaybackStore.setState({ isPlaying: true }))
   expect(findAll('*')).toEqual([])
   await act(() => PlaybackStore.setState({ isPlaying: false }))
+})
+
+it('moves a key of the path and its curve in depth, as seen from above', async () => {
+  const keyframes = [0, 20].map((frame) => ({
+    ...{ id: `at${frame}`, frame, value: { x: 8 * frame, y: 0, z: 0 }, easing: 'linear' as const },
+    spatial: { outTangent: { x: 40, y: 0 }, inTangent: { x: -40, y: 0 } },
+  }))
+  const path = {
+    itemId: 'card',
+    properties: [],
+    vectorProperties: [{ property: 'position' as const, keyframes }],
+  }
+  await show([card('card', { x: 0, y: 0 })], [path])
+  await act(() => {
+    SelectionStore.getState().selectItems(['card'])
+    View3DStore.getState().setView('main', 'top')
+  })
+  const handle = middleOf(find('[data-knob="out-0"]'))
+  await drag(find('[data-knob="out-0"]'), [[0, -20]])
+  expect(middleOf(find('[data-knob="out-0"]')).y).toBeCloseTo(handle.y - 20, 0)
+  const before = middleOf(find('[data-knob="key-20"]'))
+  await drag(find('[data-knob="key-20"]'), [[0, 15]])
+  expect(middleOf(find('[data-knob="key-20"]')).y).toBeCloseTo(before.y + 15, 0)
+  const keys = KeyframesStore.getState().getKeyframesForItem('card')!.vectorProperties![0]!.keyframes
+  expect([keys[0]!.spatial!.outTangent!.z, keys[1]!.value.z].map((z) => Math.sign(z ?? 0))).toEqual([1, -1])
+  expect(keys[0]!.spatial!.outTangent!.y).toBeCloseTo(0)
+})
+
+it('takes what shows through the gaps of a model', async () => {
+  const model = makeSolid('model', '', {
+    ...{ type: 'model', trackId: 'V1', source: { kind: 'gltf', mediaId: 'm' } },
+    transform: { x: 0, y: 0, width: 100, height: 100, depth: 100 },
+  })
+  await show([model, card('card', { z: 200, width: 400, height: 300 }, { trackId: 'V2' })])
+  const chosenAt = async (x: number, y: number) => {
+    await dragFrom(find('.quobrix-canvas-gizmos'), at(x, y), [[0, 0]])
+    return SelectionStore.getState().selectedItemIds
+  }
+  expect(await chosenAt(-20, 20)).toEqual(['model'])
+  // Its upper right half is missing.
+  const triangles = Float32Array.of(-1, 1, 0, -1, -1, 0, 1, -1, 0)
+  const forget = noteDrawnModel('model', () => ({ bounds: { min: [-1, -1, -1], max: [1, 1, 1] }, triangles }))
+  expect(await chosenAt(20, -20)).toEqual(['card'])
+  expect(await chosenAt(-20, 20)).toEqual(['model'])
+  forget()
 })

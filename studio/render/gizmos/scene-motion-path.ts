@@ -1,6 +1,6 @@
 import { placePoint4, type Vector3 } from '@/base/matrix4'
 import { liveTimeline } from '@/document/core/open-timeline'
-import type { ItemKeyframes } from '@/document/records'
+import type { ItemKeyframes, VectorValue } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { projectPoint } from '@/scene3d/math/projection'
 import { add3, subtract3 } from '@/scene3d/math/vectors'
@@ -14,23 +14,27 @@ import { cameraAxes, meetPlane, viewRay } from './view-rays'
 export function scenePathSpace(camera: CameraRecord): PathSpace {
   return {
     placeAt({ item, itemKeyframes }, frame, way) {
-      const scene = sceneAt(frame, itemKeyframes)
-      const place = scene.positionInWorld(item.id)
-      const space = scene.valueSpace(item.id)
-      const offset: Vector3 = way
-        ? subtract3(placePoint4(space, [way.x, way.y, way.z ?? 0]), placePoint4(space, [0, 0, 0]))
-        : [0, 0, 0]
-      const shown = projectPoint(camera, add3(place, offset))
+      const shown = projectPoint(camera, placeInWorld(sceneAt(frame, itemKeyframes), item.id, way))
       return shown && { x: shown[0], y: shown[1] }
     },
-    storedPlace(item, { frame, x, y }, way, current) {
+    storedWay(item, { frame }, way, tangent) {
       const scene = sceneAt(frame)
-      const place = scene.positionInWorld(item.id)
-      const moved = meetPlane(viewRay(camera, { x: x + way.x, y: y + way.y }), place, cameraAxes(camera)[2])
-      const [dx, dy, dz] = intoSpace(scene.valueSpace(item.id), moved ? subtract3(moved, place) : [0, 0, 0])
-      return { x: current.x + dx, y: current.y + dy, z: (current.z ?? 0) + dz }
+      const place = placeInWorld(scene, item.id, tangent)
+      const shown = projectPoint(camera, place)
+      const aim = shown && viewRay(camera, { x: shown[0] + way.x, y: shown[1] + way.y })
+      const moved = aim && meetPlane(aim, place, cameraAxes(camera)[2])
+      const [x, y, z] = intoSpace(scene.valueSpace(item.id), moved ? subtract3(moved, place) : [0, 0, 0])
+      return { x, y, z }
     },
   }
+}
+
+/** Of the layer's anchor, or so far from it in the layer's own values. */
+function placeInWorld(scene: ReturnType<typeof sceneAt>, itemId: string, way?: VectorValue): Vector3 {
+  const place = scene.positionInWorld(itemId)
+  if (!way) return place
+  const space = scene.valueSpace(itemId)
+  return add3(place, subtract3(placePoint4(space, [way.x, way.y, way.z ?? 0]), placePoint4(space, [0, 0, 0])))
 }
 
 function sceneAt(frame: number, own?: ItemKeyframes) {

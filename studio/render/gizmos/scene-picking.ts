@@ -1,19 +1,22 @@
 import type { Point, Size } from '@/base/geometry'
-import { invert4, type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { isIn3D } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { visibleTracks } from '@/document/core/tracks'
 import type { ShapeItem, TimelineItem } from '@/document/records'
+import { modelBoxMatrix } from '@/document/values/model-box'
 import { projectPoint } from '@/scene3d/math/projection'
 import { cross3, dot3, subtract3 } from '@/scene3d/math/vectors'
+import { posedShapeOf } from '@/scene3d/pass/drawn-models'
 import { isShownAt } from '../frame/render-plan'
 import { buildShapeOutline, hasStroke } from '../shapes/draw-shape'
 import { loadAlphaMask } from './alpha-masks'
 import type { GizmoScene } from './gizmo-scene'
 import { type Ray, viewRay } from './view-rays'
 
+/** The triangles of a model lie in a space of their own. */
 type PickTarget = { id: string } & (
-  | { kind: 'model'; triangles: readonly number[] }
+  | { kind: 'model'; placement: Matrix4; triangles: ArrayLike<number> }
   | { kind: 'plane'; placement: Matrix4; size: Size; alphaAt?(place: Point): number }
 )
 
@@ -72,7 +75,7 @@ export function pickInStack(
       continue
     }
     const hits = entry.targets.flatMap((target) => {
-      const distance = target.kind === 'model' ? hitTriangles(ray, target.triangles) : hitPlane(ray, target)
+      const distance = target.kind === 'model' ? hitModel(ray, target) : hitPlane(ray, target)
       return distance === null ? [] : [{ id: target.id, distance }]
     })
     if (hits.length > 0) return hits.reduce((a, b) => (b.distance < a.distance ? b : a)).id
@@ -82,16 +85,12 @@ export function pickInStack(
 
 /** How far along the ray it meets a layer; null where that is clear. */
 export function hitPlane(
-  { origin, direction }: Ray,
+  ray: Ray,
   { placement, size, alphaAt }: Extract<PickTarget, { kind: 'plane' }>,
 ): number | null {
-  const back = invert4(placement)
-  if (!back) return null
-  const start = placePoint4(back, origin)
-  const way = subtract3(
-    placePoint4(back, [0, 1, 2].map((at) => origin[at]! + direction[at]!) as unknown as Vector3),
-    start,
-  )
+  const inside = rayInside(ray, placement)
+  if (!inside) return null
+  const { origin: start, direction: way } = inside
   if (Math.abs(way[2]) < PARALLEL) return null
   const distance = -start[2] / way[2]
   const place = { x: start[0] + way[0] * distance, y: start[1] + way[1] * distance }
@@ -100,8 +99,22 @@ export function hitPlane(
   return distance
 }
 
+function hitModel(ray: Ray, { placement, triangles }: Extract<PickTarget, { kind: 'model' }>): number | null {
+  const inside = rayInside(ray, placement)
+  return inside && hitTriangles(inside, triangles)
+}
+
+/** The ray in a placed space, with distances along it unchanged; null for a space that is flat. */
+function rayInside({ origin, direction }: Ray, placement: Matrix4): Ray | null {
+  const back = invert4(placement)
+  if (!back) return null
+  const start = placePoint4(back, origin)
+  const end = [0, 1, 2].map((at) => origin[at]! + direction[at]!) as unknown as Vector3
+  return { origin: start, direction: subtract3(placePoint4(back, end), start) }
+}
+
 /** The nearest of many triangles, nine numbers each, after Möller and Trumbore. */
-export function hitTriangles({ origin, direction }: Ray, triangles: readonly number[]): number | null {
+export function hitTriangles({ origin, direction }: Ray, triangles: ArrayLike<number>): number | null {
   let nearest: number | null = null
   const corner = (at: number): Vector3 => [triangles[at]!, triangles[at + 1]!, triangles[at + 2]!]
   for (let at = 0; at + 8 < triangles.length; at += 9) {
@@ -126,7 +139,11 @@ function pickTargetOf(item: TimelineItem, scene: GizmoScene['scene']): PickTarge
   const placement = scene.placementOf(item)
   const size = scene.boxSize(id)
   if (item.type !== 'model') return { kind: 'plane', id, placement, size, ...alphaTestOf(item, size) }
-  return { kind: 'model', id, triangles: boxTriangles(placement, size, item.transform?.depth ?? size.height) }
+  const depth = item.transform?.depth ?? size.height
+  const shape = posedShapeOf(id)
+  if (!shape) return { kind: 'model', id, placement, triangles: boxTriangles(size, depth) }
+  const box = modelBoxMatrix(shape.bounds, { ...size, depth: Math.max(1, depth) }, item.model?.pivot)
+  return { kind: 'model', id, placement: multiply4(placement, box), triangles: shape.triangles }
 }
 
 function alphaTestOf(item: TimelineItem, size: Size): { alphaAt?(place: Point): number } {
@@ -156,9 +173,9 @@ function shapeAlphaTester(shape: ShapeItem, size: Size): (place: Point) => numbe
 }
 
 /** The sides of the box that a model stands in, around the plane of its layer. */
-function boxTriangles(placement: Matrix4, { width, height }: Size, depth: number): number[] {
-  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map((at) =>
-    placePoint4(placement, [at & 1 ? width : 0, at & 2 ? height : 0, at & 4 ? depth / 2 : -depth / 2]),
+function boxTriangles({ width, height }: Size, depth: number): number[] {
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map(
+    (at): Vector3 => [at & 1 ? width : 0, at & 2 ? height : 0, at & 4 ? depth / 2 : -depth / 2],
   )
   const sides = [0, 1, 3, 2, 4, 5, 7, 6, 0, 1, 5, 4, 2, 3, 7, 6, 0, 2, 6, 4, 1, 3, 7, 5]
   const triangles: number[] = []

@@ -17,8 +17,10 @@ export const liveLayers: Partial<RenderOptions> = {
   getLiveKeyframes(itemId) {
     // The layers of other compositions bring their own.
     if (!ItemsStore.getState().itemById.has(itemId)) return undefined
-    const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId) ?? { itemId, properties: [] }
-    return withoutTriedFields(keyframes, overrideOf(itemId)?.properties)
+    const override = overrideOf(itemId)
+    const stored = KeyframesStore.getState().getKeyframesForItem(itemId)
+    const keyframes = override?.keyframes ?? stored ?? { itemId, properties: [] }
+    return withoutTriedFields(keyframes, override?.properties)
   },
   getPreviewTransformOverride: (itemId) => overrideOf(itemId)?.transform,
   getPreview3DOverride: (itemId) => overrideOf(itemId)?.transform,

@@ -1,6 +1,6 @@
 import { createStore } from '@/base/store'
 import type { ItemPatch } from '@/document/core/item-patch'
-import type { Crop, ItemTransform } from '@/document/records'
+import type { Crop, ItemKeyframes, ItemTransform } from '@/document/records'
 
 /** What an item shows in place of its stored values. */
 export interface PreviewRecord {
@@ -8,6 +8,8 @@ export interface PreviewRecord {
   transform?: Partial<ItemTransform>
   properties?: ItemPatch
   crop?: Crop
+  /** All of its keys, as they would be. */
+  keyframes?: ItemKeyframes
 }
 
 export interface CanvasDrag {

@@ -101,7 +101,9 @@ function PanelPicture({ panel, decoded }: { panel: TrimPanel; decoded: number })
   if (item.type === 'composition') return <CompositionFrame item={item} frame={panel.sourceFrame} />
   const src = trimmedSourceUrl(item)
   if (src && item.type === 'image') return <img src={src} alt="" draggable={false} />
-  if (!src || item.type !== 'video') return <span>{item.label}</span>
+  if (!src || item.type !== 'video') {
+    return <span>{item.label || translate(`editor.propertiesSidebar.kind.${item.type}`)}</span>
+  }
   return <VideoFrame src={src} seconds={panel.sourceTime} decoded={decoded} />
 }
 

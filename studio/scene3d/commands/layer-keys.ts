@@ -159,7 +159,7 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
     const [x, y, z] = lanes.map((keys, at) => evaluateLane(keys, frame, own[at]!)) as [number, number, number]
     if (vector.length === 0) return [x, y, z]
     const place = interpolateLane('position', vector, frame, { x, y })
-    return [place.x, place.y, z]
+    return [place.x, place.y, lanes[2]!.length > 0 ? z : (place.z ?? z)]
   }
   const changed = change(own as unknown as Vector3)
   writeLayerTransformValues(
@@ -172,8 +172,8 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
   const moved = new Map(frames.map((frame) => [frame, change(valuesAt(frame))]))
   if (vector.length > 0) {
     const keyframes = vector.map((key): VectorKeyframe => {
-      const [x, y] = moved.get(key.frame)!
-      return { ...key, value: { ...key.value, x, y } }
+      const [x, y, z] = moved.get(key.frame)!
+      return { ...key, value: key.value.z === undefined ? { x, y } : { x, y, z } }
     })
     _replaceLaneKeyframes(itemId, { kind: 'vector', property: 'position', keyframes })
   }

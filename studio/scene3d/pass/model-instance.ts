@@ -11,10 +11,12 @@ import {
   type Object3D,
   SRGBColorSpace,
   type Texture,
+  Vector3,
   type WebGPURenderer,
 } from 'three/webgpu'
 import { multiply4 } from '@/base/matrix4'
 import { modelBoxMatrix } from '@/document/values/model-box'
+import type { PosedShape } from './drawn-models'
 import { nodeMaterialOf } from './engine'
 import { intoEngine } from './engine-space'
 import { ModelPoser } from './model-poser'
@@ -39,6 +41,9 @@ interface Rest {
   map: Texture | null
 }
 
+/** A click may look through so many in a few milliseconds. */
+const MOST_SEARCHED_TRIANGLES = 100_000
+
 /** One placed model, with materials of its own. */
 export class ModelInstance {
   readonly root = new Group()
@@ -47,10 +52,13 @@ export class ModelInstance {
   private readonly poser: ModelPoser
   private readonly screens = new Map<OffscreenCanvas, Texture>()
   private lightsKey: string | null = null
+  private pose = ''
+  private shape: { pose: string; triangles: Float32Array } | null = null
 
   constructor(
     engine: WebGPURenderer,
     readonly resource: ModelResource,
+    private readonly onDispose: () => void,
   ) {
     const content: Object3D = clone(resource.scene)
     this.root.matrixAutoUpdate = false
@@ -71,6 +79,7 @@ export class ModelInstance {
     this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
     this.root.updateMatrixWorld(true)
     this.poser.set(pose ?? { animation: null, morphs: [] })
+    this.pose = JSON.stringify(pose ?? null)
     this.takeLights(look, lightOf)
     for (const own of this.materials) {
       const look = materials[own.material.name] ?? {}
@@ -86,11 +95,23 @@ export class ModelInstance {
     }
   }
 
+  /** As it is posed now. */
+  posedShape(): PosedShape | null {
+    const { bounds, triangles } = this.resource.summary
+    if (triangles > MOST_SEARCHED_TRIANGLES) return null
+    if (this.shape?.pose !== this.pose) {
+      this.root.updateMatrixWorld(true)
+      this.shape = { pose: this.pose, triangles: trianglesOf(this.meshes, this.root) }
+    }
+    return { bounds, triangles: this.shape.triangles }
+  }
+
   forgetLight(lightId: string): void {
     if (this.lightsKey?.split(',').includes(lightId)) this.lightsKey = null
   }
 
   dispose(): void {
+    this.onDispose()
     this.poser.dispose()
     this.root.removeFromParent()
     for (const { material } of this.materials) material.dispose()
@@ -140,6 +161,30 @@ export class ModelInstance {
       this.screens.delete(screen)
     }
   }
+}
+
+/** In the space of the root. */
+function trianglesOf(meshes: readonly Mesh[], root: Object3D): Float32Array {
+  const fromWorld = root.matrixWorld.clone().invert()
+  const place = new Vector3()
+  const lists = meshes.map((mesh) => {
+    const { index, attributes } = mesh.geometry
+    const corners = index?.count ?? attributes.position!.count
+    const intoRoot = fromWorld.clone().multiply(mesh.matrixWorld)
+    const numbers = new Float32Array(corners * 3)
+    for (let corner = 0; corner < corners; corner++) {
+      mesh.getVertexPosition(index ? index.getX(corner) : corner, place)
+      place.applyMatrix4(intoRoot).toArray(numbers, corner * 3)
+    }
+    return numbers
+  })
+  const all = new Float32Array(lists.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const list of lists) {
+    all.set(list, at)
+    at += list.length
+  }
+  return all
 }
 
 function restOf(material: NodeMaterial): Rest {

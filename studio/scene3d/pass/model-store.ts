@@ -1,6 +1,7 @@
 import { Group, type Light, type WebGPURenderer } from 'three/webgpu'
 import { Scene3DAssetError } from '@/assets/bounded-reading'
 import { createLogger } from '@/base/logger'
+import { noteDrawnModel } from './drawn-models'
 import { ModelInstance } from './model-instance'
 import { loadModelResource, type ModelResource } from './model-resource'
 import { createPrimitive } from './primitive-resource'
@@ -42,7 +43,7 @@ export class ModelStore {
       if (instance?.resource === resource) continue
       instance?.dispose()
       this.instances.delete(model.key)
-      if (resource) this.instances.set(model.key, new ModelInstance(this.engine, resource))
+      if (resource) this.instances.set(model.key, this.createInstance(model.key, resource))
     }
     this.dropUnused()
   }
@@ -71,6 +72,15 @@ export class ModelStore {
     const held = this.resources.get(key)
     this.resources.delete(key)
     held?.loading.then((resource) => resource?.dispose())
+  }
+
+  private createInstance(key: string, resource: ModelResource): ModelInstance {
+    const instance: ModelInstance = new ModelInstance(
+      this.engine,
+      resource,
+      noteDrawnModel(key, () => instance.posedShape()),
+    )
+    return instance
   }
 
   private load({ mediaId, src, primitive, size }: SceneModel): HeldResource {

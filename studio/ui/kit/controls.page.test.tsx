@@ -41,10 +41,12 @@ function recordCalls() {
 interface NumberHostProps {
   start?: number | 'mixed'
   liveTyping?: boolean
+  /** Its owner shows the live changes, as most do. */
+  followsLive?: boolean
   record: ReturnType<typeof recordCalls>
 }
 
-function NumberHost({ start = 10, liveTyping, record }: NumberHostProps) {
+function NumberHost({ start = 10, liveTyping, followsLive, record }: NumberHostProps) {
   const [value, setValue] = useState(start)
   return (
     <NumberField
@@ -54,12 +56,18 @@ function NumberHost({ start = 10, liveTyping, record }: NumberHostProps) {
       max={100}
       value={value}
       liveTyping={liveTyping}
-      onLiveChange={record.live}
+      onLiveChange={(next) => {
+        record.live(next)
+        if (followsLive) setValue(next)
+      }}
       onCommit={(next) => {
         record.commit(next)
         setValue(next)
       }}
-      onCancel={record.cancel}
+      onCancel={() => {
+        record.cancel()
+        setValue(start)
+      }}
     />
   )
 }
@@ -180,6 +188,19 @@ describe('a number field', () => {
       ['commit', 21],
       ['commit', 20.9],
     ])
+  })
+
+  test('keeps what is typed or stepped while its value follows the live changes; Escape takes it back', async () => {
+    const { calls, field } = mountField({ liveTyping: true, followsLive: true })
+    await field.click()
+    await userEvent.keyboard('42{Escape}')
+    await expect.element(field).toHaveValue('10\u00a0px')
+    await field.click()
+    await userEvent.keyboard('42{Enter}')
+    await field.click()
+    await userEvent.keyboard('{ArrowUp}{Tab}')
+    expect(calls.filter(([name]) => name !== 'live')).toEqual([['cancel'], ['commit', 42], ['commit', 43]])
+    await expect.element(field).toHaveValue('43\u00a0px')
   })
 
   test('shows that values differ and sets them all to what is typed', async () => {

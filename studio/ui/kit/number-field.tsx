@@ -53,6 +53,8 @@ export function NumberField({
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   const isEscaping = useRef(false)
+  /** The value from before the live changes under way: many owners give these back as `value`. */
+  const before = useRef<number | 'mixed' | null>(null)
   const [live, setLive] = useState<number | null>(null)
   /** What stands in the field while it has the focus; changes from outside don't disturb it. */
   const [draft, setDraft] = useState<{ text: string; isTyped: boolean } | null>(null)
@@ -66,12 +68,15 @@ export function NumberField({
 
   const clamp = (next: number) => Math.min(max, Math.max(min, next))
   const changeLive = (next: number) => {
+    before.current ??= value
     setLive(next)
     onLiveChange(next)
   }
   const finish = (next: number | null) => {
+    const start = before.current ?? value
+    before.current = null
     setLive(null)
-    if (next !== null && next !== value) onCommit(next)
+    if (next !== null && next !== start) onCommit(next)
     else if (live !== null) onCancel()
   }
 
@@ -97,11 +102,13 @@ export function NumberField({
           changeLive(next)
         },
         end() {
+          before.current = null
           setLive(null)
           if (dragged === value) onCancel()
           else onCommit(dragged)
         },
         cancel() {
+          before.current = null
           setLive(null)
           onCancel()
         },

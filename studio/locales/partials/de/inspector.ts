@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'Wähl einen einzelnen Clip aus, um seine Effekte zu ändern.',
     noEffects: 'Effekte ändern, wie der Clip aussieht. Sie wirken von oben nach unten.',
+    editOnPreview: 'In der Vorschau bearbeiten',
     addEffect: 'Effekt hinzufügen',
     nothingSelected: 'Wähl einen Clip auf der Timeline oder im Bild aus, um ihn hier zu ändern.',
     locked: 'Entsperr die Spur, um diesen Clip zu ändern.',

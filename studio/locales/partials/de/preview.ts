@@ -1,6 +1,15 @@
 export const preview = {
   zoom: { auto: 'Einpassen', tooltip: 'Zoom: {{label}}', ariaLabel: 'Zoom der Vorschau: {{label}}' },
+  liquify: {
+    brush: 'Verflüssigen-Pinsel',
+    full: 'Dieser Effekt fasst keine weiteren Striche. Zum Weitermalen einen weiteren Liquify-Effekt hinzufügen.',
+  },
+  meshWarp: {
+    point: 'Zeile {{row}}, Spalte {{column}}',
+  },
   motionSketch: {
+    separated: 'X und Y haben eigene Keyframes. Lösche sie, um einen Pfad aufzunehmen.',
+    tooShort: 'Es wurde nichts aufgenommen. Ziehe weiter, während der Film läuft.',
     start: 'Bewegung zeichnen',
     hint: 'Zieh die Ebene, während der Film läuft, um ihren Weg aufzunehmen.',
   },

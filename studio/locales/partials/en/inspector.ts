@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'Select a single clip to change its effects.',
     noEffects: 'Effects change how the clip looks. They run from top to bottom.',
+    editOnPreview: 'Edit on the preview',
     addEffect: 'Add effect',
     nothingSelected: 'Select a clip on the timeline or in the picture to change it here.',
     locked: 'Unlock the track to change this clip.',

@@ -1,6 +1,18 @@
 export const preview = {
   zoom: { auto: 'Fit', tooltip: 'Zoom: {{label}}', ariaLabel: 'Zoom of the preview: {{label}}' },
-  motionSketch: { start: 'Sketch motion', hint: 'Drag the layer while it plays to record its path.' },
+  liquify: {
+    brush: 'Liquify brush',
+    full: 'This effect holds no more strokes. Add another Liquify to paint on.',
+  },
+  meshWarp: {
+    point: 'Row {{row}}, column {{column}}',
+  },
+  motionSketch: {
+    separated: 'X and Y have keyframes of their own. Clear them to record a path.',
+    tooShort: 'Nothing was recorded. Keep dragging while the film plays.',
+    start: 'Sketch motion',
+    hint: 'Drag the layer while it plays to record its path.',
+  },
   graphicParts: { typeWords: 'Words', leave: 'Leave the parts' },
   captions: {
     safeTop: 'safe top',

@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'Selecciona un solo clip para cambiar sus efectos.',
     noEffects: 'Los efectos cambian el aspecto del clip. Se aplican de arriba abajo.',
+    editOnPreview: 'Editar en la vista previa',
     addEffect: 'Añadir efecto',
     nothingSelected: 'Selecciona un clip en la línea de tiempo o en la imagen para cambiarlo aquí.',
     locked: 'Desbloquea la pista para cambiar este clip.',

@@ -1,6 +1,15 @@
 export const preview = {
   zoom: { auto: 'Ajustar', tooltip: 'Zoom: {{label}}', ariaLabel: 'Zoom de la vista previa: {{label}}' },
+  liquify: {
+    brush: 'Pincel de licuar',
+    full: 'Este efecto no admite más trazos. Añade otro Liquify para seguir pintando.',
+  },
+  meshWarp: {
+    point: 'Fila {{row}}, columna {{column}}',
+  },
   motionSketch: {
+    separated: 'X e Y tienen fotogramas clave propios. Bórralos para grabar una trayectoria.',
+    tooShort: 'No se grabó nada. Sigue arrastrando mientras se reproduce.',
     start: 'Trazar movimiento',
     hint: 'Arrastra la capa durante la reproducción para grabar su trayectoria.',
   },

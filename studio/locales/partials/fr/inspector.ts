@@ -32,6 +32,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'Sélectionnez un seul clip pour modifier ses effets.',
     noEffects: 'Les effets changent l’apparence du clip. Ils s’appliquent de haut en bas.',
+    editOnPreview: 'Modifier sur l’aperçu',
     addEffect: 'Ajouter un effet',
     nothingSelected: 'Sélectionnez un clip sur la timeline ou dans l’image pour le modifier ici.',
     locked: 'Déverrouillez la piste pour modifier ce clip.',

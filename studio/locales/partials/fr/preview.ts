@@ -1,6 +1,15 @@
 export const preview = {
   zoom: { auto: 'Ajuster', tooltip: 'Zoom : {{label}}', ariaLabel: 'Zoom de l’aperçu : {{label}}' },
+  liquify: {
+    brush: 'Pinceau de fluidité',
+    full: 'Cet effet ne peut plus recevoir de traits. Ajoutez un autre effet Liquify pour continuer.',
+  },
+  meshWarp: {
+    point: 'Ligne {{row}}, colonne {{column}}',
+  },
   motionSketch: {
+    separated: 'X et Y ont leurs propres images clés. Effacez-les pour enregistrer une trajectoire.',
+    tooShort: 'Rien n’a été enregistré. Continuez à faire glisser pendant la lecture.',
     start: 'Tracer un mouvement',
     hint: 'Faites glisser le calque pendant la lecture pour enregistrer sa trajectoire.',
   },

@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'エフェクトを変更するには、クリップを1つだけ選択してください。',
     noEffects: 'エフェクトはクリップの見た目を変えます。上から順に適用されます。',
+    editOnPreview: 'プレビューで編集',
     addEffect: 'エフェクトを追加',
     nothingSelected: 'タイムラインまたは画面上でクリップを選択すると、ここで変更できます。',
     locked: 'このクリップを変更するには、トラックのロックを解除してください。',

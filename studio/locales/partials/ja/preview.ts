@@ -1,6 +1,15 @@
 export const preview = {
   zoom: { auto: '全体表示', tooltip: 'ズーム：{{label}}', ariaLabel: 'プレビューのズーム：{{label}}' },
+  liquify: {
+    brush: 'ゆがみブラシ',
+    full: 'このエフェクトにはこれ以上ストロークを追加できません。続けるには Liquify をもう1つ追加してください。',
+  },
+  meshWarp: {
+    point: '{{row}}行{{column}}列',
+  },
   motionSketch: {
+    separated: 'XとYに個別のキーフレームがあります。軌跡を記録するには消去してください。',
+    tooShort: '何も記録されませんでした。再生中にドラッグし続けてください。',
     start: 'モーションスケッチ',
     hint: '再生中にレイヤーをドラッグすると、その軌跡が記録されます。',
   },

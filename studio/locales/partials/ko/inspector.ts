@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: '효과를 변경하려면 클립을 하나만 선택하세요.',
     noEffects: '효과는 클립의 모습을 바꿉니다. 위에서 아래로 순서대로 적용됩니다.',
+    editOnPreview: '미리보기에서 편집',
     addEffect: '효과 추가',
     nothingSelected: '타임라인이나 화면에서 클립을 선택하면 여기서 변경할 수 있습니다.',
     locked: '이 클립을 변경하려면 트랙 잠금을 해제하세요.',

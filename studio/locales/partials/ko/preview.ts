@@ -4,7 +4,16 @@ export const preview = {
     tooltip: '확대/축소: {{label}}',
     ariaLabel: '미리 보기 확대/축소: {{label}}',
   },
+  liquify: {
+    brush: '픽셀 유동화 브러시',
+    full: '이 효과에는 획을 더 추가할 수 없습니다. 계속하려면 Liquify를 하나 더 추가하세요.',
+  },
+  meshWarp: {
+    point: '{{row}}행 {{column}}열',
+  },
   motionSketch: {
+    separated: 'X와 Y에 각각 키프레임이 있습니다. 경로를 기록하려면 지우세요.',
+    tooShort: '기록된 내용이 없습니다. 재생되는 동안 계속 드래그하세요.',
     start: '모션 스케치',
     hint: '재생되는 동안 레이어를 드래그하면 움직인 경로가 기록됩니다.',
   },

@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'Selecione um único clipe para alterar os efeitos dele.',
     noEffects: 'Os efeitos mudam a aparência do clipe. São aplicados de cima para baixo.',
+    editOnPreview: 'Editar na prévia',
     addEffect: 'Adicionar efeito',
     nothingSelected: 'Selecione um clipe na linha do tempo ou na imagem para alterá-lo aqui.',
     locked: 'Desbloqueie a faixa para alterar este clipe.',

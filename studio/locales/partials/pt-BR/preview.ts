@@ -1,6 +1,15 @@
 export const preview = {
   zoom: { auto: 'Ajustar', tooltip: 'Zoom: {{label}}', ariaLabel: 'Zoom da visualização: {{label}}' },
+  liquify: {
+    brush: 'Pincel de dissolver',
+    full: 'Este efeito não comporta mais traços. Adicione outro Liquify para continuar.',
+  },
+  meshWarp: {
+    point: 'Linha {{row}}, coluna {{column}}',
+  },
   motionSketch: {
+    separated: 'X e Y têm quadros-chave próprios. Apague-os para gravar um caminho.',
+    tooShort: 'Nada foi gravado. Continue arrastando durante a reprodução.',
     start: 'Esboçar movimento',
     hint: 'Arraste a camada durante a reprodução para gravar o caminho dela.',
   },

@@ -32,6 +32,7 @@ export const editor = {
   inspector: {
     effectsOfOne: 'Efektlerini değiştirmek için tek bir klip seçin.',
     noEffects: 'Efektler klibin görünümünü değiştirir. Yukarıdan aşağıya uygulanırlar.',
+    editOnPreview: 'Önizlemede düzenle',
     addEffect: 'Efekt ekle',
     nothingSelected: 'Burada değiştirmek için zaman çizelgesinde ya da görüntüde bir klip seçin.',
     locked: 'Bu klibi değiştirmek için izin kilidini açın.',

@@ -1,6 +1,15 @@
 export const preview = {
   zoom: { auto: 'Sığdır', tooltip: 'Yakınlaştırma: {{label}}', ariaLabel: 'Önizleme yakınlığı: {{label}}' },
+  liquify: {
+    brush: 'Sıvılaştırma fırçası',
+    full: 'Bu efekt daha fazla fırça darbesi alamaz. Devam etmek için bir Liquify daha ekleyin.',
+  },
+  meshWarp: {
+    point: 'Satır {{row}}, sütun {{column}}',
+  },
   motionSketch: {
+    separated: 'X ve Y’nin kendi anahtar kareleri var. Yol kaydetmek için onları silin.',
+    tooShort: 'Hiçbir şey kaydedilmedi. Film oynarken sürüklemeye devam edin.',
     start: 'Hareket çiz',
     hint: 'Yolunu kaydetmek için oynatma sırasında katmanı sürükleyin.',
   },

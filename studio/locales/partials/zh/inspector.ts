@@ -28,6 +28,7 @@ export const editor = {
   inspector: {
     effectsOfOne: '请只选择一个片段来更改其效果。',
     noEffects: '效果可改变片段的外观，并按从上到下的顺序应用。',
+    editOnPreview: '在预览中编辑',
     addEffect: '添加效果',
     nothingSelected: '在时间线或画面中选择一个片段，即可在此更改。',
     locked: '解锁轨道后才能更改此片段。',

@@ -1,6 +1,18 @@
 export const preview = {
   zoom: { auto: '适合', tooltip: '缩放：{{label}}', ariaLabel: '预览缩放：{{label}}' },
-  motionSketch: { start: '动态草图', hint: '播放时拖动图层，即可录制其路径。' },
+  liquify: {
+    brush: '液化画笔',
+    full: '此效果无法再容纳更多笔触。请再添加一个 Liquify 以继续绘制。',
+  },
+  meshWarp: {
+    point: '第 {{row}} 行第 {{column}} 列',
+  },
+  motionSketch: {
+    separated: 'X 和 Y 各有关键帧。请先清除它们再录制路径。',
+    tooShort: '未录制任何内容。请在播放时持续拖动。',
+    start: '动态草图',
+    hint: '播放时拖动图层，即可录制其路径。',
+  },
   graphicParts: { typeWords: '文字', leave: '退出部件编辑' },
   captions: {
     safeTop: '安全区上边',

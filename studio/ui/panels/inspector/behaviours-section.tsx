@@ -9,6 +9,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { setBehaviours } from '@/editing/keys/behaviour-commands'
+import { isBoxed, moveBlockOf } from '@/render/gizmos/shown-items'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -20,6 +21,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { BEHAVIOUR_FIELDS, type BehaviourType } from './behaviour-fields'
 import { BehaviourRow } from './behaviour-row'
+import { EditOnPreview } from './edit-on-preview'
 import './effects-section.css'
 import { PropertySection } from './property-rows'
 
@@ -77,7 +79,23 @@ export function BehavioursSection({ item }: { item: TimelineItem }) {
         />
       ))}
       {list.length === 0 && <p className="quobrix-effects-empty">{translate('editor.behaviours.empty')}</p>}
+      {isBoxed(item) && <MotionSketchRow item={item} />}
     </PropertySection>
+  )
+}
+
+function MotionSketchRow({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  const block = moveBlockOf(item)
+  return (
+    <>
+      <p className="quobrix-effects-empty">{block ?? translate('preview.motionSketch.hint')}</p>
+      <EditOnPreview
+        editing={{ kind: 'motionSketch', itemId: item.id }}
+        label={translate('preview.motionSketch.start')}
+        disabled={block !== undefined}
+      />
+    </>
   )
 }
 

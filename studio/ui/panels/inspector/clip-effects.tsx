@@ -7,6 +7,7 @@ import type { EffectEntry, GpuEffectDefinition, TimelineItem } from '@/document/
 import { completeEffectParams, gpuEffectDefaults } from '@/document/values/effect-params'
 import { removeAudioPulse, resetPropertiesToDefaults } from '@/editing/keys/bakes'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { isHandShaped } from '@/render/gizmos/hand-shaped-effect'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -21,6 +22,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { addEffectsTo } from '../library/add-effects'
+import { EditOnPreview } from './edit-on-preview'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
 import { EffectRowHeader, PropertyRow } from './property-rows'
@@ -132,6 +134,9 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
       {Object.entries(definition?.params ?? {}).map(([param, spec]) => (
         <EffectParamRow key={param} item={item} entry={entry} param={param} spec={spec} />
       ))}
+      {isHandShaped(gpuEffectType) && (
+        <EditOnPreview editing={{ kind: 'effect', itemId: item.id, effectId: entry.id }} />
+      )}
       {definition && (
         <CustomShaderFooter definition={definition} use={{ itemId: item.id, effectId: entry.id }} />
       )}

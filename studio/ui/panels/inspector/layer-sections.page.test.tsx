@@ -11,6 +11,7 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemTransform } from '@/document/records'
 import { startTranslation } from '@/locales/runtime'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import '@/ui/kit/theme.css'
 import { ClipInspector } from './clip-inspector'
 
@@ -114,6 +115,26 @@ describe('shapes', () => {
     expect(ItemsStore.getState().items).toHaveLength(3)
   })
 
+  test('nothing is combined into a shape while it has no width', async () => {
+    const grows = [0, 100].map((value) => ({
+      id: `k${value}`,
+      frame: value / 10,
+      value,
+      easing: 'linear' as const,
+    }))
+    fillTimeline({
+      items: [shape('a'), shape('b')],
+      keyframes: [{ itemId: 'a', properties: [{ property: 'width', keyframes: grows }] }],
+    })
+    show('a', 'b')
+    await open('Shape operators')
+    const combine = page.getByRole('button', { name: 'Combine 2 shapes' })
+    await expect.element(combine).not.toBeInTheDocument()
+    PlaybackStore.getState().setCurrentFrame(5)
+    await userEvent.click(combine)
+    expect(item('a').shapeBooleans).toMatchObject([{ width: 800 }])
+  })
+
   test('an operator with keys can be changed but not removed', async () => {
     const keyframes = [{ id: 'k', frame: 0, value: 10, easing: 'linear' as const }]
     fillTimeline({
@@ -177,6 +198,31 @@ describe('links', () => {
     expect(steps()).toBe(1)
   })
 
+  test('a layer gets a mask by hand, with one point that is softer than the others', async () => {
+    fillTimeline({ items: [shape('a')] })
+    show('a')
+    await open('Masks')
+    await userEvent.click(page.getByRole('button', { name: 'Add mask' }))
+    await userEvent.click(page.getByRole('menuitem', { name: 'Rectangle' }))
+    const maskId = item('a').masks![0]!.id
+    expect(CanvasEditingStore.getState().editing).toEqual({ kind: 'mask', itemId: 'a', maskId })
+    await type(field('Masks', 'Feather'), '12')
+    CanvasEditingStore.getState().selectVertices([2])
+    await expect.element(field('Masks', 'Point 3')).toHaveValue('12\u00a0px')
+    await type(field('Masks', 'Point 3'), '12')
+    expect(steps()).toBe(2)
+    await type(field('Masks', 'Point 3'), '80')
+    expect(item('a').masks![0]!.path.map(({ feather }) => feather)).toEqual([
+      undefined,
+      undefined,
+      80,
+      undefined,
+    ])
+    await userEvent.click(page.getByRole('button', { name: 'Use the mask’s feather' }))
+    expect(item('a').masks![0]!.path[2]).not.toHaveProperty('feather')
+    expect(steps()).toBe(4)
+  })
+
   test('a pin is keyed with both of its places', async () => {
     fillTimeline({ items: [shape('a', { puppet: { pins: [{ id: 'p', x: 0.25, y: 0.5 }] } })] })
     PlaybackStore.getState().setCurrentFrame(10)
@@ -185,6 +231,12 @@ describe('links', () => {
     const place = field('Puppet pins', 'Pin 1 X')
     await expect.element(place).toHaveValue('25')
     await type(place, '30')
+    await userEvent.click(place)
+    await userEvent.keyboard('{ArrowUp>}')
+    const { keyframes: tried } = PreviewOverrideStore.getState().preview.a!
+    expect(tried!.properties.map(({ keyframes }) => keyframes[0]?.value)).toEqual([0.305, 0.5])
+    await userEvent.keyboard('{Escape}{/ArrowUp}')
+    expect(PreviewOverrideStore.getState().preview).toEqual({})
     const lanes = KeyframesStore.getState().getKeyframesForItem('a')!.properties
     expect(lanes.map(({ property, keyframes }) => [property, keyframes[0]?.value])).toEqual([
       ['puppetPin:p:x', 0.3],

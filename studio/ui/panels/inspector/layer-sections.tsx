@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { isRecipeGroup } from '@/document/compositions/recipes'
 import { isIn3D } from '@/document/core/item-rules'
 import type { ImageItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
+import { CornerPinSection } from './corner-pin-section'
 import { CutOutSection } from './graphic/cut-out-section'
 import { GraphicControlsSection } from './graphic/graphic-controls-section'
 import { GraphicInputsSection } from './graphic/graphic-inputs-section'
@@ -10,6 +11,7 @@ import { GraphicPartsSection } from './graphic/graphic-parts-section'
 import { ImageSourceSection } from './graphic/image-source-section'
 import { LottieTextsSection } from './graphic/lottie-texts-section'
 import { LayerStylesSection } from './layer-styles/layer-styles-section'
+import { MasksSection } from './links/masks-section'
 import { MatteSection } from './links/matte-section'
 import { MotionTracksSection } from './links/motion-tracks-section'
 import { PuppetSection } from './links/puppet-section'
@@ -25,6 +27,7 @@ import { ModelSection } from './scene3d/model-section'
 import { Transform3DSection } from './scene3d/transform3d-section'
 import { OperatorsSection } from './shape/operators-section'
 import { ShapeSection } from './shape/shape-section'
+import { TrimSection } from './shape/trim-section'
 
 interface SectionsProps {
   items: readonly TimelineItem[]
@@ -43,7 +46,10 @@ export function KindSections({ items }: SectionsProps) {
     <>
       {shapes.length > 0 && <ShapeSection shapes={shapes} />}
       {shapes.length === items.length && !shapes.some(({ isMask }) => isMask) && (
-        <OperatorsSection shapes={shapes} />
+        <>
+          <TrimSection shapes={shapes} />
+          <OperatorsSection shapes={shapes} />
+        </>
       )}
       {images.length > 0 && <ImageSourceSection items={images} />}
       {items.length === 1 && <OwnKindSections item={items[0]!} />}
@@ -108,10 +114,12 @@ export function LinkSections({ items }: SectionsProps) {
   const [item] = items.length === 1 ? items : []
   return (
     <>
+      {drawn.length > 0 && <CornerPinSection items={drawn} />}
       {drawn.length > 0 && <MatteSection items={drawn} />}
       {item && item.type !== 'audio' && (
         <>
           <RigSection item={item} />
+          {drawn.length > 0 && <MasksSection item={item} />}
           {drawn.length > 0 && <PuppetSection item={item} />}
           {item.type === 'video' && item.mediaId && <MotionTracksSection item={item} />}
           <TrackFollowSection item={item} />

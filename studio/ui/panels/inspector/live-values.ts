@@ -37,6 +37,11 @@ export function useLiveProperties(itemId: string, properties: readonly string[])
   return useSyncExternalStore(source.subscribe, source.getSnapshot)
 }
 
+/** Anything plain that a view works out of the moment that is shown. */
+export function useAtPlayhead<Value extends string | number | boolean>(read: () => Value): Value {
+  return useSyncExternalStore(followShownMoment, read)
+}
+
 export function createLiveValueSource(
   itemIds: readonly string[],
   property: string,

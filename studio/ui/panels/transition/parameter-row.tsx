@@ -2,11 +2,11 @@ import { RotateCcw } from 'lucide'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
 import { createIcon } from '@/ui/kit/icon'
+import { NumberField } from '@/ui/kit/number-field'
 import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PropertyRow } from '../inspector/property-rows'
-import { LiveNumberField } from './live-number-field'
 
 const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
 
@@ -95,7 +95,7 @@ function ParameterControl({ parameter, stored, onShow, onCommit, onCancel }: Par
     default: {
       const number = Number(value)
       return (
-        <LiveNumberField
+        <NumberField
           label={label}
           value={Number.isFinite(number) ? number : Number(standard)}
           {...{ min, max, step }}

@@ -9,6 +9,7 @@ import { removeTransitions } from '@/editing/clips/transition-commands'
 import { checkTransitionEasing } from '@/gpu/transitions/transition-settings'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { NumberField } from '@/ui/kit/number-field'
 import {
   CompactSelectTrigger,
   Select,
@@ -23,7 +24,6 @@ import { ChoiceRow } from '../inspector/choice-rows'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import { EaseName, easeChoiceGroups } from './ease-choices'
 import { type TransitionLiveEdit, useTransitionLiveEdit } from './live-edit'
-import { LiveNumberField } from './live-number-field'
 import { TransitionLookPicker } from './look-picker'
 import { ParameterRow } from './parameter-row'
 import { ShaderParameters } from './shader-parameters'
@@ -93,7 +93,7 @@ function DurationRow({ transition, edit }: RowProps) {
   const patchOf = (seconds: number) => ({ durationInFrames: Math.max(1, Math.round(seconds * fps)) })
   return (
     <PropertyRow label={label}>
-      <LiveNumberField
+      <NumberField
         label={label}
         value={transition.durationInFrames / fps}
         min={1 / fps}

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { capturePuppetMesh } from '@/animation/puppet/puppet-mesh'
+import type { Point } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
@@ -13,12 +14,13 @@ import type { Puppet, PuppetMesh, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { previewPuppetPin } from '@/render/preview/puppet-pin-preview'
 import { Button } from '@/ui/kit/button'
 import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { GroupedKeyframeToggleButton } from '../key-toggles'
 import { useLiveValues } from '../live-values'
-import { commitProperties } from '../property-edits'
+import { cancelPreview, commitProperties } from '../property-edits'
 import { PropertyRow, PropertySection, RemoveIcon, RowButton } from '../property-rows'
 import './puppet-section.css'
 
@@ -74,12 +76,13 @@ function PinRow({ item, pinId, number }: { item: Bendable; pinId: string; number
   const { selectPin } = CanvasEditingStore.getState()
   const name = translateNow('preview.puppet.pin', { number })
   const entries = properties.map((property, at) => ({ property, value: places[at]! }))
-  const place = (axis: number, percent: number) => {
+  const placeWith = (axis: number, percent: number) => {
+    const [x, y] = places.with(axis, percent / 100) as [number, number]
+    return { x, y }
+  }
+  const place = ({ x, y }: Point) => {
     const { keyframes } = KeyframesStore.getState()
-    commitProperties(itemIds, () => ({
-      [properties[0]]: axis === 0 ? percent / 100 : places[0]!,
-      [properties[1]]: axis === 1 ? percent / 100 : places[1]!,
-    }))
+    commitProperties(itemIds, () => ({ [properties[0]]: x, [properties[1]]: y }))
     if (KeyframesStore.getState().keyframes === keyframes) notices.error(translate('editor.puppet.cannotKey'))
   }
   return (
@@ -111,9 +114,9 @@ function PinRow({ item, pinId, number }: { item: Bendable; pinId: string; number
             mark={mark}
             value={Math.round(places[axis]! * 1000) / 10}
             step={0.5}
-            onLiveChange={() => {}}
-            onCommit={(percent) => place(axis, percent)}
-            onCancel={() => {}}
+            onLiveChange={(percent) => previewPuppetPin(item.id, pinId, placeWith(axis, percent))}
+            onCommit={(percent) => place(placeWith(axis, percent))}
+            onCancel={() => cancelPreview(itemIds)}
           />
         ))}
         <RowButton

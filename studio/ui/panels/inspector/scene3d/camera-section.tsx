@@ -7,12 +7,12 @@ import { addOrbitNull, type CameraOptions, setCamera } from '@/scene3d/commands/
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
 import { useLiveValues } from '../live-values'
 import { PlainNumberRow } from '../plain-number-row'
 import { PropertyRow, PropertySection } from '../property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../stepped-rows'
-import { CatalogueRows } from './catalogue-rows'
 
 const KINDS = ['two-node', 'one-node'] as const
 const MEASURES = ['horizontal', 'vertical', 'diagonal'] as const

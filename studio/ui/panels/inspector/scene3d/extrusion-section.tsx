@@ -4,6 +4,7 @@ import type { ShapeItem, TextItem } from '@/document/records'
 import { setGeometry } from '@/scene3d/commands/solids'
 import { solidNoticesOf, subscribeSolidNotices } from '@/scene3d/extrusion/solid-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { useLiveValues } from '../live-values'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
@@ -11,7 +12,6 @@ import { ColorRow } from '../property-fields'
 import { PropertySection } from '../property-rows'
 import { SettingGroup } from '../setting-group'
 import { SteppedChoiceRow } from '../stepped-rows'
-import { CatalogueRows } from './catalogue-rows'
 
 type Extrudable = TextItem | ShapeItem
 

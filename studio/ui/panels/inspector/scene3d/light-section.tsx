@@ -3,13 +3,13 @@ import { notices } from '@/base/notices'
 import type { LightItem, LightType } from '@/document/records'
 import { LIGHT_TYPES, type LightOptions, setLight } from '@/scene3d/commands/lights'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import { useLiveValues } from '../live-values'
 import { commitProperties } from '../property-edits'
 import { ColorRow } from '../property-fields'
 import { PropertySection } from '../property-rows'
 import { SteppedChoiceRow } from '../stepped-rows'
-import { CatalogueRows } from './catalogue-rows'
 
 const AIMED: readonly LightType[] = ['directional', 'spot']
 const CASTING: readonly LightType[] = ['directional', 'spot', 'point']

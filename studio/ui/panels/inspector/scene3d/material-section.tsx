@@ -4,9 +4,9 @@ import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { CatalogueRows } from '../catalogue-rows'
 import { PropertySection } from '../property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../stepped-rows'
-import { CatalogueRows } from './catalogue-rows'
 
 const NUMBERS = PROPERTY_GROUPS.find(({ id }) => id === 'material')!.properties
 

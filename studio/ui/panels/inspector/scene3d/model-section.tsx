@@ -13,6 +13,7 @@ import type {
 import { type ModelSettings, setModelSettings, setPrimitive } from '@/scene3d/commands/solids'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
 import type { FieldFormat } from '../field-format'
 import { KeyframeToggleButton } from '../key-toggles'
@@ -21,7 +22,6 @@ import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
 import { PropertySection } from '../property-rows'
-import { CatalogueRows } from './catalogue-rows'
 
 const LOOPS = ['loop', 'once', 'pingpong'] as const
 const PIVOTS = ['bounds-center', 'bounds-bottom', 'origin'] as const

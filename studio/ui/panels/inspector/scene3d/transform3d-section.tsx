@@ -2,8 +2,8 @@ import { useMemo } from 'react'
 import { is3DByType } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { PropertySection } from '../property-rows'
-import { CatalogueRows } from './catalogue-rows'
 
 /** Layers have these among their other placement rows. */
 const PLACE = ['x', 'y']

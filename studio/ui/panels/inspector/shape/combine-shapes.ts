@@ -10,9 +10,15 @@ import { openTransformResolver } from '@/editing/structure/parents'
 
 export const MOST_PARTS = 12
 
-/** Those that lose nothing but their paint when they become part of the first shape. */
+/**
+ * Those that lose nothing but their paint when they become part of the first shape. Parts are in percent of its
+ * box: while that has no size at the playhead, there are none.
+ */
 export function foldableShapes([first, ...others]: readonly ShapeItem[]): ShapeItem[] {
-  const room = MOST_PARTS - (first?.shapeBooleans?.length ?? 0)
+  if (!first || others.length === 0) return []
+  const { width, height } = worldTransformOf(first, openResolver())
+  if (!(width > 0 && height > 0)) return []
+  const room = MOST_PARTS - (first.shapeBooleans?.length ?? 0)
   return others
     .filter(
       (shape) =>
@@ -25,13 +31,17 @@ export function foldableShapes([first, ...others]: readonly ShapeItem[]): ShapeI
 
 /** One shape in place of several, as they lie at the playhead. */
 export function combineShapes(first: ShapeItem, folded: readonly ShapeItem[]): void {
-  const resolver = openTransformResolver(PlaybackStore.getState().currentFrame, openTimelineCanvas())
+  const resolver = openResolver()
   const host = worldTransformOf(first, resolver)
   const parts = folded.map((shape) => partOfShape(shape, worldTransformOf(shape, resolver), host))
   HistoryStore.getState().group({ type: 'COMBINE_SHAPES', payload: { count: folded.length + 1 } }, () => {
     updateItem(first.id, { shapeBooleans: [...(first.shapeBooleans ?? []), ...parts] })
     removeItems(folded.map(({ id }) => id))
   })
+}
+
+function openResolver() {
+  return openTransformResolver(PlaybackStore.getState().currentFrame, openTimelineCanvas())
 }
 
 /** In percent of the host's box, in its turned frame. */

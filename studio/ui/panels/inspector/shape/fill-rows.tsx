@@ -2,6 +2,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import type { ExtraFill, GradientType, ShapeItem } from '@/document/records'
 import { defaultGradientStops } from '@/document/values/paint'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
 import { mixedPropertyValue } from '../mixed-value'
 import { PlainNumberRow } from '../plain-number-row'
@@ -29,6 +30,8 @@ const GEOMETRY_OF_TYPE: Record<GradientType, readonly (keyof typeof GEOMETRY)[]>
   conic: ['gradientAngle', 'gradientCenterX', 'gradientCenterY'],
   diamond: ['gradientAngle', 'gradientCenterX', 'gradientCenterY', 'gradientRadius'],
 }
+
+const FOCAL_POINT = ['gradientFocalX', 'gradientFocalY']
 
 interface FillRowsProps {
   shapes: readonly ShapeItem[]
@@ -94,6 +97,7 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
               />
             )
           })}
+          {isOwn && fillType === 'radial' && <CatalogueRows itemIds={itemIds} properties={FOCAL_POINT} />}
         </>
       )}
       {opacityKey && (

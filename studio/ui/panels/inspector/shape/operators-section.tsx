@@ -14,6 +14,7 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
+import { useAtPlayhead } from '../live-values'
 import { commitPatch } from '../property-edits'
 import { NumberRow } from '../property-fields'
 import { PropertySection } from '../property-rows'
@@ -33,13 +34,13 @@ const OPERATOR_TYPES = Object.keys(OPERATORS) as ShapeOperator['type'][]
 export function OperatorsSection({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
   const [first] = shapes as readonly [ShapeItem]
-  const folded = foldableShapes(shapes)
+  const foldable = useAtPlayhead(() => foldableShapes(shapes).length)
   const isUsed = first.shapeOperators ?? first.shapeBooleans ?? first.shapeRepeater ?? first.shapeMorph
   return (
     <PropertySection title={translate('editor.shapeOperators.title')} defaultOpen={isUsed !== undefined}>
-      {folded.length > 0 && (
-        <Button variant="secondary" size="xs" onClick={() => combineShapes(first, folded)}>
-          {translate('editor.shapeOperators.combineShapes', { count: folded.length + 1 })}
+      {foldable > 0 && (
+        <Button variant="secondary" size="xs" onClick={() => combineShapes(first, foldableShapes(shapes))}>
+          {translate('editor.shapeOperators.combineShapes', { count: foldable + 1 })}
         </Button>
       )}
       <Booleans shapes={shapes} />

@@ -1,12 +1,15 @@
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeGeometry, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
 import { NumberRow } from '../property-fields'
 import { OUTLINE_FIELDS, OUTLINE_NUMBERS, outlineNumberOf } from './shape-numbers'
 
+/** Each follows the corner radius until it is set. */
+const CORNERS = ['cornerTopLeft', 'cornerTopRight', 'cornerBottomRight', 'cornerBottomLeft']
 const DIRECTIONS = ['up', 'down', 'left', 'right'] as const
 
 /** The numbers of shapes of one kind; their corner radius stands with the layout. */
@@ -36,6 +39,7 @@ export function OutlineRows({ shapes }: { shapes: readonly ShapeItem[] }) {
           />
         ),
       )}
+      {shapeType === 'rectangle' && <CatalogueRows itemIds={itemIds} properties={CORNERS} />}
       {shapeType === 'triangle' && (
         <DirectionRow
           shapes={shapes}

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import type { ShapeItem } from '@/document/records'
 import { setHtmlPaint } from '@/editing/structure/layer-fields'
 import { gradientStopsOf } from '@/executor/edits/finishing/shape-style-patch'
@@ -152,7 +153,8 @@ function OwnStroke({ shapes, itemIds }: OwnPaintProps) {
 function HtmlPaintRow({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
   const items = useStore(ItemsStore, (state) => state.items)
-  const graphics = items.filter(({ type }) => type === 'graphic')
+  const selected = useStore(SelectionStore, (state) => state.selectedItemIdSet)
+  const graphics = items.filter(({ type, id }) => type === 'graphic' && !selected.has(id))
   if (graphics.length === 0) return null
   const itemIds = shapes.map(({ id }) => id)
   return (

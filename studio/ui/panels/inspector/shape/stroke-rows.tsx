@@ -1,8 +1,10 @@
+import { useMemo } from 'react'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ExtraStroke, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import type { FieldFormat } from '../field-format'
+import { useLiveValues } from '../live-values'
 import { mixedPropertyValue } from '../mixed-value'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
@@ -21,8 +23,9 @@ const GAP_WIDTHS = 2
 /** The line of the shapes themselves. */
 export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = useMemo(() => shapes.map(({ id }) => id), [shapes])
   const isDashed = mixedPropertyValue(shapes, ({ strokeDash }) => strokeDash !== undefined, false)
+  const joins = useLiveValues(itemIds, 'strokeLineJoin')
   return (
     <>
       <ColorRow itemIds={itemIds} property="strokeColor" label={translate('editor.layerStyles.color')} />
@@ -53,6 +56,13 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
           label: translate(`editor.shapeOperators.${join}`),
         }))}
       />
+      {joins.some((join) => (join ?? 'miter') === 'miter') && (
+        <NumberRow
+          itemIds={itemIds}
+          property="strokeMiterLimit"
+          label={translate('editor.shapeOperators.miterLimit')}
+        />
+      )}
       <DashChoice
         shapes={shapes}
         isDashed={isDashed}

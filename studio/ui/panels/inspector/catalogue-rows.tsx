@@ -1,7 +1,7 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
-import { NumberRow } from '../property-fields'
+import { NumberRow } from './property-fields'
 
 interface CatalogueRowsProps {
   itemIds: readonly string[]
