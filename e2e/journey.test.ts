@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -7,7 +7,7 @@ import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import ffprobe from '@ffprobe-installer/ffprobe'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startProject, studioOfTests } from './studio'
+import { showsTime, startProject, studioOfTests } from './studio'
 
 const run = promisify(execFile)
 const PATIENCE = { timeout: 30_000 }
@@ -22,7 +22,14 @@ beforeAll(async () => {
     makeFilm('harbour.mp4', 'testsrc2', 4),
     makeFilm('market.mp4', 'smptehdbars', 3),
     encode('song.mp3', ['-f', 'lavfi', '-i', 'sine=f=330:d=6']),
+    makeFilm('boats.mp4', 'testsrc2', 40),
+    makeFilm('streets.mp4', 'smptehdbars', 40),
+    encode('theme.mp3', ['-f', 'lavfi', '-i', 'sine=f=330:d=60']),
+    encode('voice.wav', ['-f', 'lavfi', '-i', 'sine=f=150:d=10']),
   ])
+  await writeFile(join(folder, 'lines.srt'), '1\n00:00:01,000 --> 00:00:04,000\nThe boats leave at dawn\n')
+  const inputs = ['boats.mp4', 'lines.srt'].flatMap((name) => ['-i', join(folder, name)])
+  await encode('boats.mkv', [...inputs, '-map', '0', '-map', '1', '-c', 'copy', '-c:s', 'srt'])
 }, 60_000)
 
 afterAll(() => rm(folder, { recursive: true, force: true }))
@@ -132,6 +139,135 @@ test('footage dropped on the timeline is cut down by keys alone', async () => {
   await twice('harbour.mp4 0–3')
 })
 
+test('a minute of film gets a J-cut, a voice over lower music, an inset, colour and captions', {
+  timeout: 400_000,
+}, async () => {
+  const { page } = await openNewProject()
+  const asset = (name: string) => page.getByRole('option', { name })
+  const clip = (name: string, index = 0) => page.locator('[data-timeline-item]', { hasText: name }).nth(index)
+  const panel = (name: string) => page.getByTestId('editor-panel-rail').getByRole('button', { name })
+  const goTo = async (second: number) => {
+    await page.keyboard.press('Home')
+    for (let at = 0; at < second; at++) await page.keyboard.press('Shift+ArrowRight')
+  }
+  const place = async (name: string, second: number) => {
+    await goTo(second)
+    await asset(name).click()
+    await page.keyboard.press('Enter')
+    await clip(name).waitFor()
+  }
+  const assets = await middleOf(page.getByRole('region', { name: 'Assets' }).first())
+  await dropFiles(page, assets, ['boats.mkv', 'streets.mp4', 'theme.mp3', 'voice.wav', 'market.mp4'])
+  await page.getByRole('button', { name: 'Match project' }).click()
+  await asset('voice.wav').waitFor()
+
+  await place('boats.mkv', 0)
+  await page.keyboard.press('Shift+Z')
+  await goTo(30)
+  await page.keyboard.press('Control+k')
+  await clip('boats.mkv', 1).click()
+  await page.keyboard.press('Delete')
+  await place('streets.mp4', 30)
+  await goTo(35)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.press('Control+Delete')
+  await showsTime(page, 'Duration', '00:01:05:00')
+  await goTo(60)
+  await page.keyboard.press('Control+k')
+  await clip('streets.mp4', 1).click()
+  await page.keyboard.press('Delete')
+  await showsTime(page, 'Duration', '00:01:00:00')
+  await page.keyboard.press('Shift+Z')
+
+  // The sound of the streets is heard before they are seen.
+  const linked = page.getByRole('button', { name: 'Linked selection' })
+  const sound = (await clip('streets.mp4', 1).boundingBox())!
+  await linked.click()
+  const head = { x: sound.x + 1, y: sound.y + sound.height / 2 }
+  await drag(page, head, { x: head.x - 50, y: head.y })
+  await linked.click()
+  expect((await clip('streets.mp4', 1).boundingBox())!.x).toBeLessThan(sound.x - 20)
+  await clip('streets.mp4').click()
+  await page.keyboard.press('Shift+D')
+  await page.locator('[data-transition-id]').waitFor()
+
+  await place('theme.mp3', 0)
+  await place('voice.wav', 10)
+  await panel('Inspector').click()
+  const lower = page.getByRole('switch', { name: 'Lower other sound under this voice' })
+  await lower.click()
+  await page.getByRole('spinbutton', { name: 'Lower by' }).waitFor()
+
+  await panel('Assets').click()
+  await place('market.mp4', 40)
+  await panel('Inspector').click()
+  await page.getByRole('spinbutton', { name: 'Scale' }).fill('30')
+  await page.keyboard.press('Enter')
+
+  await clip('boats.mkv').click()
+  await page.keyboard.press('Shift+2')
+  await page.getByRole('spinbutton', { name: 'Saturation' }).fill('-100')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Shift+1')
+
+  await panel('Text').click()
+  await goTo(5)
+  await page.getByRole('button', { name: 'Clean title' }).click()
+  await page.keyboard.type('Harbour at dawn')
+  await page.keyboard.press('Escape')
+  await clip('Harbour at dawn').waitFor()
+
+  await panel('Assets').click()
+  await asset('boats.mkv').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'subtitles' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '1 caption' }).click()
+
+  const film = await exportFilm(page, '320 × 180')
+  expect(Number(film.format.duration)).toBeCloseTo(60, 0)
+  expect((await loudnessOfMusic(5)) - (await loudnessOfMusic(12))).toBeGreaterThan(9)
+})
+
+test('a motion piece of keyed shapes, moving letters and a solid before a camera is exported', {
+  timeout: 400_000,
+}, async () => {
+  const { page } = await openNewProject()
+  const panel = (name: string) => page.getByTestId('editor-panel-rail').getByRole('button', { name })
+  const side = page.getByTestId('editor-side-panel-slot')
+  await panel('Shapes').click()
+  await side.getByRole('button', { name: 'Star' }).click()
+  await panel('Inspector').click()
+  await side.getByRole('button', { name: 'Add keyframe: Rotation' }).click()
+  await page.keyboard.press('Shift+ArrowRight')
+  await side.getByRole('spinbutton', { name: 'Rotation' }).fill('90')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Home')
+  await expect.poll(() => side.getByRole('spinbutton', { name: 'Rotation' }).inputValue()).toBe('0°')
+
+  await page.getByRole('button', { name: 'Add a layer' }).click()
+  await page.getByRole('menuitem', { name: 'Text' }).click()
+  await page.keyboard.type('Tide')
+  await page.keyboard.press('Escape')
+  await side.getByRole('button', { name: 'Add animator' }).click()
+  await side.getByRole('textbox', { name: 'Name' }).waitFor()
+  await side.getByRole('combobox', { name: 'Blend' }).click()
+  await page.getByRole('option', { name: 'Screen', exact: true }).click()
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
+
+  await page.keyboard.press('Control+a')
+  await page.getByRole('article', { name: 'Tide' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Create compound clip' }).click()
+  await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(1)
+
+  await panel('Shapes').click()
+  await side.getByRole('button', { name: '3D', exact: true }).click()
+  await side.getByRole('button', { name: 'Torus' }).click()
+  await side.getByRole('button', { name: 'Camera' }).click()
+  await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(3)
+
+  const film = await exportFilm(page)
+  expect(Number(film.format.duration)).toBeCloseTo(5, 0)
+})
+
 async function openNewProject() {
   const opened = await studio.open()
   const { page } = opened
@@ -203,11 +339,11 @@ interface Probe {
   format: { duration: string }
 }
 
-async function exportFilm(page: Page): Promise<Probe> {
+async function exportFilm(page: Page, size = '854 × 480'): Promise<Probe> {
   await page.keyboard.press('Control+e')
   const dialog = page.getByRole('dialog', { name: 'Export' })
   await dialog.getByLabel('Size').click()
-  await page.getByRole('option', { name: '854 × 480' }).click()
+  await page.getByRole('option', { name: size }).click()
   await dialog.getByLabel('Frame rate').click()
   await page.getByRole('option', { name: '24 fps' }).click()
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
@@ -230,6 +366,14 @@ async function exportFilm(page: Page): Promise<Probe> {
     ...['-show_entries', 'stream=codec_type:format=duration', film],
   ])
   return JSON.parse(stdout)
+}
+
+/** Of the exported film, in dB, over three seconds. */
+async function loudnessOfMusic(from: number): Promise<number> {
+  const music = 'bandpass=f=330:width_type=h:w=20,volumedetect'
+  const input = ['-ss', String(from), '-t', '3', '-i', join(folder, 'film.mp4')]
+  const { stderr } = await run(ffmpeg.path, [...input, '-vn', '-af', music, '-f', 'null', '-'])
+  return Number(/mean_volume: (\S+) dB/.exec(stderr)?.[1])
 }
 
 function makeFilm(name: string, pattern: string, seconds: number): Promise<unknown> {

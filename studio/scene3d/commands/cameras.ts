@@ -5,6 +5,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { createNullObjectItem, type NewItemBase } from '@/document/core/new-items'
 import { uniqueLayerLabel } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
 import { type DepthOfFieldChange, depthOfFieldSettings } from '@/document/load/feature-fields'
 import type {
   CameraItem,
@@ -14,6 +15,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { openTransformResolver } from '@/editing/structure/parents'
 import { anglesOf } from '../math/angles'
 import { fitCamera } from '../math/camera-fit'
@@ -22,7 +24,7 @@ import { presetLensZoom } from '../math/lens'
 import { cameraKindOf, is3DByType } from '../placement/layer-lookups'
 import type { RefusalCode } from '../records'
 import { writeLayerTransformValues } from './layer-keys'
-import { addSceneLayer, type NewLayerSpan } from './new-layer'
+import { addSceneLayer, type NewLayerSpan, spanAtPlayhead } from './new-layer'
 import { keyedAmong, sceneNow } from './scene-now'
 
 /** Lengths in px from the canvas centre; an explicit zoom wins over a preset. */
@@ -56,6 +58,13 @@ export function addCamera(request: NewLayerSpan & { options: CameraOptions; canv
   return addSceneLayer('ADD_CAMERA', { ...span, label: 'Camera' }, (base) =>
     makeCameraItem(base, options, canvas),
   )
+}
+
+/** At the playhead, and selected. */
+export function addCameraLayer(): void {
+  const canvas = openTimelineCanvas()
+  const { id } = addCamera({ ...spanAtPlayhead(canvas.fps), options: {}, canvas })
+  SelectionStore.getState().selectItems([id])
 }
 
 export function setCamera(

@@ -7,13 +7,12 @@ import {
   makeLightItem,
 } from '@/document/core/new-items'
 import { uniqueLayerLabel } from '@/document/core/open-timeline'
-import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { Canvas, LightType, TimelineItem } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { RefusalCode } from '../records'
-import { addSceneLayer, type NewLayerSpan, newLayerBase } from './new-layer'
+import { addSceneLayer, type NewLayerSpan, newLayerBase, spanAtPlayhead } from './new-layer'
 import { keyedAmong } from './scene-now'
 
 export type LightOptions = LightChange & { name?: string }
@@ -49,8 +48,8 @@ export function addLight(
 
 /** At the playhead, and selected; false when the composition has no room for another light. */
 export function addLightLayer(type: LightType): boolean {
-  const at = Math.floor(PlaybackStore.getState().currentFrame)
-  const light = addLight({ change: { lightType: type }, canvas: openTimelineCanvas(), at })
+  const canvas = openTimelineCanvas()
+  const light = addLight({ ...spanAtPlayhead(canvas.fps), change: { lightType: type }, canvas })
   if (typeof light === 'string') return false
   SelectionStore.getState().selectItems([light.id])
   return true

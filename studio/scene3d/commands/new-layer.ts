@@ -2,8 +2,9 @@ import { newId } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
 import { addTopTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
-import type { NewItemBase } from '@/document/core/new-items'
+import { defaultLayerDurationFrames, type NewItemBase } from '@/document/core/new-items'
 import { contentEndFrame, uniqueLayerLabel } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
 
 export interface NewLayerSpan {
@@ -12,6 +13,12 @@ export interface NewLayerSpan {
   /** To the end of the content when left out. */
   durationInFrames?: number
   name?: string
+}
+
+/** From the playhead to the end of the content; behind that, as long as other new layers. */
+export function spanAtPlayhead(fps: number): NewLayerSpan {
+  const at = Math.floor(PlaybackStore.getState().currentFrame)
+  return at < contentEndFrame() ? { at } : { at, durationInFrames: defaultLayerDurationFrames(fps) }
 }
 
 /** Adds a layer on a track of its own above all others, as one undo step. */

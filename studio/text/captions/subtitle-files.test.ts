@@ -142,4 +142,6 @@ it('puts the lines of a track over the clips that play them, in one step', () =>
   expect(new Set(added.map(({ trackId }) => trackId)).size).toBe(1)
   stepEditorHistory('undo')
   expect(ItemsStore.getState().items).toHaveLength(3)
+  const unplaced = { id: 'unplaced', fileName: 'talk.mkv' } as MediaMetadata
+  expect(() => insertEmbeddedSubtitleTrack(unplaced, track)).toThrow()
 })

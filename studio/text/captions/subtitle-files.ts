@@ -55,10 +55,14 @@ export function insertEmbeddedSubtitleTrack(
 ): { insertedItemCount: number; trackLabel: string } {
   const trackLabel = subtitleTrackLabel(track)
   const { items, tracks, setTracks, _addItems } = ItemsStore.getState()
+  const clips = uniqueLinkedClips(items, media.id)
+  if (clips.length === 0) {
+    throw new Error(translate('media.embeddedSubtitles.notPlaced', { name: media.fileName }))
+  }
   const { width, height, fps } = openTimelineCanvas()
   const added: CaptionItem[] = []
   let allTracks = tracks
-  for (const clip of uniqueLinkedClips(items, media.id)) {
+  for (const clip of clips) {
     const captions = createCaptionItem({
       clip,
       cues: track.cues,

@@ -113,8 +113,10 @@ function thresholdsFor(
   if (autoThresholds) {
     const sorted = levels.map((rms) => 20 * Math.log10(Math.max(rms, 1e-6))).sort()
     const levelAt = (share: number) => sorted[Math.floor(share * (sorted.length - 1))]!
-    silence = clamp(levelAt(ROOM_SHARE) + 4, -80, -20)
-    audio = clamp(Math.max(silence + 6, levelAt(VOICE_SHARE) - 6), silence + 3, -6)
+    const room = clamp(levelAt(ROOM_SHARE) + 4, -80, -20)
+    const voice = clamp(Math.max(room + 6, levelAt(VOICE_SHARE) - 6), room + 3, -6)
+    // A voice without a pause has no room to compare it with, and would be silence from end to end.
+    if (levelAt(1) >= voice) [silence, audio] = [room, voice]
   }
   return { silence: 10 ** (silence / 20), audio: 10 ** (Math.max(audio, silence + 1) / 20) }
 }

@@ -79,6 +79,7 @@ describe('the level detector', () => {
       { paddingStartMs: 400, paddingEndMs: 400 },
       [],
     ],
+    ['nothing in a voice without a pause', [[0, 6]], {}, []],
     [
       'by thresholds of its own',
       [

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '{{count}} Untertitelabschnitt aus „{{label}}“ eingefügt.',
     inserted_other: '{{count}} Untertitelabschnitte aus „{{label}}“ eingefügt.',
     noneInRange: 'Kein Untertitel aus „{{label}}“ liegt im Bereich des Clips.',
+    notPlaced: 'Lege {{name}} zuerst auf die Timeline; die Untertitel kommen über den Clip.',
     insertFailed: 'Die Untertitel konnten nicht eingefügt werden.',
     trackInfo: 'Spur {{n}} · {{codec}}',
     cuesCount_one: '{{count}} Untertitel',

@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      'Setzt eine Kamera auf eine neue oberste Spur. Solange eine Timeline eine Kamera hat, sieht man die 3D-Ebenen durch sie.',
     lightHint:
       'Setzt ein Licht auf eine neue oberste Spur. Solange eine Timeline ein Licht hat, beleuchtet es ihre 3D-Ebenen.',
     lightRefused: 'Diese Komposition hat schon 32 Lichter.',

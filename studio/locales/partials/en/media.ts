@@ -123,6 +123,7 @@ export const media = {
     inserted_one: 'Inserted {{count}} subtitle segment from "{{label}}".',
     inserted_other: 'Inserted {{count}} subtitle segments from "{{label}}".',
     noneInRange: 'No cues fell inside the clip\'s range for "{{label}}".',
+    notPlaced: 'Place {{name}} on the timeline first; its subtitles go over its clip.',
     insertFailed: 'Failed to insert subtitles.',
     trackInfo: 'Track {{n}} · {{codec}}',
     cuesCount_one: '{{count}} caption',

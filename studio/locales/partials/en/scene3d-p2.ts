@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      'Adds a camera on a new top track. While a timeline has a camera, 3D layers are seen through it.',
     lightHint: 'Adds a light on a new top track. While a timeline has a light, 3D layers are lit by it.',
     lightRefused: 'This composition already has 32 lights.',
     lightTypes: {

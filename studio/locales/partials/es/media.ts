@@ -123,6 +123,7 @@ export const media = {
     inserted_one: 'Se insertó {{count}} segmento de subtítulos de «{{label}}».',
     inserted_other: 'Se insertaron {{count}} segmentos de subtítulos de «{{label}}».',
     noneInRange: 'Ningún subtítulo de «{{label}}» cae dentro del rango del clip.',
+    notPlaced: 'Coloca primero {{name}} en la línea de tiempo; sus subtítulos van sobre su clip.',
     insertFailed: 'No se pudieron insertar los subtítulos.',
     trackInfo: 'Pista {{n}} · {{codec}}',
     cuesCount_one: '{{count}} subtítulo',

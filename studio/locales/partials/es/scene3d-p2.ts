@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      'Añade una cámara en una pista nueva, encima de las demás. Mientras una línea de tiempo tenga una cámara, las capas 3D se ven a través de ella.',
     lightHint:
       'Añade una luz en una pista nueva, encima de las demás. Mientras una línea de tiempo tenga una luz, esta ilumina las capas 3D.',
     lightRefused: 'Esta composición ya tiene 32 luces.',

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '{{count}} segment de sous-titres inséré depuis « {{label}} ».',
     inserted_other: '{{count}} segments de sous-titres insérés depuis « {{label}} ».',
     noneInRange: 'Aucun sous-titre de « {{label}} » ne tombe dans la plage du clip.',
+    notPlaced: 'Placez d’abord {{name}} sur la timeline ; ses sous-titres vont au-dessus de son clip.',
     insertFailed: 'Les sous-titres n’ont pas pu être insérés.',
     trackInfo: 'Piste {{n}} · {{codec}}',
     cuesCount_one: '{{count}} sous-titre',

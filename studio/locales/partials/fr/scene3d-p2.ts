@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      'Ajoute une caméra sur une nouvelle piste au sommet. Dès qu’une timeline contient une caméra, les calques 3D sont vus à travers elle.',
     lightHint:
       'Ajoute une lumière sur une nouvelle piste au sommet. Dès qu’une timeline contient une lumière, elle éclaire les calques 3D.',
     lightRefused: 'Cette composition contient déjà 32 lumières.',

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '「{{label}}」から字幕セグメントを{{count}}件挿入しました。',
     inserted_other: '「{{label}}」から字幕セグメントを{{count}}件挿入しました。',
     noneInRange: '「{{label}}」にはクリップの範囲内の字幕がありません。',
+    notPlaced: '先に{{name}}をタイムラインに配置してください。字幕はそのクリップの上に置かれます。',
     insertFailed: '字幕を挿入できませんでした。',
     trackInfo: 'トラック{{n}} · {{codec}}',
     cuesCount_one: 'キャプション{{count}}件',

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '“{{label}}”에서 자막 구간 {{count}}개를 삽입했습니다.',
     inserted_other: '“{{label}}”에서 자막 구간 {{count}}개를 삽입했습니다.',
     noneInRange: '“{{label}}”에는 클립 범위 안에 있는 자막이 없습니다.',
+    notPlaced: '먼저 {{name}}을(를) 타임라인에 배치하세요. 자막은 해당 클립 위에 놓입니다.',
     insertFailed: '자막을 삽입하지 못했습니다.',
     trackInfo: '트랙 {{n}} · {{codec}}',
     cuesCount_one: '캡션 {{count}}개',

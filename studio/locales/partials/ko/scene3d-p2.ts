@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      '맨 위 새 트랙에 카메라를 추가합니다. 타임라인에 카메라가 있으면 3D 레이어는 그 카메라로 보입니다.',
     lightHint: '맨 위 새 트랙에 조명을 추가합니다. 타임라인에 조명이 있으면 3D 레이어는 그 조명을 받습니다.',
     lightRefused: '이 컴포지션에는 이미 조명이 32개 있습니다.',
     lightTypes: {

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '{{count}} segmento de legenda de “{{label}}” inserido.',
     inserted_other: '{{count}} segmentos de legenda de “{{label}}” inseridos.',
     noneInRange: 'Nenhuma legenda de “{{label}}” fica dentro do intervalo do clipe.',
+    notPlaced: 'Coloque {{name}} na linha do tempo primeiro; as legendas ficam sobre o clipe.',
     insertFailed: 'Não foi possível inserir as legendas.',
     trackInfo: 'Faixa {{n}} · {{codec}}',
     cuesCount_one: '{{count}} legenda',

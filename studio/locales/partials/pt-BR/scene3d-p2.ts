@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      'Adiciona uma câmera em uma nova faixa, acima das outras. Enquanto a linha do tempo tiver uma câmera, as camadas 3D são vistas por ela.',
     lightHint:
       'Adiciona uma luz em uma nova faixa, acima das outras. Enquanto a linha do tempo tiver uma luz, ela ilumina as camadas 3D.',
     lightRefused: 'Esta composição já tem 32 luzes.',

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '“{{label}}” içinden {{count}} altyazı bölümü eklendi.',
     inserted_other: '“{{label}}” içinden {{count}} altyazı bölümü eklendi.',
     noneInRange: '“{{label}}” içindeki hiçbir altyazı klibin aralığına düşmüyor.',
+    notPlaced: 'Önce {{name}} dosyasını zaman çizelgesine yerleştirin; altyazılar klibinin üzerine gelir.',
     insertFailed: 'Altyazılar eklenemedi.',
     trackInfo: 'İz {{n}} · {{codec}}',
     cuesCount_one: '{{count}} altyazı',

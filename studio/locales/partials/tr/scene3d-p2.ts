@@ -23,6 +23,8 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint:
+      'En üstte yeni bir ize kamera ekler. Zaman çizelgesinde kamera varken 3B katmanları onun gözünden görünür.',
     lightHint: 'En üstte yeni bir ize ışık ekler. Zaman çizelgesinde ışık varken 3B katmanları o aydınlatır.',
     lightRefused: 'Bu kompozisyonda zaten 32 ışık var.',
     lightTypes: {

@@ -123,6 +123,7 @@ export const media = {
     inserted_one: '已从“{{label}}”插入 {{count}} 个字幕片段。',
     inserted_other: '已从“{{label}}”插入 {{count}} 个字幕片段。',
     noneInRange: '“{{label}}”中没有字幕落在片段范围内。',
+    notPlaced: '请先将 {{name}} 放到时间线上，字幕会放在其片段上方。',
     insertFailed: '无法插入字幕。',
     trackInfo: '轨道 {{n}} · {{codec}}',
     cuesCount_one: '{{count}} 条字幕',

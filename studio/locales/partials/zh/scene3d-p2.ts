@@ -23,6 +23,7 @@ export const keyframes = {
 
 export const scene3d = {
   create: {
+    cameraHint: '在新的顶部轨道上添加摄像机。只要时间线上有摄像机，3D 图层就通过它呈现。',
     lightHint: '在新的顶部轨道上添加灯光。只要时间线上有灯光，3D 图层就由它照亮。',
     lightRefused: '此合成已有 32 个灯光。',
     lightTypes: {

@@ -39,12 +39,15 @@ test('solids and up to 32 lights go to the playhead; of the models the last six 
   const [torus] = ItemsStore.getState().items
   expect(torus).toMatchObject({ type: 'model', from: 12, source: { kind: 'primitive', shape: 'torus' } })
 
+  await userEvent.click(page.getByRole('button', { name: 'Camera' }))
+  expect(ItemsStore.getState().items.at(-1)).toMatchObject({ type: 'camera', from: 12 })
+
   const spotlight = page.getByRole('button', { name: 'Spotlight' }).element() as HTMLElement
   for (let count = 0; count < 33; count++) spotlight.click()
   expect(ItemsStore.getState().items.filter(({ type }) => type === 'light')).toHaveLength(32)
   expect([shown, HistoryStore.getState().undoStack.length]).toEqual([
     ['This composition already has 32 lights.'],
-    33,
+    34,
   ])
 
   const listed = page.getByTestId('create-dock-library-models').getByRole('button').elements()

@@ -1,6 +1,7 @@
 import { PRIMITIVE_SHAPES } from '@quobrix/agent-core/operations/scene-3d'
 import {
   Box,
+  Camera,
   Circle,
   Cone,
   Cylinder,
@@ -18,6 +19,7 @@ import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import type { LightType, PrimitiveShape } from '@/document/records'
+import { addCameraLayer } from '@/scene3d/commands/cameras'
 import { addLightLayer, LIGHT_TYPES } from '@/scene3d/commands/lights'
 import { addPrimitiveLayer, placeModel } from '@/scene3d/commands/solids'
 import { preloadScene3DPass } from '@/scene3d/pass/load-pass'
@@ -30,6 +32,7 @@ import { importForPlacement, pickPlainFiles } from '../media/import-media'
 import './scene3d-dock.css'
 
 const ModelIcon = createIcon(Box, 'ModelIcon')
+const CameraIcon = createIcon(Camera, 'CameraIcon')
 const ModelFileIcon = createIcon(FileBox, 'ModelFileIcon')
 
 const PRIMITIVE_ICONS: Record<PrimitiveShape, IconComponent> = {
@@ -60,6 +63,14 @@ export function Scene3DDock() {
     <div className="quobrix-scene3d-dock">
       <PrimitivePicker />
       <LightPicker />
+      <section>
+        <h3>{translate('editor.propertiesSidebar.kind.camera')}</h3>
+        <p>{translate('scene3d.create.cameraHint')}</p>
+        <Button variant="secondary" onClick={addCameraLayer}>
+          <CameraIcon size={14} />
+          {translate('editor.propertiesSidebar.kind.camera')}
+        </Button>
+      </section>
       <section>
         <h3>{translate('scene3d.model.title')}</h3>
         <p>{translate('scene3d.create.modelHint')}</p>

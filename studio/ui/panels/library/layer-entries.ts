@@ -7,6 +7,7 @@ import { textStylePresets } from '@/document/values/text-style-presets'
 import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { addLayer } from '@/ui/shell/editor/add-layer'
+import { editSelectedWords } from '@/ui/shell/editor/edit-words'
 import { commitPatch } from '../inspector/property-edits'
 import { applyTextStyle } from './apply-text-style'
 import type { LibraryEntry } from './library-entry'
@@ -31,7 +32,10 @@ export function textEntries(translate: typeof Translate): LibraryEntry[] {
       group: translate(`library.textStyles.${category}`),
       words: [title, eyebrow?.text ?? '', subtitle?.text ?? ''],
       picture: { kind: 'text-style', presetId: id },
-      add: () => addLayer(template),
+      add() {
+        addLayer(template)
+        editSelectedWords()
+      },
       drag: {
         library: {
           template,

@@ -6,6 +6,7 @@ import type { DroppedMedia } from '@/editing/clips/drop-planning'
 import { chooseTrackForPlacement } from '@/editing/clips/placement'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
+import { afterMenu } from '@/ui/timeline/after-menu'
 import { type DropTarget, dropMedia, toDropEntry } from '@/ui/timeline/drops/media-drop'
 
 /** Media as the timeline takes them; environments light a scene and have no clip. */
@@ -38,4 +39,8 @@ export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<
     ? { trackId: place.trackId }
     : { zone, anchorTrackId: anchor?.id ?? '' }
   await dropMedia(dropped, currentFrame, target, 'media.card.assets')
+  // From here on the keys mean the timeline, not the card.
+  afterMenu(() => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  })
 }
