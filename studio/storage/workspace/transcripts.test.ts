@@ -35,7 +35,8 @@ it('puts what was heard in some ranges into the earlier transcript', () => {
   expect(merged).not.toHaveProperty('sourceRanges')
   const partial = { ...earlier, sourceRanges: [{ start: 0, end: 3 }] }
   expect(mergePartialTranscript(partial, made).sourceRanges).toEqual([{ start: 0, end: 4 }])
-  expect(mergePartialTranscript({ ...earlier, language: 'de' }, made)).toBe(made)
+  const english = { ...made, language: 'en' }
+  expect(mergePartialTranscript({ ...earlier, language: 'de' }, english)).toBe(english)
   expect(mergePartialTranscript(null, made)).toBe(made)
 })
 
