@@ -12,7 +12,6 @@ import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
 import { conversationToolHandlers } from '@/conversation/agent-tools'
 import { creationToolHandlers } from '@/creation/agent-tools'
-import { SERVICE_PRICES } from '@/creation/generation/service-prices'
 import { documentPorts } from '@/document/load/ports'
 import { editingPorts } from '@/editing/ports'
 import { executorPorts } from '@/executor/core/ports'
@@ -118,7 +117,7 @@ export function wireStudio(): void {
     matteJobStatus: async (...job) => (await import('@/local-ai/vision/vision-jobs')).matteJobStatus(...job),
     segmentCandidates: async (...click) =>
       (await import('@/local-ai/vision/segmentation')).segmentCandidates(...click),
-    planPrices: () => SERVICE_PRICES,
+    planPrices: async (plan) => (await import('@/creation/planner/plan-prices')).loadPlanPrices(plan),
   })
   fill(editingPorts, { followSoundLevels })
   fill(renderPorts, {

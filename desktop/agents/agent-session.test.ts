@@ -136,7 +136,7 @@ beforeEach(async () => {
   const hosts = new CommandHosts(host, { pictureFolder: folder })
   closeSocket = (await serveCommandSocket({ socket, supportFolder: folder, host, hosts })).close
   openWindow()
-  executorPorts.planPrices = () => ({
+  executorPorts.planPrices = async () => ({
     tts: { minimum: 1, perCharacter: 0.01 },
     avatar: { '480p': { perSecond: 1 }, '720p': { perSecond: 2 } },
   })

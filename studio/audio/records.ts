@@ -1,3 +1,5 @@
+import type { LoudnessTarget } from '@/media/records'
+
 /** What one clip does to the others while it sounds; timeline frames. */
 export interface DuckingSpan {
   itemId: string
@@ -94,7 +96,41 @@ export interface MusicAnalyseRequest {
   sampleRate: number
 }
 
-export type MusicRequest = MusicGenerateRequest | MusicAnalyseRequest
+/** Seconds. */
+export type SoundSpan = readonly [start: number, end: number]
+
+export interface MixJudgeRequest {
+  type: 'judge'
+  channels: readonly Float32Array[]
+  sampleRate: number
+  musicSpans: readonly SoundSpan[]
+  /** Of effects, which are no clicks. */
+  attacks: readonly SoundSpan[]
+}
+
+interface SoundSummaryRequest {
+  type: 'summarise'
+  channels: readonly Float32Array[]
+  sampleRate: number
+  options: SoundSummaryOptions
+}
+
+export interface SoundSummaryOptions {
+  /** Where in its source the sound begins; all times count from there. */
+  offsetSeconds?: number
+  silenceDb: number
+  minSilenceSeconds: number
+}
+
+interface MasterRequest {
+  type: 'master'
+  channels: readonly Float32Array[]
+  sampleRate: number
+  target: LoudnessTarget
+}
+
+export type MusicRequest =
+  MusicGenerateRequest | MusicAnalyseRequest | MixJudgeRequest | SoundSummaryRequest | MasterRequest
 
 /** Where the beats of a made piece fall; seconds. */
 export interface MusicGrid {

@@ -1,7 +1,7 @@
 /** Below this peak nothing was recorded too loud. */
 const LEAST_PEAK = 0.01
-/** 0.1 dB under the peak. */
-const FLAT_SHARE = 0.9886
+/** 0.1 dB under the peak: what stays below is no cut top. */
+export const FLAT_SHARE = 0.9886
 const FLAT_TOLERANCE = 1e-6
 const LEAST_RUN = 3
 

@@ -1,12 +1,6 @@
 import { loudnessOfChannels } from '../loudness/loudness-meter'
+import type { SoundSummaryOptions } from '../records'
 import { findHit } from './sound-hits'
-
-interface SummaryOptions {
-  /** Where in its source the sound begins; all times count from there. */
-  offsetSeconds?: number
-  silenceDb: number
-  minSilenceSeconds: number
-}
 
 /** Levels are null in silence, times are seconds of the source. */
 export interface SoundSummary {
@@ -31,7 +25,7 @@ const MOST_SILENCES = 200
 export function summarizeAudio(
   channels: readonly Float32Array[],
   sampleRate: number,
-  { offsetSeconds = 0, silenceDb, minSilenceSeconds }: SummaryOptions,
+  { offsetSeconds = 0, silenceDb, minSilenceSeconds }: SoundSummaryOptions,
 ): SoundSummary {
   const length = channels[0]?.length ?? 0
   const duration = length / sampleRate

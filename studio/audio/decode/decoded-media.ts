@@ -5,11 +5,11 @@ import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { waitForShared } from '../shared-work'
 import { downmixToMono } from './mono-samples'
 import { getDecodedAudioWindow } from './preview-audio'
+import { readSoundBlocks } from './sound-blocks'
 import { openSoundTrack } from './sound-track'
-import { joinBlocks, type StereoBlock, StorageBlocks } from './storage-blocks'
+import { joinBlocks, type StereoBlock } from './storage-blocks'
 
 const MAX_DECODED_BYTES = 256 * 1024 * 1024
-const BLOCK_SECONDS = 10
 
 const sounds = new LruCache<string, DecodedBuffer>({
   maxBytes: MAX_DECODED_BYTES,
@@ -67,21 +67,18 @@ async function decodeMedia(mediaId: string): Promise<DecodedBuffer | null> {
   const track = await openSoundTrack(mediaSourceOfUrl(url))
   if (!track) return null
   const done: StereoBlock[] = []
-  let blocks: StorageBlocks | null = null
   let sampleRate = 0
   let isMono = true
   try {
-    for await (const piece of track.pieces()) {
-      sampleRate ||= piece.sampleRate
-      isMono &&= piece.channels.length === 1
-      blocks ??= new StorageBlocks(sampleRate, sampleRate * BLOCK_SECONDS)
-      done.push(...blocks.add(piece))
+    for await (const block of readSoundBlocks(track)) {
+      const [left, right = left] = block.channels
+      sampleRate = block.sampleRate
+      isMono &&= block.channels.length === 1
+      done.push([left!, right!])
     }
   } finally {
     track.dispose()
   }
-  const rest = blocks?.finish()
-  if (rest) done.push(rest)
   const channels = joinBlocks(done).slice(0, isMono ? 1 : 2)
   const { length } = channels[0]!
   if (length === 0) throw new Error(`Audio decode produced no output for media ${mediaId}`)

@@ -1,8 +1,9 @@
 import { createLogger } from '@/base/logger'
 import type { CanvasAudio, LoudnessTarget } from '@/media/records'
 import { LoudnessMeter } from '../loudness/loudness-meter'
-import { type LoudnessMaster, LoudnessNormalizer } from '../loudness/mastering'
+import type { LoudnessMaster } from '../loudness/mastering'
 import { findMasteringGain, masterAudioWindows } from '../loudness/windowed-mastering'
+import { runMusicWorkerRequest } from '../music/music'
 import { fadeHotEdges, MAX_EDGE_FADE_SAMPLES } from './hot-edges'
 import { applyMasterGain, clipPeaks, Mix } from './mix'
 import { MIX_RATE, type MixWindow } from './mix-format'
@@ -41,7 +42,10 @@ export const canvasAudio: CanvasAudio = {
       applyMasterGain(samples, masterBusDb)
       let master: Omit<LoudnessMaster, 'channels'> | undefined
       if (loudness) {
-        const { channels, ...rest } = LoudnessNormalizer(samples, MIX_RATE, loudness)
+        const { channels, ...rest } = await runMusicWorkerRequest(
+          { type: 'master', channels: samples, sampleRate: MIX_RATE, target: loudness },
+          signal,
+        )
         samples = channels
         master = rest
         logger.info('Mastered audio to its loudness target', master)

@@ -1,29 +1,26 @@
-import type {
-  MusicAnalyseRequest,
-  MusicGenerateRequest,
-  MusicRequest,
-  MusicResult,
-  TrackAnalysisSummary,
-} from '../records'
+import type { MixMeasures } from '../analysis/mix-measures'
+import type { SoundSummary } from '../analysis/sound-summary'
+import type { LoudnessMaster } from '../loudness/mastering'
+import type { MusicRequest, MusicResult, TrackAnalysisSummary } from '../records'
 
-type Answer = { ok: true; result: MusicResult | TrackAnalysisSummary } | { ok: false; message: string }
+export interface MusicResults {
+  generate: MusicResult
+  analyse: TrackAnalysisSummary
+  judge: MixMeasures
+  summarise: SoundSummary
+  master: LoudnessMaster
+}
 
-/** Makes or analyses music beside the page, in a worker of its own. The samples go to it: hand in copies. */
-export function runMusicWorkerRequest(
-  request: MusicGenerateRequest,
+type Answer = { ok: true; result: MusicResults[MusicRequest['type']] } | { ok: false; message: string }
+
+/** Makes or measures sound beside the page, in a worker of its own. The samples go to it: hand in copies. */
+export async function runMusicWorkerRequest<Type extends MusicRequest['type']>(
+  request: Extract<MusicRequest, { type: Type }>,
   signal?: AbortSignal,
-): Promise<MusicResult>
-export function runMusicWorkerRequest(
-  request: MusicAnalyseRequest,
-  signal?: AbortSignal,
-): Promise<TrackAnalysisSummary>
-export async function runMusicWorkerRequest(
-  request: MusicRequest,
-  signal?: AbortSignal,
-): Promise<MusicResult | TrackAnalysisSummary> {
+): Promise<MusicResults[Type]> {
   signal?.throwIfAborted()
   if (typeof Worker === 'undefined') {
-    return (await import('./run-music-request')).runMusicRequest(request)
+    return (await import('./run-music-request')).runMusicRequest(request) as MusicResults[Type]
   }
   const worker = new Worker(new URL('./music.worker.ts', import.meta.url), {
     type: 'module',
@@ -34,13 +31,13 @@ export async function runMusicWorkerRequest(
     return await new Promise((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(signal.reason), { signal: stop.signal })
       worker.onmessage = ({ data }: MessageEvent<Answer>) => {
-        if (data.ok) resolve(data.result)
+        if (data.ok) resolve(data.result as MusicResults[Type])
         else reject(new Error(data.message))
       }
       worker.onerror = ({ message }) => reject(new Error(message || 'The music worker failed.'))
-      const buffers =
-        request.type === 'analyse' ? request.channels.map(({ buffer }) => buffer as ArrayBuffer) : []
-      worker.postMessage({ ...request, id: 1 }, buffers)
+      // Both sides of a sound may be one array.
+      const buffers = 'channels' in request ? request.channels.map(({ buffer }) => buffer as ArrayBuffer) : []
+      worker.postMessage({ ...request, id: 1 }, [...new Set(buffers)])
     })
   } finally {
     stop.abort()

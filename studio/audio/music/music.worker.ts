@@ -6,10 +6,8 @@ workerScope.addEventListener('message', ({ data }: MessageEvent<MusicRequest & {
   try {
     const result = runMusicRequest(data)
     const transfer = 'channels' in result && Array.isArray(result.channels) ? result.channels : []
-    workerScope.postMessage(
-      { ok: true, result },
-      transfer.map(({ buffer }) => buffer as ArrayBuffer),
-    )
+    const buffers = new Set(transfer.map(({ buffer }) => buffer as ArrayBuffer))
+    workerScope.postMessage({ ok: true, result }, [...buffers])
   } catch (error) {
     workerScope.postMessage({ ok: false, message: error instanceof Error ? error.message : String(error) })
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { generationCredits, validateGenerationParams } from './generation-params'
-import { buildGenerationRequest } from './generation-request'
+import { buildGenerationRequest, plannedCredits } from './generation-request'
 import type { GenerationModel, GenerationPricing, GenerationSetting, PricedRequest } from './records'
 
 const shape: GenerationSetting = {
@@ -77,4 +77,18 @@ test('a request is complete with its defaults, or tells all that is wrong with i
       { field: 'endFrame', message: 'It also needs the start frame.' },
     ],
   })
+})
+
+test.each([
+  ['the shortest length that is long enough', 6, {}, 10],
+  ['the longest where none is', 60, {}, 10],
+  ['a length of its own', 6, { length: 5 }, 5],
+  ['several outputs', 4, { count: 3 }, 15],
+])('a planned film is priced by %s', (_what, seconds, params, credits) => {
+  const lengths = ['5', '10'].map((value) => ({ value, label: value }))
+  const model = {
+    pricing: { unit: 'second', rate: 1, durationParam: 'length' },
+    params: [{ key: 'length', label: 'Length', type: 'choice', options: lengths, default: '5' }],
+  } as unknown as GenerationModel
+  expect(plannedCredits(model, { prompt: 'Waves', params, seconds })).toBe(credits)
 })

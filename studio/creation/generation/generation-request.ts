@@ -1,5 +1,12 @@
 import { defaultGenerationParams, generationCredits, validateGenerationParams } from './generation-params'
-import type { GenerationInput, GenerationIssue, GenerationModel, GenerationRequest } from './records'
+import type {
+  GenerationInput,
+  GenerationIssue,
+  GenerationModel,
+  GenerationRequest,
+  GenerationSetting,
+  SettingValue,
+} from './records'
 
 /** The setting by which some models make several outputs at once. */
 const OUTPUT_COUNT = 'count'
@@ -35,6 +42,37 @@ export function buildGenerationRequest(
     request: { modelId: model.id, ...(prompt && { prompt }), params },
     credits: generationCredits(model.pricing, { params, prompt, inputs, outputCount }),
   }
+}
+
+/** What a planned request will cost, before its files are chosen; it is to last so many seconds. */
+export function plannedCredits(
+  { params: settings, pricing }: GenerationModel,
+  {
+    prompt,
+    params: wanted,
+    seconds,
+  }: { prompt: string; params: Record<string, SettingValue>; seconds: number },
+): number {
+  const length = settings.find(({ key }) => key === (pricing.durationParam ?? 'duration'))
+  const params = {
+    ...defaultGenerationParams(settings),
+    ...(length && { [length.key]: lengthFor(length, seconds) }),
+    ...wanted,
+  }
+  return generationCredits(pricing, {
+    params,
+    prompt,
+    inputs: {},
+    outputCount: Number(params[OUTPUT_COUNT] ?? 1),
+  })
+}
+
+/** The shortest length of a model that lasts as long, else its longest. */
+function lengthFor(setting: GenerationSetting, seconds: number): SettingValue {
+  if (setting.type === 'boolean') return seconds
+  if (setting.type !== 'choice') return Math.min(setting.max, Math.max(setting.min, Math.ceil(seconds)))
+  const lengths = setting.options.map(({ value }) => value).sort((a, b) => Number(a) - Number(b))
+  return lengths.find((length) => Number(length) >= seconds) ?? lengths.at(-1) ?? seconds
 }
 
 export function tellGenerationIssues(issues: readonly GenerationIssue[]): string {

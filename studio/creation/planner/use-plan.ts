@@ -6,8 +6,10 @@ import { PlanStore } from '@/document/core/plan-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { hostedAccount } from '@/storage/session'
 import { loadStoredPlan } from '@/storage/workspace/projects'
-import { SERVICE_PRICES } from '../generation/service-prices'
+import { loadCatalogue } from '../generation/generation-controller'
+import { GenerationStore } from '../generation/generation-store'
 import { type PlanFigures, planFigures } from './plan-figures'
+import { needsModelPrices, pricesWithModels } from './plan-prices'
 
 const log = createLogger('Plan')
 
@@ -42,7 +44,15 @@ export function usePlan(projectId: string): {
 }
 
 export function usePlanFigures(plan: ProjectPlan | null): PlanFigures | null {
-  return useMemo(() => plan && planFigures(plan, hostedAccount() ? SERVICE_PRICES : undefined), [plan])
+  const models = useStore(GenerationStore, (state) => state.catalog)
+  const needsModels = plan !== null && needsModelPrices(plan)
+  useEffect(() => {
+    if (needsModels) void loadCatalogue()
+  }, [needsModels])
+  return useMemo(
+    () => plan && planFigures(plan, hostedAccount() ? pricesWithModels(models) : undefined),
+    [plan, models],
+  )
 }
 
 /** Undefined while the project is not the open one. */

@@ -1,5 +1,6 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { PlanPrices } from '@quobrix/agent-core/plan/figures'
+import type { PlanContent } from '@quobrix/agent-core/plan/records'
 import type { EditGuard } from '@/base/abort-guard'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { missingPort } from '@/base/missing-port'
@@ -171,7 +172,7 @@ interface ExecutorPorts {
   reframeClips(request: ReframeClipsRequest): Promise<ReframedClips>
   zoomOnCursor(request: ZoomOnCursorRequest): Promise<CursorZoom>
   findEyes(request: FindEyesRequest): Promise<EyeContactRecord>
-  planPrices(): PlanPrices
+  planPrices(plan: PlanContent | undefined): Promise<PlanPrices>
 }
 
 /** What the tools need of the models on the device, and of the services. */

@@ -73,13 +73,16 @@ export async function readProject(
   }
 }
 
-function readPlan({ projectId }: AgentScope, options: NonNullable<ReadProjectArgs['plan']>): ToolResult {
+async function readPlan(
+  { projectId }: AgentScope,
+  options: NonNullable<ReadProjectArgs['plan']>,
+): Promise<ToolResult> {
   const { projectId: owner, plan, unreadable } = PlanStore.getState()
   if (unreadable !== undefined) {
     refuseInvalid('The plan of this project was made by a newer version and cannot be read here.')
   }
-  const open = owner === projectId ? plan : null
-  return describePlan(open ?? undefined, executorPorts.planPrices(), options)
+  const open = (owner === projectId && plan) || undefined
+  return describePlan(open, await executorPorts.planPrices(open), options)
 }
 
 /** Every layer as one line of text. */

@@ -139,7 +139,7 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   inspect_clips: async (...call) => (await import('../perception/inspect-clips')).inspectClips(...call),
   describe_properties: async (call) =>
     (await import('../perception/describe-properties')).describeProperties(call),
-  inspect_layout: async (...call) => (await import('../perception/layout-inspection')).inspectLayout(...call),
+  inspect_layout: async (...call) => (await import('../review/layout-inspection')).inspectLayout(...call),
   verify_video: async (...call) => (await import('../review/verify-open-video')).verifyOpenVideo(...call),
   measure_mix: async (...call) => (await import('../review/measure-mix')).measureMix(...call),
   read_scopes: async (...call) => (await import('../review/read-scopes')).readScopes(...call),

@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { NormalizeAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
+import { runMusicWorkerRequest } from '@/audio/music/music'
 import { toTenths } from '@/audio/rounding'
 import { updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
@@ -10,7 +11,6 @@ import type { TimelineItem } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
-import { measureShotLoudness } from '../media/shot-measures'
 import { openReviewTimeline } from '../perception/open-view'
 import type { HandlerContext, ToolPlan } from '../records'
 import { countOf } from '../review/wording'
@@ -115,7 +115,11 @@ async function clipLoudness(clip: TimelineItem, signal: AbortSignal): Promise<nu
   signal.throwIfAborted()
   if (!mix) return null
   const { samples: channels, sampleRate } = mix
-  return measureShotLoudness({ channels, sampleRate }, 0, channels[0]!.length / sampleRate)
+  const options = { silenceDb: -60, minSilenceSeconds: 10 }
+  const request = { type: 'summarise', channels, sampleRate, options } as const
+  const { loudnessLufs, rmsDb } = await runMusicWorkerRequest(request, signal)
+  // A clip can be too short for LUFS.
+  return loudnessLufs ?? rmsDb
 }
 
 function describe({ itemId, measuredLufs, volumeDb, isCapped }: Levelled): string {

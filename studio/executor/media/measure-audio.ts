@@ -1,12 +1,11 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
-import { summarizeAudio } from '@/audio/analysis/sound-summary'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { runMusicWorkerRequest } from '@/audio/music/music'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
 import { checkSoundAsset, openAssetReadSet } from './asset-read-set'
-import { cutSound } from './shot-measures'
 
 /** How loud an asset is, and where it has sound. */
 export async function measureAudio(
@@ -28,10 +27,15 @@ export async function measureAudio(
     const start = sourceRange?.startSeconds ?? 0
     const end = Math.min(duration, sourceRange?.endSeconds ?? duration)
     if (start >= end) return refuseInvalid('Choose a source range inside the recording.')
-    const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
-    const measures = summarizeAudio(cutSound({ channels, sampleRate }, start, end), sampleRate, {
-      ...{ offsetSeconds: start, silenceDb, minSilenceSeconds },
-    })
+    const channels = Array.from({ length: numberOfChannels }, (_, channel) =>
+      sound.getChannelData(channel).slice(Math.floor(start * sampleRate), Math.ceil(end * sampleRate)),
+    )
+    const options = { offsetSeconds: start, silenceDb, minSilenceSeconds }
+    const measures = await runMusicWorkerRequest(
+      { type: 'summarise', channels, sampleRate, options },
+      sources.signal,
+    )
+    sources.assertCurrent()
     const { peakDb, loudnessLufs, soundStartSeconds, soundEndSeconds, silences } = measures
     const levels = [
       ...(peakDb === null ? [] : [`peak ${peakDb} dBFS`]),

@@ -1,6 +1,6 @@
 import { toThousandths } from '@/base/rounding'
 import type { SourceStills } from '@/media/frames/source-stills'
-import { histogramDistance, type PictureSample, readSamples } from './shot-samples'
+import { histogramDistance, readSamples, type SeenMoment } from './shot-samples'
 
 /** Share of the colours that change across a cut. */
 const CUT_DISTANCE = 0.3
@@ -10,7 +10,7 @@ const FRAME_INSET = 0.2
 /** The moments, in seconds, at which a film shows another shot, each on the frame that begins it. */
 export async function findCuts(
   stills: Pick<SourceStills, 'series'>,
-  samples: readonly PictureSample[],
+  samples: readonly SeenMoment[],
   fps: number,
 ): Promise<number[]> {
   const cuts: number[] = []
@@ -25,8 +25,8 @@ export async function findCuts(
 /** Looks at every frame between two samples for the one that changes most. */
 async function refineCut(
   stills: Pick<SourceStills, 'series'>,
-  earlier: PictureSample,
-  later: PictureSample,
+  earlier: SeenMoment,
+  later: SeenMoment,
   fps: number,
 ): Promise<number> {
   const between: number[] = []
@@ -36,7 +36,7 @@ async function refineCut(
   let cut = later.time
   let largest = -1
   let before = earlier.histogram
-  const compare = ({ time, histogram }: Pick<PictureSample, 'time' | 'histogram'>) => {
+  const compare = ({ time, histogram }: Pick<SeenMoment, 'time' | 'histogram'>) => {
     const distance = histogramDistance(before, histogram)
     if (distance > largest) {
       largest = distance

@@ -1,4 +1,3 @@
-import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
 import type { GreyPicture } from '../tracking/grey-picture'
 
 /** How the picture moved from one sample to the next: shares of its width and height, right and down. */
@@ -8,11 +7,6 @@ export interface CameraStep {
   scale: number
   /** Mean difference of grey, 0 to 255. */
   error: number
-}
-
-export interface DecodedSound {
-  channels: readonly Float32Array[]
-  sampleRate: number
 }
 
 const COLUMNS = 8
@@ -81,26 +75,6 @@ export function describeCameraMotion(steps: readonly CameraStep[], secondsApart:
     ...(steps.length >= 3 && shake >= SHAKE ? ['handheld'] : []),
   ]
   return steps.length > 0 && words.length > 0 ? words.join(', ') : 'static'
-}
-
-/** LUFS; the level of a stretch that is too short for them. Null without sound. */
-export function measureShotLoudness(sound: DecodedSound | null, start: number, end: number): number | null {
-  const channels = sound ? cutSound(sound, start, end) : []
-  const length = channels[0]?.length ?? 0
-  if (!sound || length === 0) return null
-  const { integratedLufs } = loudnessOfChannels(channels, sound.sampleRate, { truePeak: false })
-  if (integratedLufs !== null) return integratedLufs
-  const power = channels.reduce(
-    (sum, samples) => sum + samples.reduce((energy, sample) => energy + sample * sample, 0),
-    0,
-  )
-  return power > 0 ? 10 * Math.log10(power / (length * channels.length)) : null
-}
-
-export function cutSound({ channels, sampleRate }: DecodedSound, start: number, end: number): Float32Array[] {
-  return channels.map((samples) =>
-    samples.subarray(Math.floor(start * sampleRate), Math.ceil(end * sampleRate)),
-  )
 }
 
 function bestShift(

@@ -2,17 +2,20 @@ import type { SourceStills } from '@/media/frames/source-stills'
 import { type GreyPicture, greyPictureOf } from '../tracking/grey-picture'
 
 /** What one moment of a film looks like. */
-export interface PictureSample {
+export interface SeenMoment {
   /** Seconds of the source. */
   time: number
   /** Shares of the pixels, by colour. */
   histogram: Float32Array
-  luma: GreyPicture
   /** 0 to 1. */
   brightness: number
   /** Shares of the pixels that are blown out or crushed. */
   highlights: number
   shadows: number
+}
+
+export interface PictureSample extends SeenMoment {
+  luma: GreyPicture
 }
 
 const WIDTH = 160

@@ -10,14 +10,27 @@ import { cutsWithin, understandVideoShots } from './shots'
 const FPS = 30
 const SIZE = { width: 320, height: 180 }
 const { signal } = new AbortController()
-const media = { id: 'film', mimeType: 'video/mp4', duration: 4, fps: FPS } as MediaMetadata
+const media = {
+  id: 'film',
+  fileName: 'film.mp4',
+  mimeType: 'video/mp4',
+  duration: 4,
+  fps: FPS,
+} as MediaMetadata
 
 let film: File
+
+/** Two seconds of a hum, the second with its tops cut off. */
+function hum(at: number): number {
+  const wave = 0.5 * Math.sin(at / 3)
+  return at < 16_000 ? wave : at < 32_000 ? Math.max(-0.45, Math.min(0.45, 2 * wave)) : 0
+}
 
 /** A locked-off shot, a pan to the right from frame 37 on, and a dark shot from frame 97 on. */
 beforeAll(async () => {
   await openTestWorkspace()
-  film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 120 }, (context, frame) => {
+  const samples = Float32Array.from({ length: 4 * 16_000 }, (_, at) => hum(at))
+  const draw = (context: OffscreenCanvasRenderingContext2D, frame: number) => {
     if (frame < 37) {
       drawSpots(context, { x: 0, y: 0, ...SIZE }, 1, 30)
     } else if (frame < 97) {
@@ -28,21 +41,32 @@ beforeAll(async () => {
       context.fillStyle = '#020202'
       context.fillRect(0, 0, 320, 180)
     }
-  })
+  }
+  film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 120 }, draw, { samples, sampleRate: 16_000 })
   mediaBlobUrls.acquire('film', film)
   MediaLibraryStore.getState().replaceMediaItems([media])
 })
 
 it('finds the shots of a film to the frame, and what the camera does in each', async () => {
-  // The sound hums up to its first second.
-  const channels = [
-    Float32Array.from({ length: 8000 * 4 }, (_, at) => (at < 8000 ? 0.5 * Math.sin(at / 3) : 0)),
-  ]
-  const decode = async () => ({ channels, sampleRate: 8000 })
-  const shots = await understandVideoShots({ ...media, audioCodec: 'aac' }, decode, signal)
+  const shots = await understandVideoShots({ ...media, audioCodec: 'pcm-s16' }, signal)
   expect(shots).toMatchObject([
-    { n: 1, start: 0, end: 1.233, motion: 'static', soft: false, loudness: expect.any(Number) },
-    { n: 2, start: 1.233, end: 3.233, motion: 'pan right', soft: false },
+    {
+      n: 1,
+      start: 0,
+      end: 1.233,
+      motion: 'static',
+      soft: false,
+      loudness: expect.closeTo(-9, 0),
+      clipped: { audio: 0 },
+    },
+    {
+      n: 2,
+      start: 1.233,
+      end: 3.233,
+      motion: 'pan right',
+      soft: false,
+      clipped: { audio: expect.closeTo(0.27) },
+    },
     {
       n: 3,
       start: 3.233,

@@ -3,7 +3,6 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { UnderstandMediaArgs } from '@quobrix/agent-core/tools/project'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
-import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -17,7 +16,6 @@ import type { AssetReadSet, HandlerContext, ShotLog, ShotLogRecord, ShotRecord, 
 import { openAssetReadSet } from './asset-read-set'
 import { describeShotLogRecord } from './shot-lines'
 import { changeShotLog, readShotLog, SHOT_LOG_PATH } from './shot-log'
-import type { DecodedSound } from './shot-measures'
 import { understandVideoShots } from './shots'
 
 /** Raise it when stored shots no longer fit. */
@@ -146,19 +144,11 @@ async function measureAsset(media: MediaMetadata, kind: string, signal: AbortSig
   const { id, fileName, duration } = media
   const record = { version: RECORD_VERSION, assetId: id, file: fileName, kind, duration }
   if (kind === 'video') {
-    return { ...record, shots: await understandVideoShots(media, () => decodeSound(id), signal) }
+    return { ...record, shots: await understandVideoShots(media, signal) }
   }
   const { tempo, downbeats, sections } = await readAudioAnalysis(id, signal)
   const { bpm, confidence } = tempo
   return { ...record, music: { bpm, confidence, bars: downbeats.length, sections } }
-}
-
-async function decodeSound(mediaId: string): Promise<DecodedSound | null> {
-  const sound = await decodedMediaAudio(mediaId).catch(() => null)
-  if (!sound) return null
-  const { numberOfChannels, sampleRate } = sound
-  const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
-  return { channels, sampleRate }
 }
 
 /** What was said and described since goes with the shots, also with those measured earlier. */

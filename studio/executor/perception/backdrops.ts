@@ -1,12 +1,23 @@
 import type { Size } from '@/base/geometry'
 import type { TimelineItem } from '@/document/records'
-import type { InspectedLayer, LayerEdges, LuminanceRange } from '../records'
-import { overlapArea } from '../review/layer-edges'
+import type { InspectedLayer, LayerEdges, LuminanceRange, ReviewTimeline } from '../records'
 import { colourAlpha, luminanceOf, parseCssColour } from './css-colour'
 import type { DrawnLayer } from './drawn-layers'
+import { overlapArea } from './layer-edges'
 
 /** Pixels as `getImageData` gives them. */
 export type Picture = Pick<ImageData, 'data' | 'width' | 'height'>
+
+/** Draws a timeline, or what is left of it without some layers, with its longer side at most so many px. */
+export type RenderFrame = (frame: number, longEdge: number, view: ReviewTimeline) => Promise<Picture>
+
+/** Draws several frames one after another; a picture holds until its visit returns. */
+export type RenderFrames = (
+  frames: readonly number[],
+  longEdge: number,
+  view: ReviewTimeline,
+  visit: (frame: number, picture: Picture) => void,
+) => Promise<void>
 
 /** The share of what lies behind a text that may stay unknown. */
 const MAX_UNKNOWN_SHARE = 0.1

@@ -164,13 +164,35 @@ function flattenNestedEntries(
   })
 }
 
-const drawingOrders = new WeakMap<ReviewTimeline, TimelineItem[]>()
+/** The layers that show in each stretch of a timeline, in drawing order. */
+interface DrawingOrder {
+  stretchFrames: number
+  stretches: TimelineItem[][]
+}
+
+const STRETCHES = 256
+
+const drawingOrders = new WeakMap<ReviewTimeline, DrawingOrder>()
 
 /** What draws by itself at a frame, in drawing order. */
 export function shownLayers(view: ReviewTimeline, frame: number): TimelineItem[] {
-  const order = drawingOrders.get(view) ?? inDrawingOrder(view)
+  const order = drawingOrders.get(view) ?? readDrawingOrder(view)
   drawingOrders.set(view, order)
-  return order.filter((item) => frame >= item.from && frame < itemEnd(item))
+  const near = order.stretches[Math.floor(frame / order.stretchFrames)] ?? []
+  return near.filter((item) => frame >= item.from && frame < itemEnd(item))
+}
+
+function readDrawingOrder(view: ReviewTimeline): DrawingOrder {
+  const items = inDrawingOrder(view)
+  const end = items.reduce((latest, item) => Math.max(latest, itemEnd(item)), 1)
+  const stretchFrames = Math.ceil(end / STRETCHES)
+  const stretches = Array.from({ length: Math.ceil(end / stretchFrames) }, (): TimelineItem[] => [])
+  for (const item of items) {
+    const last = Math.ceil(itemEnd(item) / stretchFrames)
+    for (let at = Math.max(0, Math.floor(item.from / stretchFrames)); at < last; at++)
+      stretches[at]!.push(item)
+  }
+  return { stretchFrames, stretches }
 }
 
 function inDrawingOrder({ tracks, items }: ReviewTimeline): TimelineItem[] {

@@ -1,4 +1,9 @@
-import type { CompositionLookup, ExpressionContext, ResolvedTransform } from '@/animation/records'
+import type {
+  CompositionLookup,
+  EvaluationSession,
+  ExpressionContext,
+  ResolvedTransform,
+} from '@/animation/records'
 import { buildEvaluationContext, createEvaluationSession } from '@/animation/values/evaluate-item'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import type { Canvas, ItemKeyframes, TimelineItem } from '@/document/records'
@@ -20,6 +25,8 @@ interface TimelineLookUps {
   itemById: ReadonlyMap<string, TimelineItem>
   keyframesById: ReadonlyMap<string, ItemKeyframes>
   compositions: CompositionLookup
+  /** By layer and frame. The checks ask for the same few places again and again. */
+  transforms: WeakMap<TimelineItem, Map<number, ResolvedTransform>>
   lastFrame?: FrameEvaluation
 }
 
@@ -29,20 +36,32 @@ const lookUps = new WeakMap<ReviewTimeline, TimelineLookUps>()
 export function evaluateFrame(view: ReviewTimeline, frame: number): FrameEvaluation {
   const known = timelineLookUps(view)
   if (known.lastFrame?.frame === frame) return known.lastFrame
-  const { canvas, itemById, keyframesById, compositions } = known
-  const session = createEvaluationSession()
+  const { canvas, itemById, keyframesById, compositions, transforms } = known
+  let session: EvaluationSession | undefined
+  const openSession = () => {
+    session ??= createEvaluationSession()
+    return session
+  }
   const getItem = (id: string) => itemById.get(id)
   const getKeyframes = (id: string) => keyframesById.get(id)
   const { getItems, activeCameraAt } = compositions.root
   const source = { canvas, getItem, getItems, activeCameraAt, getKeyframes, compositions }
   known.lastFrame = {
     ...{ frame, canvas, itemById, keyframesOf: getKeyframes },
-    transformOf: (item) =>
-      resolveItemTransform(item, {
-        ...{ ...source, frame, evaluationSession: session },
-        keyframes: keyframesById.get(item.id),
-      }),
-    expressions: { ...source, globalFrame: frame, session },
+    transformOf(item) {
+      const places = transforms.get(item) ?? new Map<number, ResolvedTransform>()
+      const place =
+        places.get(frame) ??
+        resolveItemTransform(item, {
+          ...{ ...source, frame, evaluationSession: openSession() },
+          keyframes: keyframesById.get(item.id),
+        })
+      transforms.set(item, places.set(frame, place))
+      return place
+    },
+    get expressions() {
+      return { ...source, globalFrame: frame, session: openSession() }
+    },
   }
   return known.lastFrame
 }
@@ -57,6 +76,7 @@ function timelineLookUps(view: ReviewTimeline): TimelineLookUps {
     itemById: new Map(items.map((item) => [item.id, item])),
     keyframesById: new Map(keyframes.map((container) => [container.itemId, container])),
     compositions: buildEvaluationContext({ ...canvas, tracks, items, keyframes }, () => compositionById),
+    transforms: new WeakMap(),
   }
   lookUps.set(view, made)
   return made

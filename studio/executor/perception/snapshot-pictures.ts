@@ -1,8 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditGuard } from '@/base/abort-guard'
 import type { ReviewTimeline } from '../records'
-import type { Picture } from './backdrops'
-import type { RenderFrame, RenderFrames } from './frame-layers'
+import type { Picture, RenderFrame, RenderFrames } from './backdrops'
 import { guardOf } from './timeline-captures'
 import {
   openSnapshotMedia,

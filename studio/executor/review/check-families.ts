@@ -1,8 +1,8 @@
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import type { Marker, TimelineItem } from '@/document/records'
+import type { RenderFrame, RenderFrames } from '../perception/backdrops'
 import { compositionInstances } from '../perception/composition-instances'
 import { viewOfComposition } from '../perception/drawn-layers'
-import { layoutFrameAt, type RenderFrame, type RenderFrames } from '../perception/frame-layers'
 import type { ReviewFinding, ReviewTimeline, SkippedChecks, Waiver } from '../records'
 import { checkCaptionContrast, checkCaptionPlaces, placedCaptions } from './captions/caption-look'
 import { checkCaptionSync } from './captions/caption-sync'
@@ -14,6 +14,7 @@ import {
   mediaDraws,
 } from './design-checks'
 import { reviewEdits } from './edit-review'
+import { layoutFrameAt } from './frame-layers'
 import { pictureEnd } from './frame-sampling'
 import { reviewRenderedFrames } from './frames/rendered-review'
 import { graphicFindings, type LoadGraphic } from './graphic-findings'

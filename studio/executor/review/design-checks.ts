@@ -2,9 +2,9 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { deltaE2000, type Lab, labOf, parseHexColor } from '@/base/color'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { layerColors } from '../perception/layer-colors'
+import { canvasEdges, overlapArea } from '../perception/layer-edges'
 import type { ReviewFinding, ReviewTimeline } from '../records'
 import { isReviewed } from './frame-sampling'
-import { canvasEdges, overlapArea } from './layer-edges'
 import { layerBoxAt } from './motion/motion-timeline'
 
 /** How large a picture is drawn against its source. */

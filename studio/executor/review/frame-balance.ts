@@ -1,5 +1,5 @@
+import { bottomOf, canvasEdges, fillsCanvas, intersect } from '../perception/layer-edges'
 import type { InspectedLayer, LayerEdges, LayoutFinding, LayoutFrame } from '../records'
-import { bottomOf, canvasEdges, fillsCanvas, intersect } from './layer-edges'
 
 interface ContentBox {
   layer: InspectedLayer

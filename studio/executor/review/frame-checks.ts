@@ -1,5 +1,4 @@
 import { captionsOverContent } from '@/text/captions/placement'
-import type { InspectedLayer, LayerEdges, LayoutFinding, LayoutFrame } from '../records'
 import {
   bottomOf,
   fillsCanvas,
@@ -9,7 +8,8 @@ import {
   quoteLayer,
   rightOf,
   unionArea,
-} from './layer-edges'
+} from '../perception/layer-edges'
+import type { InspectedLayer, LayerEdges, LayoutFinding, LayoutFrame } from '../records'
 
 type Finding = Omit<LayoutFinding, 'category'>
 type TextLayer = InspectedLayer & Required<Pick<InspectedLayer, 'text'>>

@@ -1,3 +1,4 @@
+import { canvasEdges, meets } from '../perception/layer-edges'
 import type { InspectedLayer, LayoutFinding, LayoutFrame } from '../records'
 import { checkBalance } from './frame-balance'
 import {
@@ -10,7 +11,6 @@ import {
 } from './frame-checks'
 import { checkPanels } from './interface-panels'
 import { checkLayer } from './layer-checks'
-import { canvasEdges, meets } from './layer-edges'
 
 type Finding = Omit<LayoutFinding, 'category'>
 

@@ -1,5 +1,5 @@
+import { fillsCanvas, outsideBy, quoteLayer } from '../perception/layer-edges'
 import type { InspectedLayer, LayerEdges, LayoutFinding, LayoutFrame } from '../records'
-import { fillsCanvas, outsideBy, quoteLayer } from './layer-edges'
 
 export interface InterfacePanel {
   panel: InspectedLayer

@@ -1,6 +1,6 @@
 import { isSeen } from '../perception/backdrops'
+import { canvasEdges, fillsCanvas, meets, outsideBy } from '../perception/layer-edges'
 import type { InspectedLayer, LayerEdges, LayoutFrame } from '../records'
-import { canvasEdges, fillsCanvas, meets, outsideBy } from './layer-edges'
 
 export interface LayerProblem {
   code: string

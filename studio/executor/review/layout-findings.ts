@@ -1,6 +1,7 @@
 import type { SafeArea } from '@quobrix/agent-core/records'
-import { layoutFrameAt, type RenderFrame } from '../perception/frame-layers'
+import type { RenderFrame } from '../perception/backdrops'
 import type { MergedFinding, ReviewFinding, ReviewTimeline } from '../records'
+import { layoutFrameAt } from './frame-layers'
 import { reviewLayout } from './frame-layout'
 import { sampleReviewFrames } from './frame-sampling'
 import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'

@@ -1,14 +1,14 @@
 import { createLogger } from '@/base/logger'
+import type { RenderFrame } from '../perception/backdrops'
 import { isSeen } from '../perception/backdrops'
+import type { ReviewTimeline } from '../records'
 import {
   type FrameMeasures,
   isProbed,
   layoutFrameAt,
   measureBackgrounds,
   measureVisibility,
-  type RenderFrame,
-} from '../perception/frame-layers'
-import type { ReviewTimeline } from '../records'
+} from './frame-layers'
 import type { SampledFrame } from './frame-sampling'
 
 /** What renders told of some layers at some frames. */

@@ -1,3 +1,4 @@
+import { findClicks, type SoundClick } from '@/audio/analysis/sound-faults'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 import type { ReviewFinding } from '../records'
@@ -11,7 +12,6 @@ import {
   musicSpans,
   soundsInRange,
 } from './mix/placed-effects'
-import { findClicks, type SoundClick } from './mix/sound-faults'
 
 export interface MixReview {
   /** Null where nothing sounds. */
@@ -20,6 +20,8 @@ export interface MixReview {
 }
 
 const SOURCE_EDGE_SKIP_SECONDS = 0.02
+/** So much of a recording is searched at once, and only where the mix clicks. */
+const SEARCHED_SECONDS = 10
 /** A recording's own clicks may be mixed in softly. */
 const SOURCE_CLICKS = { minSize: 0.02, ratio: 8 }
 
@@ -36,6 +38,7 @@ export async function reviewMix(
     musicSpans: musicSpans(input, items),
     attacks: attackSpans(sfx, input),
     sourceClicks: (clicks) => sourceClickTimes(clicks, items, input),
+    signal: input.signal,
   })
   return { report, findings: mixFindings(report) }
 }
@@ -52,16 +55,21 @@ async function sourceClickTimes(
     const start = (item.from - fromFrame) / fps
     const end = start + item.durationInFrames / fps
     const isAsRecorded = !isEffect(item, sounds) && (item.speed ?? 1) === 1 && !item.isReversed
-    const plays = clicks.some(({ seconds }) => seconds >= start && seconds <= end)
-    if (!item.mediaId || !isAsRecorded || !plays) continue
+    const heard = clicks.filter(({ seconds }) => seconds >= start && seconds <= end)
+    if (!item.mediaId || !isAsRecorded) continue
     const range = clipSourceSeconds(item, fps)
-    const seconds = range.end - range.start - 2 * SOURCE_EDGE_SKIP_SECONDS
-    if (seconds <= 0) continue
-    const sound = await played(item.mediaId, range.start + SOURCE_EDGE_SKIP_SECONDS, seconds)
-    signal?.throwIfAborted()
-    if (!sound) continue
-    const found = findClicks([sound.samples], sound.rate, SOURCE_CLICKS)
-    times.push(...found.map((click) => start + SOURCE_EDGE_SKIP_SECONDS + click.seconds))
+    const parts = new Set(heard.map(({ seconds }) => Math.floor((seconds - start) / SEARCHED_SECONDS)))
+    for (const part of parts) {
+      const edge = SOURCE_EDGE_SKIP_SECONDS
+      const from = Math.max(edge, part * SEARCHED_SECONDS - edge)
+      const seconds = Math.min(range.end - range.start - edge, (part + 1) * SEARCHED_SECONDS + edge) - from
+      if (seconds <= 0) continue
+      const sound = await played(item.mediaId, range.start + from, seconds)
+      signal?.throwIfAborted()
+      if (!sound) continue
+      const found = findClicks([sound.samples], sound.rate, SOURCE_CLICKS)
+      times.push(...found.map((click) => start + from + click.seconds))
+    }
   }
   return times
 }

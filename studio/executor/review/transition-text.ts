@@ -2,8 +2,8 @@ import { itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { transitionProgressAt } from '@/gpu/transitions/transition-values'
+import { overlapArea, quoteLayer } from '../perception/layer-edges'
 import type { InspectedLayer, ReviewFinding, ReviewTimeline } from '../records'
-import { overlapArea, quoteLayer } from './layer-edges'
 import { countOf } from './wording'
 
 /** How a transition moves the picture of one of its clips; px, alpha 0 to 1. */

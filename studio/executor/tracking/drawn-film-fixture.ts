@@ -1,11 +1,20 @@
-import { BufferTarget, CanvasSource, Mp4OutputFormat, Output, QUALITY_HIGH } from 'mediabunny'
+import {
+  AudioSample,
+  AudioSampleSource,
+  BufferTarget,
+  CanvasSource,
+  Mp4OutputFormat,
+  Output,
+  QUALITY_HIGH,
+} from 'mediabunny'
 import type { Size } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 
-/** For tests: a film of what is drawn for each frame. */
+/** For tests: a film of what is drawn for each frame, on request with a sound in one channel. */
 export async function makeDrawnFilm(
   { width, height, fps, frames }: Size & { fps: number; frames: number },
   draw: (context: OffscreenCanvasRenderingContext2D, frame: number) => void,
+  sound?: { samples: Float32Array<ArrayBuffer>; sampleRate: number },
 ): Promise<File> {
   const target = new BufferTarget()
   const output = new Output({ format: new Mp4OutputFormat(), target })
@@ -13,7 +22,16 @@ export async function makeDrawnFilm(
   const context = canvas.getContext('2d')!
   const picture = new CanvasSource(canvas, { codec: 'avc', quality: QUALITY_HIGH, keyFrameInterval: 1 })
   output.addVideoTrack(picture, { frameRate: fps })
+  const heard = sound && new AudioSampleSource({ codec: 'pcm-s16' })
+  if (heard) output.addAudioTrack(heard)
   await output.start()
+  if (heard) {
+    const { samples: data, sampleRate } = sound
+    const sample = new AudioSample({ data, format: 'f32', sampleRate, numberOfChannels: 1, timestamp: 0 })
+    await heard.add(sample)
+    sample.close()
+    heard.close()
+  }
   for (let frame = 0; frame < frames; frame++) {
     draw(context, frame)
     await picture.add(frame / fps, 1 / fps)

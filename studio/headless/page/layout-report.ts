@@ -1,5 +1,5 @@
-import type { Picture } from '@/executor/perception/backdrops'
-import { inspectFrameLayers, type RenderFrame, type RenderFrames } from '@/executor/perception/frame-layers'
+import type { Picture, RenderFrame, RenderFrames } from '@/executor/perception/backdrops'
+import { inspectFrameLayers } from '@/executor/review/frame-layers'
 import type { HarnessApi } from '../records'
 import { chosenFrame, drawFrames, type PreparedPicture, preparePicture } from './picture'
 import { compositionOf } from './render-data'

@@ -1,6 +1,6 @@
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import { decodeBase64 } from '@/base/base64'
-import type { RenderFrame } from '@/executor/perception/frame-layers'
+import type { RenderFrame } from '@/executor/perception/backdrops'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { verifyVideo } from '@/executor/review/checks'
 import { type MediaKnowledge, readReviewSources } from '@/executor/review/review-sources'

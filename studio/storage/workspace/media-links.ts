@@ -4,7 +4,14 @@ import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { PROJECTS_FOLDER, projectPath } from './paths'
 import { readProjectRecord } from './project-records'
-import { listWorkspaceEntries, readJson, withWorkspaceLock, writeJsonAtomic } from './workspace-files'
+import {
+  CorruptJsonError,
+  listWorkspaceEntries,
+  readJson,
+  readWorkspaceFile,
+  withWorkspaceLock,
+  writeJsonAtomic,
+} from './workspace-files'
 
 export interface MediaLink {
   id: string
@@ -74,6 +81,11 @@ export async function readUsedMediaIds(
   root: FileSystemDirectoryHandle,
   projectId: string,
 ): Promise<string[]> {
+  for (const name of ['project.json', 'media-links.json']) {
+    const path = projectPath(projectId, name)
+    // A crash of the machine can take a file's content, and with it what the project used.
+    if ((await readWorkspaceFile(root, path))?.size === 0) throw new CorruptJsonError(path, 'It is empty.')
+  }
   const linked = (await readMediaLinks(projectId, root)).map(({ id }) => id)
   const project = await readProjectRecord(root, projectId)
   return [...linked, ...(project ? projectMediaIds(project) : [])]

@@ -15,7 +15,14 @@ import {
   softDeleteProject,
   sweepTrashOlderThan,
 } from './project-trash'
-import { copyProject, createBackupProject, getAllProjects, getProject, updateProject } from './projects'
+import {
+  copyProject,
+  createBackupProject,
+  getAllProjects,
+  getProject,
+  restoreMissingProject,
+  updateProject,
+} from './projects'
 import { listWorkspaceEntries, readJson, readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
 
 const CANVAS = { width: 1920, height: 1080, fps: 30 }
@@ -214,6 +221,20 @@ it('removes media with their last project only, whether it lists them, shows the
     'shared',
     'shown',
   ])
+})
+
+it('keeps the media of a project whose file lost its content, which the open project may fill again', async () => {
+  await create('film')
+  await create('emptied')
+  const open = (await getProject('emptied'))!
+  const record = new Blob([JSON.stringify({ id: 'shown' })])
+  await writeWorkspaceFile(workspace.root, ['media', 'shown', 'metadata.json'], record)
+  await addMediaLinks('film', ['shown'])
+  await writeWorkspaceFile(workspace.root, ['projects', 'emptied', 'project.json'], new Blob([]))
+  await deleteProject('film', { permanent: true, deleteLocalFiles: true })
+  expect(await listWorkspaceEntries(workspace.root, ['media'])).toHaveLength(1)
+  expect(await restoreMissingProject(open)).toMatchObject({ name: 'emptied' })
+  expect(await getProject('emptied')).toMatchObject({ name: 'emptied' })
 })
 
 it('gives exports of one name a file each, under names that every system takes', async () => {

@@ -83,12 +83,12 @@ export async function getAllProjects(): Promise<Project[]> {
   }
 }
 
-/** Refuses an id that is taken. */
+/** Refuses an id that is taken. A file that lost its content is no project, and gives way to the open one. */
 export async function createProjectRecord(project: Project, guard?: Partial<EditGuard>): Promise<Project> {
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
   const create = async () => {
-    if (await readWorkspaceFile(root, projectPath(project.id, 'project.json'))) {
+    if ((await readWorkspaceFile(root, projectPath(project.id, 'project.json')))?.size) {
       throw new Error('A project with this id exists already.')
     }
     return writeProjectRecord(root, project, scope)

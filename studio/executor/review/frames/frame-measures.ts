@@ -1,5 +1,4 @@
-import type { Picture } from '../../perception/backdrops'
-import type { RenderFrames } from '../../perception/frame-layers'
+import type { Picture, RenderFrames } from '../../perception/backdrops'
 import type { ReviewTimeline } from '../../records'
 
 /** What a small render tells of a frame, in grey levels of 255. */

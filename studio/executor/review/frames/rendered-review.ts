@@ -1,5 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
-import type { RenderFrames } from '../../perception/frame-layers'
+import type { RenderFrames } from '../../perception/backdrops'
 import type { ReviewFinding, ReviewTimeline } from '../../records'
 import { pictureEnd } from '../frame-sampling'
 import { timelineActivity } from '../motion/activity'

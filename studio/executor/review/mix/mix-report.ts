@@ -1,19 +1,13 @@
-import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
-import type { LoudnessSummary } from '@/audio/records'
+import type { MixMeasures } from '@/audio/analysis/mix-measures'
+import type { SoundClick } from '@/audio/analysis/sound-faults'
+import { runMusicWorkerRequest } from '@/audio/music/music'
+import type { SoundSpan } from '@/audio/records'
 import type { LoudnessTarget } from '@/media/records'
 import type { EffectRecord } from './placed-effects'
-import {
-  type DropOut,
-  findClicks,
-  findDropOuts,
-  measureEdges,
-  type SoundClick,
-  type SoundEdges,
-  type SoundSpan,
-} from './sound-faults'
 
 export type NamedTarget = LoudnessTarget & { name: string }
 
+/** Its samples are gone once it was judged. */
 export interface RenderedMix {
   samples: readonly Float32Array[]
   sampleRate: number
@@ -21,17 +15,13 @@ export interface RenderedMix {
 }
 
 /** The sound of a timeline in numbers; levels in LUFS and dB. */
-export interface MixReport extends LoudnessSummary, SoundEdges {
+export interface MixReport extends Omit<MixMeasures, 'clicks'> {
   version: 1
   fps: number
   rangeStartSeconds: number
   target: NamedTarget | null
   premasterLufs: number | null
   masterGainDb: number
-  /** One every half second. */
-  shortTermLufs: (number | null)[]
-  musicMedianLufs: number | null
-  dropouts: DropOut[]
   /** Clicks that the mix made. */
   discontinuityCount: number
   discontinuities: SoundClick[]
@@ -53,21 +43,19 @@ export interface MixMeasure {
   attacks: readonly SoundSpan[]
   /** Seconds of the mix at which its recordings click themselves. */
   sourceClicks(clicks: readonly SoundClick[]): Promise<readonly number[]>
+  signal?: AbortSignal
 }
 
-const SHORT_TERM_BLOCKS = 30
-const VALUES_A_STEP = 5
 const CLICKS_LISTED_MAX = 20
 const SOURCE_CLICK_TOLERANCE_SECONDS = 0.01
 
 export async function mixReport(measure: MixMeasure): Promise<MixReport> {
-  const { mix, fps, rangeStartSeconds, target, sfx } = measure
-  const { samples, sampleRate, master } = mix
-  const meter = new LoudnessMeter(sampleRate, samples.length)
-  meter.push(samples)
-  const loudness = meter.summary()
-  const { medianLufs, dropOuts } = findDropOuts(samples, sampleRate, measure.musicSpans)
-  const clicks = findClicks(samples, sampleRate, { skip: measure.attacks })
+  const { mix, fps, rangeStartSeconds, target, sfx, musicSpans, attacks, signal } = measure
+  const { samples: channels, sampleRate, master } = mix
+  const { clicks, ...heard } = await runMusicWorkerRequest(
+    { type: 'judge', channels, sampleRate, musicSpans, attacks },
+    signal,
+  )
   const known = clicks.length > 0 ? await measure.sourceClicks(clicks) : []
   const isKnown = ({ seconds }: SoundClick) =>
     known.some((time) => Math.abs(time - seconds) <= SOURCE_CLICK_TOLERANCE_SECONDS)
@@ -76,20 +64,16 @@ export async function mixReport(measure: MixMeasure): Promise<MixReport> {
   const report: MixReport = {
     version: 1,
     ...{ fps, rangeStartSeconds, target },
-    premasterLufs: target ? (master?.inputLufs ?? null) : loudness.integratedLufs,
+    premasterLufs: target ? (master?.inputLufs ?? null) : heard.integratedLufs,
     masterGainDb: master?.gainDb ?? 0,
-    ...loudness,
-    shortTermLufs: meter.windowLoudness(SHORT_TERM_BLOCKS).filter((_, index) => index % VALUES_A_STEP === 0),
-    musicMedianLufs: medianLufs,
-    dropouts: dropOuts,
+    ...heard,
     discontinuityCount: own.length,
     discontinuities: own.slice(0, CLICKS_LISTED_MAX),
     ...(recorded.length > 0 && {
       sourceDiscontinuityCount: recorded.length,
       sourceDiscontinuities: recorded.slice(0, CLICKS_LISTED_MAX),
     }),
-    ...measureEdges(samples, sampleRate),
-    musicSpans: measure.musicSpans.map(([startSeconds, endSeconds]) => ({ startSeconds, endSeconds })),
+    musicSpans: musicSpans.map(([startSeconds, endSeconds]) => ({ startSeconds, endSeconds })),
     sfx,
   }
   return rounded(report)

@@ -1,11 +1,12 @@
 import { describe, expect, it } from 'vitest'
+import { findClicks, findDropOuts } from '@/audio/analysis/sound-faults'
+import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
 import type { DecodedBuffer } from '@/base/wav'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { makeLayer, makeView } from '../../review-fixture'
 import { reviewMix } from '../mix'
 import { mixLoudnessFindings, mixSummary } from './mix-findings'
-import { findClicks, findDropOuts } from './sound-faults'
 
 const RATE = 48_000
 const SOCIAL = { name: 'social', integratedLufs: -14, truePeakDbtp: -1 }
@@ -81,10 +82,12 @@ it('hears clicks, those close together as one', () => {
 it('hears music drop out', () => {
   const samples = tone(6, 0, 6)
   samples.fill(0, 3 * RATE, 4 * RATE)
-  const { dropOuts } = findDropOuts([samples], RATE, [[0, 6]])
+  const meter = new LoudnessMeter(RATE, 1)
+  meter.push([samples])
+  const { dropOuts } = findDropOuts(meter, [[0, 6]])
   expect(dropOuts).toHaveLength(1)
   expect(dropOuts[0]!.startSeconds).toBeCloseTo(2.9, 0)
-  expect(findDropOuts([samples], RATE, [[0, 2.5]]).dropOuts).toEqual([])
+  expect(findDropOuts(meter, [[0, 2.5]]).dropOuts).toEqual([])
 })
 
 describe('effects', () => {

@@ -1,13 +1,13 @@
 import type { SoundRole } from '@quobrix/agent-core/records'
 import { measureHitInRange } from '@/audio/analysis/sound-hits'
 import { soundingTracks } from '@/audio/mixdown/sound-plan'
+import type { SoundSpan } from '@/audio/records'
 import { toThousandths } from '@/base/rounding'
 import type { DecodedBuffer } from '@/base/wav'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { SoundAlignment, TimelineItem, Track } from '@/document/records'
 import { SOUND_ROLES } from '../../media/sound-roles'
 import type { LayerLanding } from '../landings'
-import type { SoundSpan } from './sound-faults'
 
 /** A sound effect with the moment and the level of its hit. */
 export interface EffectRecord {

@@ -1,9 +1,11 @@
 import { isGroupController, itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
+import { plainFillOf } from '../../perception/backdrops'
+import { shownLayers } from '../../perception/drawn-layers'
 import { inspectLayers, isOpaque } from '../../perception/inspected-layers'
+import { bottomOf, rightOf } from '../../perception/layer-edges'
 import { isRevealing } from '../../perception/layer-motion'
 import type { LayerEdges } from '../../records'
-import { bottomOf, rightOf } from '../layer-edges'
 import { changeBetween, keyPairsOf, motionTracksOf } from './key-moves'
 import {
   EDGE_JOIN_FRAMES,
@@ -40,6 +42,9 @@ export function hasEdgeMotion(
 /** Whether an opaque layer above hides that this one goes. */
 export function coveredAtExit(item: TimelineItem, { view, itemById, layersAt }: MotionTimeline): boolean {
   const last = itemEnd(item) - 1
+  const staysAndHides = (other: TimelineItem) => itemEnd(other) > last + 1 && mayHide(other)
+  // Most layers leave where nothing could cover them, which is told without their places.
+  if (!shownLayers(view, last).some(staysAndHides)) return false
   const layers = layersAt(last)
   const leaving = layers.find((layer) => layer.item.id === item.id)
   if (!leaving) return false
@@ -52,6 +57,10 @@ export function coveredAtExit(item: TimelineItem, { view, itemById, layersAt }: 
   return covers.some(({ id, bounds }) =>
     holds(bounds, own!.bounds, Math.max(0, radiusOf(id) - radiusOf(item.id))),
   )
+}
+
+function mayHide(item: TimelineItem): boolean {
+  return item.type === 'video' || item.type === 'composition' || plainFillOf(item) !== undefined
 }
 
 function hasOwnEdgeMotion(item: TimelineItem, edge: LayerEdge, { keyframesOf }: MotionTimeline): boolean {

@@ -6,8 +6,8 @@ import type { Composition, ItemKeyframes, TimelineItem } from '@/document/record
 import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
 import { type DrawnLayer, drawnLayersAt, hasPicture, viewOfComposition } from '../../perception/drawn-layers'
 import { evaluateFrame } from '../../perception/frame-evaluation'
+import { fillsCanvas } from '../../perception/layer-edges'
 import type { LayerEdges, ReviewTimeline } from '../../records'
-import { fillsCanvas } from '../layer-edges'
 import { keyPairsOf, motionTracksOf } from './key-moves'
 import type { MotionCheckOptions, MotionTimeline } from './records'
 

@@ -1,6 +1,6 @@
 import type { Picture } from '../../perception/backdrops'
+import { bottomOf, intersect, meets, outsideBy, rightOf } from '../../perception/layer-edges'
 import type { LayerEdges } from '../../records'
-import { bottomOf, intersect, meets, outsideBy, rightOf } from '../layer-edges'
 import { connectedRegions } from './connected-regions'
 import { colourAt, commonColours } from './picture-difference'
 

@@ -1,7 +1,7 @@
 import type { Point, Size } from '@/base/geometry'
 import type { Picture } from '../../perception/backdrops'
+import { canvasEdges, intersect, outsideBy } from '../../perception/layer-edges'
 import type { LayerEdges } from '../../records'
-import { canvasEdges, intersect, outsideBy } from '../layer-edges'
 import { connectedRegions } from './connected-regions'
 import { contentBounds, growEdges } from './content-bounds'
 import { comparePictures, mainColours, type PictureDifference, regionDifference } from './picture-difference'

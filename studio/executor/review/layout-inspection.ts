@@ -5,12 +5,12 @@ import type { Point, Rect, Size } from '@/base/geometry'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
 import { refuseInvalid } from '../core/errors'
+import { evaluateFrame } from '../perception/frame-evaluation'
+import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../perception/snapshot-pictures'
+import { tooLargeToDraw, visualReadSnapshot } from '../perception/visual-snapshot'
 import type { ToolResult } from '../records'
-import { measureNewLayers } from '../review/script-scenes'
-import { evaluateFrame } from './frame-evaluation'
 import { inspectFrameLayers } from './frame-layers'
-import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from './snapshot-pictures'
-import { tooLargeToDraw, visualReadSnapshot } from './visual-snapshot'
+import { measureNewLayers } from './script-scenes'
 
 export interface LayerCanvasBounds {
   /** Before it is turned. */

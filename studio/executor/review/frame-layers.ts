@@ -1,27 +1,21 @@
 import type { SafeArea } from '@quobrix/agent-core/records'
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
+import {
+  backdropLuminance,
+  backgroundLuminanceRange,
+  changedPixelShare,
+  type RenderFrame,
+} from '../perception/backdrops'
+import { type DrawnLayer, drawnLayersAt } from '../perception/drawn-layers'
+import { evaluateFrame } from '../perception/frame-evaluation'
+import { inspectLayers } from '../perception/inspected-layers'
+import { layerHandles } from '../perception/layer-handles'
+import { withoutLayers, withoutTextLayers } from '../perception/solo-layers'
 import type { InspectedLayer, LayoutFinding, LayoutFrame, LuminanceRange, ReviewTimeline } from '../records'
-import { captionPlacement } from '../review/captions/caption-boxes'
-import { layoutReportText, reviewLayout } from '../review/frame-layout'
-import { findInterfacePanels } from '../review/interface-panels'
-import { timelineMotionLines } from '../review/motion/motion-notes'
-import { backdropLuminance, backgroundLuminanceRange, changedPixelShare, type Picture } from './backdrops'
-import { type DrawnLayer, drawnLayersAt } from './drawn-layers'
-import { evaluateFrame } from './frame-evaluation'
-import { inspectLayers } from './inspected-layers'
-import { layerHandles } from './layer-handles'
-import { withoutLayers, withoutTextLayers } from './solo-layers'
-
-/** Draws a timeline, or what is left of it without some layers, with its longer side at most so many px. */
-export type RenderFrame = (frame: number, longEdge: number, view: ReviewTimeline) => Promise<Picture>
-
-/** Draws several frames one after another; a picture holds until its visit returns. */
-export type RenderFrames = (
-  frames: readonly number[],
-  longEdge: number,
-  view: ReviewTimeline,
-  visit: (frame: number, picture: Picture) => void,
-) => Promise<void>
+import { captionPlacement } from './captions/caption-boxes'
+import { layoutReportText, reviewLayout } from './frame-layout'
+import { findInterfacePanels } from './interface-panels'
+import { timelineMotionLines } from './motion/motion-notes'
 
 export interface FrameInspection {
   text: string

@@ -1,8 +1,6 @@
-import { gainToDecibels } from '@/audio/gains'
-import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
-
-/** Seconds. */
-export type SoundSpan = readonly [start: number, end: number]
+import { gainToDecibels } from '../gains'
+import type { LoudnessMeter } from '../loudness/loudness-meter'
+import type { SoundSpan } from '../records'
 
 export interface SoundClick {
   seconds: number
@@ -60,12 +58,9 @@ export function findClicks(
 
 /** Where music falls far below its usual level. */
 export function findDropOuts(
-  channels: readonly Float32Array[],
-  sampleRate: number,
+  meter: LoudnessMeter,
   musicSpans: readonly SoundSpan[],
 ): { medianLufs: number | null; dropOuts: DropOut[] } {
-  const meter = new LoudnessMeter(sampleRate, channels.length, { truePeak: false })
-  meter.push(channels)
   const windows = meter.windowLoudness(WINDOW_BLOCKS).map((lufs, index) => {
     const start = index * BLOCK_SECONDS
     const end = start + WINDOW_BLOCKS * BLOCK_SECONDS

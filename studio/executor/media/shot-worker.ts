@@ -1,0 +1,49 @@
+import { RequestWorker } from '@/media/workers/request-worker'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import type { SourceRange } from '@/storage/records'
+import type { GreyPicture } from '../tracking/grey-picture'
+import type { CameraStep } from './shot-measures'
+import type { ShotSound } from './shot-sound'
+
+export type ShotWork =
+  | { type: 'picture'; picture: GreyPicture; previous: GreyPicture | null }
+  | { type: 'sound'; film: Blob | string; shots: readonly SourceRange[] }
+
+/** How sharp a picture is, and how it moved since the one before. */
+export interface PictureMeasures {
+  sharpness: number
+  step: CameraStep | null
+}
+
+export type ShotAnswer =
+  | { type: 'picture'; measures: PictureMeasures }
+  /** Null for a film without sound. */
+  | { type: 'sound'; sounds: ShotSound[] | null }
+
+const worker = new RequestWorker<ShotWork, ShotAnswer>(
+  () => new Worker(new URL('./shot-measures.worker.ts', import.meta.url), { type: 'module' }),
+)
+
+export function measurePicture(
+  picture: GreyPicture,
+  previous: GreyPicture | null,
+  signal: AbortSignal,
+): Promise<PictureMeasures> {
+  return worker.request({ type: 'picture', picture, previous }, signal, (answer) =>
+    answer.type === 'picture' ? answer.measures : undefined,
+  )
+}
+
+export async function listenToShots(
+  mediaId: string,
+  shots: readonly SourceRange[],
+  signal: AbortSignal,
+): Promise<ShotSound[] | null> {
+  const url = await resolveMediaUrl(mediaId)
+  if (!url) throw new Error('The media file cannot be opened.')
+  const film = ObjectUrlRegistry.blobOf(url) ?? url
+  return worker.request({ type: 'sound', film, shots }, signal, (answer) =>
+    answer.type === 'sound' ? answer.sounds : undefined,
+  )
+}
