@@ -46,18 +46,21 @@ export function buildBeatRetime(
     }
     moves.set(id, to)
   }
-  const retime = declared
-    .toSorted((one, other) => one.frame - other.frame)
-    .flatMap(({ id, frame: from }) => {
-      const to = moves.get(id)
-      return to === undefined || to === from ? [] : [{ id, from, to }]
+  const beats = declared.toSorted((one, other) => one.frame - other.frame)
+  // From the last one back, each leaves a frame to the beat after it.
+  let next = clip.scene.durationFrames
+  const places = beats
+    .toReversed()
+    .map(({ id, frame }) => {
+      next = frame === 0 ? 0 : Math.round(Math.min(moves.get(id) ?? frame, next - 1))
+      return next
     })
-  for (const [at, { id, to }] of retime.entries()) {
-    const earliest = retime[at - 1]?.to ?? -1
-    if (to <= earliest || to >= clip.scene.durationFrames) {
-      throw new Error(`The beat ${id} has no room at frame ${to} of the scene.`)
-    }
-  }
+    .reverse()
+  const retime = beats.flatMap(({ id, frame: from }, at) => {
+    const to = places[at]!
+    if (to <= (places[at - 1] ?? -1)) throw new Error(`The beat ${id} has no room after the one before it.`)
+    return to === from ? [] : [{ id, from, to }]
+  })
   return retime.length > 0 ? retime : undefined
 }
 

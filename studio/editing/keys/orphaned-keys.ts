@@ -15,7 +15,7 @@ export function removeOrphanedKeys(itemId: string): void {
   if (!item || !container) return
   const kept = withoutOrphans(item, container)
   if (kept === container) return
-  runHistoryCommand('REMOVE_ORPHANED_KEYS', () => KeyframesStore.getState().setItemKeyframes(kept), {
+  runHistoryCommand('REMOVE_KEYFRAMES', () => KeyframesStore.getState().setItemKeyframes(kept), {
     itemId,
   })
 }

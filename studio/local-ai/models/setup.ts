@@ -4,7 +4,7 @@ import type { LocalModelId, LocalModelStatus } from '../records'
 import { LOCAL_MODELS, modelSize } from './catalogue'
 import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
 
-type Operation = 'inspect' | 'download'
+type Operation = 'inspect' | 'download' | 'remove'
 
 interface LocalModelSetup {
   phase: 'checking' | 'downloading' | 'ready' | 'paused' | 'error'
@@ -28,7 +28,11 @@ interface OperationEnd {
   isCancelled?: boolean
 }
 
-const TIME_LIMITS_MS: Record<Operation, number> = { inspect: 20_000, download: 30 * 60_000 }
+const TIME_LIMITS_MS: Record<Operation, number> = {
+  inspect: 20_000,
+  download: 30 * 60_000,
+  remove: 20_000,
+}
 
 const NO_GPU =
   'Local frame analysis needs WebGPU with 16-bit shader support. Update your graphics driver or use a supported device.'
@@ -102,6 +106,12 @@ export function stopLocalModelDownload(): void {
   if (inFlight?.operation === 'download') inFlight.stop.abort()
 }
 
+/** Frees the space that they take; whoever needs them next asks for them again. */
+export async function removeLocalModels(): Promise<void> {
+  if (inFlight?.operation === 'inspect') await inFlight.result
+  await prepareLocalModels('remove')
+}
+
 /** True when every model is ready at its end. While one operation runs, its result is everybody's. */
 function prepareLocalModels(operation: Operation): Promise<boolean> {
   if (inFlight) return inFlight.result
@@ -121,7 +131,7 @@ async function runOperation(operation: Operation, stop: AbortSignal): Promise<bo
   const post = (request: ModelDownloadRequest) => worker.postMessage(request)
   const cancel = () => post({ type: 'cancel' })
   LocalModelSetupStore.setState({
-    phase: operation === 'inspect' ? 'checking' : 'downloading',
+    phase: operation === 'download' ? 'downloading' : 'checking',
     error: null,
   })
 

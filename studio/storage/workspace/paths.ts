@@ -18,6 +18,8 @@ export const PROJECTS_FOLDER: readonly string[] = ['projects']
 export const MEDIA_FOLDER: readonly string[] = ['media']
 export const PROJECT_INDEX_PATH: readonly string[] = ['app', 'project-index.json']
 export const PRESETS_PATH: readonly string[] = ['app', 'presets.json']
+export const EFFECT_PRESETS_PATH: readonly string[] = ['app', 'effect-presets.json']
+export const CAPTION_STYLES_PATH: readonly string[] = ['app', 'caption-styles.json']
 export const BLUEPRINTS_PATH: readonly string[] = ['app', 'blueprints.json']
 
 /** Folders of private storage with what was made of media and can be made again: an entry a medium or proxy. */

@@ -1,11 +1,10 @@
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
-import { createStore } from '@/base/store'
 import type { CaptionPresentation } from '@/document/records'
 import { readCaptionPresentation } from '@/document/values/caption-fields'
 import { isRecord } from '@/document/values/stored-fields'
-import { currentWorkspaceRoot } from '@/storage/session'
-import { readJson, withWorkspaceLock, writeJsonAtomic } from '@/storage/workspace/workspace-files'
+import { CAPTION_STYLES_PATH } from '@/storage/workspace/paths'
+import { createPresetStore, findNamed } from '@/storage/workspace/preset-store'
 import { resolveCaptionRecipe } from './recipes'
 
 /** A caption look that a person keeps under a name. */
@@ -19,55 +18,32 @@ export interface SavedCaptionStyle {
   updatedAt: number
 }
 
-interface SavedCaptionStyles {
-  presets: SavedCaptionStyle[]
-  loadPresets(): Promise<void>
-  /** In place of one of the same name. False when nothing was saved. */
-  savePreset(name: string, presentation: CaptionPresentation): Promise<boolean>
-}
-
 const FORMAT = 'quobrix-caption-style'
-const STYLES_PATH = ['app', 'caption-styles.json']
 
 const log = createLogger('SavedCaptionStyles')
 
-export const SavedCaptionStyleStore = createStore<SavedCaptionStyles>((set) => ({
-  presets: [],
-  async loadPresets() {
-    try {
-      set({ presets: await readStyles() })
-    } catch (error) {
-      log.warn('Could not read the saved caption styles', error)
-    }
-  },
-  async savePreset(name, presentation) {
-    try {
-      return await withWorkspaceLock('caption-styles', async () => {
-        const styles = await readStyles()
-        const isSameName = (style: SavedCaptionStyle) =>
-          style.name.toLowerCase() === name.trim().toLowerCase()
-        const earlier = styles.find(isSameName)
-        const style = makeCaptionStyle({
-          id: earlier?.id ?? newId(),
-          name,
-          presentation,
-          createdAt: earlier?.createdAt ?? Date.now(),
-          updatedAt: Date.now(),
-        })
-        if (!style) return false
-        const presets = earlier
-          ? styles.map((entry) => (entry === earlier ? style : entry))
-          : [...styles, style]
-        await writeJsonAtomic(currentWorkspaceRoot(), STYLES_PATH, { presets })
-        set({ presets })
-        return true
-      })
-    } catch (error) {
-      log.error(`Could not save the caption style "${name}"`, error)
-      return false
-    }
-  },
-}))
+export const SavedCaptionStyleStore = createPresetStore({
+  path: CAPTION_STYLES_PATH,
+  read: readStyles,
+  withName: (style, name) => makeCaptionStyle({ ...style, name, updatedAt: Date.now() }) ?? style,
+})
+
+/** In place of one of the same name. False when nothing was saved. */
+export async function saveCaptionStyle(name: string, presentation: CaptionPresentation): Promise<boolean> {
+  try {
+    return await SavedCaptionStyleStore.getState().change((styles) => {
+      const earlier = findNamed(styles, name)
+      const now = Date.now()
+      const { id, createdAt } = earlier ?? { id: newId(), createdAt: now }
+      const style = makeCaptionStyle({ id, name, presentation, createdAt, updatedAt: now })
+      if (!style) return null
+      return earlier ? styles.map((entry) => (entry === earlier ? style : entry)) : [...styles, style]
+    })
+  } catch (error) {
+    log.error(`Could not save the caption style "${name}"`, error)
+    return false
+  }
+}
 
 /** With a copy of its recipe, so that later changes of the built-in looks leave it alone; null without a name or look. */
 function makeCaptionStyle({
@@ -105,8 +81,7 @@ function makeCaptionStyle({
   }
 }
 
-async function readStyles(): Promise<SavedCaptionStyle[]> {
-  const stored = await readJson(currentWorkspaceRoot(), STYLES_PATH)
+function readStyles(stored: unknown): SavedCaptionStyle[] {
   const presets = isRecord(stored) && Array.isArray(stored.presets) ? stored.presets : []
   return presets.filter(isCaptionStyle).flatMap((style) => {
     const presentation = readCaptionPresentation(style.presentation)

@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3 zeigt kräftigere Farben, wo der Bildschirm es kann. sRGB sieht überall gleich aus.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: 'Farbe hinter dem Bild',
       loudness: 'Lautheit',
       loudnessHint: 'Bringt den gesamten Ton auf den Pegel, den die Plattform erwartet.',
       loudnessOption: { off: 'Wie gemischt', social: 'Soziale Medien (−14 LUFS)', web: 'Web (−16 LUFS)' },

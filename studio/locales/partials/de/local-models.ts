@@ -11,6 +11,7 @@ const localModels = {
   ready: 'Bereit',
   checking: 'Wird geprüft…',
   download: '{{size}} herunterladen',
+  remove: '{{size}} löschen',
   stop: 'Stoppen',
   hide: 'Im Hintergrund fortsetzen',
   done: 'Fertig',

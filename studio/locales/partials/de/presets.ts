@@ -7,6 +7,7 @@ export const presets = {
       title: 'Als Vorgabe speichern',
       description: 'Verwende die Animation dieses Clips auf jedem anderen Clip.',
       keysDescription: 'Verwende die ausgewählten Keyframes auf jedem anderen Clip.',
+      effectsDescription: 'Verwende die Effekte dieses Clips auf jedem anderen Clip.',
     },
     parts: {
       keys_one: '{{count}} Keyframe',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{name}} wurde anstelle von {{replaced}} angewendet',
     allFramesKeyed: 'Überall, wo diese Vorgabe einen Keyframe setzen würde, ist schon einer.',
     noTargetEffect: 'Dem Clip fehlt der Effekt, den diese Vorgabe animiert.',
+    foreignShader: 'Diese Vorgabe verwendet einen Shader aus einem anderen Projekt.',
     textOnly: 'Diese Vorgabe ist nur für Text.',
   },
   slotsLabel: 'Wann sie läuft',

@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3 shows more vivid colors on screens that can. sRGB looks the same everywhere.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: 'Color behind the picture',
       loudness: 'Loudness',
       loudnessHint: 'Brings the whole sound to the level that the place of publication expects.',
       loudnessOption: { off: 'As mixed', social: 'Social media (−14 LUFS)', web: 'Web (−16 LUFS)' },

@@ -10,6 +10,7 @@ const localModels = {
   ready: 'Ready',
   checking: 'Checking…',
   download: 'Download {{size}}',
+  remove: 'Delete {{size}}',
   stop: 'Stop',
   hide: 'Continue in the background',
   done: 'Done',

@@ -7,6 +7,7 @@ export const presets = {
       title: 'Save as preset',
       description: 'Use the animation of this clip on any other clip.',
       keysDescription: 'Use the selected keyframes on any other clip.',
+      effectsDescription: 'Use the effects of this clip on any other clip.',
     },
     parts: {
       keys_one: '{{count}} keyframe',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{name}} was applied in place of {{replaced}}',
     allFramesKeyed: 'Every frame that this preset would write already has a keyframe.',
     noTargetEffect: 'The clip lacks the effect that this preset animates.',
+    foreignShader: 'This preset uses a shader of another project.',
     textOnly: 'This preset is for text only.',
   },
   slotsLabel: 'When it plays',

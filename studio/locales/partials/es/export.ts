@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3 muestra colores más vivos en las pantallas compatibles. sRGB se ve igual en todas partes.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: 'Color detrás de la imagen',
       loudness: 'Sonoridad',
       loudnessHint: 'Lleva todo el sonido al nivel que se espera donde vas a publicar.',
       loudnessOption: {

@@ -11,6 +11,7 @@ const localModels = {
   ready: 'Listo',
   checking: 'Comprobando…',
   download: 'Descargar {{size}}',
+  remove: 'Eliminar {{size}}',
   stop: 'Detener',
   hide: 'Seguir en segundo plano',
   done: 'Hecho',

@@ -7,6 +7,7 @@ export const presets = {
       title: 'Guardar como preajuste',
       description: 'Usa la animación de este clip en cualquier otro.',
       keysDescription: 'Usa los fotogramas clave seleccionados en cualquier otro clip.',
+      effectsDescription: 'Usa los efectos de este clip en cualquier otro clip.',
     },
     parts: {
       keys_one: '{{count}} fotograma clave',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: 'Se aplicó {{name}} en lugar de {{replaced}}',
     allFramesKeyed: 'Todos los fotogramas que escribiría este preajuste ya tienen un fotograma clave.',
     noTargetEffect: 'El clip no tiene el efecto que anima este preajuste.',
+    foreignShader: 'Este preajuste usa un shader de otro proyecto.',
     textOnly: 'Este preajuste es solo para texto.',
   },
   slotsLabel: 'Cuándo se reproduce',

@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3 offre des couleurs plus vives sur les écrans compatibles. sRGB a le même rendu partout.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: 'Couleur derrière l’image',
       loudness: 'Intensité sonore',
       loudnessHint: 'Amène l’ensemble du son au niveau attendu par le lieu de publication.',
       loudnessOption: {

@@ -11,6 +11,7 @@ const localModels = {
   ready: 'Prêt',
   checking: 'Vérification…',
   download: 'Télécharger {{size}}',
+  remove: 'Supprimer {{size}}',
   stop: 'Arrêter',
   hide: 'Continuer en arrière-plan',
   done: 'Terminé',

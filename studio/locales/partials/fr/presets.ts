@@ -7,6 +7,7 @@ export const presets = {
       title: 'Enregistrer comme préréglage',
       description: 'Réutilisez l’animation de ce clip sur n’importe quel autre clip.',
       keysDescription: 'Réutilisez les images clés sélectionnées sur n’importe quel autre clip.',
+      effectsDescription: 'Réutilisez les effets de ce clip sur n’importe quel autre clip.',
     },
     parts: {
       keys_one: '{{count}} image clé',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{name}} : appliqué à la place de {{replaced}}',
     allFramesKeyed: 'Toutes les images que ce préréglage modifierait ont déjà une image clé.',
     noTargetEffect: 'Le clip n’a pas l’effet qu’anime ce préréglage.',
+    foreignShader: 'Ce préréglage utilise un shader d’un autre projet.',
     textOnly: 'Ce préréglage est réservé au texte.',
   },
   slotsLabel: 'Moment de lecture',

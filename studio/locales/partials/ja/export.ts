@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3は、対応する画面でより鮮やかな色を表示します。sRGBはどの画面でも同じように見えます。',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: '映像の背後の色',
       loudness: 'ラウドネス',
       loudnessHint: '全体の音量を公開先の基準に合わせます。',
       loudnessOption: { off: 'ミックスのまま', social: 'SNS（−14 LUFS）', web: 'Web（−16 LUFS）' },

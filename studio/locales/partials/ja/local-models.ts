@@ -11,6 +11,7 @@ const localModels = {
   ready: '準備完了',
   checking: '確認中…',
   download: '{{size}} をダウンロード',
+  remove: '{{size}}を削除',
   stop: '停止',
   hide: 'バックグラウンドで続行',
   done: '完了',

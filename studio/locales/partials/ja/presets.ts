@@ -7,6 +7,7 @@ export const presets = {
       title: 'プリセットとして保存',
       description: 'このクリップのアニメーションをほかのクリップでも使えるようにします。',
       keysDescription: '選択したキーフレームをほかのクリップでも使えるようにします。',
+      effectsDescription: 'このクリップのエフェクトをほかのクリップでも使えるようにします。',
     },
     parts: {
       keys_one: 'キーフレーム{{count}}個',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{replaced}}の代わりに「{{name}}」を適用しました',
     allFramesKeyed: 'このプリセットが書き込むフレームには、すべてキーフレームがあります。',
     noTargetEffect: 'このプリセットが動かすエフェクトが、クリップにありません。',
+    foreignShader: 'このプリセットは別のプロジェクトのシェーダーを使っています。',
     textOnly: 'このプリセットはテキスト専用です。',
   },
   slotsLabel: '再生のタイミング',

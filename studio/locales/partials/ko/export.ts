@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3는 지원하는 화면에서 더 생생한 색을 보여 줍니다. sRGB는 어디서나 똑같이 보입니다.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: '영상 뒤의 색',
       loudness: '라우드니스',
       loudnessHint: '전체 소리를 게시할 곳의 기준 음량에 맞춥니다.',
       loudnessOption: { off: '믹스 그대로', social: '소셜 미디어(−14 LUFS)', web: '웹(−16 LUFS)' },

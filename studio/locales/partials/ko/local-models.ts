@@ -11,6 +11,7 @@ const localModels = {
   ready: '준비됨',
   checking: '확인 중…',
   download: '{{size}} 다운로드',
+  remove: '{{size}} 삭제',
   stop: '중지',
   hide: '백그라운드에서 계속',
   done: '완료',

@@ -7,6 +7,7 @@ export const presets = {
       title: '프리셋으로 저장',
       description: '이 클립의 애니메이션을 다른 클립에도 사용합니다.',
       keysDescription: '선택한 키프레임을 다른 클립에도 사용합니다.',
+      effectsDescription: '이 클립의 효과를 다른 클립에도 사용합니다.',
     },
     parts: {
       keys_one: '키프레임 {{count}}개',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{replaced}} 대신 “{{name}}” 프리셋을 적용했습니다',
     allFramesKeyed: '이 프리셋이 기록할 모든 프레임에 이미 키프레임이 있습니다.',
     noTargetEffect: '이 프리셋이 움직이는 효과가 클립에 없습니다.',
+    foreignShader: '이 프리셋은 다른 프로젝트의 셰이더를 사용합니다.',
     textOnly: '텍스트 전용 프리셋입니다.',
   },
   slotsLabel: '재생 시점',

@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'O Display P3 mostra cores mais vivas em telas compatíveis. O sRGB tem a mesma aparência em qualquer lugar.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: 'Cor atrás da imagem',
       loudness: 'Loudness',
       loudnessHint: 'Leva todo o som ao nível esperado no lugar da publicação.',
       loudnessOption: {

@@ -11,6 +11,7 @@ const localModels = {
   ready: 'Pronto',
   checking: 'Verificando…',
   download: 'Baixar {{size}}',
+  remove: 'Excluir {{size}}',
   stop: 'Parar',
   hide: 'Continuar em segundo plano',
   done: 'Concluir',

@@ -7,6 +7,7 @@ export const presets = {
       title: 'Salvar como predefinição',
       description: 'Use a animação deste clipe em qualquer outro.',
       keysDescription: 'Use os quadros-chave selecionados em qualquer outro clipe.',
+      effectsDescription: 'Use os efeitos deste clipe em qualquer outro clipe.',
     },
     parts: {
       keys_one: '{{count}} quadro-chave',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{name}} foi aplicada no lugar de {{replaced}}',
     allFramesKeyed: 'Todos os quadros que esta predefinição alteraria já têm um quadro-chave.',
     noTargetEffect: 'O clipe não tem o efeito que esta predefinição anima.',
+    foreignShader: 'Esta predefinição usa um shader de outro projeto.',
     textOnly: 'Esta predefinição é só para texto.',
   },
   slotsLabel: 'Quando é reproduzida',

@@ -5,6 +5,7 @@ export default {
       colorSpaceHint:
         'Display P3, destekleyen ekranlarda daha canlı renkler gösterir. sRGB her yerde aynı görünür.',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: 'Görüntünün arkasındaki renk',
       loudness: 'Ses yüksekliği',
       loudnessHint: 'Sesin tamamını, yayımlanacağı yerin beklediği düzeye getirir.',
       loudnessOption: {

@@ -11,6 +11,7 @@ const localModels = {
   ready: 'Hazır',
   checking: 'Denetleniyor…',
   download: '{{size}} indir',
+  remove: '{{size}} sil',
   stop: 'Durdur',
   hide: 'Arka planda sürdür',
   done: 'Bitti',

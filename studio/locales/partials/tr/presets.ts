@@ -7,6 +7,7 @@ export const presets = {
       title: 'Hazır ayar olarak kaydet',
       description: 'Bu klibin animasyonunu başka kliplerde kullanın.',
       keysDescription: 'Seçili anahtar kareleri başka kliplerde kullanın.',
+      effectsDescription: 'Bu klibin efektlerini başka kliplerde kullanın.',
     },
     parts: {
       keys_one: '{{count}} anahtar kare',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '{{name}} uygulandı. Yerini aldığı: {{replaced}}',
     allFramesKeyed: 'Bu hazır ayarın yazacağı her karede zaten bir anahtar kare var.',
     noTargetEffect: 'Klipte bu hazır ayarın canlandırdığı efekt yok.',
+    foreignShader: 'Bu hazır ayar başka bir projenin gölgelendiricisini kullanıyor.',
     textOnly: 'Bu hazır ayar yalnızca metin içindir.',
   },
   slotsLabel: 'Ne zaman oynar',

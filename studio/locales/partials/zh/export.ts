@@ -4,6 +4,7 @@ export default {
       colorSpace: '色彩空间',
       colorSpaceHint: 'Display P3 在支持的屏幕上色彩更鲜艳。sRGB 在任何地方看起来都一样。',
       colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      matteColor: '画面背后的颜色',
       loudness: '响度',
       loudnessHint: '将整体声音调整到发布平台所要求的电平。',
       loudnessOption: { off: '保持混音', social: '社交媒体 (−14 LUFS)', web: '网络 (−16 LUFS)' },

@@ -10,6 +10,7 @@ const localModels = {
   ready: '就绪',
   checking: '正在检查…',
   download: '下载 {{size}}',
+  remove: '删除 {{size}}',
   stop: '停止',
   hide: '在后台继续',
   done: '完成',

@@ -7,6 +7,7 @@ export const presets = {
       title: '保存为预设',
       description: '将此片段的动画用于任何其他片段。',
       keysDescription: '将所选关键帧用于任何其他片段。',
+      effectsDescription: '将此片段的效果用于任何其他片段。',
     },
     parts: {
       keys_one: '{{count}} 个关键帧',
@@ -48,6 +49,7 @@ export const presets = {
     appliedReplacing: '已应用“{{name}}”，替换了“{{replaced}}”',
     allFramesKeyed: '此预设要写入的每一帧都已有关键帧。',
     noTargetEffect: '此片段缺少该预设所控制的效果。',
+    foreignShader: '此预设使用了其他项目的着色器。',
     textOnly: '此预设仅适用于文本。',
   },
   slotsLabel: '播放时机',

@@ -1,6 +1,6 @@
 import { ListFilter } from 'lucide'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
-import type { Rect } from '@/base/geometry'
+import type { Point, Rect } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { CaptionPresentation } from '@/document/records'
 import { captionGalleryRecipes } from '@/text/captions/recipes'
@@ -15,6 +15,7 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { type SavedEntry, SavedPresetMenu, SavedPresetRenameField } from '../library/saved-preset-menu'
 import { CaptionLayerView } from './caption-layer-view'
 import { captionLookStage } from './caption-look-stage'
 
@@ -41,7 +42,9 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
   const translate = useTranslate()
   const saved = useStore(SavedCaptionStyleStore, (state) => state.presets)
   const [filter, setFilter] = useState('all')
-  useEffect(() => void SavedCaptionStyleStore.getState().loadPresets(), [])
+  const [menu, setMenu] = useState<{ at: Point; saved: SavedEntry } | null>(null)
+  const [renamedId, setRenamedId] = useState<string | null>(null)
+  useEffect(() => void SavedCaptionStyleStore.getState().load(), [])
   const builtIn = useMemo(
     () =>
       captionGalleryRecipes(filter).map(({ id, label, description }) => ({
@@ -70,10 +73,29 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
             <h3>{translate('captionEditor.savedStyles')}</h3>
           </header>
           <div className="quobrix-caption-tiles">
-            {saved.map(({ name, presentation }) => tileOf(presentation, name, ''))}
+            {saved.map(({ id, name, presentation }) => {
+              const entry = { id, name, list: SavedCaptionStyleStore.getState() }
+              if (id === renamedId) {
+                return <SavedPresetRenameField key={id} saved={entry} onEnd={() => setRenamedId(null)} />
+              }
+              return (
+                // biome-ignore lint/a11y/noStaticElementInteractions: the tile inside is the control.
+                <div
+                  key={id}
+                  className="quobrix-caption-saved"
+                  onContextMenu={(event) => {
+                    event.preventDefault()
+                    setMenu({ at: { x: event.clientX, y: event.clientY }, saved: entry })
+                  }}
+                >
+                  {tileOf(presentation, name, '')}
+                </div>
+              )
+            })}
           </div>
         </section>
       )}
+      <SavedPresetMenu request={menu} onRename={setRenamedId} onClose={() => setMenu(null)} />
       {codeLooks}
       <section aria-label={translate('captionEditor.builtInStyles')}>
         <header>

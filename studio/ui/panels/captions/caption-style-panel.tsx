@@ -9,7 +9,7 @@ import { useFontChoices } from '../text/font-choices'
 import type { LookPatch } from './caption-edits'
 import { FontRows, WeightRow } from './font-rows'
 import { KeyedColorRow, LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
-import { SaveLookButton } from './save-look-dialog'
+import { SaveLookButton } from './save-look-button'
 import { GRADES, shadowGrade, shadowOfGrade, strokeGrade, strokeOfGrade } from './stroke-and-shadow'
 
 interface CaptionStylePanelProps {

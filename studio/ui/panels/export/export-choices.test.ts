@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { exportSize, FIRST_CHOICES, sizeChoices, toExportSettings, withColorSpace } from './export-choices'
+import {
+  exportSize,
+  FIRST_CHOICES,
+  needsMatte,
+  sizeChoices,
+  toExportSettings,
+  withColorSpace,
+} from './export-choices'
 
 test('sizes keep the shape of the canvas, with even sides', () => {
   const canvas = { width: 1080, height: 1350 }
@@ -24,3 +31,16 @@ test('ten-bit colours choose the one format that holds them', () => {
   expect(withColorSpace(FIRST_CHOICES, 'hdr-pq').format).toBe('webm')
   expect(withColorSpace(FIRST_CHOICES, 'rec709').format).toBe('mp4')
 })
+
+test.each([
+  ['mp4', 'srgb', true],
+  ['mkv', 'srgb', true],
+  ['webm', 'srgb', false],
+  ['webm', 'hdr-pq', true],
+  ['wav', 'srgb', false],
+] as const)(
+  'a transparent canvas needs a colour behind it in %s with %s: %s',
+  (format, colorSpace, needed) => {
+    expect(needsMatte({ ...FIRST_CHOICES, format, colorSpace })).toBe(needed)
+  },
+)

@@ -15,12 +15,15 @@ export interface ExportChoices {
   colorSpace: ExportColorSpace
   /** Null is the project's own. */
   loudness: ExportSettings['loudness'] | null
+  /** Lies behind a transparent canvas where the film can't be transparent. */
+  matteColor: string
 }
 
 export const EXPORT_FORMATS = {
   mp4: { label: 'MP4 · H.264', mode: 'video', codec: 'h264', videoContainer: 'mp4' },
   hevc: { label: 'MP4 · H.265', mode: 'video', codec: 'hevc', videoContainer: 'mp4' },
   mov: { label: 'MOV · H.264', mode: 'video', codec: 'h264', videoContainer: 'mov' },
+  mkv: { label: 'MKV · H.264', mode: 'video', codec: 'h264', videoContainer: 'mkv' },
   webm: { label: 'WebM · VP9', mode: 'video', codec: 'vp9', videoContainer: 'webm' },
   av1: { label: 'WebM · AV1', mode: 'video', codec: 'av1', videoContainer: 'webm' },
   mp3: { label: 'MP3', mode: 'audio', codec: 'h264', audioContainer: 'mp3' },
@@ -38,6 +41,7 @@ export const FIRST_CHOICES: ExportChoices = {
   burnCaptions: true,
   colorSpace: 'srgb',
   loudness: null,
+  matteColor: '#000000',
 }
 
 const SHORT_SIDES = [2160, 1440, 1080, 720, 480]
@@ -77,6 +81,12 @@ export function toExportSettings(choices: ExportChoices, canvas: ExportCanvas): 
     colorSpace,
     ...(loudness && { loudness }),
   }
+}
+
+/** Whether a transparent canvas needs a colour behind it. */
+export function needsMatte({ format, colorSpace }: ExportChoices): boolean {
+  const { mode, codec } = EXPORT_FORMATS[format]
+  return mode === 'video' && (codec !== 'vp9' || colorSpace !== 'srgb')
 }
 
 /** The last choices, as far as this film has them: Display P3 is for projects in Display P3. */

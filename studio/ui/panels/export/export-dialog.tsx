@@ -15,7 +15,7 @@ import {
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SessionConnectionStore } from '@/ui/shell/start/session-connection'
 import { ExportChecks } from './export-checks'
-import { choicesFor, type ExportChoices, FIRST_CHOICES, toExportSettings } from './export-choices'
+import { choicesFor, type ExportChoices, FIRST_CHOICES, needsMatte, toExportSettings } from './export-choices'
 import { ExportForm } from './export-form'
 import { ExportJobCard } from './export-job-card'
 import { readExportSource } from './export-source'
@@ -94,6 +94,7 @@ function NewExport({ hasJobs, onShowJobs }: { hasJobs: boolean; onShowJobs(): vo
   const request: JobRequest = {
     settings: toExportSettings(choices, source),
     fileName: fileName.trim() || source.name,
+    ...(source.isTransparent && needsMatte(choices) && { matteColor: choices.matteColor }),
     ...((isSpanOnly && source.span) || { inPoint: null, outPoint: null }),
   }
   const prepared = usePreparedExport(request)

@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import type { ExportSettings } from '@/media/records'
 import { Button } from '@/ui/kit/button'
+import { ColorField } from '@/ui/kit/color-field'
 import { Input } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { Select, SelectContent, SelectGroup, SelectItem, SelectLabel, SelectTrigger } from '@/ui/kit/select'
@@ -12,6 +13,7 @@ import {
   type ExportFormatId,
   exportSize,
   frameRateChoices,
+  needsMatte,
   sizeChoices,
   withColorSpace,
 } from './export-choices'
@@ -93,6 +95,19 @@ export function ExportForm(props: ExportFormProps) {
             allowDisplayP3={source.colorSpace === 'display-p3'}
             onChange={(colorSpace) => onChange(withColorSpace(choices, colorSpace))}
           />
+          {source.isTransparent && needsMatte(choices) && (
+            <Row label={translate('export.settings.matteColor')}>
+              {(id) => (
+                <ColorField
+                  id={id}
+                  label={translate('export.settings.matteColor')}
+                  color={choices.matteColor}
+                  onLiveChange={() => {}}
+                  onCommit={(matteColor) => change({ matteColor })}
+                />
+              )}
+            </Row>
+          )}
         </>
       )}
       <ExportLoudnessSelect

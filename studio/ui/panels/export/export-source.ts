@@ -1,3 +1,4 @@
+import { isSeeThrough } from '@/base/color'
 import type { Size } from '@/base/geometry'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -11,6 +12,7 @@ export interface ExportSource extends Size {
   colorSpace: ExportColorSpace
   loudness: NonNullable<ExportSettings['loudness']>
   hasCaptions: boolean
+  isTransparent: boolean
   /** Between the in and the out point; null is the beginning or the end. */
   span: { inPoint: number | null; outPoint: number | null } | null
 }
@@ -19,7 +21,7 @@ export function readExportSource(): ExportSource {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { currentProject } = CurrentProjectStore.getState()
   const view = getTimelineForComposition(activeCompositionId)
-  const { width, height, fps, colorSpace = 'srgb', items, inPoint, outPoint } = view
+  const { width, height, fps, colorSpace = 'srgb', items, inPoint, outPoint, backgroundColor } = view
   return {
     width,
     height,
@@ -28,6 +30,7 @@ export function readExportSource(): ExportSource {
     name: (activeCompositionId ? view.name : currentProject?.name) ?? '',
     loudness: currentProject?.metadata.loudness ?? 'off',
     hasCaptions: items.some((item) => item.type === 'subtitle'),
+    isTransparent: isSeeThrough(backgroundColor),
     span: inPoint === null && outPoint === null ? null : { inPoint, outPoint },
   }
 }

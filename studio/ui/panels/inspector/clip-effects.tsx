@@ -1,5 +1,7 @@
 import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { Plus } from 'lucide'
+import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
 import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import { HistoryStore } from '@/document/core/history'
 import { removeEffect, updateEffect, updateItem } from '@/document/core/item-commands'
@@ -22,6 +24,8 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { addEffectsTo } from '../library/add-effects'
+import { EffectPresetStore, saveEffectPreset } from '../presets/effect-preset-store'
+import { SaveAsButton } from '../presets/save-as-button'
 import { EditOnPreview } from './edit-on-preview'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
@@ -59,7 +63,12 @@ export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
       layout="sidebar"
       title={translate('keyframes.groups.effects', { defaultValue: 'Effects' })}
       defaultOpen={effects.length > 0}
-      addEffectControls={<AddEffectMenu items={items} />}
+      addEffectControls={
+        <div className="quobrix-effects-add">
+          <AddEffectMenu items={items} />
+          {effects.length > 0 && <SaveEffectsButton effects={effects} />}
+        </div>
+      }
       effectList={
         <>
           {effects.map((entry, at) => (
@@ -76,7 +85,12 @@ export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
 function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const add = (type: string) =>
-    addEffectsTo(items, [{ type: 'gpu-effect', gpuEffectType: type, params: gpuEffectDefaults(type) }])
+    addEffectsTo(items, [
+      { effect: { type: 'gpu-effect', gpuEffectType: type, params: gpuEffectDefaults(type) } },
+    ])
+  const saved = useStore(EffectPresetStore, ({ presets }) => presets).filter(({ effects }) =>
+    effects.every(({ effect }) => getGpuEffect(effect.gpuEffectType)),
+  )
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -86,6 +100,18 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start">
+        {saved.length > 0 && (
+          <DropdownMenuSub>
+            <DropdownMenuSubTrigger>{translate('library.saved')}</DropdownMenuSubTrigger>
+            <DropdownMenuSubContent>
+              {saved.map(({ id, name, effects }) => (
+                <DropdownMenuItem key={id} onSelect={() => addEffectsTo(items, effects)}>
+                  {name}
+                </DropdownMenuItem>
+              ))}
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+        )}
         {Object.entries(CATEGORIES).map(([category, name]) => (
           <DropdownMenuSub key={category}>
             <DropdownMenuSubTrigger>
@@ -104,6 +130,33 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
         ))}
       </DropdownMenuContent>
     </DropdownMenu>
+  )
+}
+
+/** Keeps the effects of the clip for other clips. */
+function SaveEffectsButton({ effects }: { effects: readonly EffectEntry[] }) {
+  const translate = useTranslate()
+  const save = async (name: string) => {
+    try {
+      const isSaved = await saveEffectPreset(name, effects)
+      if (!isSaved) notices.warning(translate('presets.saved.renameTaken'))
+      return isSaved
+    } catch (error) {
+      const description = (error as Error).message
+      notices.error(translate('editor.animatePresets.saveFailed'), { description })
+      return false
+    }
+  }
+  return (
+    <SaveAsButton
+      size="xs"
+      label={translate('presets.saved.dialog.title')}
+      title={translate('presets.saved.dialog.title')}
+      description={translate('presets.saved.dialog.effectsDescription')}
+      fieldLabel={translate('presets.saved.rename')}
+      saveLabel={translate('library.save')}
+      onSave={save}
+    />
   )
 }
 

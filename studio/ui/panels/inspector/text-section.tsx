@@ -11,7 +11,7 @@ import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { applyTextStyle } from '../library/apply-text-style'
 import { useFontChoices } from '../text/font-choices'
-import { LetterRows } from '../text/letter-rows'
+import { LetterRows, PLACES } from '../text/letter-rows'
 import { RangeStyle } from '../text/range-style'
 import { useShownWords } from '../text/shown-words'
 import { markTextRange, TextRangeStore } from '../text/text-range'
@@ -31,6 +31,14 @@ const ALIGNMENTS = [
   { value: 'justify', name: 'alignJustify', icon: createIcon(AlignJustify, 'AlignJustifyIcon') },
 ] as const
 
+const QUARTER_TURN = { rotate: '90deg' }
+/** In columns the lines run down. */
+const COLUMN_ALIGNMENTS = ALIGNMENTS.map((alignment, at) => ({
+  ...alignment,
+  ...PLACES[at],
+  value: alignment.value,
+}))
+
 const WEIGHTS = { normal: 'Regular', medium: 'Medium', semibold: 'Semibold', bold: 'Bold' }
 
 export function TextSection({ items }: { items: readonly TextItem[] }) {
@@ -39,6 +47,8 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const alignLabel = translate('editor.textSection.align')
   const isTypingWanted = useStore(WordsRequestStore, (state) => itemIds.includes(state.itemId ?? ''))
+  const mode = mixedPropertyValue(items, (item) => (item as TextItem).writingMode, textDefaults.writingMode)
+  const isInColumns = mode === 'vertical-rl' || mode === 'vertical-lr'
   const align = mixedPropertyValue(items, (item) => (item as TextItem).textAlign, textDefaults.textAlign)
   return (
     <PropertySection
@@ -86,9 +96,9 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
         <Segmented
           label={alignLabel}
           value={align}
-          options={ALIGNMENTS.map(({ value, name, icon: Icon }) => ({
+          options={(isInColumns ? COLUMN_ALIGNMENTS : ALIGNMENTS).map(({ value, name, icon: Icon }) => ({
             value,
-            label: <Icon size={14} />,
+            label: <Icon size={14} style={isInColumns && value === 'justify' ? QUARTER_TURN : undefined} />,
             name: translate(`editor.textSection.${name}`),
           }))}
           onChange={(textAlign) => textAlign !== 'mixed' && commitPatch(itemIds, () => ({ textAlign }))}

@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
 import { HistoryStore } from '@/document/core/history'
-import { addEffect } from '@/document/core/item-commands'
+import { addEffect, updateEffect } from '@/document/core/item-commands'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { addLayer } from '@/ui/shell/editor/add-layer'
 import { selectedClips } from './selected-clips'
@@ -12,18 +12,23 @@ export function takesEffects({ type }: Pick<TimelineItem, 'type'>): boolean {
 }
 
 /** To the selected clips; without any, as a layer that changes all below it. */
-export function addEffects(label: string, effects: readonly EffectEntry['effect'][]): void {
+export function addEffects(label: string, effects: readonly EffectEntry[]): void {
   const clips = selectedClips().filter(takesEffects)
   if (clips.length > 0) addEffectsTo(clips, effects)
   else
-    addLayer({ itemType: 'adjustment', label, effects: effects.map((effect) => ({ id: newId(), effect })) })
+    addLayer({ itemType: 'adjustment', label, effects: effects.map((entry) => ({ ...entry, id: newId() })) })
 }
 
 export function addEffectsTo(
   items: readonly Pick<TimelineItem, 'id'>[],
-  effects: readonly EffectEntry['effect'][],
+  effects: readonly Omit<EffectEntry, 'id'>[],
 ): void {
   HistoryStore.getState().group({ type: 'ADD_EFFECT' }, () => {
-    for (const { id } of items) for (const effect of effects) addEffect(id, effect)
+    for (const { id } of items) {
+      for (const { effect, enabled } of effects) {
+        const effectId = addEffect(id, effect)
+        if (effectId && enabled === false) updateEffect(id, effectId, { enabled })
+      }
+    }
   })
 }

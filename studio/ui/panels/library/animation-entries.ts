@@ -1,8 +1,4 @@
-import {
-  applyPresets,
-  presetApplicationsOf,
-  removePresetApplications,
-} from '@/animation/presets/apply-presets'
+import { applyPresets, presetApplicationsOf } from '@/animation/presets/apply-presets'
 import { checkPresetTarget } from '@/animation/presets/apply-to-layer'
 import { findPreset, listPresets } from '@/animation/presets/catalogue'
 import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
@@ -13,6 +9,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { presetAppliedToast } from '../presets/preset-outcome'
 import { PresetSettingsStore, presetApplyOptions } from '../presets/preset-settings'
+import { SavedPresetStore } from '../presets/saved-preset-store'
 import type { LibraryEntry } from './library-entry'
 import { selectedClips } from './selected-clips'
 
@@ -79,16 +76,10 @@ function presetEntry(
     group,
     words: isSavedPreset(preset) ? [] : [preset.labelKey, ...preset.tags, ...(preset.aliases ?? [])],
     picture: pictureOf(preset),
-    add() {
-      const items = selectedClips()
-      const there = items.flatMap((item) =>
-        appliedPresets(item)
-          .filter(({ presetId }) => presetId === preset.id)
-          .map(({ id }) => ({ itemId: item.id, applicationId: id })),
-      )
-      if (there.length > 0) removePresetApplications(there)
-      else apply(items)
-    },
+    ...(isSavedPreset(preset) && {
+      saved: { id: preset.id, name, list: SavedPresetStore.getState() },
+    }),
+    add: () => apply(selectedClips()),
     drag: {
       library: {
         clip: { takes: (item) => !checkPresetTarget(item, preset), drop: (item) => apply([item]) },

@@ -1,14 +1,31 @@
 import type { translate as Translate } from '@/base/translate'
-import { gpuEffectRegistry } from '@/document/core/effect-registry'
+import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import type { EffectEntry, EffectValues } from '@/document/records'
 import { gpuEffectDefaults } from '@/document/values/effect-params'
 import { tileParams } from '@/effects/catalogue'
 import { LOOK_EFFECT_TYPE, LOOKS } from '@/effects/color/looks'
+import { type EffectPreset, EffectPresetStore } from '../presets/effect-preset-store'
+import type { PreviewedEffect } from '../presets/effect-preview'
 import { addEffects, addEffectsTo, takesEffects } from './add-effects'
 import type { LibraryEntry } from './library-entry'
 
-/** Ready grades first, then the single effects by family. */
-export function effectEntries(translate: typeof Translate): LibraryEntry[] {
+/** Those that the person saved, then ready grades, then the single effects by family. */
+export function effectEntries(translate: typeof Translate, saved: readonly EffectPreset[]): LibraryEntry[] {
+  const own = saved.map((preset): LibraryEntry => {
+    const { id, name, effects } = preset
+    const known = effects.filter(({ effect }) => getGpuEffect(effect.gpuEffectType))
+    return {
+      ...effectsEntry(
+        id,
+        name,
+        effects,
+        known.filter(({ enabled }) => enabled !== false).map(({ effect }) => effect),
+      ),
+      group: translate('library.saved'),
+      saved: { id, name, list: EffectPresetStore.getState() },
+      ...(known.length < effects.length && { refusal: translate('presets.saved.foreignShader') }),
+    }
+  })
   const looks = LOOKS.map(({ id, nameKey, params }) => ({
     ...effectEntry(`look:${id}`, translate(nameKey), LOOK_EFFECT_TYPE, params, params),
     group: translate('library.looks'),
@@ -23,7 +40,7 @@ export function effectEntries(translate: typeof Translate): LibraryEntry[] {
       words: [category],
     }
   })
-  return [...looks, ...effects]
+  return [...own, ...looks, ...effects]
 }
 
 function effectEntry(
@@ -33,11 +50,20 @@ function effectEntry(
   params: EffectValues,
   shown: EffectValues,
 ): Omit<LibraryEntry, 'group'> {
-  const effects: EffectEntry['effect'][] = [{ type: 'gpu-effect', gpuEffectType, params }]
+  const effect = { type: 'gpu-effect', gpuEffectType, params } as const
+  return effectsEntry(id, label, [{ id, effect }], [{ gpuEffectType, params: shown }])
+}
+
+function effectsEntry(
+  id: string,
+  label: string,
+  effects: EffectEntry[],
+  shown: readonly PreviewedEffect[],
+): Omit<LibraryEntry, 'group'> {
   return {
     id,
     label,
-    picture: { kind: 'effects', effects: [{ gpuEffectType, params: shown }] },
+    picture: { kind: 'effects', effects: shown },
     add: () => addEffects(label, effects),
     drag: {
       library: {
@@ -45,7 +71,7 @@ function effectEntry(
           type: 'timeline-template',
           itemType: 'adjustment',
           label,
-          effects: effects.map((effect) => ({ id, effect })),
+          effects,
         },
         clip: { takes: takesEffects, drop: (item) => addEffectsTo([item], effects) },
       },

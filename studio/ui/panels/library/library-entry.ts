@@ -4,6 +4,7 @@ import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import type { CanvasEditing } from '@/render/gizmos/canvas-editing-store'
 import type { PreviewedEffect } from '../presets/effect-preview'
+import type { SavedEntry } from './saved-preset-menu'
 
 /** One thing that a person can add. */
 export interface LibraryEntry {
@@ -22,6 +23,10 @@ export interface LibraryEntry {
   tool?: CanvasEditing['kind']
   /** What it applies to clips; its tile tells whether those that are selected have it or can't take it. */
   preset?: AnimationPreset | SavedPreset
+  /** The person can rename and delete it. */
+  saved?: SavedEntry
+  /** Why it can't be added. */
+  refusal?: string
 }
 
 export type EntryPicture =

@@ -1,6 +1,4 @@
 import { type KeyboardEvent, type MouseEvent, useMemo, useState } from 'react'
-import type { SavedPreset } from '@/animation/presets/records'
-import { isSavedPreset } from '@/animation/presets/saved-presets'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -9,7 +7,7 @@ import { presetUnavailableReason } from '../presets/preset-outcome'
 import { appliedPresets } from './animation-entries'
 import type { EntryGroup, LibraryEntry } from './library-entry'
 import { LibraryTile } from './library-tile'
-import { SavedPresetMenu } from './saved-preset-menu'
+import { type SavedEntry, SavedPresetMenu } from './saved-preset-menu'
 import { useSelectedClips } from './selected-clips'
 
 /** The tiles by group. Tab reaches one of them, the arrow keys the others. */
@@ -23,15 +21,17 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
     [clips, keyframes],
   )
   const [focusedId, setFocusedId] = useState('')
-  const [menu, setMenu] = useState<{ at: Point; preset: SavedPreset } | null>(null)
+  const [menu, setMenu] = useState<{ at: Point; saved: SavedEntry } | null>(null)
   const [renamedId, setRenamedId] = useState<string | null>(null)
   const entries = groups.flatMap((group) => group.entries)
   const currentId = entries.some(({ id }) => id === focusedId) ? focusedId : entries[0]?.id
-  const openMenu = ({ preset }: LibraryEntry, event: MouseEvent) => {
-    if (!preset || !isSavedPreset(preset)) return
+  const openMenu = ({ saved }: LibraryEntry, event: MouseEvent) => {
+    if (!saved) return
     event.preventDefault()
-    setMenu({ at: { x: event.clientX, y: event.clientY }, preset })
+    setMenu({ at: { x: event.clientX, y: event.clientY }, saved })
   }
+  const refusalOf = ({ preset, refusal }: LibraryEntry) =>
+    preset ? presetUnavailableReason(preset, clips, translate) : (refusal ?? null)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the tiles inside are the controls.
     <div className="quobrix-library-groups" onKeyDown={moveBetweenTiles}>
@@ -43,10 +43,10 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
               <LibraryTile
                 key={entry.id}
                 entry={entry}
-                refusal={entry.preset ? presetUnavailableReason(entry.preset, clips, translate) : null}
+                refusal={refusalOf(entry)}
                 isApplied={entry.preset && appliedIds.has(entry.preset.id)}
                 isCurrent={entry.id === currentId}
-                isRenamed={entry.id === renamedId}
+                isRenamed={entry.saved?.id === renamedId}
                 onRenamed={() => setRenamedId(null)}
                 onFocus={() => setFocusedId(entry.id)}
                 onContextMenu={(event) => openMenu(entry, event)}
@@ -55,7 +55,7 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
           </div>
         </section>
       ))}
-      <SavedPresetMenu request={menu} onRename={({ id }) => setRenamedId(id)} onClose={() => setMenu(null)} />
+      <SavedPresetMenu request={menu} onRename={setRenamedId} onClose={() => setMenu(null)} />
     </div>
   )
 }

@@ -138,15 +138,18 @@ test('a transition finds the cut that is meant', async () => {
   expect(cuts()).toEqual([])
 })
 
-test('an animation is put onto the selected clip and taken off again', async () => {
+test('an animation is put onto all selected clips, also when one has it already', async () => {
   show('animations')
   SelectionStore.getState().selectItems(['first'])
   await expect.element(tile('Typewriter')).toHaveAttribute('aria-disabled', 'true')
   await pressEnterOn('Slide in left')
   await expect.element(tile('Slide in left')).toHaveAttribute('aria-pressed', 'true')
   await expect.element(tile('In, in use')).toBeVisible()
+  SelectionStore.getState().selectItems(['first', 'second'])
   await userEvent.keyboard('{Enter}')
-  await expect.element(tile('Slide in left')).toHaveAttribute('aria-pressed', 'false')
+  const looksOf = (id: string) =>
+    presetApplicationsOf(item(id)!, KeyframesStore.getState().getKeyframesForItem(id)).length
+  expect([looksOf('first'), looksOf('second')]).toEqual([1, 1])
 })
 
 test('the animations of a clip are listed by when they begin, and taken off there', async () => {

@@ -4,6 +4,7 @@ import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ShaderLibraryTools } from '../color/shader-library-tools'
+import { EffectPresetStore } from '../presets/effect-preset-store'
 import { SavedPresetStore } from '../presets/saved-preset-store'
 import { animationEntries, type ShownSlot } from './animation-entries'
 import { AnimationTools } from './animation-tools'
@@ -27,19 +28,21 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
   const [slot, setSlot] = useState<ShownSlot>('in')
   const isSearching = query.trim() !== ''
   const saved = useStore(SavedPresetStore, (state) => state.presets)
+  const savedEffects = useStore(EffectPresetStore, (state) => state.presets)
   const shaders = useShaderLibrary(isSearching || page === 'shaders')
 
   const groups = useMemo(() => {
     const entriesOf = (name: LibraryPage): LibraryEntry[] => {
       if (name === 'animations') return animationEntries(translate, saved, isSearching ? undefined : slot)
       if (name === 'shaders') return shaderEntries(translate, shaders.entries ?? [])
+      if (name === 'effects') return effectEntries(translate, savedEffects)
       return ENTRIES[name](translate)
     }
     return searchLibrary(
       query,
       isSearching ? PAGES.flatMap((name) => inPage(translate, name, entriesOf(name))) : entriesOf(page),
     )
-  }, [translate, query, isSearching, page, slot, saved, shaders.entries])
+  }, [translate, query, isSearching, page, slot, saved, savedEffects, shaders.entries])
 
   return (
     <section className="quobrix-library" aria-label={translate(`editor.libraryCategories.${page}`)}>
@@ -63,9 +66,9 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
 }
 
 const ENTRIES: Record<
-  Exclude<LibraryPage, 'animations' | 'shaders'>,
+  Exclude<LibraryPage, 'animations' | 'effects' | 'shaders'>,
   (translate: typeof Translate) => LibraryEntry[]
-> = { text: textEntries, shapes: shapeEntries, effects: effectEntries, transitions: transitionEntries }
+> = { text: textEntries, shapes: shapeEntries, transitions: transitionEntries }
 
 /** Beside those of other pages, a group tells whose it is. */
 function inPage(

@@ -1,5 +1,4 @@
 import { type DragEvent, type MouseEvent, useRef, useState } from 'react'
-import { isSavedPreset } from '@/animation/presets/saved-presets'
 import { useStore } from '@/base/use-store'
 import { setLibraryDrag } from '@/editing/interaction/library-drag'
 import { setDraggedTransition } from '@/editing/interaction/media-drag'
@@ -25,17 +24,17 @@ interface LibraryTileProps {
 
 export function LibraryTile(props: LibraryTileProps) {
   const { entry, refusal, isApplied, isCurrent, onFocus, onContextMenu } = props
-  const { id, label, description, picture, add, drag, preset, tool } = entry
+  const { id, label, description, picture, add, drag, saved, tool } = entry
   const isChosen = useStore(CanvasEditingStore, ({ editing }) => tool && editing?.kind === tool)
   const [isActive, setActive] = useState(false)
   const endDrag = useRef(() => {})
-  if (props.isRenamed && preset && isSavedPreset(preset)) {
+  if (props.isRenamed && saved) {
     return (
       <div className="quobrix-library-tile">
         <span className="quobrix-library-picture">
           <EntryPreview id={id} picture={picture} active={false} />
         </span>
-        <SavedPresetRenameField preset={preset} onEnd={props.onRenamed} />
+        <SavedPresetRenameField saved={saved} onEnd={props.onRenamed} />
       </div>
     )
   }
@@ -50,7 +49,7 @@ export function LibraryTile(props: LibraryTileProps) {
       data-library-entry={id}
       data-picture={picture.kind}
       data-tooltip={refusal ?? description ?? ''}
-      draggable={drag !== undefined}
+      draggable={drag !== undefined && !entry.refusal}
       onClick={() => refusal === null && add()}
       onContextMenu={onContextMenu}
       onPointerEnter={() => setActive(true)}

@@ -1,24 +1,29 @@
-import type { SavedPreset } from '@/animation/presets/records'
 import type { Point } from '@/base/geometry'
 import { notices } from '@/base/notices'
+import type { PresetList } from '@/storage/workspace/preset-store'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { RenameField } from '@/ui/timeline/rename-field'
-import { SavedPresetStore } from '../presets/saved-preset-store'
+
+/** What the person keeps under a name, and the list in which it stands. */
+export interface SavedEntry {
+  id: string
+  name: string
+  list: Pick<PresetList<never>, 'rename' | 'remove'>
+}
 
 interface SavedPresetMenuProps {
-  request: { at: Point; preset: SavedPreset } | null
-  onRename(preset: SavedPreset): void
+  request: { at: Point; saved: SavedEntry } | null
+  onRename(id: string): void
   onClose(): void
 }
 
-/** What can be done with an animation that the person saved. */
 export function SavedPresetMenu({ request, onRename, onClose }: SavedPresetMenuProps) {
   const translate = useTranslate()
-  const remove = async ({ id }: SavedPreset) => {
+  const remove = async ({ id, list }: SavedEntry) => {
     try {
-      await SavedPresetStore.getState().remove(id)
+      await list.remove(id)
     } catch (error) {
       notices.warning(translate('editor.animatePresets.saveFailed'), {
         description: (error as Error).message,
@@ -29,11 +34,11 @@ export function SavedPresetMenu({ request, onRename, onClose }: SavedPresetMenuP
     <ContextMenu at={request?.at ?? null} onClose={onClose}>
       {request && (
         <>
-          <MenuRow label={translate('library.rename')} onSelect={() => onRename(request.preset)} />
+          <MenuRow label={translate('library.rename')} onSelect={() => onRename(request.saved.id)} />
           <MenuRow
             label={translate('common.delete')}
             variant="destructive"
-            onSelect={() => void remove(request.preset)}
+            onSelect={() => void remove(request.saved)}
           />
         </>
       )}
@@ -41,11 +46,11 @@ export function SavedPresetMenu({ request, onRename, onClose }: SavedPresetMenuP
   )
 }
 
-export function SavedPresetRenameField({ preset, onEnd }: { preset: SavedPreset; onEnd(): void }) {
+export function SavedPresetRenameField({ saved, onEnd }: { saved: SavedEntry; onEnd(): void }) {
   const translate = useTranslate()
   const rename = async (name: string) => {
     try {
-      const isRenamed = await SavedPresetStore.getState().rename(preset.id, name)
+      const isRenamed = await saved.list.rename(saved.id, name)
       if (!isRenamed) notices.warning(translate('presets.saved.renameTaken'))
     } catch (error) {
       notices.warning(translate('editor.animatePresets.saveFailed'), {
@@ -55,7 +60,7 @@ export function SavedPresetRenameField({ preset, onEnd }: { preset: SavedPreset;
   }
   return (
     <RenameField
-      name={preset.name}
+      name={saved.name}
       label={translate('presets.saved.rename')}
       onRename={(name) => void rename(name)}
       onEnd={onEnd}

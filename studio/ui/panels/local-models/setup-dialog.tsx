@@ -5,6 +5,7 @@ import {
   completeLocalModelSetup,
   downloadLocalModels,
   LocalModelSetupStore,
+  removeLocalModels,
   stopLocalModelDownload,
 } from '@/local-ai/models/setup'
 import type { LocalModelEntry } from '@/local-ai/records'
@@ -31,6 +32,7 @@ export default function LocalModelSetupDialog() {
     (sum, model) => sum + modelSize(model) - (receivedBytes[model.id] ?? 0),
     0,
   )
+  const held = LOCAL_MODELS.reduce((sum, { id }) => sum + (receivedBytes[id] ?? 0), 0)
   const text = (name: string, values?: Record<string, string>) => translate(`localModels.${name}`, values)
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && completeLocalModelSetup()}>
@@ -47,6 +49,11 @@ export default function LocalModelSetupDialog() {
         {error && <p role="alert">{error}</p>}
         <AutomaticSwitch />
         <DialogFooter>
+          {held > 0 && (phase === 'ready' || phase === 'paused' || phase === 'error') && (
+            <Button variant="ghost" onClick={removeLocalModels}>
+              {text('remove', { size: fileSizeText(held) })}
+            </Button>
+          )}
           {phase === 'downloading' && (
             <Button variant="secondary" onClick={stopLocalModelDownload}>
               {text('stop')}

@@ -23,7 +23,7 @@ import { Input } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './save-animation-preset-dialog.css'
-import { SavedPresetStore } from './saved-preset-store'
+import { saveAnimationPreset } from './saved-preset-store'
 
 interface SaveRequest {
   itemId: string
@@ -81,7 +81,7 @@ function SaveForm({ item, keys }: { item: TimelineItem; keys?: readonly string[]
     setSaving(true)
     try {
       const entry = { capture: 'relative', content } as const
-      const isSaved = await SavedPresetStore.getState().add({ name: name.trim(), library, slot, entry })
+      const isSaved = await saveAnimationPreset({ name: name.trim(), library, slot, entry })
       if (isSaved) close()
       else notices.warning(translate('presets.saved.renameTaken'))
     } catch (error) {

@@ -13,7 +13,8 @@ import { PropertyRow } from '../inspector/property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../inspector/stepped-rows'
 import { FontImportRow } from './font-import-row'
 
-const PLACES = [
+/** Also where the lines of a text in columns begin. */
+export const PLACES = [
   { value: 'top', name: 'alignTop', icon: createIcon(AlignVerticalJustifyStart, 'AlignTopIcon') },
   { value: 'middle', name: 'alignMiddle', icon: createIcon(AlignVerticalJustifyCenter, 'AlignMiddleIcon') },
   { value: 'bottom', name: 'alignBottom', icon: createIcon(AlignVerticalJustifyEnd, 'AlignBottomIcon') },

@@ -52,7 +52,7 @@ test('each tab comes back on its last view', () => {
 
 test('of stored preferences only what is valid counts', () => {
   const standard = readUiPreferences(null, 'color')
-  const stored = { colorScopesOpen: false, clipInspectorTab: 'none', activeTab: 'captions' }
+  const stored = { colorScopesOpen: false, activeTab: 'captions' }
   expect(readUiPreferences(stored, 'color')).toEqual({ ...standard, colorScopesOpen: false })
 })
 

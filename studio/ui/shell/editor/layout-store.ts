@@ -32,8 +32,6 @@ interface EditorLayoutState extends PanelTabState {
   trackHeadersWidth: number | null
   /** The assistant then stands above the timeline, else beside it in the full height. */
   fullWidthTimeline: boolean
-  /** Hover previews of the timeline rest while it is above 0. */
-  transcriptionDialogDepth: number
 
   setWorkspace(workspace: EditorWorkspace): void
   /** In this workspace. */
@@ -104,9 +102,11 @@ export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
     assistantPanelWidth: readWidth('assistantPanelWidth'),
     trackHeadersWidth: readWidth('trackHeadersWidth'),
     fullWidthTimeline: read('wideTimeline') !== false,
-    transcriptionDialogDepth: 0,
 
-    setWorkspace: (workspace) => set({ workspace, preferences: readPreferences(workspace) }),
+    setWorkspace(workspace) {
+      const preferences = readPreferences(workspace)
+      set({ workspace, preferences, ...panelTabViewFor(get(), preferences.activeTab) })
+    },
     toggleColorScopes: () => keepPreferences({ colorScopesOpen: !get().preferences.colorScopesOpen }),
     setPanelOpen(panelOpen) {
       if (panelOpen) showSidePanel(get().inspecting)

@@ -16,6 +16,7 @@ import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
 import { createBackupProject } from '@/storage/workspace/projects'
 import { registerProjectFontFaces } from '@/text/fonts/project-faces'
 import { DEFAULT_FONT_FAMILY } from '@/text/fonts/shipped-faces'
+import { EffectPresetStore } from '@/ui/panels/presets/effect-preset-store'
 import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
 import type { EditorProject } from '../home/project-launch'
 import { finishLeftProject, saveLeftProject } from './autosave'
@@ -67,7 +68,12 @@ async function openProject({ project, migration }: EditorProject): Promise<void>
   releaseUnlessOpen(project.id)
   await finishLeftProject(project.id)
   if (migration.requiresUpgrade) await keepOlderVersion({ project, migration })
-  await Promise.all([loadTimeline(project.id), library.loadMediaItems(), SavedPresetStore.getState().load()])
+  await Promise.all([
+    loadTimeline(project.id),
+    library.loadMediaItems(),
+    SavedPresetStore.getState().load(),
+    EffectPresetStore.getState().load(),
+  ])
   void registerFonts(project)
   void restoreReversedCopies()
   if (!migration.requiresUpgrade) return

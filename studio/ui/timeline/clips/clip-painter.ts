@@ -6,6 +6,7 @@ import type { CaptionItem, ItemKeyframes, TimelineItem } from '@/document/record
 import { type FilmstripTile, layoutFilmstripTiles } from '@/media/filmstrip/tiles'
 import type { FilmstripFrame } from '@/media/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 import { mediaFault } from '@/ui/panels/media/media-fault'
 import { MarqueeStore } from '../marquee/marquee-store'
 import {
@@ -32,6 +33,7 @@ export interface ClipRenderInputs {
   lifted: ReadonlySet<string>
   library: ReturnType<typeof MediaLibraryStore.getState>
   keyframesByItemId: ReadonlyMap<string, ItemKeyframes>
+  selectedCueId: string | undefined
 }
 
 /** A row of clips on its canvas; pixels count from the start of the timeline. */
@@ -64,6 +66,7 @@ const KEYFRAME_MARK = { size: 7, room: 12, least: 8 }
 const BADGE_GAP = 6
 const CHIP_GAP = 2
 const NARROWEST_CHIP = 2
+const CHIP_RING = 2
 
 const tiles: FilmstripTile[] = []
 /** px of the labels painted so far. */
@@ -79,6 +82,7 @@ export function readRenderInputs(): ClipRenderInputs {
     lifted: lifted && !lifted.isCopy ? lifted.itemIds : new Set(),
     library: MediaLibraryStore.getState(),
     keyframesByItemId: KeyframesStore.getState().keyframesByItemId,
+    selectedCueId: CaptionSelectionStore.getState().selected?.cueId,
   }
 }
 
@@ -320,7 +324,7 @@ function paintPicture(
     const picture = media.thumbnailOf(item.mediaId)
     if (picture) paintPictureTiles(context, picture, inClip)
   } else if (item.type === 'subtitle') {
-    paintCaptionChips(context, theme, item, fps, width, height)
+    paintCaptionChips(context, row, item, width, inClip)
   }
 }
 
@@ -338,19 +342,18 @@ function paintPictureTiles(
 
 function paintCaptionChips(
   context: CanvasRenderingContext2D,
-  theme: TimelineCanvasTheme,
+  { theme, fps, inputs }: PaintedRow,
   item: CaptionItem,
-  fps: number,
   width: number,
-  height: number,
+  { visibleStartPx, visibleEndPx, height }: CanvasWindow,
 ): void {
   const pixelsPerSecond = width / (item.durationInFrames / fps)
   context.font = `10px ${theme.fontFamily}`
   context.textBaseline = 'middle'
-  for (const { startSeconds, endSeconds, text, hidden } of item.cues) {
+  for (const { id, startSeconds, endSeconds, text, hidden } of item.cues) {
     const left = Math.max(0, startSeconds * pixelsPerSecond)
     const chip = Math.min(width, endSeconds * pixelsPerSecond) - left - CHIP_GAP
-    if (chip < NARROWEST_CHIP) continue
+    if (chip < NARROWEST_CHIP || left >= visibleEndPx || left + chip <= visibleStartPx) continue
     context.save()
     if (hidden) context.globalAlpha *= 0.45
     context.beginPath()
@@ -358,6 +361,12 @@ function paintCaptionChips(
     context.fillStyle = theme.captionFill
     context.fill()
     context.clip()
+    if (id === inputs.selectedCueId) {
+      // Half of the stroke is clipped away.
+      context.strokeStyle = theme.ring
+      context.lineWidth = 2 * CHIP_RING
+      context.stroke()
+    }
     context.fillStyle = theme.captionText
     context.fillText(text, left + 4, (height - 3) / 2)
     context.restore()

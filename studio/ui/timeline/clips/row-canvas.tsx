@@ -7,6 +7,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 import { onThemeChange } from '../keyframes/theme-changes'
 import { MarqueeStore } from '../marquee/marquee-store'
 import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
@@ -66,6 +67,7 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
         if (!isSame || state.brokenMediaInfo !== previous.brokenMediaInfo) repaint()
       }),
       MarqueeStore.subscribe(repaint),
+      CaptionSelectionStore.subscribe(repaint),
       onThemeChange(repaint),
     ]
     return () => {

@@ -57,6 +57,8 @@ describe('selected keys', () => {
   test('do not enter a transition', () => {
     const blocked = [{ start: 90, end: 100 }]
     expect(planMove({ rotation }, ['d', 'e'], 60, { blocked })).toEqual({ d: 86, e: 89 })
+    const early = { x: [key('a', 2), key('b', 5)] }
+    expect(planMove(early, ['a', 'b'], 10, { blocked: [{ start: 10, end: 15 }] })).toEqual({ a: 6, b: 9 })
   })
 })
 

@@ -47,8 +47,18 @@ export function planSelectedKeyframeMove({
     totalFrames: bounds.totalFrames,
     anchorFrame: first.keyframe.frame,
   })
-  const deltas = movable.map(({ keyframe: { frame } }) => placeKeyFrame(frame + shift, frame, bounds) - frame)
-  const appliedDelta = shift > 0 ? Math.min(...deltas) : Math.max(...deltas)
+  const reachOf = (delta: number) => {
+    const deltas = movable.map(
+      ({ keyframe: { frame } }) => placeKeyFrame(frame + delta, frame, bounds) - frame,
+    )
+    return shift > 0 ? Math.min(...deltas) : Math.max(...deltas)
+  }
+  let appliedDelta = reachOf(shift)
+  // A way that one key cuts short can end inside a transition for another.
+  for (let next = reachOf(appliedDelta); Math.abs(next) < Math.abs(appliedDelta); ) {
+    appliedDelta = next
+    next = reachOf(appliedDelta)
+  }
   const previewFrames = new Map(
     movable.map(({ keyframe }) => [keyframe.id, keyframe.frame + appliedDelta] as const),
   )

@@ -6,7 +6,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { razorPreviewFrame } from '@/editing/interaction/pointer-intents'
 import type { SnapTarget } from '@/editing/records'
-import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
+import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { frameToPixels, pixelsToFrame } from './scale'
 import { contentX } from './timeline-view'
 
@@ -66,7 +66,7 @@ export function createHoverPreview(snapTargets: () => readonly SnapTarget[]): Ho
     },
     handleHoverPreview(event) {
       if (TimelineZoomStore.getState().isZoomInteracting) return cancel()
-      const isTranscribing = EditorLayoutStore.getState().transcriptionDialogDepth > 0
+      const isTranscribing = TranscriptionWorkStore.getState().request !== null
       if (isTranscribing || PlaybackStore.getState().isPlaying) return clear()
       if (!isHeld && isPageDragging()) return clear()
       if (!isHeld && (event.buttons !== 0 || SelectionStore.getState().dragState)) return cancel()
