@@ -1,4 +1,5 @@
 import type { CaptionItem, TextItem } from '@/document/records'
+import { frameOfCueTime } from '@/document/values/cue-times'
 import { textLines } from './text-units'
 
 /** The clip frame of a text at which each of its words is spoken in the caption. */
@@ -6,7 +7,7 @@ export function captionUnitFrames(item: TextItem, caption: CaptionItem, fps: num
   const spoken = caption.cues.flatMap((cue) =>
     (cue.words ?? []).map((word) => ({
       text: plainWord(word.text),
-      frame: Math.round(caption.from + word.startSeconds * fps) - item.from,
+      frame: caption.from + frameOfCueTime(word.startSeconds, fps) - item.from,
     })),
   )
   const words = textLines(item.text).flatMap((line) => line.split(/\s+/).filter((word) => plainWord(word)))

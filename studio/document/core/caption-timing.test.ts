@@ -70,6 +70,20 @@ describe('captions of a clip', () => {
     expect(shown(late, clip(0, 150, 0))[0]).toEqual(['one', 1.5, 3.5, 'Hello there, world'])
   })
 
+  it('keep the times of the speech between frames, wherever the clip stands', () => {
+    const spoken = {
+      id: 'a',
+      startSeconds: 1.018,
+      endSeconds: 2.009,
+      text: 'Hi',
+      words: [word('Hi', 1.018, 2.009)],
+    }
+    const item = caption({ transcript: { updatedAt: 1, cues: [spoken] } })
+    for (const from of [0, 7, 100_003]) {
+      expect(captionTimingFields(item, clip(from, from + 150, 0), FPS).cues).toEqual([spoken])
+    }
+  })
+
   it('stay as they are without a transcript', () => {
     const cues = [{ id: 'own', startSeconds: 0, endSeconds: 1, text: 'Own' }]
     expect(captionTimingFields(caption({ transcript: undefined, cues }), clip(0, 9, 0), FPS).cues).toBe(cues)

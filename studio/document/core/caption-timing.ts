@@ -1,24 +1,26 @@
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '../records'
 import { itemEnd } from './item-rules'
-import { timelineFrameOfSource } from './source-window'
+import { timelinePositionOfSource } from './source-window'
 
-/** Where a clip shows a moment of its source. */
-export type FrameOfSource = (clip: TimelineItem, seconds: number, fps: number) => number
+/** Where a clip shows a moment of its source, in frames of the timeline and parts of them. */
+export type PositionOfSource = (clip: TimelineItem, seconds: number, fps: number) => number
 
 const MAX_TIMING_OFFSET_SECONDS = 5
+/** Finer than any frame; what sums leave behind it would change with the place of the clip. */
+const STEPS_PER_SECOND = 1e6
 
 /**
  * The timeline frames of a cue's or word's media times, at least one; null when trimmed off. Clips with speed keys
- * or a time remap need a `frameOf` of their own.
+ * or a time remap need a `positionOf` of their own.
  */
 export function captionFramesOf(
   clip: TimelineItem,
   startSeconds: number,
   endSeconds: number,
   fps: number,
-  frameOf: FrameOfSource = timelineFrameOfSource,
+  positionOf: PositionOfSource = timelinePositionOfSource,
 ): { from: number; to: number } | null {
-  const ends = [frameOf(clip, startSeconds, fps), frameOf(clip, endSeconds, fps)]
+  const ends = [startSeconds, endSeconds].map((seconds) => Math.round(positionOf(clip, seconds, fps)))
   const start = Math.min(...ends)
   const from = Math.max(start, clip.from)
   const to = Math.min(Math.max(...ends, start + 1), itemEnd(clip))
@@ -30,36 +32,44 @@ export function captionTimingFields(
   caption: CaptionItem,
   clip: TimelineItem,
   fps: number,
-  frameOf: FrameOfSource = timelineFrameOfSource,
+  positionOf: PositionOfSource = timelinePositionOfSource,
 ): Pick<CaptionItem, 'from' | 'durationInFrames' | 'cues'> {
   const { from, durationInFrames } = clip
   if (!caption.transcript) return { from, durationInFrames, cues: caption.cues }
   const wanted = caption.captionPresentation?.timingOffsetSeconds ?? 0
   const offset = Math.min(MAX_TIMING_OFFSET_SECONDS, Math.max(-MAX_TIMING_OFFSET_SECONDS, wanted))
-  const shifted: FrameOfSource = (...moment) => frameOf(...moment) + Math.round(offset * fps)
-  const toSeconds = ({ from: start, to }: { from: number; to: number }) => ({
-    startSeconds: (start - from) / fps,
-    endSeconds: (to - from) / fps,
-  })
-  const cues = caption.transcript.cues.flatMap((cue): CaptionCue[] => {
-    const shown = captionFramesOf(clip, cue.startSeconds, cue.endSeconds, fps, shifted)
-    if (!shown) return []
-    const words = cue.words?.filter((word) => showsMiddle(word, clip, fps, frameOf))
-    if (!cue.words || !words) return [{ ...cue, ...toSeconds(shown) }]
-    const placed = words.flatMap((word): CaptionWord[] => {
-      const frames = captionFramesOf(clip, word.startSeconds, word.endSeconds, fps, shifted)
-      return frames ? [{ ...word, ...toSeconds(frames) }] : []
+  const shifted: PositionOfSource = (...moment) => positionOf(...moment) + offset * fps
+  /** As exact as the source tells, from the clip's first frame; within the clip and `shortest` frames long. */
+  const toClip = (timed: { startSeconds: number; endSeconds: number }, shortest = 0) => {
+    const ends = [timed.startSeconds, timed.endSeconds].map((seconds) => shifted(clip, seconds, fps) - from)
+    const start = Math.min(...ends)
+    const [startSeconds, endSeconds] = [start, Math.max(...ends, start + shortest)].map((frames) => {
+      const seconds = Math.min(durationInFrames, Math.max(0, frames)) / fps
+      return Math.round(seconds * STEPS_PER_SECOND) / STEPS_PER_SECOND
     })
+    return { startSeconds: startSeconds!, endSeconds: endSeconds! }
+  }
+  const isShown = ({ startSeconds, endSeconds }: CaptionCue | CaptionWord) =>
+    captionFramesOf(clip, startSeconds, endSeconds, fps, shifted) !== null
+  const cues = caption.transcript.cues.filter(isShown).flatMap((cue): CaptionCue[] => {
+    const times = toClip(cue, 1)
+    const words = cue.words?.filter((word) => showsMiddle(word, clip, fps, positionOf))
+    if (!cue.words || !words) return [{ ...cue, ...times }]
+    const placed = words.filter(isShown).map((word): CaptionWord => ({ ...word, ...toClip(word) }))
     if (placed.length === 0 && cue.words.length > 0) return []
-    const text = textOfWords(cue, words)
-    return [{ ...cue, ...toSeconds(shown), text, words: placed.sort(byStart) }]
+    return [{ ...cue, ...times, text: textOfWords(cue, words), words: placed.sort(byStart) }]
   })
   return { from, durationInFrames, cues: cues.sort(byStart) }
 }
 
 /** A word belongs to the piece of a cut clip that holds its middle. */
-function showsMiddle(word: CaptionWord, clip: TimelineItem, fps: number, frameOf: FrameOfSource): boolean {
-  const frame = frameOf(clip, (word.startSeconds + word.endSeconds) / 2, fps)
+function showsMiddle(
+  word: CaptionWord,
+  clip: TimelineItem,
+  fps: number,
+  positionOf: PositionOfSource,
+): boolean {
+  const frame = Math.round(positionOf(clip, (word.startSeconds + word.endSeconds) / 2, fps))
   return frame >= clip.from && frame < itemEnd(clip)
 }
 

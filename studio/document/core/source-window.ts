@@ -71,10 +71,15 @@ export function clipSourceSeconds(clip: TimelineItem, fps: number): { start: num
 
 /** The frame at which a clip of constant speed shows a source moment; it may lie outside the clip. */
 export function timelineFrameOfSource(clip: TimelineItem, seconds: number, fps: number): number {
+  return Math.round(timelinePositionOfSource(clip, seconds, fps))
+}
+
+/** As above, between two frames where the moment lies there. */
+export function timelinePositionOfSource(clip: TimelineItem, seconds: number, fps: number): number {
   const { from, to, speed, sourceFps } = playedWindow(clip, fps)
   const position = seconds * sourceFps
   const travelled = clip.isReversed ? to - position : position - from
-  return clip.from + Math.round(sourceFramesToTimelineFrames(travelled, speed, sourceFps, fps))
+  return clip.from + sourceFramesToTimelineFrames(travelled, speed, sourceFps, fps)
 }
 
 /**

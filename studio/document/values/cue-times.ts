@@ -1,6 +1,16 @@
 import { patchRecord } from '../core/patch-record'
 import type { CaptionCue } from '../records'
 
+/** The moment of a cue that a frame shows: the frame's middle, so that words begin on the frame nearest to them. */
+export function cueSecondsAt(frame: number, fps: number): number {
+  return (frame + 0.5) / fps
+}
+
+/** The first frame that shows what begins at a moment. */
+export function frameOfCueTime(seconds: number, fps: number): number {
+  return Math.ceil(seconds * fps - 0.5) || 0
+}
+
 /** The line later by these seconds, with its words. */
 export function shiftCueTimes(cue: CaptionCue, seconds: number): CaptionCue {
   const shift = <Timed extends { startSeconds: number; endSeconds: number }>(timed: Timed): Timed => ({

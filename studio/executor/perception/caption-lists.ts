@@ -2,6 +2,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ListCaptionsArgs } from '@quobrix/agent-core/tools/speech'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { frameOfCueTime } from '@/document/values/cue-times'
 import { captionLookTemplates } from '@/text/captions/look-templates'
 import { captionRecipes } from '@/text/captions/recipes'
 import { findClips } from '../core/edit-transaction'
@@ -25,7 +26,7 @@ export async function listCaptions(
   const { fps } = useTimelineStore.getState()
   const sourceCues = new Map(caption.transcript?.cues.map((cue) => [cue.id, cue]))
   const { page, total, nextOffset } = pageOf(caption.cues, request)
-  const frameOf = (seconds: number) => caption.from + Math.round(seconds * fps)
+  const frameOf = (seconds: number) => caption.from + frameOfCueTime(seconds, fps)
   return {
     summary: `Read ${page.length} of ${total} caption lines.`,
     data: {

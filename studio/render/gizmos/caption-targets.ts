@@ -1,6 +1,7 @@
 import type { Rect, Size } from '@/base/geometry'
 import { toThousandths } from '@/base/rounding'
 import type { Canvas, CaptionCue, CaptionItem, ItemTransform, TimelineItem } from '@/document/records'
+import { cueSecondsAt } from '@/document/values/cue-times'
 import { captionInkBounds, captionPageAt, cuesAt, isCueShown, layoutCaptionPage } from '@/text/captions/pages'
 import {
   captionCanvasTransform,
@@ -48,7 +49,7 @@ export function captionGizmoTargets(
   return items.flatMap((item) => {
     const box = boxes.get(item.id)
     if (!box) return []
-    const seconds = (frame - item.from) / canvas.fps
+    const seconds = cueSecondsAt(frame - item.from, canvas.fps)
     return cuesAt(item.cues, seconds)
       .filter(isCueShown)
       .flatMap((cue) => targetOf(item, cue, seconds, box, canvas, measurer) ?? [])

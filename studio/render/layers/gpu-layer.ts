@@ -1,5 +1,6 @@
 import { IDENTITY } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
+import { cueSecondsAt } from '@/document/values/cue-times'
 import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
@@ -187,7 +188,9 @@ export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
   if (isCutWhileDrawn || item.puppet) return null
   if (item.layerStyles && stylesVaryEachFrame(item.layerStyles)) return null
   const words =
-    item.type === 'subtitle' ? subtitleLook(item, (draw.frame - item.from) / rctx.canvasSettings.fps) : ''
+    item.type === 'subtitle'
+      ? subtitleLook(item, cueSecondsAt(draw.frame - item.from, rctx.canvasSettings.fps))
+      : ''
   if (words === null || (item.type !== 'subtitle' && !(await holdsStill(draw)))) return null
   const { opacity, ...place } = transform
   const fonts = item.type === 'text' || item.type === 'subtitle' ? fontLoadGeneration() : 0

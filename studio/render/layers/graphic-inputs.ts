@@ -7,6 +7,7 @@ import { placePoint } from '@/animation/values/box-matrix'
 import { itemEnd } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { CaptionItem, GraphicItem, SceneBeatInput, TimelineItem } from '@/document/records'
+import { frameOfCueTime } from '@/document/values/cue-times'
 import { wordsOfCue } from '@/text/captions/pages'
 import type { LayerPlacement, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
@@ -139,11 +140,12 @@ function captionWords(caption: CaptionItem, item: GraphicItem, fps: number): Sce
       .filter(({ id, hidden }) => !hidden && (!cueIds || cueIds.includes(id)))
       .flatMap(wordsOfCue)
       .slice(0, MAX_INPUT_TIMES)
-      .map(({ id, text, startSeconds, endSeconds }) => ({
-        ...{ id, text },
-        start: toSceneSeconds(item, caption.from + startSeconds * fps, fps),
-        end: toSceneSeconds(item, caption.from + endSeconds * fps, fps),
-      })),
+      .map(({ id, text, startSeconds, endSeconds }) => {
+        const start = frameOfCueTime(startSeconds, fps)
+        const end = Math.max(start + 1, frameOfCueTime(endSeconds, fps))
+        const [from, to] = [start, end].map((frame) => toSceneSeconds(item, caption.from + frame, fps))
+        return { id, text, start: from!, end: to! }
+      }),
   )
 }
 

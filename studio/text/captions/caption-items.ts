@@ -14,6 +14,9 @@ import { defaultCaptionStyle } from '@/document/values/caption-box'
 import { shiftCueTimes } from '@/document/values/cue-times'
 import type { SourceRange } from '@/storage/records'
 
+/** Frames; the times of cues are rounded far below one. */
+const ROUNDING_SLACK = 0.001
+
 type CaptionStyle = Partial<CaptionItem>
 
 /** What a clip gets from a transcript. */
@@ -95,8 +98,8 @@ export function createCaptionItem(request: {
   const timed = { ...overClip, transcript: { cues, updatedAt: 0 } }
   const shown = captionTimingFields(timed, clip, fps).cues
   if (shown.length === 0) return null
-  const first = Math.round(Math.min(...shown.map((cue) => cue.startSeconds)) * fps)
-  const last = Math.round(Math.max(...shown.map((cue) => cue.endSeconds)) * fps)
+  const first = Math.floor(Math.min(...shown.map((cue) => cue.startSeconds)) * fps + ROUNDING_SLACK)
+  const last = Math.ceil(Math.max(...shown.map((cue) => cue.endSeconds)) * fps - ROUNDING_SLACK)
   return {
     ...overClip,
     from: clip.from + first,

@@ -7,6 +7,7 @@ import type {
   GraphicItem,
   TimelineItem,
 } from '@/document/records'
+import { frameOfCueTime } from '@/document/values/cue-times'
 
 /** A graphic that draws lines of captions in their place. */
 export type CaptionLook = GraphicItem & { captionLook: CaptionLookBinding }
@@ -50,8 +51,8 @@ export function drawnSpan(
 ): { from: number; durationInFrames: number } | null {
   const cues = caption.cues.filter(isDrawn)
   if (cues.length === 0) return null
-  const start = Math.round(Math.min(...cues.map((cue) => cue.startSeconds)) * fps)
-  const end = Math.round(Math.max(...cues.map((cue) => cue.endSeconds)) * fps)
+  const start = frameOfCueTime(Math.min(...cues.map((cue) => cue.startSeconds)), fps)
+  const end = frameOfCueTime(Math.max(...cues.map((cue) => cue.endSeconds)), fps)
   return { from: caption.from + start, durationInFrames: Math.max(1, end - start) }
 }
 

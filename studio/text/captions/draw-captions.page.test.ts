@@ -156,3 +156,12 @@ it.each([
   })
   expect(outside).toEqual([])
 })
+
+it.each([
+  [1.016, 30],
+  [1.018, 31],
+])('shows a line said at %d s from the frame nearest to it', (startSeconds, frame) => {
+  const item = captions({ id: 'cue', startSeconds, endSeconds: 2, text: 'Hello' })
+  const isShown = (at: number) => measureSubtitleBounds(item, ...placed(item, at / 30)) !== null
+  expect([isShown(frame - 1), isShown(frame), isShown(59), isShown(60)]).toEqual([false, true, true, false])
+})

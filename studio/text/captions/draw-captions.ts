@@ -2,6 +2,7 @@ import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Rect } from '@/base/geometry'
 import type { CaptionCue, CaptionItem, CaptionPresentation, TextItem } from '@/document/records'
+import { cueSecondsAt } from '@/document/values/cue-times'
 import { drawTextItem, measureTextContentBounds, textMeasurerOf } from '../drawing/draw-text'
 import { paintGlyphs, prepareTextContext } from '../drawing/glyph-painting'
 import { gradientFill } from '../drawing/gradient-fills'
@@ -112,7 +113,7 @@ function picturesAt(
   if (item.cues.length === 0 && item.text) {
     return textPicture(subtitleAsTextItem(item, item.text), IDENTITY, box, render)
   }
-  const seconds = relativeFrame / fps
+  const seconds = cueSecondsAt(relativeFrame, fps)
   return cuesAt(item.cues, seconds)
     .filter(isCueShown)
     .flatMap((cue) => {

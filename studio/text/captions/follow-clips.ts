@@ -12,7 +12,7 @@ import { followsItsClip } from '@/editing/clips/cuts'
 import { isSpeechClip, isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { type CaptionLook, drawnSpan, isCaptionLook } from './caption-looks'
 import { captionTrackFor } from './caption-tracks'
-import { keyedFrameOfSource } from './keyed-clip-times'
+import { keyedPositionOfSource } from './keyed-clip-times'
 
 /** A caption made for a new clip from that of the clip it came from. */
 interface CaptionCopy {
@@ -201,7 +201,7 @@ function deriveCaption(
 ): TranscriptCaption {
   const { fps } = useTimelineStore.getState()
   const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
-  const { cues, ...span } = captionTimingFields(caption, clip, fps, keyedFrameOfSource(keyframes))
+  const { cues, ...span } = captionTimingFields(caption, clip, fps, keyedPositionOfSource(keyframes))
   const drawer = claims.get(caption.id)
   const drawn = cues.map((cue) => patchRecord<CaptionCue>(cue, { drawnBy: drawer?.get(cue.id) }))
   const isSame = JSON.stringify(drawn) === JSON.stringify(caption.cues)

@@ -22,7 +22,7 @@ import {
 import type { FrameRange } from '@/editing/records'
 import type { SourceRange } from '@/storage/records'
 import { isSpeechClip } from '../captions/caption-items'
-import { keyedFrameOfSource } from '../captions/keyed-clip-times'
+import { keyedPositionOfSource } from '../captions/keyed-clip-times'
 
 type RangesByMedia = Readonly<Record<string, readonly SourceRange[]>>
 
@@ -160,7 +160,7 @@ function shownRanges(
   ranges: readonly SourceRange[],
   fps: number,
 ): (FrameRange & { range: SourceRange })[] {
-  const frameOf = keyedFrameOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
+  const frameOf = keyedPositionOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
   return ranges.flatMap((range) => {
     const frames = captionFramesOf(clip, range.start, range.end, fps, frameOf)
     return frames ? [{ start: frames.from, end: frames.to, range }] : []

@@ -9,7 +9,7 @@ import type { Transcript } from '@/storage/records'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
-import { keyedFrameOfSource } from '../captions/keyed-clip-times'
+import { keyedPositionOfSource } from '../captions/keyed-clip-times'
 
 /** A phrase that is said on the timeline. */
 export interface TranscriptHit {
@@ -115,7 +115,7 @@ function clipsOnce(clips: readonly TimelineItem[]): TimelineItem[] {
 
 function hitsOnClip(clip: TimelineItem, transcript: Transcript | null | undefined): TranscriptHit[] {
   const { fps } = useTimelineStore.getState()
-  const frameOf = keyedFrameOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
+  const frameOf = keyedPositionOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
   // Keys play another stretch of the source than its length tells.
   const window = frameOf ? { start: 0, end: Number.POSITIVE_INFINITY } : clipSourceSeconds(clip, fps)
   return (transcript?.segments ?? []).flatMap(({ text, start, end }, at) => {

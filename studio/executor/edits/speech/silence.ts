@@ -7,7 +7,7 @@ import type { TimelineItem } from '@/document/records'
 import type { SourceRange } from '@/storage/records'
 import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
-import { keyedFrameOfSource } from '@/text/captions/keyed-clip-times'
+import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
 import { removeSilenceFromItems } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
@@ -111,7 +111,7 @@ function silentFrames(
   const { getKeyframesForItem } = KeyframesStore.getState()
   const found = new Map<string, NamedRange>()
   for (const clip of clips) {
-    const frameOf = keyedFrameOfSource(getKeyframesForItem(clip.id))
+    const frameOf = keyedPositionOfSource(getKeyframesForItem(clip.id))
     const group = (linkedSelectionEnabled && clip.linkedGroupId) || clip.id
     for (const { start, end } of rangesByMediaId[clip.mediaId ?? ''] ?? []) {
       const frames = captionFramesOf(clip, start, end, fps, frameOf)

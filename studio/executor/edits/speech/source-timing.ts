@@ -1,11 +1,11 @@
 import { clipFrameMapping } from '@/animation/values/source-time'
-import type { FrameOfSource } from '@/document/core/caption-timing'
+import type { PositionOfSource } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { MediaMetadata, SourceRange } from '@/storage/records'
-import { keyedFrameOfSource } from '@/text/captions/keyed-clip-times'
+import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
 import { refuseInvalid } from '../../core/errors'
 
 /** How a clip lays its source on the timeline. */
@@ -20,7 +20,7 @@ export interface ClipSourceTiming {
   range: SourceRange
   /** Its speed keys and time remap, where it has any. */
   keyframes: ItemKeyframes | undefined
-  frameOf: FrameOfSource
+  frameOf: PositionOfSource
 }
 
 /** Refuses a clip whose recorded timing cannot be right. */
@@ -43,7 +43,7 @@ export function resolveClipSourceTiming(
     refuseInvalid('This clip has invalid source timing. Check its source and speed in the editor.')
   }
   const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
-  const keyedFrameOf = keyedFrameOfSource(keyframes)
+  const keyedFrameOf = keyedPositionOfSource(keyframes)
   const { start, end } = keyedFrameOf
     ? keyedRange(clipFrameMapping(clip, fps, keyframes), sourceFps)
     : playedRange(clip, sourceFps, (durationInFrames / fps) * speed)
@@ -97,7 +97,7 @@ export function sourceRangeToClipFrames(
   { start, end }: SourceRange,
 ): { fromFrame: number; toFrame: number } {
   const frames = [start, end].map((seconds) =>
-    Math.min(itemEnd(clip), Math.max(clip.from, frameOf(clip, seconds, fps))),
+    Math.min(itemEnd(clip), Math.max(clip.from, Math.round(frameOf(clip, seconds, fps)))),
   )
   return { fromFrame: Math.min(...frames), toFrame: Math.max(...frames) }
 }

@@ -14,7 +14,7 @@ import { splitItemMulti } from '@/editing/clips/split'
 import type { SourceRange } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
-import { keyedFrameOfSource } from '@/text/captions/keyed-clip-times'
+import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -138,7 +138,7 @@ function cutFrames(clip: TimelineItem, pauses: readonly SourceRange[]): number[]
     cutAlong.every(
       (item) => runsAcross(item, frame) && !frameInTransition(frame - item.from, item, transitions),
     )
-  const frameOf = keyedFrameOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
+  const frameOf = keyedPositionOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
   const frames = pauses.flatMap(({ start, end }) => {
     const middle = (start + end) / 2
     const frame = captionFramesOf(clip, middle, middle + 1 / fps, fps, frameOf)?.from

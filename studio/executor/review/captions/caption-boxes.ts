@@ -1,4 +1,5 @@
 import type { Canvas, CaptionItem, ItemTransform } from '@/document/records'
+import { cueSecondsAt } from '@/document/values/cue-times'
 import { measureSubtitleBounds } from '@/text/captions/draw-captions'
 import { cuesAt, isCueShown } from '@/text/captions/pages'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
@@ -15,7 +16,7 @@ export function captionPlacement(
 ): CaptionPlacement | undefined {
   if (typeof OffscreenCanvas === 'undefined') return undefined
   const { captionPresentation: presentation } = item
-  const [cue] = cuesAt(item.cues, relativeFrame / canvas.fps).filter(isCueShown)
+  const [cue] = cuesAt(item.cues, cueSecondsAt(relativeFrame, canvas.fps)).filter(isCueShown)
   if (!cue && item.cues.length > 0) return undefined
   measures ??= new TextMeasureCache()
   const resting: CaptionItem = {

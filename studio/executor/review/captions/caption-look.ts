@@ -1,5 +1,6 @@
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import type { CaptionItem } from '@/document/records'
+import { frameOfCueTime } from '@/document/values/cue-times'
 import { buildCaptionTextItem } from '@/text/captions/pages'
 import { DEFAULT_CAPTION_RECIPE_ID, resolveCaptionRecipe } from '@/text/captions/recipes'
 import type { CaptionPlacement } from '@/text/records'
@@ -99,7 +100,7 @@ export function placedCaptions(view: ReviewTimeline): PlacedCaption[] {
     if (item.type !== 'subtitle' || item.hidden || hidden.has(item.trackId)) return []
     const { canvas, transformOf } = evaluateFrame(view, item.from)
     const box = transformOf(item)
-    const starts = item.cues.filter((cue) => !cue.hidden).map((cue) => Math.ceil(cue.startSeconds * fps))
+    const starts = item.cues.filter((cue) => !cue.hidden).map((cue) => frameOfCueTime(cue.startSeconds, fps))
     const frames = pickEvenly(starts, MAX_PAGES).filter((frame) => frame < item.durationInFrames)
     const pages = frames.flatMap((frame) => {
       const page = captionPlacement(item, box, frame, canvas)

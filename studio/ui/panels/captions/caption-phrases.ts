@@ -1,5 +1,6 @@
 import { groupBy } from '@/base/group-by'
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '@/document/records'
+import { frameOfCueTime } from '@/document/values/cue-times'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { subtitlesOver } from '@/text/captions/commands'
 
@@ -59,7 +60,7 @@ export function allCaptions(items: readonly TimelineItem[]): CaptionItem[] {
 /** The lines of the captions that their clip plays, in order. */
 export function buildPhrases(caption: CaptionItem, fps: number): CaptionPhrase[] {
   const stored = new Map((caption.transcript?.cues ?? caption.cues).map((cue) => [cue.id, cue]))
-  const frameOf = (seconds: number) => caption.from + Math.round(seconds * fps)
+  const frameOf = (seconds: number) => caption.from + frameOfCueTime(seconds, fps)
   return caption.cues.flatMap((shown) => {
     const cue = stored.get(shown.id)
     if (!cue) return []

@@ -2,6 +2,7 @@ import type { MouseEvent, SyntheticEvent } from 'react'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem } from '@/document/records'
+import { frameOfCueTime } from '@/document/values/cue-times'
 import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 
 /** A line or a word; seconds from the captions' first frame. */
@@ -25,7 +26,8 @@ export function showCaptionMoment(
   const seconds = startSeconds + Math.min(1, Math.max(0, share)) * (endSeconds - startSeconds)
   SelectionStore.getState().selectItems([item.id])
   CaptionSelectionStore.getState().select({ captionId: item.id, ...place })
-  PlaybackStore.getState().setCurrentFrame(item.from + Math.floor(seconds * fps))
+  const frame = Math.max(frameOfCueTime(startSeconds, fps), Math.floor(seconds * fps))
+  PlaybackStore.getState().setCurrentFrame(item.from + frame)
 }
 
 /** No drag of the clip begins here. */

@@ -3,6 +3,7 @@ import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { CaptionCue, CaptionItem, CaptionWord } from '@/document/records'
+import { cueSecondsAt } from '@/document/values/cue-times'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { editCaptionCue } from '@/text/captions/commands'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
@@ -21,7 +22,7 @@ export function CaptionWords({ item, cue, fps }: CaptionWordsProps) {
   const translate = useTranslate()
   const words = cue.words ?? []
   const activeId = useStore(PlaybackStore, ({ currentFrame }) => {
-    const seconds = (currentFrame - item.from) / fps
+    const seconds = cueSecondsAt(currentFrame - item.from, fps)
     return words.find(({ startSeconds, endSeconds }) => startSeconds <= seconds && seconds < endSeconds)?.id
   })
   return words.map((word, at) => {

@@ -14,6 +14,7 @@ import { captionItemOf } from '@/text/captions/caption-items'
 import { attachTranscriptCaptions } from '@/text/captions/commands'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
 import { speechPorts } from '@/text/speech/ports'
+import { buildLevelEnvelope } from '@/text/speech/quiet-pauses'
 import { createTranscript } from '@/text/speech/transcripts'
 import '@/ui/kit/theme.css'
 import { TimelinePanel } from '../timeline-panel'
@@ -36,12 +37,13 @@ beforeAll(async () => {
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
   setServedMediaUrl('media', 'https://media.test/shot')
   // A voice in the first and the last two seconds of ten.
-  speechPorts.decodeMono = async (_source, start, duration) => {
-    const sound = Float32Array.from({ length: 10 * RATE }, (_, at) =>
-      at < 2 * RATE || at > 8 * RATE ? Math.sin(at) / 3 : Math.sin(at) / 2000,
-    )
-    return { samples: sound.slice(start * RATE, (start + duration) * RATE), rate: RATE }
-  }
+  speechPorts.soundLevels = (_source, spans) =>
+    buildLevelEnvelope(spans, async (start, duration) => {
+      const sound = Float32Array.from({ length: 10 * RATE }, (_, at) =>
+        at < 2 * RATE || at > 8 * RATE ? Math.sin(at) / 3 : Math.sin(at) / 2000,
+      )
+      return { samples: sound.slice(start * RATE, (start + duration) * RATE), rate: RATE }
+    })
 })
 beforeEach(async () => {
   await page.viewport(1000, 600)
