@@ -31,7 +31,9 @@ export function joinMarkers(markers: readonly Marker[], returning: readonly Mark
   for (const marker of returning) {
     const half = joined.get(marker.id)
     const triggers = [...(half?.triggers ?? []), ...(marker.triggers ?? [])]
-    joined.set(marker.id, { ...half, ...marker, ...(triggers.length > 0 && { triggers }) })
+    // The half that stayed may have moved, with what it holds in place.
+    const frame = marker.clipId ? marker.frame : (half?.frame ?? marker.frame)
+    joined.set(marker.id, { ...half, ...marker, frame, ...(triggers.length > 0 && { triggers }) })
   }
   return [...joined.values()]
 }

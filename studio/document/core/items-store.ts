@@ -8,6 +8,7 @@ import { patchRecord } from './patch-record'
 import { RecordIndex, replaceInList } from './record-index'
 import { clampTrimToNeighbours, trimItemEnd, trimItemStart } from './source-window'
 import { useTimelineStore } from './timeline-store'
+import { tracksInOrder } from './tracks'
 
 interface ItemMove {
   id: string
@@ -112,7 +113,7 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
       const lists = get()
       if (items !== lists.items) set(replaceLists(items, lists))
     },
-    setTracks: (tracks) => set({ tracks }),
+    setTracks: (tracks) => set({ tracks: tracksInOrder(tracks) }),
     _addItem: (item) => get()._addItems([item]),
     _addItems: (items) =>
       change(

@@ -294,10 +294,12 @@ function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
 function sourceOrigin(clip: TimelineItem, fps: number): number {
   const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
   const toTimeline = (frames: number) => sourceFramesToTimelineFrames(frames, speed, sourceFps, fps)
-  if (!clip.isReversed) return clip.from - toTimeline(sourceStart)
+  // The pieces of a clip with a time remap keep its whole window, and go on at their age.
+  const begin = clip.from - (clip.timeRemapExtrapolation ? (clip.ageAtStart ?? 0) : 0)
+  if (!clip.isReversed) return begin - toTimeline(sourceStart)
   const end =
     sourceEnd === undefined ? toTimeline(sourceStart) + clip.durationInFrames : toTimeline(sourceEnd)
-  return clip.from + end
+  return begin + end
 }
 
 /** The lanes that a sound clip has too; null when nothing of it is keyed. */

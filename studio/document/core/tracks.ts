@@ -174,3 +174,9 @@ function replaceTracks(tracks: Track[], change: (track: Track) => Track): Track[
   const next = tracks.map(change)
   return next.every((track, at) => track === tracks[at]) ? tracks : next
 }
+
+/** As a project opens with them; the same list when they lie so already. */
+export function tracksInOrder(tracks: Track[]): Track[] {
+  const isOrdered = tracks.every((track, at) => at === 0 || tracks[at - 1]!.order <= track.order)
+  return isOrdered ? tracks : tracks.toSorted(byOrder)
+}

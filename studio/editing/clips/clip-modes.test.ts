@@ -67,6 +67,17 @@ describe('rate stretch', () => {
     expect(spansOnTrack('A1')).toEqual(spansOnTrack('V1'))
   })
 
+  it('keeps a longer companion in step with a very short clip', () => {
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 100, 103, { linkedGroupId: 'pair' }),
+        makeClip('a', 'A1', 40, 200, { linkedGroupId: 'pair' }),
+      ],
+    })
+    rateStretchItem('v', 100, 2, 2)
+    expect(itemOf('a')).toMatchObject({ from: 70, durationInFrames: 80, speed: 2 })
+  })
+
   it('changes nothing when an earlier clip is in the way', () => {
     rateStretchItem('next', 90, 60, 0.7)
     expect(spansOnTrack('V1')[1]).toEqual([110, 150])

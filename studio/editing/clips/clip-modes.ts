@@ -341,11 +341,12 @@ function planStretch(itemId: string, from: number, durationInFrames: number, spe
   if (!item || !canRateStretch(item)) return null
   const targets = collectLinkedTargets(items, itemId).filter(canRateStretch)
   const start = Math.max(0, Math.round(from))
-  const ratio = Math.max(1, Math.round(durationInFrames)) / item.durationInFrames
   const pace = clampStretch(speed) / (item.speed ?? 1)
   const stretched = targets.map((target) => {
-    const length = Math.max(1, Math.round(target.durationInFrames * ratio))
-    const begin = Math.max(0, start + Math.round((target.from - item.from) * ratio))
+    // The rounded length of a short clip would carry a longer companion out of step.
+    const isAsLong = target.durationInFrames === item.durationInFrames
+    const length = Math.max(1, Math.round(isAsLong ? durationInFrames : target.durationInFrames / pace))
+    const begin = Math.max(0, start + Math.round((target.from - item.from) / pace))
     const timing = itemTimingPatch(target, begin, length, (target.speed ?? 1) * pace, fps)
     return { target, timing }
   })

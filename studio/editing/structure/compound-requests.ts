@@ -54,7 +54,15 @@ export function dissolveClip(itemId: string): boolean {
 /** Those that would lose a parent, a matte or a link, or whose loss the chosen ones would feel. */
 export function layersBoundTo(itemIds: readonly string[]): string[] {
   const { items, keyframes } = liveTimeline()
-  return boundLayerIds(items, keyframes, takenAlong(items, itemIds))
+  const chosen = takenAlong(items, itemIds)
+  let all = chosen
+  // The linked companions of a bound layer may be bound to others.
+  for (let known = 0; known < all.length; ) {
+    known = all.length
+    all = takenAlong(items, [...all, ...boundLayerIds(items, keyframes, all)])
+  }
+  const chosenIds = new Set(chosen)
+  return all.filter((id) => !chosenIds.has(id))
 }
 
 export function changesInCompoundClip(itemIds: readonly string[]): CompoundChange[] {

@@ -18,7 +18,9 @@ export function groupTrackPlacement(
     : tracks.filter((track) => outer.includes(track.parentTrackId ?? track.id))
   const orders = (beside.length > 0 ? beside : tracks).map((track) => track.order)
   const lowest = Math.max(-1, ...orders)
-  const order = side === 'above' && beside.length > 0 ? Math.min(...orders) : lowest + 1
+  // A drag may have put a track between two whole numbers.
+  const next = Math.min(lowest + 1, ...tracks.map((track) => track.order).filter((order) => order > lowest))
+  const order = side === 'above' && beside.length > 0 ? Math.min(...orders) : next
   return { order, ...(isShared && parentTrackId && { parentTrackId }) }
 }
 

@@ -127,6 +127,7 @@ it('places the track of a group beside those of its layers', () => {
   expect(groupTrackPlacement(on('p', 'q'), flat, 'below')).toEqual({ order: 6 })
   expect(groupTrackPlacement(on('p', 'q'), flat, 'above')).toEqual({ order: 3 })
   expect(groupTrackPlacement(on('gone'), flat, 'below')).toEqual({ order: 10 })
+  expect(groupTrackPlacement(on('p'), [...flat, track('dragged', 3.5)], 'below')).toEqual({ order: 3.5 })
   const nested = [track('G', 1), track('p', 1, 'G'), track('q', 2, 'G'), track('r', 3)]
   expect(groupTrackPlacement(on('p'), nested, 'below')).toEqual({ order: 2, parentTrackId: 'G' })
   expect(groupTrackPlacement(on('p', 'r'), nested, 'above')).toEqual({ order: 1 })

@@ -1,5 +1,6 @@
 import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
+import { tracksInOrder } from '@/document/core/tracks'
 import type { EditorSnapshot, TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { refuseInvalid } from '../../core/errors'
@@ -47,7 +48,7 @@ export function checkNoUnreviewedChange(
   after: EditorSnapshot,
   touchedIds: ReadonlySet<string>,
 ): void {
-  if (!deepEqualOrdered(before.tracks, after.tracks)) {
+  if (!deepEqualOrdered(tracksInOrder(before.tracks), after.tracks)) {
     refuseInvalid('The edit changed an unreviewed track. The batch was rolled back.')
   }
   const present = new Set(after.items.map(({ id }) => id))
