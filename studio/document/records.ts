@@ -261,6 +261,8 @@ export interface BaseItem {
   effects?: EffectEntry[]
   blendMode?: BlendMode
   ownership?: ItemOwnership
+  /** Part of an interface that is shown, whose small words and overlaps are meant. */
+  ui?: boolean
   transformParent?: TransformParent
   rig?: Rig
   constraints?: Constraints

@@ -116,23 +116,50 @@ it('shows the frame of a video that the scene seeks, unless the scene hides it',
   expect(await colorsAt(session, [20, {}], [10, 10], [80, 45])).toEqual([clear, clear])
 })
 
-it('draws with a script library', async () => {
-  const session = await openScene(
-    {
-      libraries: ['three'],
-      javascript: `import * as THREE from 'three'
-        const renderer = new THREE.WebGLRenderer()
-        renderer.setSize(160, 90)
-        document.body.append(renderer.domElement)
-        function renderGraphicFrame({ frame }) {
-          renderer.setClearColor(frame === 0 ? 'red' : 'blue')
-          renderer.render(new THREE.Scene(), new THREE.Camera())
-        }`,
-    },
-    await sceneLibraryFiles(['three']),
-  )
-  expect(await colorsAt(session, [0, {}], [80, 45])).toEqual([red])
-  expect(await colorsAt(session, [1, {}], [80, 45])).toEqual([blue])
+const GSAP_PACKAGE: Readonly<Record<string, string>> = {
+  'index.js': "import { core } from './gsap-core.js'\nexport const gsap = core\nexport default core",
+  'gsap-core.js': "export const core = { color: () => 'red' }",
+  'SplitText.js': "import { core } from './gsap-core.js'\nexport const SplitText = core",
+}
+
+it.each<[GraphicScene['libraries'], string]>([
+  [
+    ['three'],
+    `import * as THREE from 'three'
+     import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
+     import { EffectComposer } from 'three/addons/postprocessing/EffectComposer.js'
+     const renderer = new THREE.WebGLRenderer()
+     renderer.setSize(160, 90)
+     document.body.append(renderer.domElement)
+     renderer.setClearColor(new RoomEnvironment().isScene && new EffectComposer(renderer) ? 'red' : 'blue')
+     function renderGraphicFrame() { renderer.render(new THREE.Scene(), new THREE.Camera()) }`,
+  ],
+  [
+    ['animejs'],
+    `import { utils } from 'animejs'
+     document.body.style.background = utils.clamp(7, 0, 1) === 1 ? 'red' : 'blue'`,
+  ],
+  [
+    ['html-to-image'],
+    `import { toSvg } from 'html-to-image'
+     document.body.style.background = typeof toSvg === 'function' ? 'red' : 'blue'`,
+  ],
+  [
+    ['gsap', 'gsap/SplitText'],
+    `import gsap from 'gsap'
+     import { SplitText } from 'gsap/SplitText'
+     document.body.style.background = SplitText === gsap ? gsap.color() : 'blue'`,
+  ],
+])('draws with the script libraries %j', async (libraries, javascript) => {
+  const scene = { html: '<p></p>', libraries, javascript }
+  const files = await sceneLibraryFiles(scene, async (path) => GSAP_PACKAGE[path.split('gsap/')[1]!])
+  const session = await openScene(scene, files)
+  expect(await colorsAt(session, [0, {}], [150, 80])).toEqual([red])
+})
+
+it('says what a scene can do without GSAP', async () => {
+  const files = sceneLibraryFiles({ html: '', javascript: '', libraries: ['gsap'] }, async () => undefined)
+  await expect(files).rejects.toThrow('GSAP does not come with the studio.')
 })
 
 it('shows a whole document by the words of its own page', async () => {

@@ -5,7 +5,10 @@ import { openAssetReadSet } from '@/executor/media/asset-read-set'
 import type { PreparationContext } from '@/executor/records'
 import { assetSourceBytes } from '@/storage/library/media-lookup'
 import type { MediaMetadata } from '@/storage/records'
+import { currentWorkspaceRoot } from '@/storage/session'
+import { projectPath } from '@/storage/workspace/paths'
 import type { SceneAsset, SceneRevision } from '@/storage/workspace/scene-revisions'
+import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { readSceneFonts } from '@/text/fonts/scene-fonts'
 import { assertSceneResources, getGraphicResource } from './graphic-resources'
 import { sceneLibraryFiles } from './scene-content'
@@ -23,14 +26,18 @@ export async function loadSceneFiles(
   previous?: SceneRevision,
 ): Promise<SceneAsset[]> {
   context.onProgress('Loading graphic assets and fonts')
-  const { assets, fonts, libraries = [], resources = [] } = scene
+  const { assets, fonts, resources = [] } = scene
   if (new Set(assets.map(({ name }) => name)).size < assets.length) {
     refuseInvalid('Graphic asset names must be unique.')
   }
   const assetIds = assets.map(({ assetId }) => assetId)
   const held = assetIds.length > 0 ? openAssetReadSet({ projectId }, assetIds, context.signal) : null
   try {
-    const files = await sceneLibraryFiles(libraries)
+    const files = await sceneLibraryFiles(scene, async (path) => {
+      const file = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(projectId, ...path.split('/')))
+      context.assertCurrent()
+      return file?.text()
+    })
     const remaining = () => MAX_SCENE_BYTES - files.reduce((sum, { bytes }) => sum + bytes.byteLength, 0)
     for (const resource of resources) {
       if (resource.size > remaining()) refuseInvalid('Graphic resources exceed the 128 MiB scene budget.')

@@ -8,6 +8,8 @@ import { refusingMistakes } from './requested-source'
 import { loadSceneFiles } from './scene-files'
 
 const FILE_FIELDS = ['assets', 'fonts', 'libraries', 'resources'] as const
+/** Which add-ons of a library go with a scene hangs on its scripts. */
+const SCRIPT_FIELDS = ['html', 'javascript', 'modules'] as const
 
 /** Keeps a scene as a revision of the project, once its first frame has been drawn. */
 export async function buildHtmlSceneRevision(
@@ -17,9 +19,10 @@ export async function buildHtmlSceneRevision(
   context: PreparationContext,
   previous?: SceneRevision,
 ): Promise<GraphicSceneReference> {
+  const fields = scene.libraries?.includes('three') ? [...FILE_FIELDS, ...SCRIPT_FIELDS] : FILE_FIELDS
   const hasSameFiles =
     previous !== undefined &&
-    FILE_FIELDS.every((field) => JSON.stringify(previous.source[field]) === JSON.stringify(scene[field]))
+    fields.every((field) => JSON.stringify(previous.source[field]) === JSON.stringify(scene[field]))
   const files = hasSameFiles
     ? previous.assets
     : await refusingMistakes(context, loadSceneFiles(projectId, scene, context, previous))

@@ -3,7 +3,7 @@ import { baseValueOf, valueAtFrame } from '@/animation/values/interpolation'
 import type { Rect } from '@/base/geometry'
 import type { Canvas, ItemKeyframes, TimelineItem } from '@/document/records'
 import { layerKeyframes } from '@/executor/edits/scene/script-compositions'
-import type { SceneKeyframe, SceneLayer, ScriptScene } from '@/executor/records'
+import type { SceneComposition, SceneKeyframe, SceneLayer, ScriptScene } from '@/executor/records'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
 import type { PlanNode } from './plan-schema'
@@ -13,6 +13,8 @@ export interface AnimationRun extends SceneMotion {
   canvas: Canvas
   /** Calls change the items in place, and add layers of their own. */
   layers: SceneLayer[]
+  /** What its precomps play, already animated. */
+  compositions: readonly SceneComposition[]
   /** By node, in canvas px from the top left. */
   boxes: ReadonlyMap<string, Rect>
   nodeById: ReadonlyMap<string, PlanNode>
@@ -85,7 +87,7 @@ export function sceneTime(frame: number, fps: number): string {
 }
 
 /** The layer that stands for the node itself. */
-export function ownLayer({ layers }: AnimationRun, node: string): SceneLayer | undefined {
+export function ownLayer({ layers }: Pick<AnimationRun, 'layers'>, node: string): SceneLayer | undefined {
   return layers.find((layer) => layer.node === node)
 }
 

@@ -16,7 +16,7 @@ export interface CompileContext {
   /** The layers of a recipe's last run, by node. */
   existingIds: Readonly<Record<string, string>>
   /** The compositions of that run, by precomp. */
-  existingCompositionIds: Readonly<Record<string, string>>
+  existingCompositionIds: ReadonlyMap<string, string>
   assetOf(assetId: string): ScriptAsset | undefined
   shaderLibrary: readonly LibraryShader[]
   projectShaders: readonly CustomShaderDefinition[]

@@ -1,6 +1,6 @@
-import type { Rect } from '@/base/geometry'
 import { withScriptEffects } from '@/effects/param-checks'
 import type { ScriptScene } from '@/executor/records'
+import type { SvgDocument } from '@/storage/intake/svg-document'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
 import type { CompileContext } from './compile-context'
@@ -17,21 +17,18 @@ import { checkPrecompEnds, scriptTiming } from './scene-timing'
 import { checkScriptAssets, checkVideoLengths } from './script-assets'
 import { collectScriptExpressions } from './script-expressions'
 import { bindShaderInputs, declareScriptShaders } from './script-shaders'
+import { readDrawings, sizeOfDrawing } from './svg-nodes'
 
 type Failure = { ok: false; issues: PlanIssue[] }
 
-/** `boxes` are those of all nodes on the canvas, precomps included. */
-export type CompiledPlan = { ok: true; scene: ScriptScene; boxes: ReadonlyMap<string, Rect> } | Failure
+export type CompiledPlan = { ok: true; scene: ScriptScene } | Failure
 
 /** Names that mean something else where items are looked up. */
 const RESERVED_IDS = new Set(['main', '_recipe'])
 const DEFAULT_SIDE = 100
 
 /** A scene out of a plan; the first stage with issues ends it. Nothing of the project changes. */
-export function compileScenePlan(
-  plan: ScenePlan,
-  context: CompileContext,
-): { ok: true; scene: ScriptScene } | Failure {
+export function compileScenePlan(plan: ScenePlan, context: CompileContext): CompiledPlan {
   const structure = checkPlanStructure(plan)
   if (structure.length > 0) return { ok: false, issues: structure }
   const shaders = declareScriptShaders(plan, context)
@@ -43,8 +40,10 @@ export function compileScenePlan(
     const keyed = resolveEffectPropertyRefs(shaders.plan)
     if (keyed.issues.length > 0) return { ok: false, issues: keyed.issues }
     const { nodes, animations } = keyed.plan
+    const { drawings, issues } = readDrawings(nodes)
+    if (issues.length > 0) return { ok: false, issues }
     const compiled = compileScene(keyed.plan, {
-      ...{ ...context, ...withUniqueIds(context) },
+      ...{ ...context, ...withUniqueIds(context), drawings },
       nodePlaces: new Map(nodes.map(({ id }, at) => [id, at])),
       callPlaces: new Map(animations.map((call, at) => [call, at])),
     })
@@ -79,20 +78,26 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
     ...checkPrecompEnds(plan, timings, context),
   ]
   if (lengthIssues.length > 0) return refuse(lengthIssues)
-  const precomps = compileScriptPrecomps(parts, timings, boxes, context, (inner, innerContext) =>
+  const precomps = compileScriptPrecomps(parts, timings, context, (inner, innerContext) =>
     compileScene(inner, { ...context, ...innerContext }),
   )
   const { compositions } = precomps
   if (precomps.issues.length > 0) return { ok: false, issues: precomps.issues }
 
-  const itemIds: Record<string, string> = {}
+  // Without a prototype, a node may have any name.
+  const itemIds: Record<string, string> = Object.create(null)
   const itemIdFor = (node: string) => {
     itemIds[node] ??= context.itemIdFor(node)
     return itemIds[node]
   }
-  const layers = buildScriptItems(plan, { boxes, lines, timings, assets, compositions }, context, itemIdFor)
+  const layers = buildScriptItems(
+    plan,
+    { boxes, lines, timings, assets, compositions, drawings: context.drawings },
+    context,
+    itemIdFor,
+  )
   const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
-  const scene = { canvas, layers, boxes, nodeById, newItemId: itemIdFor }
+  const scene = { canvas, layers, compositions, boxes, nodeById, newItemId: itemIdFor }
   const { issues: callIssues, ...motion } = runAnimationCalls(plan.animations, scene)
   if (callIssues.length > 0) return refuse(callIssues)
   const { expressions, issues } = collectScriptExpressions(plan, itemIds)
@@ -100,7 +105,6 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
   if (issues.length + beats.issues.length > 0) return refuse([...issues, ...beats.issues])
   return {
     ok: true,
-    boxes,
     scene: {
       ...{ layers, itemIds, compositions, ...motion, expressions, transitions: beats.transitions },
       edits: plan.edits.map(({ id, set }) => ({ itemId: id, set })),
@@ -112,6 +116,7 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
 
 interface SceneContext extends CompileContext {
   itemIdFor(node: string): string
+  drawings: ReadonlyMap<string, SvgDocument>
   /** Where the script's own plan has them. */
   nodePlaces: ReadonlyMap<string, number>
   callPlaces: ReadonlyMap<PlanCall, number>
@@ -144,8 +149,9 @@ function withUniqueIds({ existingIds, takenIds, newId }: CompileContext): Pick<S
 }
 
 /** The sizes of what has none of its own, and pictures that are to fill the canvas. */
-function sized(node: PlanNode, context: CompileContext): PlanNode {
+function sized(node: PlanNode, context: SceneContext): PlanNode {
   if (node.kind === 'precomp') return { ...compositionSize(node, context), ...node }
+  if (node.kind === 'svg') return { ...node, ...sizeOfDrawing(node, context.drawings.get(node.id)!) }
   if (node.kind !== 'shape' && node.kind !== 'primitive') return node
   const side = node.width ?? node.height ?? DEFAULT_SIDE
   return { ...node, width: node.width ?? side, height: node.height ?? side }

@@ -1,5 +1,6 @@
-import type { Rect } from '@/base/geometry'
-import type { ShapeItem, TimelineItem } from '@/document/records'
+import { IDENTITY, invert, placePoint } from '@/animation/values/box-matrix'
+import type { Point, Rect } from '@/base/geometry'
+import type { ShapeItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import {
   type AnimationRun,
@@ -9,7 +10,6 @@ import {
   defaultSeconds,
   ownLayer,
   refuseCall,
-  restingValue,
   sceneTime,
   valueAt,
 } from './animation-run'
@@ -18,11 +18,7 @@ import { layerOf } from './keyframe-calls'
 import { cornerVertex } from './node-items'
 import type { PictureRect } from './plan-fields'
 import { pictureRegion } from './scene-layout'
-
-interface Point {
-  x: number
-  y: number
-}
+import { findShownLayer, ownMatrix, parentMatrix, unitPointOf } from './shown-points'
 
 const WHITE = '#ffffff'
 const PRESS_SECONDS = 0.15
@@ -85,13 +81,14 @@ export function clickTarget(run: AnimationRun, call: CallOf<'click'>): void {
       `The click at ${told(click)} needs “${cursor.label}” on screen from ${told(click - travel)} to ${told(click + 2 * press)}.`,
     )
   }
-  const aim = aimOf(run, call.target, call.targetRect, cursor.from + click)
+  const aim = aimOf(run, layer, call, cursor.from + click)
   const { width, height } = cursor.transform!
   // The tip of the cursor is its top left corner.
-  const rest: Point = { x: aim.x + width / 2, y: aim.y + height / 2 }
+  const tip = placePoint(ownMatrix(run, cursor, cursor.from + click), { x: -0.5, y: -0.5 })
   for (const axis of ['x', 'y'] as const) {
     const window = { start: click - travel, end: click }
-    addMove(run, cursor, axis, window, [valueAt(run, cursor, axis, window.start), rest[axis]])
+    const rest = valueAt(run, cursor, axis, click) + aim[axis] - tip[axis]
+    addMove(run, cursor, axis, window, [valueAt(run, cursor, axis, window.start), rest])
   }
   for (const [property, size] of [['width', width] as const, ['height', height] as const]) {
     for (const [at, factor] of [1, 0.85, 1].entries()) {
@@ -199,18 +196,17 @@ function regionOf(run: AnimationRun, node: string, rect: PictureRect): Rect {
   return pictureRegion(run.boxes.get(node)!, rect, { width, height }, fit === 'cover')
 }
 
-/** The middle of the target from the centre of the canvas, with the way that it has moved by then. */
-function aimOf(run: AnimationRun, target: string, rect: PictureRect | undefined, frame: number): Point {
-  const box = rect ? regionOf(run, target, rect) : run.boxes.get(target)
-  if (!box) refuseCall(`“${target}” draws nothing to click on.`)
-  const { x, y } = centreOf(box)
-  const item = ownLayer(run, target)?.item
-  const moved = (axis: 'x' | 'y') => (item ? shiftOf(run, item, axis, frame) : 0)
-  return { x: x - run.canvas.width / 2 + moved('x'), y: y - run.canvas.height / 2 + moved('y') }
-}
-
-function shiftOf(run: AnimationRun, item: TimelineItem, axis: 'x' | 'y', frame: number): number {
-  return valueAt(run, item, axis, frame - item.from) - restingValue(run, item, axis)
+/** The middle of the target as it shows at the frame, in the space in which the cursor is placed. */
+function aimOf(
+  run: AnimationRun,
+  cursor: SceneLayer,
+  { target, targetRect }: Pick<CallOf<'click'>, 'target' | 'targetRect'>,
+  frame: number,
+): Point {
+  const shown = findShownLayer(run, target)
+  if (!shown) refuseCall(`“${target}” draws nothing to click on.`)
+  const onCanvas = placePoint(shown.matrixAt(frame), unitPointOf(shown.item, targetRect))
+  return placePoint(invert(parentMatrix(run, cursor, frame)) ?? IDENTITY, onCanvas)
 }
 
 function centreOf({ x, y, width, height }: Rect): Point {

@@ -1,5 +1,6 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
-import type { Rect } from '@/base/geometry'
+import type { Point, Rect } from '@/base/geometry'
+import type { TimelineItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import {
   type AnimationRun,
@@ -16,7 +17,9 @@ import {
 } from './animation-run'
 import type { CallOf } from './call-schema'
 import { easingOf, layerOf } from './keyframe-calls'
+import type { PictureRect } from './plan-fields'
 import { planTextMotion } from './preset-calls'
+import { unitPointOf } from './shown-points'
 
 type Side = 'left' | 'right' | 'top' | 'bottom'
 type AccentKind = CallOf<'accent'>['accent']
@@ -49,7 +52,7 @@ const ACCENTS: Record<AccentKind, { amount: number; seconds: number; peak: numbe
   parallax: { amount: 0, seconds: 2, peak: 1, stays: true },
 }
 
-/** A container fades with all that it holds, as its opacity is its own alone. */
+/** A container fades with all that it holds, unless it is drawn as one picture: its opacity is its own alone. */
 export function fade(
   run: AnimationRun,
   call: Pick<CallOf<'fadeIn'>, 'recipe' | 'node' | 'at' | 'duration'>,
@@ -57,7 +60,7 @@ export function fade(
   const isEntrance = call.recipe === 'fadeIn'
   const { item: own } = layerOf(run, call)
   const { start, end } = callWindow(run, call, own, { fromEnd: !isEntrance })
-  for (const { item } of drawnLayers(run, call.node)) {
+  for (const { item } of fadingLayers(run, call.node)) {
     const later = own.from - item.from
     const window = { start: start + later, end: Math.min(end + later, item.durationInFrames - 1) }
     // What the container shows at another time stays as it is.
@@ -65,6 +68,17 @@ export function fade(
     const shown = restingValue(run, item, 'opacity')
     addMove(run, item, 'opacity', window, isEntrance ? [0, shown] : [shown, 0])
   }
+}
+
+function fadingLayers(run: AnimationRun, node: string): SceneLayer[] {
+  const layers = drawnLayers(run, node)
+  const isWhole = ({ item }: SceneLayer) => item.type === 'controller' && item.groupStyle?.compositeAsOne
+  const within = new Set(
+    layers
+      .filter(isWhole)
+      .flatMap((whole) => drawnLayers(run, whole.node).filter((layer) => layer !== whole)),
+  )
+  return layers.filter((layer) => !within.has(layer))
 }
 
 export function slide(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slideOut'>): void {
@@ -127,21 +141,41 @@ export function typewriter(run: AnimationRun, call: CallOf<'typewriter'>): void 
   planTextMotion(layer, 'typewriter', { offsetFrames: start, durationFrames: 1, staggerFrames })
 }
 
-/** Onto a part of the picture, or onto the middle of the layer. */
+/** To a size, onto a part of the picture or the middle of the layer; without a part it goes back to its place. */
 export function zoomIn(run: AnimationRun, call: CallOf<'zoom'>): void {
   const { item } = layerOf(run, call)
   const window = callWindow(run, call, item)
   const easing = easingOf(call)
-  const resting = valueAt(run, item, 'layerScale', window.start) || 1
-  addMove(run, item, 'layerScale', window, [resting, resting * call.scale], easing)
-  if (!call.rect) return
-  const { width = 1, height = 1, x = 0, y = 0 } = item.transform ?? {}
-  const { sourceWidth = width, sourceHeight = height } = item
-  const [left, top, across, down] = call.rect
-  const offX = ((left + across / 2) / sourceWidth - 0.5) * width * resting * call.scale
-  const offY = ((top + down / 2) / sourceHeight - 0.5) * height * resting * call.scale
-  addMove(run, item, 'x', window, [x, -offX], easing)
-  addMove(run, item, 'y', window, [y, -offY], easing)
+  const size = (restingValue(run, item, 'layerScale') || 1) * call.scale
+  addMove(run, item, 'layerScale', window, [valueAt(run, item, 'layerScale', window.start), size], easing)
+  const place = call.rect && placeOfPart(run, item, call.rect, size)
+  for (const axis of ['x', 'y'] as const) {
+    const wasZoomed = run.keyframes.some(
+      (key) => key.itemId === item.id && key.property === axis && run.origins.get(key)?.call === 'anim.zoom',
+    )
+    if (!place && !wasZoomed) continue
+    const to = place?.[axis] ?? restingValue(run, item, axis)
+    addMove(run, item, axis, window, [valueAt(run, item, axis, window.start), to], easing)
+  }
+}
+
+/** The part in the middle of the canvas, as far as the picture still covers it; a smaller one stays inside. */
+function placeOfPart({ canvas }: AnimationRun, item: TimelineItem, part: PictureRect, size: number): Point {
+  const { width = 1, height = 1, anchorX = width / 2, anchorY = height / 2 } = item.transform ?? {}
+  const { left = 0, right = 0, top = 0, bottom = 0 } = item.crop ?? {}
+  const middle = unitPointOf(item, part)
+  const along = (wanted: number, shown: number, frame: number) => {
+    const room = Math.abs(shown - frame) / 2
+    return Math.min(room, Math.max(-room, wanted))
+  }
+  return {
+    x:
+      along(-middle.x * width * size, width * size * (1 - left - right), canvas.width) -
+      (size - 1) * (width / 2 - anchorX),
+    y:
+      along(-middle.y * height * size, height * size * (1 - top - bottom), canvas.height) -
+      (size - 1) * (height / 2 - anchorY),
+  }
 }
 
 /** A short move while the layer rests. */

@@ -8,7 +8,9 @@ import type { PlanNode, ScenePlan } from './plan-schema'
 
 type NodeEffect = NonNullable<PlanNode['effects']>[number]
 
-const TAKES_EFFECTS: readonly PlanNode['kind'][] = ['text', 'shape', 'image', 'video', 'group', 'precomp']
+const TAKES_EFFECTS: readonly PlanNode['kind'][] = [
+  ...(['text', 'shape', 'image', 'video', 'svg', 'group', 'precomp'] as const),
+]
 const REFERENCE = /^effect:([^:]+):([^:]+)$/
 
 /** The name by which a script's keys find the effect, and the entry's id. */
@@ -16,11 +18,16 @@ export function effectNameOf({ id, type }: NodeEffect, at: number): string {
   return id ?? `${type.replace(/[^\w-]/g, '-')}-${at + 1}`
 }
 
-export function checkNodeEffects({ id, kind, effects = [] }: PlanNode, index: number): PlanIssue[] {
+export function checkNodeEffects(node: PlanNode, index: number): PlanIssue[] {
+  const { id, kind, effects = [] } = node
   if (effects.length === 0) return []
   const place = `/nodes/${index}/effects`
   if (!TAKES_EFFECTS.includes(kind)) {
     const message = `Effects go on text, shape, image, video, svg, group and precomp nodes; “${id}” is a ${kind}.`
+    return [{ pointer: place, message }]
+  }
+  if (node.kind === 'svg' && node.extrude) {
+    const message = `An extruded svg’s solids are lit one by one, not drawn as one picture, so “${id}” takes no effects: put it in a precomp and give the precomp the effects.`
     return [{ pointer: place, message }]
   }
   const names = new Set<string>()

@@ -1,8 +1,9 @@
 import type { Rect, Size } from '@/base/geometry'
 import type { NewItemBase } from '@/document/core/new-items'
-import { normalizeModelItem } from '@/document/load/feature-fields'
+import { normalizeExtrusion, normalizeModelItem } from '@/document/load/feature-fields'
 import type {
   Crop,
+  Extrusion,
   GroupStyle,
   ItemTransform,
   ModelItem,
@@ -170,6 +171,10 @@ export function lift3d<Item extends TimelineItem>(item: Item, node: PlanNode): I
     threeD: true,
     transform: { ...item.transform!, ...depth },
   }
+}
+
+export function extrusionOf(extrude: NonNullable<NodeOf<'text'>['extrude']>): Extrusion | undefined {
+  return normalizeExtrusion(typeof extrude === 'number' ? { depth: extrude } : { depth: 0, ...extrude })
 }
 
 function fourOf(value: number | readonly number[] = 0): Radii {

@@ -29,11 +29,13 @@ export function applyScriptScene(scene: ScriptScene, canvas: Canvas, callId: str
     const items = state.items.map((item) => markAsMade(item, callId))
     CompositionsStore.getState().addComposition(buildSceneComposition(composition, { ...state, items }))
   }
-  const { tracks, trackOf } = scriptTracks(scene.layers, ItemsStore.getState().tracks, canvas)
-  ItemsStore.getState().setTracks(tracks)
-  ItemsStore.getState()._addItems(
-    scene.layers.map((layer) => ({ ...layer.item, trackId: trackOf.get(layer)! })),
-  )
+  if (scene.layers.length > 0) {
+    const { tracks, trackOf } = scriptTracks(scene.layers, ItemsStore.getState().tracks, canvas)
+    ItemsStore.getState().setTracks(tracks)
+    ItemsStore.getState()._addItems(
+      scene.layers.map((layer) => ({ ...layer.item, trackId: trackOf.get(layer)! })),
+    )
+  }
   bindSceneParents(scene, canvas)
   for (const container of sceneKeyframes(scene)) addAnimation(container)
   applySceneExpressions(scene)
@@ -78,12 +80,18 @@ function placeTransitions({ transitions }: ScriptScene, fps: number): void {
 }
 
 /** Layers keep their place on the canvas and follow their group from there. */
-function bindSceneParents({ layers, itemIds }: ScriptScene, canvas: Canvas): void {
+function bindSceneParents({ layers }: ScriptScene, canvas: Canvas): void {
   for (const parent of new Set(layers.flatMap((layer) => layer.parent ?? []))) {
-    const { id, from, label } = layers.find(({ node }) => node === parent)!.item
+    const { id: parentItemId, from, label } = layers.find(({ node }) => node === parent)!.item
     const childItemIds = layers.filter((layer) => layer.parent === parent).map(({ item }) => item.id)
-    const parentItemId = itemIds[parent] ?? id
     if (setTransformParentForItems({ childItemIds, parentItemId, frame: from, canvas })) continue
     refuseInvalid(`The layers in “${label}” could not be parented to it.`)
+  }
+  const { itemById, _updateItem } = ItemsStore.getState()
+  for (const { item, inParentPlane } of layers) {
+    const binding = inParentPlane && itemById.get(item.id)?.transformParent
+    if (!binding) continue
+    const { parentReference3D: _, ...transformParent } = binding
+    _updateItem(item.id, { transformParent })
   }
 }

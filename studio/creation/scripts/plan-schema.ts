@@ -240,6 +240,14 @@ const shape = z.strictObject({
   dash: z.tuple([side, side]).optional(),
 })
 
+const svg = z.strictObject({
+  ...commonFields,
+  kind: z.literal('svg'),
+  extrude,
+  /** The text of the file. */
+  source: z.string().min(1).max(60_000),
+})
+
 const childIds = z.array(nodeId).max(MAX_NODES)
 
 const group = z.strictObject({
@@ -317,6 +325,7 @@ const primitive = z.strictObject({
 export const nodeSchema = z.discriminatedUnion('kind', [
   text,
   shape,
+  svg,
   group,
   precomp,
   image,

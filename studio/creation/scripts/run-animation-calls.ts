@@ -33,7 +33,10 @@ export function runAnimationCalls(
     ...{ keyframes: [], vectorKeyframes: [], discreteKeyframes: [], behaviours: [] },
     ...{ issues: [], origins: new Map() },
   }
-  for (const [index, call] of calls.entries()) {
+  // A click aims at where its target has gone by then, whichever call moves it.
+  const isClick = ([, { recipe }]: [number, PlanCall]) => recipe === 'click'
+  const inOrder = [...calls.entries()].sort((a, b) => Number(isClick(a)) - Number(isClick(b)))
+  for (const [index, call] of inOrder) {
     const known = new Set([...run.keyframes, ...run.vectorKeyframes, ...run.discreteKeyframes])
     collectRefusal(run, `/animations/${index}`, () => {
       try {

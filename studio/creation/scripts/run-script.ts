@@ -121,13 +121,13 @@ function projectItems(): TimelineItem[] {
 function compositionsOf(
   existingIds: Readonly<Record<string, string>>,
   items: readonly TimelineItem[],
-): Record<string, string> {
+): Map<string, string> {
   const played = new Map(items.map(({ id, compositionId }) => [id, compositionId]))
   const found = Object.entries(existingIds).flatMap(([node, itemId]) => {
     const compositionId = played.get(itemId)
     return compositionId ? [[node, compositionId] as const] : []
   })
-  return Object.fromEntries(found)
+  return new Map(found)
 }
 
 function hasExpressions({ expressions, compositions }: ScriptScene): boolean {

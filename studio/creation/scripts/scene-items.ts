@@ -1,11 +1,11 @@
 import type { Rect } from '@/base/geometry'
 import { makeLightItem } from '@/document/core/new-items'
-import { normalizeExtrusion } from '@/document/load/feature-fields'
-import type { Constraints, EffectEntry, Extrusion, TimelineItem } from '@/document/records'
+import type { Constraints, EffectEntry, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
 import type { SceneComposition, SceneLayer } from '@/executor/records'
 import { makeCameraItem } from '@/scene3d/commands/cameras'
+import type { SvgDocument } from '@/storage/intake/svg-document'
 import type { CompileContext } from './compile-context'
 import { effectNameOf } from './node-effects'
 import {
@@ -14,14 +14,16 @@ import {
   buildModelItem,
   buildPrimitiveItem,
   buildShapeItem,
+  extrusionOf,
   lift3d,
   type PlacedBase,
   transformOfBox,
 } from './node-items'
 import { containersOf } from './plan-references'
-import type { NodeOf, PlaceName, PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
+import type { PlaceName, PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
 import { type NodeTiming, spanOf } from './scene-timing'
 import type { ScriptAsset } from './script-assets'
+import { buildDrawingItem, buildDrawingLayers } from './svg-nodes'
 import { buildScriptTextItem } from './text-nodes'
 
 export interface SceneParts {
@@ -31,6 +33,8 @@ export interface SceneParts {
   timings: ReadonlyMap<string, NodeTiming>
   assets: ReadonlyMap<string, ScriptAsset>
   compositions: readonly SceneComposition[]
+  /** Of the svg nodes. */
+  drawings: ReadonlyMap<string, SvgDocument>
 }
 
 /** The layers of a scene from the back to the front, each before those that it holds. */
@@ -43,11 +47,16 @@ export function buildScriptItems(
   const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
   const held = containersOf(plan.nodes)
   const build = (node: PlanNode, around: Surroundings): SceneLayer[] => {
-    const own = { ...around, anchor: node.anchor ?? around.anchor }
-    const layer = layerOf(node, own, parts, context, itemIdFor)
-    if (node.kind !== 'group') return [layer]
+    const own = { ...around, anchor: node.anchor ?? around.anchor, role: node.role ?? around.role }
+    const layers = [layerOf(node, own, parts, context, itemIdFor)]
+    if (node.kind === 'svg') {
+      const drawing = parts.drawings.get(node.id)!
+      layers.push(...buildDrawingLayers(node, drawing, placedBaseOf(node, parts, context), itemIdFor))
+    }
+    if (own.role) for (const layer of layers) layer.item = { ...layer.item, ui: true }
+    if (node.kind !== 'group') return layers
     const inside = { ...own, parent: node.id }
-    return [layer, ...node.children.flatMap((id) => build(nodeById.get(id)!, inside))]
+    return [...layers, ...node.children.flatMap((id) => build(nodeById.get(id)!, inside))]
   }
   const topLevel = plan.nodes.filter(({ id }) => !held.has(id))
   return [
@@ -60,6 +69,7 @@ export function buildScriptItems(
 interface Surroundings {
   parent?: string
   anchor?: PlanNode['anchor']
+  role?: PlanNode['role']
 }
 
 function layerOf(
@@ -69,12 +79,7 @@ function layerOf(
   context: CompileContext,
   itemIdFor: (node: string) => string,
 ): SceneLayer {
-  const { canvas } = context
-  const { from, durationInFrames } = parts.timings.get(node.id)!
-  const base: PlacedBase = {
-    ...{ id: itemIdFor(node.id), trackId: '', from, durationInFrames, label: node.name ?? '' },
-    transform: transformOfBox(parts.boxes.get(node.id)!, canvas),
-  }
+  const base = { ...placedBaseOf(node, parts, context), id: itemIdFor(node.id) }
   const made = itemOf(node, base, parts, context)
   const item = withCommonFields(made, node, itemIdFor)
   const isGuide = 'guide' in node && node.guide
@@ -85,6 +90,18 @@ function layerOf(
     ...(parent && { parent }),
     ...(isGuide && { guide: true }),
     ...(node.kind === 'text' && lines && { drawnText: lines.join('\n') }),
+  }
+}
+
+function placedBaseOf(
+  node: PlanNode,
+  { boxes, timings }: SceneParts,
+  { canvas }: CompileContext,
+): PlacedBase {
+  const { from, durationInFrames } = timings.get(node.id)!
+  return {
+    ...{ id: '', trackId: '', from, durationInFrames, label: node.name ?? '' },
+    transform: transformOfBox(boxes.get(node.id)!, canvas),
   }
 }
 
@@ -101,6 +118,8 @@ function itemOf(
       return buildShapeItem(node, base)
     case 'group':
       return buildGroupItem(node, base)
+    case 'svg':
+      return buildDrawingItem(node, base)
     case 'primitive':
       return buildPrimitiveItem(node, base)
     case 'model':
@@ -147,13 +166,11 @@ function withCommonFields(
     ...(effects?.length && { effects: effects.map(effectEntryOf) }),
     ...(matte && { trackMatte: { itemId: itemIdFor(matte.node), mode: matte.mode } }),
     ...(layerStyles && { layerStyles }),
-    ...('extrude' in node && node.extrude && { extrusion: extrusionOf(node.extrude), threeD: true }),
+    ...('extrude' in node && node.extrude && { threeD: true }),
+    // Of a drawing, each part is a solid of its own.
+    ...('extrude' in node && node.extrude && node.kind !== 'svg' && { extrusion: extrusionOf(node.extrude) }),
   } as TimelineItem
   return lift3d(common, node)
-}
-
-function extrusionOf(extrude: NonNullable<NodeOf<'text'>['extrude']>): Extrusion | undefined {
-  return normalizeExtrusion(typeof extrude === 'number' ? { depth: extrude } : { depth: 0, ...extrude })
 }
 
 function effectEntryOf(effect: NonNullable<PlanNode['effects']>[number], at: number): EffectEntry {

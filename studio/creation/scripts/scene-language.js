@@ -81,10 +81,8 @@ export default () => {
   }
   const group = (children, options) => add('group', { children: hold(children, 'group') }, options)
   const stacked = (layout) => (children, options) => group(children, { layout, ...options })
-  const svg = () =>
-    fail(
-      'Drawings from SVG do not come with this version: draw with path(), or import the file and use image().',
-    )
+  const svg = (source, options) => add('svg', { source }, options)
+  const logo3d = (source, options) => svg(source, { extrude: 40, name: 'Logo', ...options })
 
   const button = (label, { color = '#ffffff', fontSize = 28, fontWeight = 'semibold', ...options } = {}) =>
     group([text(label, { color, fontSize, fontWeight })], {
@@ -271,10 +269,12 @@ export default () => {
     preset: (nodes, preset, options) => simple('preset')(nodes, { preset, ...options }),
     accent: (nodes, accent, options) => simple('accent')(nodes, { accent, ...options }),
     stagger(nodes, recipe, { at = 0, each = 0.1, ...options } = {}) {
-      const run = typeof recipe === 'function' ? recipe : anim[recipe]
+      const run = typeof recipe === 'function' ? recipe : Object.hasOwn(anim, recipe) && anim[recipe]
       if (!run) fail(`anim.stagger knows no recipe ${recipe}.`)
+      // These two take their look before the options.
+      const look = run === anim.preset ? [options.preset] : run === anim.accent ? [options.accent] : []
       listOf(nodes).forEach((node, index) => {
-        run(node, { ...options, at: at + index * each })
+        run(node, ...look, { ...options, at: at + index * each })
       })
     },
     cameraFlight: (node, options) => call('cameraFlight', node, options),
@@ -296,7 +296,7 @@ export default () => {
     camera,
     light,
     scene3d,
-    logo3d: svg,
+    logo3d,
     edit,
     param,
     shader,

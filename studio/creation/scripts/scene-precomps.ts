@@ -1,4 +1,3 @@
-import type { Rect } from '@/base/geometry'
 import type { SceneComposition } from '@/executor/records'
 import type { PlanIssue } from '../records'
 import type { CompileContext } from './compile-context'
@@ -25,9 +24,10 @@ export function splitPrecomps(plan: ScenePlan): { outer: ScenePlan; parts: Preco
   }
   const parts = outer.nodes.flatMap((precomp): PrecompPart[] => {
     if (precomp.kind !== 'precomp') return []
-    const { id, cameras, lights, composition } = precomp
+    const { id, cameras, lights, composition, role } = precomp
+    const held = plan.nodes.filter((node) => ownerOf(node.id) === id)
     const inner: ScenePlan = {
-      nodes: plan.nodes.filter((node) => ownerOf(node.id) === id),
+      nodes: role ? held.map((node) => ({ ...node, role })) : held,
       animations: plan.animations.filter(({ node }) => ownerOf(node) === id),
       ...{ cameras, lights, scene3d: composition.scene3d },
       ...{ sequences: [], shaders: [], edits: [], controls: [] },
@@ -37,11 +37,10 @@ export function splitPrecomps(plan: ScenePlan): { outer: ScenePlan; parts: Preco
   return { outer, parts }
 }
 
-/** Compiles each precomp as a scene of its own; `boxes` gains where its nodes show on the outer canvas. */
+/** Compiles each precomp as a scene of its own. */
 export function compileScriptPrecomps(
   parts: readonly PrecompPart[],
   timings: ReadonlyMap<string, NodeTiming>,
-  boxes: Map<string, Rect>,
   context: CompileContext,
   compile: (plan: ScenePlan, context: CompileContext) => CompiledPlan,
 ): { compositions: SceneComposition[]; issues: PlanIssue[] } {
@@ -62,16 +61,8 @@ export function compileScriptPrecomps(
       precompName: precomp.name ?? id,
     })
     if (!compiled.ok) return { compositions, issues: compiled.issues }
-    const place = boxes.get(id)!
-    const [across, down] = [place.width / width, place.height / height]
-    for (const [node, box] of compiled.boxes) {
-      boxes.set(node, {
-        ...{ x: place.x + box.x * across, y: place.y + box.y * down },
-        ...{ width: box.width * across, height: box.height * down },
-      })
-    }
     compositions.push({
-      ...{ node: id, compositionId: context.existingCompositionIds[id] ?? context.newId(), name },
+      ...{ node: id, compositionId: context.existingCompositionIds.get(id) ?? context.newId(), name },
       ...{ width, height, fps, durationInFrames, scene: compiled.scene },
       backgroundColor: composition.background ?? 'transparent',
     })

@@ -1,4 +1,6 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { boxMatrixOf, placePoint } from '@/animation/values/box-matrix'
+import { worldTransformOf } from '@/animation/values/parents'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { stepEditorHistory } from '@/document/core/history'
 import { removeItems, updateItem } from '@/document/core/item-commands'
@@ -6,6 +8,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { TimelineItem } from '@/document/records'
+import { openTransformResolver } from '@/editing/structure/parents'
 import { openEditor, startRun } from '@/executor/core/editor-fixture'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import type { RebuildReceiptData, ScriptReceiptData } from '@/executor/records'
@@ -135,6 +138,66 @@ it('moves cameras, turns layers and clicks', async () => {
   expect(laneOf('hand', 'x')!.map(([frame]) => frame)).toEqual([15, 30])
   expect(laneOf('hand', 'width')!.map(([frame]) => frame)).toEqual([30, 35, 40])
   expect(item('hand-ripple-30')).toMatchObject({ from: 30, durationInFrames: 15, transform: { x: 0, y: 0 } })
+})
+
+/** The middle of the target and the tip of the cursor as the preview places them. */
+function placesAt(frame: number) {
+  const resolver = openTransformResolver(frame, CANVAS)
+  const placed = (id: string) => boxMatrixOf(worldTransformOf(item(id), resolver))
+  return {
+    tip: placePoint(placed('hand'), { x: -0.5, y: -0.5 }),
+    middle: placePoint(placed('target'), { x: 0, y: 0 }),
+  }
+}
+
+it.each([
+  ['a zoomed group', "anim.zoom(group([target], { id: 'page' }), { at: 0, scale: 2 })"],
+  [
+    'a group in a group, both moved and one turned',
+    `const inner = group([target], { id: 'inner', x: 100 })
+     anim.keyframes(inner, 'rotation', [{ at: 0, value: 0 }, { at: 1, value: 30 }])
+     anim.slideOut(group([inner], { id: 'outer' }), { at: 0.5, duration: 2, to: 'left', distance: 700 })`,
+  ],
+  [
+    'a scaled precomp with the target in it',
+    `target = null
+     const card = precomp([rect({ id: 'inside', x: 100, y: 50, width: 80, height: 40 })],
+       { id: 'card', x: -300, width: 800, height: 400, scale: 0.5 })
+     anim.keyframes(card, 'x', [{ at: 0, value: -300 }, { at: 1, value: -100 }])
+     rect({ id: 'target', x: -100 + 100 / 2, y: 50 / 2 })`,
+    'inside',
+  ],
+  ['a group that holds the cursor as well', 'anim.zoom(stack([target, hand]), { at: 0, scale: 3 })'],
+])('clicks into the middle of a target in %s', async (_where, script, target = 'target') => {
+  const receipt = await run(`
+    const hand = cursor({ id: 'hand', x: -300, scale: 1.5 })
+    let target = ${target === 'target' ? "rect({ id: 'target', x: 200, y: 100, width: 120, height: 60 })" : 'null'}
+    anim.click(hand, '${target}', { at: 1.5, duration: 0.5 })
+    ${script}`)
+  expect(receipt).toMatchObject({ status: 'success' })
+  const { tip, middle } = placesAt(45)
+  expect(tip.x).toBeCloseTo(middle.x, 3)
+  expect(tip.y).toBeCloseTo(middle.y, 3)
+})
+
+it('staggers presets and accents, and takes any name for a layer', async () => {
+  const { status, data } = await run(`
+    const nodes = ['constructor', 'toString'].map((id) => text(id, { id }))
+    precomp([text('Inside')], { id: 'valueOf' })
+    anim.stagger(nodes, 'preset', { preset: 'text:slam', each: 0.5 })
+    anim.stagger(nodes, anim.accent, { accent: 'pulse', at: 2, each: 0.5 })`)
+  expect(status).toBe('success')
+  expect(data.itemIds).toMatchObject({ constructor: 'constructor', toString: 'toString' })
+  expect(laneOf('toString', 'layerScale')![0]![0]).toBe(75)
+  expect(CompositionsStore.getState().compositions[0]!.id).toEqual(expect.any(String))
+})
+
+it('leaves no undo step behind when it makes nothing', async () => {
+  const tracks = ItemsStore.getState().tracks
+  expect(await run('canvas.width')).toMatchObject({
+    summary: expect.stringContaining('The timeline already matches this request.'),
+  })
+  expect(ItemsStore.getState().tracks).toBe(tracks)
 })
 
 it('fades a group with all that shows with it', async () => {

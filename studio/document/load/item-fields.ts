@@ -181,6 +181,7 @@ const readNumbers = listWhere<number>(isNumber)
 const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unknown>>([
   ...fieldsRead(readFlag, [
     'hidden',
+    'ui',
     'threeD',
     'motionBlur',
     'collapseTransformations',

@@ -39,6 +39,7 @@ export function inspectLayers(
       ...(fit && { text: fit.text }),
       ...(rest && { rest: toEdges(rest) }),
       ...(isOpaque(layer) && { opaque: true }),
+      ...(item.ui && { ui: true }),
       ...(isMark(layer) && { mark: true }),
       ...(isRevealing(keyframes, relativeFrame) && { revealing: true }),
       ...(transform.opacity < FAINT_OPACITY && { faint: true }),

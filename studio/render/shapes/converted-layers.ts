@@ -21,7 +21,7 @@ type DraftStyle = ReturnType<ShapeDraft['style']>
 type DraftGroup = NonNullable<ShapeDraft['groups']>[number]
 
 /** What becomes a layer, with its box in the space of the drafts. */
-interface Entry {
+export interface DraftEntry {
   bounds: Rect
   opacity: number
   parentKey?: string
@@ -85,7 +85,7 @@ export function buildConvertedLayers(
   tracks: readonly Track[],
 ): { layers: TimelineItem[]; tracks: Track[] } {
   const { item, box, world, root } = place
-  const entries = entriesOf(drafts)
+  const entries = entriesOfDrafts(drafts)
   const sourceTrack = tracks.find(({ id }) => id === item.trackId)
   if (!sourceTrack || entries.length === 0) return { layers: [], tracks: [...tracks] }
   const room = makeRoomForTracks(sourceTrack, entries.length, tracks)
@@ -172,18 +172,18 @@ function makeRoomForTracks(
 }
 
 /** Each group comes before what lies in it. */
-function entriesOf(drafts: readonly ShapeDraft[]): Entry[] {
-  const groupEntries = new Map<string, Entry>()
+export function entriesOfDrafts(drafts: readonly ShapeDraft[]): DraftEntry[] {
+  const groupEntries = new Map<string, DraftEntry>()
   return drafts.flatMap((draft) => {
     const bounds = layerBoxOf(draft)
     if (!bounds) return []
-    const before: Entry[] = []
+    const before: DraftEntry[] = []
     let parentKey: string | undefined
     for (const group of draft.groups ?? []) {
       const known = groupEntries.get(group.key)
       if (known) known.bounds = union(known.bounds, bounds)
       else {
-        const entry: Entry = { bounds, opacity: group.opacity, parentKey, source: { group } }
+        const entry: DraftEntry = { bounds, opacity: group.opacity, parentKey, source: { group } }
         groupEntries.set(group.key, entry)
         before.push(entry)
       }

@@ -70,16 +70,20 @@ const LEFT_OUT: Readonly<Record<string, string>> = {
   foreignObject: 'embedded pages',
 }
 
-/** Reads nothing but the text itself: no address in it is followed, and no script runs. */
-export function parseSvgDocument(text: string, size?: Size): SvgDocument {
+/** Reads nothing but the text itself: no address in it is followed, and no script runs. Only groups that fade or blend as one are told, unless all are wanted. */
+export function parseSvgDocument(
+  text: string,
+  size?: Size,
+  { allGroups = false }: { allGroups?: boolean } = {},
+): SvgDocument {
   const root = parseXmlDocument(text, 'svg')
   if (root?.name !== 'svg') throw new Error('This is not an SVG file.')
   const viewBox = parseViewBox(root.attributes.get('viewBox'))
   const own = ownSizeOf(root, viewBox)
   const { width, height } = size ?? own
-  const reader = new SvgReader(root)
+  const reader = new SvgReader(root, allGroups)
   const shapes = reader.readRoot({ width, height }, viewBox ?? { x: 0, y: 0, ...own })
-  return { width, height, shapes: flattenGroups(shapes), skipped: [...reader.skipped] }
+  return { width, height, shapes: allGroups ? shapes : flattenGroups(shapes), skipped: [...reader.skipped] }
 }
 
 function ownSizeOf({ attributes }: XmlElement, viewBox: Rect | null): Size {
@@ -101,7 +105,10 @@ class SvgReader implements MaskSources {
   private verticesLeft = MAX_VERTICES
   private groupCount = 0
 
-  constructor(private readonly root: XmlElement) {
+  constructor(
+    private readonly root: XmlElement,
+    private readonly allGroups: boolean,
+  ) {
     this.define(root)
   }
 
@@ -110,9 +117,11 @@ class SvgReader implements MaskSources {
     const style = computeStyle(root, this.rules, {})
     const viewport = { x: 0, y: 0, ...size }
     const matrix = viewBoxMatrix(viewport, viewBox, root.attributes.get('preserveAspectRatio'))
+    const opacity = opacityOf(style.opacity)
+    const whole = { key: 'svg', label: root.attributes.get('id') ?? 'svg', opacity }
     const place: Surroundings = {
       ...{ style, matrix, viewport: viewBox, length: lengthsIn(viewBox), masks: [[rectangleMask(viewport)]] },
-      groups: [{ key: 'svg', label: root.attributes.get('id') ?? 'svg', opacity: opacityOf(style.opacity) }],
+      groups: this.allGroups && opacity === 1 ? [] : [whole],
     }
     const masks = this.masksOf(style, place, () => [])
     if (masks && style.display !== 'none') this.readChildren(root, { ...place, masks })
@@ -267,11 +276,12 @@ class SvgReader implements MaskSources {
     })
   }
 
-  /** Only what fades or blends as a whole; other groups leave their layers to themselves. */
+  /** Usually only what fades or blends as a whole; other groups leave their layers to themselves. */
   private groupsOf(element: XmlElement, { style, groups }: Surroundings): readonly SvgGroup[] {
     const opacity = opacityOf(style.opacity)
     const blendMode = blendModeOf(style)
-    if (opacity === 1 && !blendMode && style.isolation !== 'isolate') return groups
+    const isWhole = opacity < 1 || blendMode !== undefined || style.isolation === 'isolate'
+    if (!isWhole && !this.allGroups) return groups
     const key = `group ${++this.groupCount}`
     return [...groups, { key, label: labelOf(element), opacity, ...(blendMode && { blendMode }) }]
   }

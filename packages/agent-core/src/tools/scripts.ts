@@ -23,6 +23,9 @@ export const runScript = {
     {gap, padding, align, justify, columns}); the components button(label), input(placeholder), card({title,
     body}), cursor and counter(value).
 
+    svg(source, o) builds a drawing as layers: a group called by its id, its groups (logo.g1) and its parts
+    (logo.1); logo3d(source, o) makes solids of it.
+
     Media: image(assetId, o) and video(assetId, {start}) keep their aspect, with fit contain or cover and a
     radius; plate(assetId) fills the frame; reference(assetId) is a guide that is not exported; region(node,
     [x, y, w, h]) is in image pixels, the option over pins a top-level node to it, and recipes can target
