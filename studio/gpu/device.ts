@@ -33,10 +33,42 @@ export function drawsOnProcessor({ adapterInfo }: GPUDevice): boolean {
   return adapterInfo.isFallbackAdapter || adapterInfo.architecture === 'swiftshader'
 }
 
+/**
+ * Tells of the loss of a device; the answer ends it. For whatever goes before the device does: `device.lost` keeps all
+ * that ever waited for it.
+ */
+export function onDeviceLost(device: GPUDevice, listener: (loss: GPUDeviceLostInfo) => void): () => void {
+  const { loss, listeners } = watchOf(device)
+  if (loss) queueMicrotask(() => listener(loss))
+  else listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
 /** The loss of a device whose work so far has been answered for; null while it lives. */
 export async function lossAfterWork(device: GPUDevice): Promise<GPUDeviceLostInfo | null> {
+  const watch = watchOf(device)
   await device.queue.onSubmittedWorkDone().catch(() => {})
-  return Promise.race([device.lost, null])
+  return watch.loss
+}
+
+interface DeviceWatch {
+  loss: GPUDeviceLostInfo | null
+  listeners: Set<(loss: GPUDeviceLostInfo) => void>
+}
+
+const watches = new WeakMap<GPUDevice['lost'], DeviceWatch>()
+
+function watchOf({ lost }: GPUDevice): DeviceWatch {
+  const known = watches.get(lost)
+  if (known) return known
+  const watch: DeviceWatch = { loss: null, listeners: new Set() }
+  watches.set(lost, watch)
+  lost.then((loss) => {
+    watch.loss = loss
+    for (const listener of watch.listeners) listener(loss)
+    watch.listeners.clear()
+  })
+  return watch
 }
 
 /**

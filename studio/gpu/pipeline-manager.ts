@@ -12,7 +12,7 @@ import {
 } from './compositing/media-pipelines'
 import { MotionBlurRenderer } from './compositing/motion-blur'
 import { OpticalFlowEngine } from './compositing/optical-flow'
-import { lossAfterWork, shadersDrawingAtLoss } from './device'
+import { lossAfterWork, onDeviceLost, shadersDrawingAtLoss } from './device'
 import type { EffectsEngine } from './records'
 import { deviceLostError } from './shaders/custom-shader-error'
 import { GpuTexturePool } from './texture-pool'
@@ -89,6 +89,7 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
   private openingEffects: Promise<EffectsEngine | null> | null = null
   /** Settles once a lost device has been written down. */
   private deviceWatch: Promise<void> | null = null
+  private endDeviceWatch = () => {}
   private scene3D: Promise<{ pass: Scene3DPass; lease: { release(): void } } | null> | null = null
   private compositeOutput: OutputSurface | null = null
   private lightOutput: OutputSurface | null = null
@@ -274,6 +275,8 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
 
   dispose(): void {
     this.disposed = true
+    this.endDeviceWatch()
+    this.deviceWatch = null
     this.dropPipelines()
   }
 
@@ -294,7 +297,9 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
 
   private async watchDevice(effects: EffectsEngine): Promise<void> {
     const device = effects.getDevice()
-    const { reason } = await device.lost
+    const { reason } = await new Promise<GPUDeviceLostInfo>((resolve) => {
+      this.endDeviceWatch = onDeviceLost(device, resolve)
+    })
     // Others learn of the loss at the same time, and write down what was drawing.
     await new Promise((resolve) => setTimeout(resolve, 0))
     if (this.disposed || this.effects !== effects) return

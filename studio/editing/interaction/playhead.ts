@@ -13,10 +13,11 @@ const DRIFT_FRAMES = 1.5
 const MOST_LEAD_SECONDS = 0.25
 
 let anchor: PlayheadAnchor | null = null
-/** Once a page: follows the player, so that the playhead moves between its whole frames. */
-export function startPlayheadClock(): void {
+
+/** Follows the player, so that the playhead moves between its whole frames. The answer ends it. */
+export function startPlayheadClock(): () => void {
   anchor = currentAnchor()
-  PlaybackStore.subscribe((state, previous) => {
+  const unsubscribe = PlaybackStore.subscribe((state, previous) => {
     if (!state.isPlaying || !anchor) return
     const hasStarted = !previous.isPlaying
     const hasJumped =
@@ -24,6 +25,10 @@ export function startPlayheadClock(): void {
       Math.abs(predictedFrame(anchor) - state.currentFrame) > DRIFT_FRAMES
     if (hasStarted || hasJumped || state.playbackRate !== previous.playbackRate) anchor = currentAnchor()
   })
+  return () => {
+    unsubscribe()
+    anchor = null
+  }
 }
 
 /** May lie between two frames while playing. */

@@ -5,10 +5,9 @@ import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { waitingForFilm } from '@/text/fonts/web-fonts'
 import type { ExportComposition, ExportRenderer, LeftOutItem, RenderSettings } from '../records'
-import { encodesCanvasInBt709 } from './canvas-encoding'
+import { encodesCanvasInBt709, withFilmTags } from './canvas-encoding'
 import { CODEC_LABELS, TEN_BIT_CODEC } from './codecs'
 import { FrameSampleCapture } from './frame-capture'
-import { retagH264Transfer } from './h264-transfer'
 import { patchMuxerPackets } from './packet-filter'
 import { exportPorts } from './ports'
 import { ExportRenderLoop } from './render-loop'
@@ -105,15 +104,14 @@ async function chooseEncoding(
       `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
     )
   }
-  return {
+  return withFilmTags({
     codec,
     ...profile,
     quality,
     keyFrameInterval: KEYFRAME_SECONDS,
     alpha: isTransparent ? 'keep' : 'discard',
     ...(deterministic && { hardwareAcceleration: 'prefer-software' }),
-    ...(codec === 'avc' && { onEncodedPacket: (_, meta) => retagH264Transfer(meta) }),
-  }
+  })
 }
 
 /** Everywhere else black lies behind the picture. */

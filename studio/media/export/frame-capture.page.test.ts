@@ -13,7 +13,7 @@ import {
 } from 'mediabunny'
 import { expect, it } from 'vitest'
 import type { ExportColorSpace } from '../records'
-import { encodesCanvasInBt709 } from './canvas-encoding'
+import { encodesCanvasInBt709, withFilmTags } from './canvas-encoding'
 import { TEN_BIT_CODEC } from './codecs'
 import { FrameSampleCapture } from './frame-capture'
 
@@ -53,14 +53,16 @@ it.each([
   ['H.264 from graphics memory', 'avc', 'srgb', false],
   ['H.264 from plain memory', 'avc', 'srgb', true],
   ['VP9 from plain memory', 'vp9', 'srgb', true],
+  ['VP9 from graphics memory', 'vp9', 'srgb', false],
+  ['AV1 from graphics memory', 'av1', 'srgb', false],
   ['VP9 with ten bits', 'vp9', 'hdr-pq', false],
 ] as const)('writes colours that come back: %s', async (_, codec, colorSpace, willReadFrequently) => {
   const isHdr = colorSpace === 'hdr-pq'
-  const config = {
+  const config = withFilmTags({
     codec,
     quality: new Quality({ bitrate: 10_000_000 }),
     ...(isHdr && { fullCodecString: TEN_BIT_CODEC }),
-  }
+  })
   for (const color of ['#ff0000', '#00ff00', '#0000ff']) {
     const { canvas, capture } = openCapture(colorSpace, color, willReadFrequently)
     const sample = await capture(!isHdr && (await encodesCanvasInBt709(canvas, config)))

@@ -8,7 +8,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { requestCachedDevice } from '@/gpu/device'
+import { onDeviceLost, requestCachedDevice } from '@/gpu/device'
 import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
 import { subscribeVisionResults } from '@/media/frames/vision-notices'
@@ -117,7 +117,7 @@ export class PreviewSession {
         if (preview !== previous.preview) redraw()
       }),
     ]
-    void this.followGpu()
+    this.followGpu()
     this.schedule()
   }
 
@@ -141,15 +141,21 @@ export class PreviewSession {
   }
 
   /** Nobody else draws a standing picture again when it has gone with the GPU. */
-  private async followGpu(): Promise<void> {
+  private followGpu(): void {
     const restored = () => this.redraw()
     this.screen.canvas.addEventListener('contextrestored', restored)
     this.unsubscribe.push(() => this.screen.canvas.removeEventListener('contextrestored', restored))
-    for (let device = await requestCachedDevice(); device; device = await requestCachedDevice()) {
-      await device.lost
-      if (this.isDisposed) return
+    void this.followDevice()
+  }
+
+  private async followDevice(): Promise<void> {
+    const device = await requestCachedDevice()
+    if (!device || this.isDisposed) return
+    const release = onDeviceLost(device, () => {
       this.redraw()
-    }
+      void this.followDevice()
+    })
+    this.unsubscribe.push(release)
   }
 
   /** However much happens at once, the preview looks at it once an animation frame. */

@@ -45,18 +45,25 @@ export function useSeen(): [RefCallback<HTMLElement>, boolean] {
   return [follow, isSeen]
 }
 
-/** One observer for all: thousands of rows and cards are watched at a time. */
 function watch(element: Element, listener: (isNear: boolean) => void): () => void {
+  listeners.set(element, listener)
+  sharedObserver().observe(element)
+  return () => {
+    sharedObserver().unobserve(element)
+    listeners.delete(element)
+  }
+}
+
+/**
+ * One for all: thousands of rows and cards are watched at a time. Made inside `watch`, it would hold on to the first
+ * element for ever, and to the page around it.
+ */
+function sharedObserver(): IntersectionObserver {
   observer ??= new IntersectionObserver(
     (entries) => {
       for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting)
     },
     { rootMargin: NEAR, scrollMargin: NEAR },
   )
-  listeners.set(element, listener)
-  observer.observe(element)
-  return () => {
-    observer?.unobserve(element)
-    listeners.delete(element)
-  }
+  return observer
 }

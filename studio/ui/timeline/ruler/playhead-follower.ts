@@ -6,12 +6,8 @@ import { frameToPixels } from '../viewport/scale'
 import { onTimelineView, scrollTimelineTo, showFrame, timelineView } from '../viewport/timeline-view'
 import { positionPlayhead } from './playhead'
 
-let hasClock = false
-
 /** Keeps the line at the playhead, between whole frames too while playing. The answer ends it. */
 export function attachPlayhead(line: HTMLElement): () => void {
-  if (!hasClock) startPlayheadClock()
-  hasClock = true
   let request = 0
   let isInView = false
 
@@ -38,8 +34,8 @@ export function attachPlayhead(line: HTMLElement): () => void {
     request = isPlaying ? requestAnimationFrame(follow) : 0
   }
 
-  place()
   const unsubscribes = [
+    startPlayheadClock(),
     PlaybackStore.subscribe((state, previous) => {
       if (state.currentFrame === previous.currentFrame && state.isPlaying === previous.isPlaying) return
       if (!state.isPlaying && state.currentFrame !== previous.currentFrame) showFrame(state.currentFrame)
@@ -47,6 +43,7 @@ export function attachPlayhead(line: HTMLElement): () => void {
     }),
     onTimelineView(place),
   ]
+  place()
   return () => {
     cancelAnimationFrame(request)
     for (const unsubscribe of unsubscribes) unsubscribe()
