@@ -1,6 +1,5 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { addText, startProject, studioOfTests } from './studio'
+import { addEffect, addMask, addText, openSection, startProject, studioOfTests } from './studio'
 
 const studio = studioOfTests()
 
@@ -9,9 +8,7 @@ test('a layer gets a mask with one soft corner, strokes of a brush, and a path t
   await startProject(page, 'Title card')
   await addText(page)
 
-  await openSection(page, 'Masks')
-  await page.getByRole('button', { name: 'Add mask' }).click()
-  await page.getByRole('menuitem', { name: 'Rectangle' }).click()
+  await addMask(page, 'Rectangle')
   const points = (await page.getByLabel('Points of the path').boundingBox())!
   const middle = { x: points.x + points.width / 2, y: points.y + points.height / 2 }
   // The mask leaves a tenth of the text's box on each side.
@@ -21,10 +18,7 @@ test('a layer gets a mask with one soft corner, strokes of a brush, and a path t
   await feather.press('Enter')
   await expect.poll(() => feather.inputValue()).toBe('80\u00a0px')
 
-  await openSection(page, 'Effects')
-  await page.getByRole('button', { name: 'Add effect' }).click()
-  await page.getByRole('menuitem', { name: 'Distort' }).click()
-  await page.getByRole('menuitem', { name: 'Liquify' }).click()
+  await addEffect(page, 'Distort', 'Liquify')
   await page.getByRole('button', { name: 'Edit on the preview' }).first().click()
   await page.getByRole('button', { name: 'Liquify brush' }).waitFor()
   await page.mouse.move(middle.x, middle.y)
@@ -45,7 +39,3 @@ test('a layer gets a mask with one soft corner, strokes of a brush, and a path t
   await page.getByRole('button', { name: 'Sketch motion', pressed: false }).waitFor()
   expect(messages).toEqual([])
 })
-
-async function openSection(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name, exact: true, expanded: false }).click()
-}

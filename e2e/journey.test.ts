@@ -7,7 +7,7 @@ import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import ffprobe from '@ffprobe-installer/ffprobe'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { showsTime, startProject, studioOfTests } from './studio'
+import { addEffect, addMask, addText, showsTime, startProject, studioOfTests } from './studio'
 
 const run = promisify(execFile)
 const PATIENCE = { timeout: 30_000 }
@@ -227,7 +227,7 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
   expect((await loudnessOfMusic(5)) - (await loudnessOfMusic(12))).toBeGreaterThan(9)
 })
 
-test('a motion piece of keyed shapes, moving letters and a solid before a camera is exported', {
+test('a motion piece of keyed shapes, a drawn path, moving letters and a solid before a camera is exported', {
   timeout: 400_000,
 }, async () => {
   const { page } = await openNewProject()
@@ -243,10 +243,29 @@ test('a motion piece of keyed shapes, moving letters and a solid before a camera
   await page.keyboard.press('Home')
   await expect.poll(() => side.getByRole('spinbutton', { name: 'Rotation' }).inputValue()).toBe('0°')
 
-  await page.getByRole('button', { name: 'Add a layer' }).click()
-  await page.getByRole('menuitem', { name: 'Text' }).click()
-  await page.keyboard.type('Tide')
-  await page.keyboard.press('Escape')
+  await panel('Shapes').click()
+  await side.getByRole('button', { name: 'Draw a shape' }).click()
+  const { x, y } = await middleOf(page.locator('.quobrix-viewer-picture'))
+  for (const [right, down] of [
+    [-80, 60],
+    [0, -70],
+    [80, 60],
+    [-80, 60],
+  ] as const) {
+    await page.mouse.click(x + right, y + down)
+  }
+  await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(2)
+  await panel('Inspector').click()
+  await addMask(page, 'Rectangle')
+  await addEffect(page, 'Blur', 'Gaussian Blur')
+  await side.getByRole('button', { name: 'Add keyframe: Gaussian Blur: Radius' }).click()
+  await page.keyboard.press('Shift+ArrowRight')
+  await side.getByRole('spinbutton', { name: 'Radius' }).fill('30')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Home')
+  await expect.poll(() => side.getByRole('spinbutton', { name: 'Radius' }).inputValue()).not.toMatch(/^30/)
+
+  await addText(page, 'Tide')
   await side.getByRole('button', { name: 'Add animator' }).click()
   await side.getByRole('textbox', { name: 'Name' }).waitFor()
   await side.getByRole('combobox', { name: 'Blend' }).click()
@@ -264,8 +283,13 @@ test('a motion piece of keyed shapes, moving letters and a solid before a camera
   await side.getByRole('button', { name: 'Camera' }).click()
   await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(3)
 
+  // Two of its five seconds.
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('o')
   const film = await exportFilm(page)
-  expect(Number(film.format.duration)).toBeCloseTo(5, 0)
+  expect(Number(film.format.duration)).toBeCloseTo(2, 0)
 })
 
 async function openNewProject() {

@@ -128,10 +128,11 @@ export async function turnAutosaveOff(page: Page): Promise<void> {
   await page.getByRole('link', { name: 'Home' }).click()
 }
 
-export async function addText(page: Page): Promise<void> {
+export async function addText(page: Page, words = ''): Promise<void> {
   await page.getByRole('button', { name: 'Add a layer' }).click()
   await page.getByRole('menuitem', { name: 'Text' }).click()
   await page.getByRole('textbox', { name: 'Text' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.type(words)
   await page.keyboard.press('Escape')
 }
 
@@ -140,4 +141,22 @@ export async function showsTime(page: Page, label: 'Position' | 'Duration', time
   await expect
     .poll(() => page.getByLabel(label, { exact: true }).textContent(), { timeout: 20_000 })
     .toBe(time)
+}
+
+/** Of the inspector. */
+export async function openSection(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true, expanded: false }).click()
+}
+
+export async function addMask(page: Page, shape: string): Promise<void> {
+  await openSection(page, 'Masks')
+  await page.getByRole('button', { name: 'Add mask' }).click()
+  await page.getByRole('menuitem', { name: shape }).click()
+}
+
+export async function addEffect(page: Page, family: string, name: string): Promise<void> {
+  await openSection(page, 'Effects')
+  await page.getByRole('button', { name: 'Add effect' }).click()
+  await page.getByRole('menuitem', { name: family }).click()
+  await page.getByRole('menuitem', { name }).click()
 }

@@ -4,9 +4,10 @@ import type { ForeignPage, HiddenPages } from './capture-window'
 import { ToolbeltError } from './errors'
 
 const BROWSER_ARGS = [
-  '--block-new-web-contents',
+  '--block-new-web-contents', // only the small headless browser knows it; others block what no click asked for
   // Calls between browsers would go round the proxy.
   '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--disable-extensions',
 ]
 
 const NO_SANDBOX = /sandboxing failed|no usable sandbox/i
@@ -28,6 +29,7 @@ export function headlessPages(): HiddenPages {
           executablePath: path,
           env: { ...programEnvironment(), ...env },
           args: BROWSER_ARGS,
+          ignoreDefaultArgs: ['--disable-popup-blocking'],
           chromiumSandbox: process.getuid?.() !== 0, // it doesn't start for root
           proxy: { server: proxy },
         })
@@ -55,7 +57,7 @@ export function headlessPages(): HiddenPages {
               : undefined
             const { result, exceptionDetails } = await devtools.send('Runtime.evaluate', {
               ...{ expression, contextId: world?.executionContextId },
-              ...{ awaitPromise: true, returnByValue: true, userGesture: true },
+              ...{ awaitPromise: true, returnByValue: true },
             })
             if (!exceptionDetails) return result.value as unknown
             throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)

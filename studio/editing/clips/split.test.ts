@@ -104,7 +104,9 @@ it('cuts everything under the playhead, each group once', () => {
   ]
   fillTimeline({ items, tracks: { V3: { locked: true } } })
   PlaybackStore.getState().setCurrentFrame(50)
+  SelectionStore.setState({ activeTrackId: 'V1' })
   expect(splitAtPlayhead()).toBe(2)
+  expect(SelectionStore.getState().selectedItemIds).toEqual(['v', 'a'])
   expect(['V1', 'A1', 'V2', 'V3'].map((id) => onTrack(id).length)).toEqual([3, 2, 2, 1])
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
   expect(splitAtPlayhead()).toBe(0)

@@ -13,6 +13,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
+import { findStoryTrackId } from '../interaction/clip-at-playhead'
 import type { SplitResult } from '../records'
 import { cutClipsAtFrame, followsItsClip, runsAcross } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
@@ -41,22 +42,29 @@ export function splitItemByHand(itemId: string, splitFrame: number): void {
 }
 
 /** Cuts every clip under the frame that can be cut there. Answers the number of link groups cut. */
-export function splitAllItemsAtFrame(splitFrame: number): number {
-  return splitGroupsAtFrame(ItemsStore.getState().items, Math.round(splitFrame))
+export function splitAllItemsAtFrame(splitFrame: number, storyTrackId?: string): number {
+  return splitGroupsAtFrame(ItemsStore.getState().items, Math.round(splitFrame), storyTrackId)
 }
 
-/** Cuts the selected clips under the playhead alone, else every clip there. */
+/** Cuts the selected clips under the playhead alone, else every clip there, and selects the footage among them. */
 export function splitAtPlayhead(): number {
   const { currentFrame } = PlaybackStore.getState()
   const { selectedItemIdSet } = SelectionStore.getState()
   const selected = ItemsStore.getState().items.filter(
     (item) => selectedItemIdSet.has(item.id) && runsAcross(item, currentFrame),
   )
-  return selected.length > 0 ? splitGroupsAtFrame(selected, currentFrame) : splitAllItemsAtFrame(currentFrame)
+  return selected.length > 0
+    ? splitGroupsAtFrame(selected, currentFrame)
+    : splitAllItemsAtFrame(currentFrame, findStoryTrackId())
 }
 
-function splitGroupsAtFrame(candidates: readonly TimelineItem[], frame: number): number {
-  const { items } = ItemsStore.getState()
+/** Selects the left pieces of the last group, or of the one on `storyTrackId`. */
+function splitGroupsAtFrame(
+  candidates: readonly TimelineItem[],
+  frame: number,
+  storyTrackId?: string,
+): number {
+  const { items, itemById } = ItemsStore.getState()
   const grouped = new Set<string>()
   const groups = candidates.flatMap((item) => {
     if (grouped.has(item.id) || !runsAcross(item, frame) || followsItsClip(item)) return []
@@ -64,13 +72,14 @@ function splitGroupsAtFrame(candidates: readonly TimelineItem[], frame: number):
     for (const target of targets) grouped.add(target.id)
     return refusesEdit([item.id]) || !acceptsCut(targets, frame) ? [] : [idsOf(targets)]
   })
-  const lastGroup = groups.at(-1)
-  if (!lastGroup) return 0
+  const isOfStory = (ids: string[]) => ids.some((id) => itemById.get(id)?.trackId === storyTrackId)
+  const chosen = groups.find(isOfStory) ?? groups.at(-1)
+  if (!chosen) return 0
   runHistoryCommand(
     'SPLIT_ALL_ITEMS_AT_FRAME',
     () => {
       cutClipsAtFrame(groups.flat(), frame)
-      SelectionStore.getState().selectItems(lastGroup)
+      SelectionStore.getState().selectItems(chosen)
     },
     { ids: groups.map(([id]) => id), splitFrame: frame },
   )

@@ -147,7 +147,13 @@ export class SceneHost {
 
     const lookOf = ({ material, trackOrder }: SceneModel | SceneSolid): SurfaceLook =>
       surfaceLook(material, trackOrder, placed)
-    this.models.place(models, lookOf, (id) => this.lights.of(id))
+    // Models already take the light of the sky that they mirror.
+    const mirrored = placed.find(({ lightType }) => lightType === 'environment')
+    const modelLookOf = (model: SceneModel): SurfaceLook => {
+      const look = lookOf(model)
+      return { ...look, lights: look.lights.filter((light) => light !== mirrored) }
+    }
+    this.models.place(models, modelLookOf, (id) => this.lights.of(id))
     this.solids.place(solids, lookOf)
     const points = lights.some((light) => light.castsShadows) ? scenePoints(snapshot) : []
     castShadows(this.engine, lights, (id) => this.lights.of(id), points, request.shadows)

@@ -172,6 +172,19 @@ describe('models', () => {
     ])
   })
 
+  it('show each side of a white box in a shade of its own', async () => {
+    const placement = multiply4(turned(-20, 30), translation4(centreX - 10, centreY - 10, 0))
+    const at = readPixels(await render({ models: [model({ placement })] }))
+    const [top, front, left] = [
+      at(centreX, centreY - 9),
+      at(centreX + 5, centreY + 3),
+      at(centreX - 8, centreY + 2),
+    ]
+    expect(top[0]).toBeGreaterThan(front[0]! + 12)
+    expect(front[0]).toBeGreaterThan(left[0]! + 25)
+    expect(left[0]).toBeGreaterThan(120)
+  })
+
   it('are read from a file, which only a strict render misses', async () => {
     const materials = [{ pbrMetallicRoughness: { baseColorFactor: [0, 1, 0, 1] }, doubleSided: true }]
     const src = URL.createObjectURL(new Blob([triangleGlb({ materials }) as BlobPart]))

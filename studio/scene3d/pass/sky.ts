@@ -15,10 +15,11 @@ const toward = (x: number, y: number, z: number) => normalize3([x, y, z])!
 
 const SKIES: Record<SkyPreset, Sky> = {
   studio: {
-    ...{ horizon: [0.32, 0.33, 0.36], zenith: [0.62, 0.63, 0.66], ground: [0.12, 0.12, 0.13] },
+    // From the front the key light keeps a colour as it is; the sides of a turned box differ.
+    ...{ horizon: [0.25, 0.26, 0.28], zenith: [0.41, 0.42, 0.44], ground: [0.12, 0.12, 0.13] },
     glows: [
-      { direction: toward(-0.6, 0.7, 0.6), color: [5, 4.9, 4.7], cosine: 0.93, softness: 0.05 },
-      { direction: toward(0.9, 0.35, 0.3), color: [1.8, 1.9, 2.1], cosine: 0.92, softness: 0.06 },
+      { direction: toward(0.5, 0.6, 0.9), color: [4.7, 4.6, 4.4], cosine: 0.93, softness: 0.05 },
+      { direction: toward(-0.9, 0.35, 0.3), color: [0.65, 0.7, 0.8], cosine: 0.92, softness: 0.06 },
       { direction: toward(0.1, 0.5, -1), color: [2.4, 2.4, 2.4], cosine: 0.95, softness: 0.04 },
     ],
   },

@@ -99,9 +99,9 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       {flags.hasTextItems && <TextDetails items={groups.texts} />}
       {items.length === 1 && items[0]!.type === 'composition' && <ControlOverrides item={items[0]!} />}
       <KindSections items={items} />
-      {flags.hasAudioItems && <SoundSection items={groups.sounds} />}
-      {flags.hasAudioItems && <AudioEqPanel items={groups.sounds} />}
-      {flags.hasAudioItems && groups.sounds.length === 1 && <AudioEffectsSection item={groups.sounds[0]!} />}
+      {groups.sounds.length > 0 && <SoundSection items={groups.sounds} />}
+      {groups.sounds.length > 0 && <AudioEqPanel items={groups.sounds} />}
+      {groups.sounds.length === 1 && <AudioEffectsSection item={groups.sounds[0]!} />}
       {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
       <SpaceAndStyleSections items={items} />
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}

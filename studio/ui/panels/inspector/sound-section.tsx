@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
+import { getMediaAudioCodecById, getMediaMetadataById } from '@/storage/library/media-lookup'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DuckingRows } from './ducking-rows'
 import { FadeRows } from './fades-section'
@@ -7,10 +8,16 @@ import { PlainNumberRow } from './plain-number-row'
 import { NumberRow, SliderRow } from './property-fields'
 import { PropertySection } from './property-rows'
 
-/** A picture clip whose sound lies in a clip of its own leaves it to that one. */
+/** A picture clip whose sound lies in a clip of its own leaves it to that one; a silent film has none. */
 export function soundItemsOf(items: readonly TimelineItem[]): TimelineItem[] {
   const sounds = items.filter(({ type }) => type === 'audio')
-  return sounds.length > 0 ? sounds : items.filter(({ type }) => type === 'video')
+  return sounds.length > 0
+    ? sounds
+    : items.filter(({ type, mediaId }) => type === 'video' && !isSilent(mediaId))
+}
+
+function isSilent(mediaId: string | undefined): boolean {
+  return getMediaMetadataById(mediaId) !== undefined && getMediaAudioCodecById(mediaId) === undefined
 }
 
 export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
