@@ -69,7 +69,7 @@ const libraryNames = () => MediaLibraryStore.getState().mediaItems.map(({ fileNa
 
 it('imports a folder, numbered stills as one film, and asks for changed files again', async () => {
   const projectId = await openProject()
-  const stills = await Promise.all(['s_08.png', 's_09.png', 's_10.png'].map((name) => drawStill(name)))
+  const stills = await Promise.all(['s_008.png', 's_009.png', 's_010.png'].map((name) => drawStill(name)))
   const folder = await pickFolder([new File(['a'], 'a.mp4'), new File(['b'], 'b.mp4'), ...stills])
   libraryPorts.processMedia = async (file) => {
     if ((file as File).name === 'a.mp4') await writeFile(folder, new File(['other'], 'b.mp4'))
@@ -80,10 +80,10 @@ it('imports a folder, numbered stills as one film, and asks for changed files ag
   expect(statesOf(record)).toEqual([
     ['a.mp4', 'ready', undefined],
     ['b.mp4', 'failed', changed],
-    ['s_08.png', 'ready', undefined],
+    ['s_008.png', 'ready', undefined],
   ])
   expect([record.phase, FolderIntakeStore.getState().job]).toEqual(['paused', record])
-  expect(libraryNames()).toEqual(['s_[08-10].mp4', 'a.mp4'])
+  expect(libraryNames()).toEqual(['s_[008-010].mp4', 'a.mp4'])
   expect(summarizeFolderIntake(record)).toMatchObject({ total: 3, ready: 2, failed: 1 })
 
   libraryPorts.processMedia = async () => ({ metadata })
@@ -120,23 +120,23 @@ it('joins picked files that belong together', async () => {
   await openProject()
   const description = { asset: { version: '2.0' }, buffers: [{ uri: 'cube.bin', byteLength: 4 }] }
   const folder = await pickFolder([
-    ...(await Promise.all(['s_1.png', 's_2.png', 's_3.png'].map((name) => drawStill(name, 48)))),
+    ...(await Promise.all(['s_001.png', 's_002.png', 's_003.png'].map((name) => drawStill(name, 48)))),
     new File([JSON.stringify(description)], 'cube.gltf'),
     new File([new Uint8Array(4)], 'cube.bin'),
     new File(['a'], 'a.mp4'),
   ])
-  const names = ['cube.bin', 's_2.png', 's_1.png', 'a.mp4', 'cube.gltf', 's_3.png']
+  const names = ['cube.bin', 's_002.png', 's_001.png', 'a.mp4', 'cube.gltf', 's_003.png']
   const handles = await Promise.all(names.map((name) => folder.getFileHandle(name)))
   const imported = await MediaLibraryStore.getState().importHandles(handles)
-  expect(imported.map(({ fileName }) => fileName)).toEqual(['s_[1-3].mp4', 'a.mp4', 'cube.glb'])
+  expect(imported.map(({ fileName }) => fileName)).toEqual(['s_[001-003].mp4', 'a.mp4', 'cube.glb'])
 })
 
 it('writes stills as a film, with their transparency', async () => {
   const frames = await Promise.all(
-    [1, 2, 3].map((number) => drawStill(`ghost${number}.png`, 32, '#ff800080')),
+    [1, 2, 3].map((number) => drawStill(`ghost00${number}.png`, 32, '#ff800080')),
   )
   await encodeImageSequence(frames, 10, async (film) => {
-    expect([film.name, film.type, film.lastModified]).toEqual(['ghost[1-3].webm', 'video/webm', 5_000])
+    expect([film.name, film.type, film.lastModified]).toEqual(['ghost[001-003].webm', 'video/webm', 5_000])
     const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS })
     const track = (await input.getPrimaryVideoTrack())!
     expect([await track.canBeTransparent(), await input.computeDuration()]).toEqual([true, 0.3])

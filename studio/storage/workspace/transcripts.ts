@@ -2,7 +2,6 @@ import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import type { TimelineItem } from '@/document/records'
 import type {
-  AiOutput,
   SourceRange,
   Transcript,
   TranscriptEnvelope,
@@ -44,8 +43,10 @@ export async function getTranscript(
     signal?.throwIfAborted()
     if (!stored) return await readLegacyTranscript(mediaId)
     const transcript = fromTranscriptEnvelope({ ...stored, mediaId })
-    if (!readOnly) await renameProvider(stored, transcript)
-    if (state) readTranscripts.set(mediaId, { file: state, transcript })
+    const { service, model } = toTranscriptEnvelope(transcript)
+    const isRenamed = stored.service === service && stored.model === model
+    if (isRenamed && state) readTranscripts.set(mediaId, { file: state, transcript })
+    if (!isRenamed && !readOnly) await renameProvider(transcript)
     return transcript
   } catch (error) {
     signal?.throwIfAborted()
@@ -205,9 +206,8 @@ export function computeClipSourceRanges(
 }
 
 /** Older builds stored other names of services and models. */
-async function renameProvider(stored: AiOutput<unknown>, transcript: Transcript): Promise<void> {
+async function renameProvider(transcript: Transcript): Promise<void> {
   const { service, model, params, data } = toTranscriptEnvelope(transcript)
-  if (stored.service === service && stored.model === model) return
   try {
     await writeAiOutput(transcript.mediaId, 'transcript', { service, model, params, data })
   } catch (error) {
