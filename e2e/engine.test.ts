@@ -1,32 +1,14 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
-import { tmpdir } from 'node:os'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline/promises'
-import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { fileEvidence } from '@/headless/file-evidence'
-import { QUOBRIX_PROGRAM } from '@/headless/paths'
+import { childrenOf, FFMPEG, FFPROBE, openTerminal, waitForEnd } from './terminal'
 
-const require = createRequire(import.meta.url)
-const FFMPEG: string = require('@ffmpeg-installer/ffmpeg').path
-const FFPROBE: string = require('@ffprobe-installer/ffprobe').path
-
-const folder = mkdtempSync(join(tmpdir(), 'quobrix-e2e-'))
-const runtimeFolder = join(folder, 'runtime')
-const env = {
-  ...process.env,
-  QUOBRIX_FFMPEG: FFMPEG,
-  QUOBRIX_FFPROBE: FFPROBE,
-  QUOBRIX_RUNTIME_DIR: runtimeFolder,
-}
-
-interface Answer {
-  exit: number
-  output: { ok: boolean; assetId?: string; error?: { code: string; message: string } }
-}
+const terminal = openTerminal()
+const { folder, runtimeFolder, engine, makeFile, run, servicePid, start } = terminal
 
 beforeAll(() => {
   const sound = (pitch: number, seconds: number) => ['-f', 'lavfi', '-i', `sine=${pitch}:d=${seconds}`]
@@ -40,14 +22,7 @@ beforeAll(() => {
   vi.stubEnv('QUOBRIX_FFPROBE', FFPROBE)
 })
 
-afterAll(async () => {
-  const pid = servicePid()
-  if (pid) {
-    process.kill(pid)
-    await waitForEnd([pid])
-  }
-  rmSync(folder, { recursive: true, force: true })
-})
+afterAll(() => terminal.close())
 
 test('a film is made, looked at and delivered from the terminal', async () => {
   const library = ['--workspace', 'library']
@@ -178,7 +153,12 @@ describe('what goes wrong is told in a sentence and changes nothing', () => {
     [['render', 'project.json', '--otu', 'a.mp4'], 2, 'usage', 'did you mean --out?'],
     [['edit', '[{"op":"addTxt"}]', ...edit], 4, 'invalid_input', 'did you mean "addText"?'],
     [['edit', '[]', '--project', 'project.json'], 2, 'usage', 'Pass --out <file>'],
-    [['edit', '[]', '--project', 'broken.json', '--in-place'], 4, 'invalid_input', 'is not valid JSON'],
+    [
+      ['edit', '[]', '--project', 'broken.json', '--in-place'],
+      4,
+      'invalid_input',
+      'broken.json is not valid JSON',
+    ],
     [['validate', 'strange.json'], 6, 'invalid_project', 'The project is not valid.'],
     [['look', 'none.json', '--out', 'a.png'], 3, 'not_found', 'Project not found: none.json'],
     [['import', 'none.mp4', '--workspace', 'library'], 3, 'not_found', 'none.mp4'],
@@ -235,49 +215,6 @@ test('of two renders to one film that an agent asks for at once, one is refused'
   expect(refused?.printed).toContain('Another command rendered')
 })
 
-function makeFile(name: string, args: readonly string[]): void {
-  execFileSync(FFMPEG, ['-v', 'error', ...args, join(folder, name)])
-}
-
-/** Runs a line of the engine; whatever happens, it prints one JSON object. */
-async function engine(...words: string[]): Promise<Answer> {
-  const { exit, printed } = await run(['engine', ...words])
-  return { exit, output: JSON.parse(printed) }
-}
-
-async function run(words: readonly string[]): Promise<{ exit: number; printed: string }> {
-  const command = start(words)
-  const ended = new Promise<number>((end) => command.on('close', end))
-  const printed = await text(command.stdout!)
-  return { exit: await ended, printed }
-}
-
-function start(
-  words: readonly string[],
-  changes: NodeJS.ProcessEnv = {},
-  input: 'ignore' | 'pipe' = 'ignore',
-): ChildProcess {
-  return spawn(process.execPath, [QUOBRIX_PROGRAM, ...words], {
-    cwd: folder,
-    env: { ...env, ...changes },
-    stdio: [input, 'pipe', 'inherit'],
-  })
-}
-
-function servicePid(): number | undefined {
-  const names = existsSync(runtimeFolder) ? readdirSync(runtimeFolder) : []
-  const record = names.find((name) => name.endsWith('.json'))
-  return record && JSON.parse(readFileSync(join(runtimeFolder, record), 'utf8')).pid
-}
-
-function childrenOf(pid: number): number[] {
-  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,comm='], { encoding: 'utf8' })
-  return processes.split('\n').flatMap((line) => {
-    const [child, parent, program] = line.trim().split(/\s+/)
-    return Number(parent) === pid && program !== 'ps' ? Number(child) : []
-  })
-}
-
 /** Chrome leads its processes as a group. */
 function gpuProcessOf(browser: number): number {
   const processes = execFileSync('ps', ['-eo', 'pid=,pgid=,args='], { encoding: 'utf8' })
@@ -290,14 +227,6 @@ function engineAndBrowser(command: number): number[] | undefined {
   const [program] = childrenOf(command)
   const browsers = program === undefined ? [] : childrenOf(program)
   return browsers.length > 0 ? [program!, ...browsers] : undefined
-}
-
-async function waitForEnd(processes: readonly number[]): Promise<void> {
-  const isRunning = (pid: number) => {
-    const state = execFileSync('ps', ['-eo', 'pid=,stat='], { encoding: 'utf8' })
-    return new RegExp(`^\\s*${pid}\\s+[^Z]`, 'm').test(state)
-  }
-  await vi.waitUntil(() => !processes.some(isRunning), { timeout: 30_000, interval: 200 })
 }
 
 /** Every file with its bytes, apart from what the service keeps for itself. */

@@ -1,9 +1,9 @@
-import { readFileSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, bench } from 'vitest'
 import { startProject } from '../../e2e/studio'
 import { openFilmProject } from '../preview/film-project'
 import { takeLog } from '../preview/page-log'
+import { watchMemory } from '../process-memory'
 
 /**
  * Aim: after the last minute the page and the GPU process hold at most 1.2 times the memory that they held after the
@@ -17,7 +17,7 @@ const OTHER = 'Other'
 
 const { page, scrub, seek, close } = await openFilmProject()
 const devtools = await page.context().newCDPSession(page)
-const machine = await page.context().browser()!.newBrowserCDPSession()
+const memoryOf = await watchMemory(page.context().browser()!)
 const clip = page.locator('[data-timeline-item]').filter({ hasText: 'one.mp4' }).first()
 await page.getByRole('tab', { name: 'Home' }).click()
 await startProject(page, OTHER)
@@ -80,18 +80,10 @@ async function noteMinute(minute: number): Promise<void> {
   const { pictures } = await takeLog(page)
   await devtools.send('HeapProfiler.collectGarbage')
   const { nodes, jsEventListeners: listeners } = await devtools.send('Memory.getDOMCounters')
-  const { processInfo } = await machine.send('SystemInfo.getProcessInfo')
-  const largest = (type: string) =>
-    Math.max(...processInfo.filter((process) => process.type === type).map(({ id }) => residentMegabytes(id)))
-  const memory = { page: largest('renderer'), gpu: largest('GPU') }
+  const memory = { page: await memoryOf('renderer'), gpu: await memoryOf('GPU') }
   held.push(memory)
   rows.push(
     `minute ${minute}: page ${memory.page} MB, GPU process ${memory.gpu} MB, ` +
       `${nodes} nodes, ${listeners} listeners, ${pictures.length} pictures`,
   )
-}
-
-function residentMegabytes(processId: number): number {
-  const status = readFileSync(`/proc/${processId}/status`, 'utf8')
-  return Math.round(Number(/VmRSS:\s+(\d+)/.exec(status)![1]) / 1024)
 }

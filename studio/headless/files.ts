@@ -29,22 +29,30 @@ export function readBytes(file: string, label: string): Buffer {
 
 /** The argument is a file, or the JSON itself. */
 export function readJson(argument: string, label: string): unknown {
-  return parseJson(inlineJson(argument, existsSync) ?? readText(argument, label), label)
+  const json = inlineJson(argument, existsSync)
+  return json === undefined ? parseJson(readText(argument, label), label, argument) : parseJson(json, label)
 }
 
 export function readProject(argument: string, label = 'Project'): Project {
   return projectOf(readJson(argument, label), label)
 }
 
-export function parseProject(text: string, label = 'Project'): Project {
-  return projectOf(parseJson(text, label), label)
+/** The text of a file, or the JSON that a command was given. */
+export function parseProject(text: string, file?: string): Project {
+  return projectOf(parseJson(text, 'Project', file), 'Project')
 }
 
-function parseJson(text: string, label: string): unknown {
+function parseJson(text: string, label: string, file?: string): unknown {
   try {
     return JSON.parse(text)
   } catch (error) {
-    throw new CliError('invalid_input', `${label} is not valid JSON: ${(error as Error).message}`)
+    const reason = `is not valid JSON: ${(error as Error).message}`
+    throw new CliError(
+      'invalid_input',
+      file === undefined
+        ? `${label} ${reason}`
+        : `${label} ${file} ${reason}. Mend that place, or take an earlier copy of the file.`,
+    )
   }
 }
 

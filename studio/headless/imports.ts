@@ -136,7 +136,7 @@ async function importFont(file: string, { options }: ParsedCommand): Promise<obj
     const checked = await withLocalPage(options, undefined, (page) =>
       callPage(page, 'checkFontFile', { url, fileName: basename(file), fonts }),
     )
-    const font = acceptedFont(checked)
+    const font = acceptedFont(checked, file)
     await atomicWriteFile(projectFontFile(dirname(out), font)!, bytes)
     const { family, style, weight, format, sha256, license } = font
     return {
@@ -148,10 +148,10 @@ async function importFont(file: string, { options }: ParsedCommand): Promise<obj
   }
 }
 
-function acceptedFont(answer: unknown): ImportedFontRecord {
+function acceptedFont(answer: unknown, file: string): ImportedFontRecord {
   try {
     return checkedAnswer(answer).font as ImportedFontRecord
   } catch (error) {
-    throw new CliError('invalid_input', (error as Error).message)
+    throw new CliError('invalid_input', `${basename(file)}: ${(error as Error).message}`)
   }
 }

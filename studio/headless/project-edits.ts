@@ -34,7 +34,7 @@ export function projectToEdit(options: Options): ProjectToEdit {
     const message = `${argument} was changed by somebody else during this edit. Nothing was written: run it again.`
     throw new CliError('invalid_input', message)
   }
-  const project = parseProject(text)
+  const project = parseProject(text, argument)
   if (resolve(out) !== resolve(argument)) {
     return { project, out, write: (edited) => writeProject(out, edited, argument) }
   }

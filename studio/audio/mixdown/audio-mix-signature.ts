@@ -12,6 +12,8 @@ const HEARD_FIELDS = [
   ...['audioPitchSemitones', 'audioPitchCents', 'audioEffects', 'audioDucking'],
 ] as const
 
+const HEARD_LANES = new Set(['volume', 'speedRamp', 'timeRemap'])
+
 /** Two equal ones mean that nothing which shapes the sound has changed. */
 export function audioMixSignature(
   items: readonly TimelineItem[],
@@ -32,7 +34,7 @@ export function audioMixSignature(
     ]),
     keyframes.map(({ itemId, properties }) => [
       itemId,
-      properties.filter(({ property }) => property === 'volume'),
+      properties.filter(({ property }) => HEARD_LANES.has(property)),
     ]),
     extra,
   ])

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { splitClip } from '@/document/core/clip-pieces'
-import type { TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { AudioDecoderPool } from './decoder-pool'
 import { compositionOf, soundClip } from './mix-fixture'
 import { MIX_RATE } from './mix-format'
@@ -36,8 +36,13 @@ function cutUp(clip: TimelineItem, fps: number): TimelineItem[] {
   return [...pieces, rest]
 }
 
-async function mixOf(items: TimelineItem[], fps: number, sampleRate: number): Promise<Float32Array> {
-  const composition = compositionOf(items, { fps })
+async function mixOf(
+  items: TimelineItem[],
+  fps: number,
+  sampleRate: number,
+  keyframes: ItemKeyframes[] = [],
+): Promise<Float32Array> {
+  const composition = compositionOf(items, { fps, keyframes })
   const mix = new Float32Array(Math.ceil((composition.durationInFrames * MIX_RATE) / fps))
   for (const segment of planSound(composition).segments) {
     const { start, end } = segmentSamples(segment, fps)
@@ -74,4 +79,20 @@ describe('a tone cut into 50 pieces', () => {
       expect(largestClick(sound), `source of ${sourceFps} fps`).toBeLessThan(1e-3)
     }
   })
+})
+
+it('keeps a tone whole while speed keys make it faster', async () => {
+  const clip = soundClip('tone', new Float32Array(1), { durationInFrames: 300 })
+  const speeds = [
+    { id: 'a', frame: 0, value: 1, easing: 'linear' as const },
+    { id: 'b', frame: 300, value: 2, easing: 'linear' as const },
+  ]
+  const keyframes = [{ itemId: 'tone', properties: [{ property: 'speedRamp', keyframes: speeds }] }]
+  const mix = await mixOf([clip], 30, 48_000, keyframes)
+  expect(largestClick(mix)).toBeLessThan(0.02)
+  for (let at = 0; at < mix.length; at += 480) {
+    const level = Math.max(...mix.subarray(at, at + 480))
+    expect(level, `at ${at / MIX_RATE} s`).toBeGreaterThan(0.7)
+    expect(level, `at ${at / MIX_RATE} s`).toBeLessThan(1.1)
+  }
 })

@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import type { Composition, TimelineItem, Transition, VideoItem } from '@/document/records'
+import { itemSourceTimeAt } from '@/animation/values/source-time'
+import type { Composition, Keyframe, TimelineItem, Transition, VideoItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
+import { sourceSecondAt } from '../playback/segment-sound'
 import { duckingDbAt } from './ducking'
 import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from './mix-fixture'
 import { planSound } from './sound-plan'
@@ -142,5 +144,61 @@ describe('planSound', () => {
     expect(span).toMatchObject({ itemId: 'voice', trackId: 'v1', spans: [[90, 105]] })
     const depths = [90, 91.5, 93, 105, 108, 111].map((frame) => duckingDbAt(span, frame))
     expect(depths.map((db) => Math.round(db * 10) / 10 + 0)).toEqual([0, -5, -10, -10, -5, 0])
+  })
+})
+
+describe('a clip whose speed is keyed', () => {
+  const keys = (...values: [frame: number, value: number, easing?: string][]) =>
+    values.map(([frame, value, easing = 'linear'], at) => ({
+      id: String(at),
+      frame,
+      value,
+      easing,
+    })) as Keyframe[]
+
+  it.each([
+    ['speed keys', 'speedRamp', keys([0, 1], [300, 2]), {}],
+    [
+      'speed keys in reverse',
+      'speedRamp',
+      keys([0, 1], [90, 0.5, 'ease-in-out'], [300, 3]),
+      { isReversed: true },
+    ],
+    ['time remap with a way back', 'timeRemap', keys([0, 2], [150, 9, 'ease-in-out'], [300, 4]), {}],
+    ['a held time that jumps', 'timeRemap', keys([0, 0], [100, 3.3, 'hold'], [200, 12], [300, 15]), {}],
+  ] as const)('sounds with its picture: %s', (_, property, keyframes, fields) => {
+    const source = { sourceStart: 30, sourceEnd: 900, sourceDuration: 900, ...fields }
+    const clip = videoClip('clip', 10, { durationInFrames: 300, ...source })
+    const lanes = { itemId: 'clip', properties: [{ property, keyframes }] }
+    const linked = { linkedGroupId: 'pair', mediaId: 'film', durationInFrames: 260, ...source }
+    const items = [{ ...clip, linkedGroupId: 'pair' }, soundClip('sound', silence, { ...linked, from: 30 })]
+    const late = planSound(compositionOf(items, { keyframes: [lanes] })).segments
+    const { segments } = planSound(compositionOf([clip], { keyframes: [lanes] }))
+    expect(late.map(({ itemId }) => itemId)).toContain('sound')
+    const at = 10 + 250
+    const secondOf = (list: typeof late) =>
+      sourceSecondAt(
+        list.find(({ startFrame, endFrame }) => startFrame <= at && endFrame > at)!,
+        at,
+        FIXTURE_FPS,
+      )
+    expect(Math.abs(secondOf(late) - secondOf(segments)) * FIXTURE_FPS).toBeLessThan(0.5)
+    const isHeld = (frame: number) =>
+      property === 'timeRemap' && frame >= 100 && frame < 200 && keyframes[1]!.easing === 'hold'
+    for (let frame = 0; frame < 300; frame++) {
+      const playing = segments.filter(
+        ({ startFrame, endFrame }) => startFrame <= frame + 10.5 && endFrame > frame + 10.5,
+      )
+      if (isHeld(frame)) {
+        expect(playing).toEqual([])
+        continue
+      }
+      const shown = itemSourceTimeAt(clip, frame + 10, FIXTURE_FPS, { keyframes: lanes })
+      // A reversed picture is the frame before the moment at which its sound is.
+      const due = clip.isReversed ? shown + 1 / FIXTURE_FPS : shown
+      const off = playing.map((segment) => Math.abs(sourceSecondAt(segment, frame + 10, FIXTURE_FPS) - due))
+      expect(off.length, `frame ${frame}`).toBeGreaterThan(0)
+      expect(Math.max(...off) * FIXTURE_FPS, `frame ${frame}`).toBeLessThan(0.5)
+    }
   })
 })

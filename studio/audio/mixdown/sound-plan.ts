@@ -16,6 +16,7 @@ import { soundShifts } from './continuous-sound'
 import { soundCrossings } from './crossings'
 import { duckingSpansFor } from './ducking'
 import type { SoundStage } from './sound-stage'
+import { type TimedClip, timedClips, timedPieces } from './timed-pieces'
 
 /** Speeds this close to 1 are 1. */
 const SAME_SPEED = 1e-4
@@ -115,6 +116,7 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
   const crossings = soundCrossings(windows, timeline.items, timeline.fps)
   const shifts = soundShifts(timeline.items, timeline.fps)
   const keyframesOf = new Map(timeline.keyframes.map((container) => [container.itemId, container]))
+  const timed = timedClips(itemById, timeline.items, timeline.keyframes)
   const trackById = new Map(soundingTracks(timeline.tracks).map((track) => [track.id, track]))
   const transitionSounds = windows.flatMap((window) => transitionSound(window, timeline.fps, composition))
 
@@ -148,9 +150,10 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
       path,
       eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq),
       sourceShift: shifts.get(item.id) ?? 0,
+      timed: timed.get(item.id),
     }
     if (item.compositionId) addCompoundClip(plan, clip, timeline, composition)
-    else plan.segments.push(clipSegment(clip, timeline, composition.fps))
+    else plan.segments.push(...clipSegments(clip, timeline, composition.fps))
   }
 }
 
@@ -162,6 +165,30 @@ interface HeardClip {
   eqStages: readonly AudioEqSettings[]
   /** Source frames that its sound begins later than the clip tells, to go on from the piece before. */
   sourceShift: number
+  timed?: TimedClip
+}
+
+/** One, or several that follow the clip's speed or time-remap keys. */
+function clipSegments(clip: HeardClip, timeline: HeardTimeline, topLevelFps: number): AudioSegment[] {
+  const { stage, heard, timed } = clip
+  const { from } = stage.item
+  const whole = clipSegment(clip, timeline, topLevelFps)
+  if (!timed) return [whole]
+  const pieces = timedPieces(stage, { from: heard.from - from, to: heard.to - from }, timed)
+  const pace = (timeline.pace * topLevelFps) / timeline.fps
+  return pieces.map((piece) => ({
+    ...whole,
+    startFrame: toTopLevel(timeline, from + piece.from),
+    endFrame: toTopLevel(timeline, from + piece.to),
+    source: piece.source,
+    speed: nearlyOne(piece.speed * pace),
+    isReversed: piece.isReversed,
+    stages: [piece.stage, ...whole.stages],
+  }))
+}
+
+function nearlyOne(speed: number): number {
+  return Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed
 }
 
 function clipSegment(
@@ -181,7 +208,7 @@ function clipSegment(
     startFrame: toTopLevel(timeline, heard.from),
     endFrame: toTopLevel(timeline, heard.to),
     source: { start: source.start + shift, end: source.end + shift },
-    speed: Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed,
+    speed: nearlyOne(speed),
     isReversed: item.isReversed ?? false,
     pitchShiftSemitones: (item.audioPitchSemitones ?? 0) + (item.audioPitchCents ?? 0) / 100,
     audioEqStages: [...eqStages, ...timeline.eqStages],

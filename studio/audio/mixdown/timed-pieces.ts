@@ -1,0 +1,109 @@
+import { propertyKeysOf } from '@/animation/values/interpolation'
+import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import type { SoundStage } from './sound-stage'
+
+/** A stretch of a clip with speed or time-remap keys, at one speed. */
+export interface TimedPiece {
+  /** Fades it over into its neighbours, and tells its place as a clip does. */
+  stage: SoundStage
+  /** Frames of the clip. */
+  from: number
+  to: number
+  source: { start: number; end: number }
+  /** Source seconds a second of the clip's timeline. */
+  speed: number
+  isReversed: boolean
+}
+
+/** The sound may be this far from its picture. */
+const TOLERANCE_FRAMES = 0.25
+const SHORTEST_SECONDS = 0.1
+const CROSSING_SECONDS = 0.01
+/** A picture that stands has no sound. */
+const SLOWEST = 0.01
+/** Of a frame: where a held time jumps, the piece before ends just in front of it. */
+const BEFORE_JUMP = 1e-3
+
+/** A clip with speed or time-remap keys. */
+export interface TimedClip {
+  item: TimelineItem
+  keyframes: ItemKeyframes
+}
+
+/** By the clip that sounds, which may be linked with the picture that has the keys. */
+export function timedClips(
+  itemById: ReadonlyMap<string, TimelineItem>,
+  items: readonly TimelineItem[],
+  lanes: readonly ItemKeyframes[],
+): Map<string, TimedClip> {
+  const clips = new Map<string, TimedClip>()
+  for (const keyframes of lanes) {
+    const item = itemById.get(keyframes.itemId)
+    const isTimed = ['timeRemap', 'speedRamp'].some((lane) => propertyKeysOf(keyframes, lane).length > 0)
+    if (!item || !isTimed) continue
+    const sound = item.type === 'audio' ? undefined : linkedAudioItemOf(items, item)
+    clips.set((sound ?? item).id, { item, keyframes })
+  }
+  return clips
+}
+
+/** Cuts the heard frames of a clip where its speed changes. */
+export function timedPieces(
+  { item, fps, startFrame, pace }: SoundStage,
+  heard: { from: number; to: number },
+  timed: TimedClip,
+): TimedPiece[] {
+  const { maxSourceTimeSeconds: _, ...request } = sourceTimeRequest(timed.item, timed.keyframes, 0, fps)
+  const { timeRemapKeyframes = [], speedRampKeyframes = [], sourceFps } = request
+  const keys = timeRemapKeyframes.length > 0 ? timeRemapKeyframes : speedRampKeyframes
+  const offset = item.from - timed.item.from
+  // A reversed clip shows the frame before the moment at which it is; its sound has no frames.
+  const ahead = keys === speedRampKeyframes && timed.item.isReversed ? 1 / sourceFps : 0
+  const sourceAt = (localFrame: number) =>
+    localFrameToSourceTime({ ...request, localFrame: localFrame + offset }) + ahead
+
+  const inside = keys
+    .map(({ frame }) => frame - offset)
+    .filter((frame) => frame > heard.from && frame < heard.to)
+  const bounds = [heard.from, ...inside, heard.to]
+  const cuts = bounds.slice(1).flatMap((end, at) => evenStretches(sourceAt, bounds[at]!, end, fps))
+  const crossing = (CROSSING_SECONDS * fps) / 2
+
+  return cuts.flatMap((start, at): TimedPiece[] => {
+    const end = cuts[at + 1] ?? heard.to
+    const first = sourceAt(start)
+    const speed = ((sourceAt(end - BEFORE_JUMP) - first) / (end - BEFORE_JUMP - start)) * fps
+    if (Math.abs(speed) < SLOWEST) return []
+    const from = at === 0 ? start : start - crossing
+    const to = at === cuts.length - 1 ? end : end + crossing
+    const entry = first + ((from - start) / fps) * speed
+    const exit = first + ((to - start) / fps) * speed
+    const fades: TimelineItem = {
+      ...{ id: item.id, trackId: item.trackId, type: 'audio', label: item.label, src: '' },
+      ...{ from: 0, durationInFrames: to - from, sourceStart: 0 },
+      audioFadeIn: at === 0 ? 0 : CROSSING_SECONDS,
+      audioFadeOut: at === cuts.length - 1 ? 0 : CROSSING_SECONDS,
+    }
+    const stage: SoundStage = {
+      ...{ item: fades, fps, startFrame: startFrame + from / pace, pace, from: 0, to: to - from },
+      ...{ crossfadeIn: 0, crossfadeOut: 0, trackGain: 1 },
+    }
+    const source = { start: Math.min(entry, exit), end: Math.max(entry, exit) }
+    return [{ stage, from, to, source, speed: Math.abs(speed), isReversed: speed < 0 }]
+  })
+}
+
+/** Where stretches begin that one speed fits well enough. */
+function evenStretches(sourceAt: (frame: number) => number, from: number, to: number, fps: number): number[] {
+  const length = to - from - BEFORE_JUMP
+  const [first, last] = [sourceAt(from), sourceAt(from + length)]
+  const isEven = [0.25, 0.5, 0.75].every((share) => {
+    const distance = sourceAt(from + length * share) - (first + (last - first) * share)
+    return Math.abs(distance) * fps <= TOLERANCE_FRAMES
+  })
+  if (isEven || to - from < 2 * SHORTEST_SECONDS * fps) return [from]
+  const middle = (from + to) / 2
+  return [...evenStretches(sourceAt, from, middle, fps), ...evenStretches(sourceAt, middle, to, fps)]
+}
