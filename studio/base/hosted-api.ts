@@ -80,6 +80,12 @@ export function fetchWithApiCredentials(url: string): Promise<Response> {
   return path ? fetch(serviceAddress(path), { credentials: 'include' }) : fetch(url)
 }
 
+/** Nothing is taken over a connection on which others could change it. */
+export function requireSafeAddress(url: string): void {
+  if (servicePath(url) || url.startsWith('https://')) return
+  throw new Error('The service named an address that is not safe to load.')
+}
+
 /** The sentence to show for a failure. */
 export function apiErrorMessage(error: unknown, fallback: string): string {
   if (error instanceof ApiError) {

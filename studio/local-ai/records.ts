@@ -4,7 +4,7 @@ export interface LocalModelFile {
   /** Inside the repository. */
   path: string
   bytes: number
-  /** SHA-256, 64 lower-case hexadecimal digits; a file without one is taken by its size. */
+  /** SHA-256, 64 lower-case hexadecimal digits; empty when nobody knows it. */
   sha256?: string
 }
 

@@ -7,13 +7,13 @@ import { redactErrorMessage } from '@/executor/core/receipts'
 import type { Approval, HandlerContext, ToolResult } from '@/executor/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
-import { isActive, recordGenerationJob, requestMediaGeneration } from './generation-jobs'
+import { isActive, recordedRequest, recordGenerationJob, requestMediaGeneration } from './generation-jobs'
 import { outputAttribution, outputFile } from './generation-outputs'
 import { buildGenerationRequest, inputName, tellGenerationIssues } from './generation-request'
 import { downloadOutput, findGeneration, readGeneration, requestCatalogue } from './generation-service'
 import { isAvailable } from './generation-store'
 import { checkReferenceImage } from './picture-limits'
-import type { GenerationModel, GenerationSetting, GenerationView } from './records'
+import type { GenerationModel, GenerationRequest, GenerationSetting, GenerationView } from './records'
 
 const WAIT_BUDGET_MS = 10 * 60_000
 const POLL_MS = 3_000
@@ -49,6 +49,7 @@ export async function generateMedia({ args }: CapabilityCall, context: HandlerCo
   if (!model) refuseInvalid(`No generation model ${modelId}. Choose one from list_generation_models.`)
   const earlier = await findGeneration(operationId, signal)
   assertCurrent()
+  if (earlier) refuseOtherRequest(model, request, earlier)
   if (earlier) onProgress(`Resuming ${model.name}`)
   const started = earlier ?? (await submitAgentGeneration(model, request, context))
   const view = await awaitAgentGeneration(model, request, started, context)
@@ -74,6 +75,32 @@ export async function generateMedia({ args }: CapabilityCall, context: HandlerCo
       ...{ assets, timelineChanged: false },
     },
   }
+}
+
+/** An id that stands for another generation would give its outputs for an answer. */
+function refuseOtherRequest(
+  model: GenerationModel,
+  { operationId, prompt, params, references }: GenerateMediaArgs,
+  earlier: GenerationView,
+): void {
+  const recorded = recordedRequest(operationId, earlier)
+  const inputs: Record<string, number> = {}
+  for (const { input } of references) inputs[input] = (inputs[input] ?? 0) + 1
+  const built = recorded && buildGenerationRequest(model, { prompt, params, inputs })
+  const asked = built && 'request' in built ? built.request : undefined
+  const isSame =
+    earlier.modelId === model.id &&
+    (!recorded ||
+      ((asked?.prompt ?? '') === recorded.prompt && sameParams(asked?.params ?? {}, recorded.params)))
+  if (isSame) return
+  refuseInvalid(
+    `The operationId ${operationId} belongs to a generation with another model, prompt or settings. Repeat that request to resume it, or take a new id.`,
+  )
+}
+
+function sameParams(one: GenerationRequest['params'], other: GenerationRequest['params']): boolean {
+  const keys = new Set([...Object.keys(one), ...Object.keys(other)])
+  return [...keys].every((key) => one[key] === other[key])
 }
 
 async function submitAgentGeneration(

@@ -4,6 +4,7 @@ import {
   fetchWithApiCredentials,
   hostedApiJson,
   requestVideoGeneration,
+  requireSafeAddress,
 } from '@/base/hosted-api'
 import { translate } from '@/base/translate'
 import { processMedia } from '@/media/workers/media-processor'
@@ -121,6 +122,7 @@ export function showAvatarVideo(task: BackgroundTask): void {
 }
 
 async function importVideo(key: string, url: string, presenter: string): Promise<MediaMetadata | undefined> {
+  requireSafeAddress(url)
   const response = await fetchWithApiCredentials(url)
   if (!response.ok) throw new Error(`The avatar video could not be downloaded (${response.status}).`)
   const video = await downloadBoundedMedia(response, { maxBytes: MOST_VIDEO_BYTES })

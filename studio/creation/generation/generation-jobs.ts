@@ -32,6 +32,8 @@ interface JobUpdate {
   idempotencyKey: string
   references: readonly SentReference[]
   imported?: Readonly<Record<number, string>>
+  /** As they were sent. */
+  params?: GenerationRequest['params']
   /** An agent waits for the outputs and imports them itself. */
   waiting?: boolean
 }
@@ -55,6 +57,7 @@ export async function refreshGenerationHistory(): Promise<void> {
   clearTimeout(nextRefresh)
   const account = hostedAccount()
   if (!account) return
+  const earlier = new Set(GenerationStore.getState().jobs.map(({ id }) => id))
   let views: unknown
   try {
     views = await recentGenerations(HISTORY_LENGTH)
@@ -68,7 +71,12 @@ export async function refreshGenerationHistory(): Promise<void> {
     const known = findJob(view.id)
     return jobOf(view, { ...kept.get(view.id), ...known }, known?.importing)
   })
-  GenerationStore.getState().replaceJobs(jobs)
+  const listed = new Set(jobs.map(({ id }) => id))
+  // The answer may be older than what was asked for meanwhile.
+  const others = GenerationStore.getState().jobs.filter(
+    (job) => !listed.has(job.id) && (!earlier.has(job.id) || isActive(job)),
+  )
+  GenerationStore.getState().replaceJobs([...others, ...jobs])
   if (jobs.some((job) => isActive(job) && !taskOf(job))) {
     nextRefresh = setTimeout(refreshGenerationHistory, REFRESH_EVERY_MS)
   }
@@ -97,14 +105,15 @@ export async function requestMediaGeneration(
   const task = {
     ...{ key: operationId, kind: 'generation', title: model.name },
     projectId: MediaLibraryStore.getState().currentProjectId,
-    data: { prompt, references, ...(placement && placementData(placement)) },
+    data: { prompt, references, params: request.params, ...(placement && placementData(placement)) },
   }
   // Nobody needs to ask how it stands before it is sent.
   awaited.add(operationId)
   BackgroundTaskRegistry.register(task)
   try {
     const view = await submitGeneration(request, files, operationId, signal)
-    recordGenerationJob({ view, prompt, idempotencyKey: operationId, references, waiting })
+    const { params } = request
+    recordGenerationJob({ view, prompt, params, idempotencyKey: operationId, references, waiting })
     if (!waiting) BackgroundTaskRegistry.register(task)
     return view
   } catch (error) {
@@ -124,7 +133,7 @@ export function recordGenerationJob({ view, waiting = false, ...update }: JobUpd
   const job = jobOf(
     view,
     {
-      ...update,
+      ...{ params: known?.params, ...update },
       projectId: owner ? owner.projectId : MediaLibraryStore.getState().currentProjectId,
       imported: { ...known?.imported, ...imported },
     },
@@ -219,17 +228,29 @@ function jobOf(
   known: Partial<Omit<GenerationJob, 'view'>>,
   importing: GenerationJob['importing'] = {},
 ): GenerationJob {
-  const { prompt = '', projectId = null, imported = {}, references = [], idempotencyKey } = known
+  const { prompt = '', projectId = null, imported = {}, references = [], params, idempotencyKey } = known
   const { id, modelId, modality, status, createdAt } = view
   return {
     ...{ id, modelId, modality, status, view, importing, prompt, projectId, imported, references },
     createdAt: Date.parse(createdAt),
     ...(idempotencyKey && { idempotencyKey }),
+    ...(params && { params }),
   }
 }
 
 function jobOfTask(key: string): GenerationJob | undefined {
   return GenerationStore.getState().jobs.find(({ idempotencyKey }) => idempotencyKey === key)
+}
+
+/** What was sent for a generation, as far as this device knows. */
+export function recordedRequest(
+  operationId: string,
+  { id, modelId }: GenerationView,
+): GenerationRequest | undefined {
+  const job = findJob(id) ?? keptJobs().find((kept) => kept.id === id)
+  const data = BackgroundTaskRegistry.get(operationId)?.data as Partial<GenerationJob> | undefined
+  const known = [job, data].find((record) => record?.params)
+  return known?.params && { modelId, prompt: known.prompt ?? '', params: known.params }
 }
 
 function taskOf({ idempotencyKey }: GenerationJob): BackgroundTask | undefined {

@@ -8,6 +8,7 @@ const keptJobSchema = z.object({
   projectId: z.string().nullable(),
   imported: z.record(z.string(), z.string()),
   idempotencyKey: z.string().optional(),
+  params: z.record(z.string(), z.union([z.string(), z.number(), z.boolean()])).optional(),
   references: z.array(z.object({ input: z.string(), mediaId: z.string() })),
 })
 

@@ -134,6 +134,8 @@ export interface GenerationJob {
   createdAt: number
   idempotencyKey?: string
   references: readonly SentReference[]
+  /** The settings that were sent; unknown for jobs of other devices. */
+  params?: GenerationRequest['params']
 }
 
 export interface SentReference {

@@ -45,18 +45,22 @@ export function listVoices(): Promise<Voice[]> {
 }
 
 /** Makes a voice of a recording; it is in the next list of voices. */
-export async function createVoiceClone(request: {
-  sample: File
-  name: string
-  language: string
-  gender: 'Male' | 'Female'
-}): Promise<Voice> {
+export async function createVoiceClone(
+  request: {
+    sample: File
+    name: string
+    language: string
+    gender: 'Male' | 'Female'
+  },
+  signal: AbortSignal,
+): Promise<Voice> {
   const form = new FormData()
   for (const [field, value] of Object.entries(request)) form.set(field, value)
   const made = await hostedApiJson<Voice>(
     '/api/voices',
     { method: 'POST', body: form },
     requireHostedAccount(),
+    signal,
   )
   voices = null
   return { ...made, cloned: true }

@@ -11,7 +11,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem, VisionJob } from '@/document/records'
 import { depthJobFor, depthSettingsOf } from '@/document/values/depth'
 import { measureShake, stabilisationWarps } from '@/media/frames/stabilisation'
-import type { VisionJobState } from '@/storage/workspace/vision-format'
+import { fillKeyOf, type VisionJobState } from '@/storage/workspace/vision-format'
 import { findClips } from '../core/edit-transaction'
 import { executorPorts } from '../core/ports'
 import type { HandlerContext, ToolResult } from '../records'
@@ -74,7 +74,7 @@ export async function readFootage(
   const erased = items.flatMap((item) => {
     const job = item.subjectMatte?.erase ? segmentationJobFor(item, fps) : undefined
     if (!job) return []
-    const fill = stateOf({ ...job, key: job.key.replace(/^matte-/, 'fill-') })
+    const fill = stateOf({ ...job, key: fillKeyOf(job.key) })
     return [
       {
         itemId: item.id,

@@ -1,3 +1,5 @@
+import { PUBLISHED_MODELS } from '../models/catalogue'
+import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
 import { loadTransformersLibrary } from '../speech/transformers-library'
 import { loadPictureChat } from './picture-chat'
@@ -5,7 +7,6 @@ import { loadPictureChat } from './picture-chat'
 /** Tells what an edit has changed. */
 export type BeforeAfterModel = (before: Blob, after: Blob) => Promise<string>
 
-const REPOSITORY = 'onnx-community/gemma-4-E4B-it-ONNX'
 /** What a picture may take of the question. */
 const SOFT_TOKENS = 140
 const QUESTION =
@@ -17,11 +18,13 @@ export async function loadBeforeAfterModel(
   post: (report: ModelLoadReport) => void,
 ): Promise<BeforeAfterModel> {
   const library = await loadTransformersLibrary()
+  const device = halfFloatBackend()
+  const { repository, revision } = PUBLISHED_MODELS['before-after']
   const ask = await loadPictureChat(
     library,
-    REPOSITORY,
+    repository,
     {
-      ...{ device: 'webgpu', dtype: 'q4f16' },
+      ...{ revision, device, dtype: 'q4f16' },
       progress_callback(info) {
         if (info.status !== 'progress_total') return
         post({ type: 'model-download', received: info.loaded, total: info.total, fromCache: false })
@@ -31,7 +34,7 @@ export async function loadBeforeAfterModel(
   ).catch((error: Error) => {
     throw new Error(`Model load failed: ${error.message}`)
   })
-  post({ type: 'model-ready', backend: 'webgpu' })
+  post({ type: 'model-ready', backend: device })
   return async (before, after) => ask(await joinSideBySide(before, after), QUESTION)
 }
 

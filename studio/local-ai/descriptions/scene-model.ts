@@ -1,4 +1,4 @@
-import { inferenceBackend } from '../models/inference-runtime'
+import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
 import { configureLocalModelLoading, reportModelLoading } from '../models/verified-loading'
 import { loadPictureChat } from './picture-chat'
@@ -10,7 +10,7 @@ export type SceneModel = (picture: Blob) => Promise<string>
 export async function loadSceneModel(post: (report: ModelLoadReport) => void): Promise<SceneModel> {
   const { library, model, options, readText } = await configureLocalModelLoading('lfm')
   const { onProgress, finish } = reportModelLoading('lfm', post)
-  const device = inferenceBackend()
+  const device = halfFloatBackend()
   const ask = await loadPictureChat(
     library,
     model,

@@ -18,6 +18,7 @@ const worker = new ModelWorker<VerifyRequest | LoadRequest, VerdictAnswer | Load
     ...{ modelKey: 'gemma-4-e4b', modelLabel: 'Gemma' },
   },
   () => new Worker(new URL('./before-after.worker.ts', import.meta.url), { type: 'module' }),
+  'before-after',
 )
 
 /** What a model on this device makes of a frame before and after an edit. */

@@ -1,4 +1,5 @@
 import { answerRequests } from '@/media/workers/answer-requests'
+import { loadOnce } from './load-once'
 import type { ModelLoadReport } from './model-worker'
 import type { LoadedAnswer, LoadRequest } from './prepare-worker'
 
@@ -8,15 +9,11 @@ export function answerWithModel<Model, Request extends { type: string }, Answer>
   load: (post: (report: ModelLoadReport) => void) => Promise<Model>,
   work: (model: Model, request: Request) => Promise<Answer>,
 ): void {
-  let loading: Promise<Model> | null = null
+  const loadModel = loadOnce(load)
   answerRequests<Request | LoadRequest, Answer | LoadedAnswer | ModelLoadReport>(
     name,
     async (request, task) => {
-      loading ??= load(task.answer).catch((error) => {
-        loading = null
-        throw error
-      })
-      const model = await loading
+      const model = await loadModel(task.answer)
       if (request.type === 'load') task.answer({ type: 'loaded' })
       else if (task.isWanted()) task.answer(await work(model, request as Request))
     },

@@ -103,6 +103,15 @@ test('an older copy is checked instead of downloaded again', async () => {
   expect(await modelStatus(cache, model)).toMatchObject({ ready: true })
 })
 
+test('a copy that is no good gives way to the published file in the same run', async () => {
+  await cache.put(address('config.json'), new Response('<html>'))
+  await cache.put(address('onnx/model.onnx', 'main'), new Response('another version'))
+  await download()
+  expect(requested).toEqual(['config.json', 'onnx/model.onnx'])
+  expect(await modelStatus(cache, model)).toMatchObject({ ready: true })
+  expect(await cache.match(address('onnx/model.onnx', 'main'))).toBeUndefined()
+})
+
 test('a stopped download leaves no part of a file', async () => {
   const ending = new AbortController()
   const stop = () => ending.abort(new Error('stopped'))

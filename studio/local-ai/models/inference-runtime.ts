@@ -1,23 +1,24 @@
 import type * as Runtime from 'onnxruntime-web/webgpu'
 import type { InferenceSession } from 'onnxruntime-web/webgpu'
+import { createTurns } from '@/base/turns'
+import { loadOnce } from './load-once'
 
 export type InferenceRuntime = typeof Runtime
 
-let loading: Promise<InferenceRuntime> | null = null
 let hasGraphicsCard = globalThis.navigator?.gpu !== undefined
+let hasHalfFloats = false
 
 /** What runs the models. Its files are our own, as the page's policy asks, and come with the first model. */
-export function loadInferenceRuntime(): Promise<InferenceRuntime> {
-  loading ??= load().catch((error) => {
-    loading = null
-    throw error
-  })
-  return loading
-}
+export const loadInferenceRuntime = loadOnce(load)
 
 /** Known for sure once the runtime is loaded. */
 export function inferenceBackend(): 'webgpu' | 'wasm' {
   return hasGraphicsCard ? 'webgpu' : 'wasm'
+}
+
+/** For models with half-precision weights, which some graphics cards can't take. */
+export function halfFloatBackend(): 'webgpu' | 'wasm' {
+  return hasHalfFloats ? inferenceBackend() : 'wasm'
 }
 
 /** A model that is ready to answer. */
@@ -29,7 +30,8 @@ export interface InferenceModel {
   release(): Promise<void>
 }
 
-let lastTurn: Promise<unknown> = Promise.resolve()
+/** The runtime refuses a second thing to do at the same time, also for another model. */
+const inTurn = createTurns()
 
 export async function createInferenceModel(
   file: Uint8Array,
@@ -47,13 +49,6 @@ export async function createInferenceModel(
   }
 }
 
-/** The runtime refuses a second thing to do at the same time, also for another model. */
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const turn = lastTurn.then(work)
-  lastTurn = turn.catch(() => {})
-  return turn
-}
-
 async function load(): Promise<InferenceRuntime> {
   const [runtime, script, binary, adapter] = await Promise.all([
     import('onnxruntime-web/webgpu'),
@@ -64,6 +59,7 @@ async function load(): Promise<InferenceRuntime> {
   // WebGPU without a card is some hundred times slower than the processor by itself.
   hasGraphicsCard =
     !!adapter && !adapter.info.isFallbackAdapter && adapter.info.architecture !== 'swiftshader'
+  hasHalfFloats = adapter?.features.has('shader-f16') ?? false
   // Further threads would start from a blob.
   runtime.env.wasm.numThreads = 1
   runtime.env.wasm.wasmPaths = { mjs: script.default, wasm: binary.default }

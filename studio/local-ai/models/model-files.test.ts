@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { fetchModelCached, readBodyWithProgress } from './model-files'
+import { fetchModelCached, joinProgress, loadModelFile, readBodyWithProgress } from './model-files'
 
 const ADDRESS = 'https://models.test/a.onnx'
 
@@ -37,18 +37,22 @@ test('a file is fetched once, and only kept when it is one', async () => {
   const cache = {
     match: async (key: string) => kept.get(key)?.clone(),
     put: async (key: string, response: Response) => kept.set(key, response),
+    delete: async (key: string) => kept.delete(key),
   }
   vi.stubGlobal('caches', { open: async () => cache })
   const answers = [
     new Response('gone', { status: 404, statusText: 'Not Found' }),
     new Response('<html>', { headers: { 'content-type': 'text/html; charset=utf-8' } }),
-    new Response('broken'),
+    new Response('mod', { headers: { 'content-length': '5' } }),
+    new Response('other'),
     new Response('model'),
   ]
   vi.stubGlobal('fetch', async () => answers.shift())
   await expect(fetchModelCached(ADDRESS)).rejects.toThrow(`Failed to fetch ${ADDRESS} (404 Not Found)`)
   await expect(fetchModelCached(ADDRESS)).rejects.toThrow('Failed to fetch')
-  await expect(fetchModelCached(ADDRESS, undefined, 'f'.repeat(64))).rejects.toThrow('verification')
+  await expect(fetchModelCached(ADDRESS)).rejects.toThrow('incomplete')
+  const refuse = () => Promise.reject(new Error('no model'))
+  await expect(loadModelFile(ADDRESS, refuse)).rejects.toThrow('no model')
   expect(kept.size).toBe(0)
   const sources: boolean[] = []
   for (let round = 0; round < 2; round++) {
@@ -56,4 +60,15 @@ test('a file is fetched once, and only kept when it is one', async () => {
     expect(new TextDecoder().decode(bytes)).toBe('model')
   }
   expect(sources).toEqual([false, true])
+})
+
+test('several files are told as one download', () => {
+  const report = vi.fn()
+  const progressOf = joinProgress(report, { model: 100, words: 0 })
+  progressOf('model')(50, 0, true)
+  progressOf('words')(100, 50, false)
+  expect(report.mock.calls).toEqual([
+    [50, 100, true],
+    [150, 150, false],
+  ])
 })

@@ -1,5 +1,5 @@
-import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { createLogger } from '@/base/logger'
+import { fetchModelFile } from './fetch-model-file'
 
 export type FileProgress = (received: number, total: number, fromCache: boolean) => void
 
@@ -11,21 +11,17 @@ const log = createLogger('ModelFiles')
 export async function fetchModelCached(
   url: string,
   onProgress?: FileProgress,
-  sha256?: string,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const cache = await globalThis.caches?.open(CACHE_NAME).catch(() => null)
+  const cache = await openModelFiles()
   const stored = await cache?.match(url)
   if (stored) return readBodyWithProgress(stored, onProgress, true)
-  const response = await fetch(url, { credentials: 'omit' })
+  const response = await fetchModelFile(url)
   // Many servers answer a missing file with their start page.
   const isPage = response.headers.get('content-type')?.startsWith('text/html')
   if (!response.ok || !response.body || isPage) {
     throw new Error(`Failed to fetch ${url} (${response.status} ${response.statusText})`)
   }
   const bytes = await readBodyWithProgress(response, onProgress, false)
-  if (sha256 && sha256 !== (await hashBytes(bytes))) {
-    throw new Error('A model file was incomplete or did not pass verification. Retry the download.')
-  }
   const headers = {
     'content-type': response.headers.get('content-type') ?? 'application/octet-stream',
     'content-length': String(bytes.length),
@@ -34,6 +30,37 @@ export async function fetchModelCached(
     ?.put(url, new Response(bytes, { headers }))
     .catch((error) => log.warn('A model file could not be kept', error))
   return bytes
+}
+
+/** What is made of a file. One that nothing can be made of goes, so that the next try fetches it again. */
+export async function loadModelFile<Model>(
+  url: string,
+  create: (file: Uint8Array<ArrayBuffer>) => Promise<Model>,
+  onProgress?: FileProgress,
+): Promise<Model> {
+  const file = await fetchModelCached(url, onProgress)
+  try {
+    return await create(file)
+  } catch (error) {
+    await (await openModelFiles())?.delete(url)
+    throw error
+  }
+}
+
+/** Several files as one download. What is `expected` of each counts until its transfer tells better. */
+export function joinProgress(
+  report: FileProgress,
+  expected: Readonly<Record<string, number>> = {},
+): (name: string) => FileProgress {
+  const files = new Map(Object.entries(expected).map(([name, total]) => [name, { received: 0, total }]))
+  const sumOf = (field: 'received' | 'total') =>
+    [...files.values()].reduce((sum, file) => sum + file[field], 0)
+  let isFromCache = true
+  return (name) => (received, total, fromCache) => {
+    isFromCache &&= fromCache
+    files.set(name, { received, total: total || (files.get(name)?.total ?? 0) })
+    report(sumOf('received'), sumOf('total'), isFromCache)
+  }
 }
 
 /** Tells after every piece how much has come; a body may be shorter or longer than its header says. */
@@ -59,4 +86,8 @@ export async function readBodyWithProgress(
   if (surplus.length === 0) return filled === announced ? buffer : buffer.slice(0, filled)
   const pieces = [buffer.subarray(0, filled), ...surplus] as BlobPart[]
   return new Uint8Array(await new Blob(pieces).arrayBuffer())
+}
+
+function openModelFiles(): Promise<Cache | null | undefined> {
+  return Promise.resolve(globalThis.caches?.open(CACHE_NAME)).catch(() => null)
 }

@@ -1,6 +1,8 @@
 import { RequestWorker } from '@/media/workers/request-worker'
 import { currentWorkspace } from '@/storage/session'
 import type { LocalRuntimeRecord } from '../records'
+import { assertModelAvailable } from './available-models'
+import type { PublishedModelId } from './catalogue'
 import { RuntimeRegistry } from './runtimes'
 
 /** What a worker tells while its model loads. */
@@ -19,6 +21,8 @@ export class ModelWorker<Request, Answer extends { type: string }> {
   constructor(
     private readonly labels: ModelLabels,
     createWorker: () => Worker,
+    /** What is downloaded for it, and only runs once it was checked. */
+    private readonly published?: PublishedModelId,
   ) {
     this.worker = new RequestWorker(() => {
       this.register()
@@ -33,6 +37,7 @@ export class ModelWorker<Request, Answer extends { type: string }> {
     /** How much of the model is there, 0 to 1. */
     onLoading?: (share: number) => void,
   ): Promise<Result> {
+    if (this.published) assertModelAvailable(this.published, this.labels.modelLabel)
     this.activeJobs++
     try {
       const answering = this.worker.request(request, signal, (answer) => {

@@ -34,6 +34,17 @@ test.each<[Partial<LocalRuntimeRecord>[], object | null]>([
   else expect(summary).toBeNull()
 })
 
+test('a model comes to the end of its work before it goes', async () => {
+  const unload = vi.fn(async () => RuntimeRegistry.unregisterRuntime('a'))
+  RuntimeRegistry.registerRuntime(runtime({ state: 'running', activeJobs: 1 }), { unload })
+  const unloading = RuntimeRegistry.unloadRuntime('a')
+  await Promise.resolve()
+  expect(unload).not.toHaveBeenCalled()
+  RuntimeRegistry.updateRuntime('a', { state: 'ready', activeJobs: 0 })
+  expect(await unloading).toBe(true)
+  expect(unload).toHaveBeenCalledOnce()
+})
+
 test('unloading all clears the list even where a model refuses', async () => {
   const unload = vi.fn(async () => RuntimeRegistry.unregisterRuntime('a'))
   RuntimeRegistry.registerRuntime(runtime(), { unload })

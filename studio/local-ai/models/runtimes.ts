@@ -49,6 +49,8 @@ export const RuntimeRegistry = {
       RuntimeRegistry.unregisterRuntime(id)
       return false
     }
+    await whenIdle(id)
+    if (controllers.get(id) !== controller) return true
     controllers.delete(id)
     await controller.unload()
     return true
@@ -60,6 +62,19 @@ export const RuntimeRegistry = {
     LocalRuntimeStore.setState({ runtimesById: {} })
     return ids.length
   },
+}
+
+/** What a model is working on comes to its end first; one that still loads may go at once. */
+function whenIdle(id: string): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (LocalRuntimeStore.getState().runtimesById[id]?.state === 'running') return
+      stopFollowing()
+      resolve()
+    }
+    const stopFollowing = LocalRuntimeStore.subscribe(look)
+    look()
+  })
 }
 
 /** All loaded models in one line; null without any. */

@@ -1,7 +1,8 @@
 import { createStore } from '@/base/store'
 import { currentWorkspace } from '@/storage/session'
 import type { LocalModelId, LocalModelStatus } from '../records'
-import { LOCAL_MODELS, modelSize } from './catalogue'
+import { modelMissing } from './available-models'
+import { hasModelDigests, LOCAL_MODELS, modelSize } from './catalogue'
 import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
 
 type Operation = 'inspect' | 'download' | 'remove'
@@ -84,8 +85,19 @@ export function completeLocalModelSetup(): void {
   LocalModelSetupStore.setState(({ cancelled }) => ({ open: false, cancelled: cancelled + 1 }))
 }
 
+/** Why the models can't be downloaded at all; null when they can. */
+export function localModelsProblem(): string | null {
+  const missing = LOCAL_MODELS.find(({ id }) => !hasModelDigests(id))
+  return missing ? modelMissing(missing.label) : null
+}
+
 export async function downloadLocalModels(): Promise<boolean> {
   if (inFlight?.operation === 'inspect') await inFlight.result
+  const problem = localModelsProblem()
+  if (problem) {
+    LocalModelSetupStore.setState({ phase: 'error', error: problem })
+    return false
+  }
   const { gpuSupported, models } = LocalModelSetupStore.getState()
   if (gpuSupported === false) {
     LocalModelSetupStore.setState({ error: NO_GPU })

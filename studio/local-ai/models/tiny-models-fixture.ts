@@ -1,4 +1,4 @@
-import { modelFileAddress } from './catalogue'
+import { modelFileAddress, PUBLISHED_MODELS, type PublishedModelId, SEGMENTATION_FOLDER } from './catalogue'
 import { encodeOnnxModel } from './onnx-format'
 
 const SIDE = 16
@@ -10,19 +10,23 @@ const gridsOf = (...names: string[]) => names.map((name) => ({ name, shape: GRID
 export async function storeTinyModels(): Promise<void> {
   const cache = await caches.open('quobrix-model-files')
   const store = (address: string, body: BodyInit) => cache.put(address, new Response(body))
-  const folder = new URL('/models/sam2.1-tiny-512-fp16/', location.href)
+  publishTinyModels('segmentation', 'depth')
   const zeros = (rows: number) => Array.from({ length: rows }, () => new Array<number>(64).fill(0))
   const constants = {
     ...{ size: SIDE, gridSize: SIDE, tokensPerFrame: (SIDE * SIDE) / 64 },
     ...{ mean: [0, 0, 0], deviation: [1, 1, 1], pointerTensor: 'pointer' },
     ...{ temporal: zeros(7), slotPositions: zeros(16) },
   }
-  await store(new URL('constants.json', folder).href, JSON.stringify(constants))
+  await store(new URL('constants.json', SEGMENTATION_FOLDER).href, JSON.stringify(constants))
   for (const [name, model] of Object.entries(segmentationParts())) {
-    await store(new URL(`onnx/${name}.onnx`, folder).href, model)
+    await store(new URL(`onnx/${name}.onnx`, SEGMENTATION_FOLDER).href, model)
   }
-  const depth = { repository: 'onnx-community/depth-anything-v2-small', revision: 'main' }
-  await store(modelFileAddress(depth, 'onnx/model_fp16.onnx'), brightnessModel())
+  await store(modelFileAddress(PUBLISHED_MODELS.depth, 'onnx/model_fp16.onnx'), brightnessModel())
+}
+
+/** As if their digests were known. Nothing is fetched, so that none is compared. */
+export function publishTinyModels(...ids: readonly PublishedModelId[]): void {
+  for (const id of ids) PUBLISHED_MODELS[id].files = { tiny: { bytes: 1, sha256: 'unread' } }
 }
 
 function brightnessModel() {

@@ -39,5 +39,5 @@ export async function modelStatus(cache: Cache, model: LocalModelEntry): Promise
 }
 
 function verificationOf({ sha256 }: LocalModelFile): string {
-  return sha256 ?? 'pinned'
+  return sha256 || 'pinned'
 }

@@ -1,3 +1,4 @@
+import { createTurns } from '@/base/turns'
 import { RequestWorker } from '@/media/workers/request-worker'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
@@ -24,6 +25,9 @@ const worker = new RequestWorker<SceneCutWork, SceneCutAnswer>(
   () => new Worker(new URL('./scene-cuts.worker.ts', import.meta.url), { type: 'module' }),
 )
 
+/** The worker looks at one film at a time. */
+const inTurn = createTurns()
+
 /** The shot changes of a film, from a look at every frame. */
 export async function findSceneCuts(
   mediaId: string,
@@ -33,11 +37,13 @@ export async function findSceneCuts(
   const url = await resolveMediaUrl(mediaId)
   if (!url) throw new Error('The clip’s media file cannot be opened.')
   const film = ObjectUrlRegistry.blobOf(url) ?? url
-  const cuts = await worker.request({ ...range, film }, signal, (answer) => {
-    if (answer.type === 'complete') return answer.cuts
-    onProgress?.(answer.percent / 100)
-    return undefined
-  })
+  const cuts = await inTurn(() =>
+    worker.request({ ...range, film }, signal, (answer) => {
+      if (answer.type === 'complete') return answer.cuts
+      onProgress?.(answer.percent / 100)
+      return undefined
+    }),
+  )
   const media = getMediaMetadataById(mediaId)
   const isWhole = media && range.start <= 0 && range.end >= media.duration - END_SLACK_SECONDS
   if (isWhole) await keepCuts(mediaId, cuts)

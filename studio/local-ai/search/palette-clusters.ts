@@ -8,15 +8,18 @@ export interface PaletteCluster extends PaletteColor {
 }
 
 const MOST_PASSES = 20
+/** Of CIELAB. */
+const CELL = 3
 /** Centres that move less have settled. */
 const SETTLED = 0.5
 
 /** Groups colours by how different they look. */
 export function clusterPalette(
-  colors: readonly PaletteColor[],
+  palette: readonly PaletteColor[],
   count: number,
   mostPasses = MOST_PASSES,
 ): PaletteCluster[] {
+  const colors = mergeAlike(palette)
   let centres = seedCentres(colors, count)
   for (let pass = 0; pass < mostPasses; pass++) {
     const clusters = assignColors(colors, centres).filter(({ weight }) => weight > 0)
@@ -32,6 +35,19 @@ export function clusterPalette(
     const [l, a, b] = centres[index]!
     return { l, a, b, weight, count: members }
   })
+}
+
+/** Nobody can tell the colours of a cell apart, and comparing each with each takes long. */
+function mergeAlike(palette: readonly PaletteColor[]): PaletteCluster[] {
+  const cells = new Map<string, PaletteCluster>()
+  for (const color of palette) {
+    const key = labTriple(color)
+      .map((value) => Math.round(value / CELL))
+      .join()
+    const known = cells.get(key) ?? { l: 0, a: 0, b: 0, weight: 0, count: 0 }
+    cells.set(key, addColor(known, { ...color, count: 1 }))
+  }
+  return [...cells.values()].filter(({ weight }) => weight > 0).map(meanOf)
 }
 
 /** The heaviest colour, then those that are heavy and far from all before. */
@@ -51,22 +67,29 @@ function seedCentres(colors: readonly PaletteColor[], count: number): Lab[] {
 }
 
 /** Each cluster with the weighted mean of its colours. */
-function assignColors(colors: readonly PaletteColor[], centres: readonly Lab[]): PaletteCluster[] {
+function assignColors(colors: readonly PaletteCluster[], centres: readonly Lab[]): PaletteCluster[] {
   const sums = centres.map(() => ({ l: 0, a: 0, b: 0, weight: 0, count: 0 }))
   for (const color of colors) {
     const distances = centres.map((centre) => deltaE2000(labTriple(color), centre))
     const sum = sums[distances.indexOf(Math.min(...distances))]
     if (!sum) continue
-    sum.l += color.l * color.weight
-    sum.a += color.a * color.weight
-    sum.b += color.b * color.weight
-    sum.weight += color.weight
-    sum.count++
+    addColor(sum, color)
   }
-  return sums.map(({ l, a, b, weight, count }) => {
-    const total = weight || 1
-    return { l: l / total, a: a / total, b: b / total, weight, count }
-  })
+  return sums.map(meanOf)
+}
+
+function addColor(sum: PaletteCluster, { l, a, b, weight, count }: PaletteCluster): PaletteCluster {
+  sum.l += l * weight
+  sum.a += a * weight
+  sum.b += b * weight
+  sum.weight += weight
+  sum.count += count
+  return sum
+}
+
+function meanOf({ l, a, b, weight, count }: PaletteCluster): PaletteCluster {
+  const total = weight || 1
+  return { l: l / total, a: a / total, b: b / total, weight, count }
 }
 
 function distanceTo(color: PaletteColor, centres: readonly Lab[]): number {

@@ -36,7 +36,7 @@ export interface SemanticIndexProgress {
 const IDLE: SemanticIndexProgress = { indexing: 0, indexTotal: 0, loadingModel: false, lastCompletedAt: null }
 const USUAL_FPS = 30
 /** What is marked from a description on. */
-const MARKED_SECONDS = 4
+const MARKED_SECONDS = 3
 
 const log = createLogger('SceneBrowser')
 
@@ -75,15 +75,30 @@ export function followSceneIndexing(): () => void {
   }
 }
 
+/** Media change with each thumbnail, their palettes hardly ever. */
+let lastClusters: {
+  palettes: readonly (readonly PaletteColor[])[]
+  count: number
+  clusters: PaletteCluster[]
+} = { palettes: [], count: 0, clusters: [] }
+
 /** The colours that fill the described frames, the heaviest first. */
 export function mediaPaletteClusters(mediaId: string | undefined, count: number): PaletteCluster[] {
   const { mediaItems } = MediaLibraryStore.getState()
-  const colors = mediaItems
+  const palettes = mediaItems
     .filter(({ id }) => mediaId === undefined || id === mediaId)
-    .flatMap(({ aiCaptions = [] }) => aiCaptions.flatMap(({ palette }): PaletteColor[] => palette ?? []))
-  return clusterPalette(colors, count).sort(
-    (one, other) => other.weight - one.weight || one.l - other.l || one.a - other.a,
-  )
+    .flatMap(({ aiCaptions = [] }) => aiCaptions.flatMap(({ palette }) => (palette ? [palette] : [])))
+  const isSame =
+    lastClusters.count === count &&
+    lastClusters.palettes.length === palettes.length &&
+    lastClusters.palettes.every((palette, at) => palette === palettes[at])
+  if (!isSame) {
+    const clusters = clusterPalette(palettes.flat(), count).sort(
+      (one, other) => other.weight - one.weight || one.l - other.l || one.a - other.a,
+    )
+    lastClusters = { palettes, count, clusters }
+  }
+  return lastClusters.clusters
 }
 
 /** Shows the medium beside the timeline, with the described moment marked. */

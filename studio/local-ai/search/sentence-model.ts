@@ -13,7 +13,7 @@ export async function loadSentenceModel(post: (report: ModelLoadReport) => void)
   finish('wasm')
   return (texts) =>
     embedInGroups(texts, async (group) => {
-      const { data } = await embed(group, { pooling: 'mean', normalize: true })
+      const { data } = await embed(group, { pooling: 'mean' })
       return data as Float32Array
     })
 }

@@ -2,28 +2,25 @@ import type { ZeroShotAudioClassificationPipeline } from '@huggingface/transform
 import { resampleLinear } from '@/audio/decode/mono-samples'
 import { createLogger } from '@/base/logger'
 import { answerRequests } from '@/media/workers/answer-requests'
+import { PUBLISHED_MODELS } from '../models/catalogue'
 import { inferenceBackend } from '../models/inference-runtime'
+import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'
 import type { ClassifyAnswer, ClassifyRequest } from './audio-classifier'
 import { loadTransformersLibrary } from './transformers-library'
 
-const REPOSITORY = 'Xenova/clap-htsat-unfused'
 const SENTENCE = 'This is a sound of {}.'
 const MODEL_RATE = 48_000
 
 const log = createLogger('AudioClassifier')
 
-let loading: Promise<ZeroShotAudioClassificationPipeline> | null = null
+const loadClassifier = loadOnce(load)
 
 answerRequests<ClassifyRequest, ClassifyAnswer | ModelLoadReport>(
   'AudioClassifier',
   async (request, task) => {
     const { samples, rate, labels } = request
-    loading ??= load(task.answer).catch((error) => {
-      loading = null
-      throw error
-    })
-    const classifier = await loading
+    const classifier = await loadClassifier(task.answer)
     const scores = await classifier(resampleLinear(samples, rate, MODEL_RATE), [...labels], {
       hypothesis_template: SENTENCE,
     })
@@ -33,8 +30,10 @@ answerRequests<ClassifyRequest, ClassifyAnswer | ModelLoadReport>(
 
 async function load(report: (report: ModelLoadReport) => void): Promise<ZeroShotAudioClassificationPipeline> {
   const { pipeline } = await loadTransformersLibrary()
+  const { repository, revision } = PUBLISHED_MODELS.sounds
   const loadOn = async (device: 'webgpu' | 'wasm') => {
-    const classifier = await pipeline('zero-shot-audio-classification', REPOSITORY, {
+    const classifier = await pipeline('zero-shot-audio-classification', repository, {
+      revision,
       device,
       dtype: device === 'webgpu' ? 'fp32' : 'q8',
       progress_callback(info) {

@@ -1,14 +1,11 @@
 import type { InferenceSession, Tensor } from 'onnxruntime-web/webgpu'
-import { modelFileAddress } from '../models/catalogue'
+import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import { type InferenceRuntime, loadInferenceRuntime } from '../models/inference-runtime'
-import { fetchModelCached } from '../models/model-files'
-import { ModelDownloadProgress } from './model-download-progress'
+import { fetchModelCached, joinProgress, loadModelFile } from '../models/model-files'
 import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
 import { type ParakeetVocabulary, readParakeetVocabulary } from './parakeet-vocabulary'
 import type { SpeechModel } from './recognizer'
 import type { RecognizerAnswer, RecognizerSettings } from './recognizer-messages'
-
-const REPOSITORY = { repository: 'istupakov/parakeet-tdt-0.6b-v3-onnx', revision: 'main' }
 
 const FEATURES = 'nemo128.onnx'
 const ENCODER = 'encoder-model.int8.onnx'
@@ -47,13 +44,26 @@ export async function loadParakeet(
 
 async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<ParakeetParts> {
   const runtime = await loadInferenceRuntime()
-  const progress = new ModelDownloadProgress(EXPECTED_BYTES, hasFailed, (event) =>
-    post({ type: 'progress', event }),
-  )
-  const read = (name: string) => fetchModelCached(modelFileAddress(REPOSITORY, name), progress.track(name))
+  const progressOf = joinProgress((receivedBytes, totalBytes, fromCache) => {
+    const progress = Math.min(1, receivedBytes / totalBytes)
+    const event = {
+      progress,
+      receivedBytes,
+      totalBytes,
+      fromCache,
+      ...(hasFailed && { restarted: hasFailed }),
+    }
+    post({ type: 'progress', event: { stage: 'downloading', ...event } })
+  }, EXPECTED_BYTES)
+  const addressOf = (name: string) => modelFileAddress(PUBLISHED_MODELS.parakeet, name)
+  const read = (name: string) => fetchModelCached(addressOf(name), progressOf(name))
   // The GPU has no operators for these whole numbers.
-  const open = async (name: string) =>
-    runtime.InferenceSession.create(await read(name), { executionProviders: ['wasm'] })
+  const open = (name: string) =>
+    loadModelFile(
+      addressOf(name),
+      (file) => runtime.InferenceSession.create(file, { executionProviders: ['wasm'] }),
+      progressOf(name),
+    )
   const vocabulary = await loadParakeetVocabulary(read)
   return {
     runtime,

@@ -1,6 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { MonoChunk } from '@/audio/decode/mono-samples'
-import { ModelDownloadProgress } from './model-download-progress'
 import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
 import { readParakeetVocabulary } from './parakeet-vocabulary'
 import { Recognizer, type SpeechModel } from './recognizer'
@@ -167,17 +166,6 @@ describe('Parakeet', () => {
     expect(wordsOfTokens(tokens, vocabulary)).toEqual([
       { text: ' hello,', timestamp: [expect.closeTo(0.16), expect.closeTo(0.32)] },
       { text: ' you', timestamp: [expect.closeTo(0.64), expect.closeTo(0.88)] },
-    ])
-  })
-
-  it('shows its files as one download', () => {
-    const report = vi.fn()
-    const progress = new ModelDownloadProgress({ model: 100, words: 0 }, false, report)
-    progress.track('model')(50, 0, true)
-    progress.track('words')(100, 50, false)
-    expect(report.mock.calls.flat()).toEqual([
-      { stage: 'downloading', progress: 0.5, receivedBytes: 50, totalBytes: 100, fromCache: true },
-      { stage: 'downloading', progress: 1, receivedBytes: 150, totalBytes: 150, fromCache: false },
     ])
   })
 })

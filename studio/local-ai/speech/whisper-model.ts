@@ -1,17 +1,10 @@
 import type { AutomaticSpeechRecognitionPipeline } from '@huggingface/transformers'
+import { PUBLISHED_MODELS } from '../models/catalogue'
 import { inferenceBackend } from '../models/inference-runtime'
 import type { SpeechModel } from './recognizer'
 import type { RecognizerAnswer, RecognizerSettings } from './recognizer-messages'
 import { loadTransformersLibrary } from './transformers-library'
 import type { WordChunk } from './word-times'
-
-/** Exports whose attention tells when each word is said. */
-const REPOSITORIES: Record<string, string> = {
-  'whisper-tiny': 'onnx-community/whisper-tiny_timestamped',
-  'whisper-base': 'onnx-community/whisper-base_timestamped',
-  'whisper-small': 'onnx-community/whisper-small_timestamped',
-  'whisper-large': 'onnx-community/whisper-large-v3-turbo_timestamped',
-}
 
 const WINDOW_SECONDS = 30
 const OVERLAP_SECONDS = 5
@@ -55,8 +48,10 @@ async function loadRecognizer(
   { modelId, quantization = 'hybrid' }: RecognizerSettings,
   post: (answer: RecognizerAnswer) => void,
 ): Promise<AutomaticSpeechRecognitionPipeline> {
-  const repository = REPOSITORIES[modelId]
-  if (!repository) throw new Error(`There is no speech model called “${modelId}”.`)
+  // Exports whose attention tells when each word is said.
+  const model = new Map(Object.entries(PUBLISHED_MODELS)).get(modelId)
+  if (!model) throw new Error(`There is no speech model called “${modelId}”.`)
+  const { repository, revision } = model
   const key = `${repository}:${quantization}`
   if (loaded?.key === key) return loaded.recognizer
   await loaded?.recognizer.dispose()
@@ -64,6 +59,7 @@ async function loadRecognizer(
   const { pipeline } = await loadTransformersLibrary()
   const device = inferenceBackend()
   const recognizer = await pipeline('automatic-speech-recognition', repository, {
+    revision,
     device,
     dtype: formatsOf(quantization, device),
     progress_callback(info) {

@@ -1,6 +1,6 @@
 import type { Tensor } from 'onnxruntime-web/webgpu'
 import { createLogger } from '@/base/logger'
-import { MODEL_HUB_ORIGIN, weightDigest } from '../models/catalogue'
+import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import {
   createInferenceModel,
   type InferenceModel,
@@ -8,7 +8,7 @@ import {
   inferenceBackend,
   loadInferenceRuntime,
 } from '../models/inference-runtime'
-import { type FileProgress, fetchModelCached } from '../models/model-files'
+import { type FileProgress, fetchModelCached, joinProgress, loadModelFile } from '../models/model-files'
 import { type SpeechModelConfig, sampleNoisyLatent } from './noisy-latent'
 import { SupertonicTextProcessor } from './speech-text'
 
@@ -47,7 +47,7 @@ const DENOISING_STEPS = 5
 
 /** Holds the folders `onnx` and `voice_styles`. */
 export const SPEECH_MODEL_FOLDER: string =
-  import.meta.env?.VITE_SPEECH_MODEL || `${MODEL_HUB_ORIGIN}/Supertone/supertonic-3/resolve/main/`
+  import.meta.env?.VITE_SPEECH_MODEL || modelFileAddress(PUBLISHED_MODELS.voice, '')
 
 const log = createLogger('Supertonic')
 
@@ -153,20 +153,18 @@ async function loadNetworks(
   onStage: (stage: SpeechStage) => void,
   onDownload: FileProgress,
 ): Promise<Networks> {
-  const sizes = new Map<Role, { received: number; total: number }>()
-  const sumOf = (key: 'received' | 'total') => [...sizes.values()].reduce((sum, size) => sum + size[key], 0)
+  const progressOf = joinProgress(onDownload)
   let count = 0
   const settled = await Promise.allSettled(
     ROLES.map(async (role) => {
       const { file, label } = NETWORKS[role]
-      const bytes = await fetchSpeechFile(`onnx/${file}`, (received, total, fromCache) => {
-        sizes.set(role, { received, total })
-        onDownload(sumOf('received'), sumOf('total'), fromCache)
-      })
-      const network = await createInferenceModel(bytes, {
-        executionProviders: [backend],
-        graphOptimizationLevel: 'all',
-      })
+      const create = (bytes: Uint8Array) =>
+        createInferenceModel(bytes, { executionProviders: [backend], graphOptimizationLevel: 'all' })
+      const address = addressOf(`onnx/${file}`)
+      // A graphics card may refuse what the processor then takes.
+      const network = await (backend === 'wasm'
+        ? loadModelFile(address, create, progressOf(role))
+        : fetchModelCached(address, progressOf(role)).then(create))
       count++
       onStage({ stage: 'network', backend: backend.toUpperCase(), count, label })
       return [role, network] as const
@@ -180,12 +178,11 @@ async function loadNetworks(
 }
 
 async function fetchJson(path: string): Promise<unknown> {
-  return JSON.parse(new TextDecoder().decode(await fetchSpeechFile(path)))
+  return JSON.parse(new TextDecoder().decode(await fetchModelCached(addressOf(path))))
 }
 
-function fetchSpeechFile(path: string, onProgress?: FileProgress) {
-  const address = new URL(path, new URL(SPEECH_MODEL_FOLDER, globalThis.location.href)).href
-  return fetchModelCached(address, onProgress, weightDigest('supertonic-3', path))
+function addressOf(path: string): string {
+  return new URL(path, new URL(SPEECH_MODEL_FOLDER, globalThis.location.href)).href
 }
 
 /** Each of the networks answers one tensor. */

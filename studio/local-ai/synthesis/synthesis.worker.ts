@@ -1,4 +1,6 @@
+import { createTurns } from '@/base/turns'
 import { answerRequests } from '@/media/workers/answer-requests'
+import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'
 import { chunkSpeechText } from './speech-chunks'
 import { SpeechModel } from './speech-model'
@@ -10,16 +12,14 @@ type Answer = SynthesisAnswer | ModelLoadReport
 /** Seconds of silence between two pieces. */
 const PAUSE_SECONDS = 0.3
 
-let loading: Promise<SpeechModel> | null = null
-let lastTurn: Promise<unknown> = Promise.resolve()
+const loadModel = loadOnce(load)
+const inTurn = createTurns()
 
-answerRequests<SynthesisRequest, Answer>('SynthesisWorker', (request, task) => {
-  const turn = lastTurn.then(async () => {
+answerRequests<SynthesisRequest, Answer>('SynthesisWorker', (request, task) =>
+  inTurn(async () => {
     if (task.isWanted()) await speak(request, task)
-  })
-  lastTurn = turn.catch(() => {})
-  return turn
-})
+  }),
+)
 
 async function speak(
   { text, voice, language, durationFactor }: SynthesisRequest,
@@ -42,20 +42,11 @@ async function speak(
   task.answer({ type: 'speech', wav, duration: length / model.sampleRate })
 }
 
-/** A failed load is tried again with the next text. */
-function loadModel(answer: (answer: Answer) => void): Promise<SpeechModel> {
-  loading ??= SpeechModel.load(
+async function load(answer: (answer: Answer) => void): Promise<SpeechModel> {
+  const model = await SpeechModel.load(
     (stage) => answer({ type: 'stage', ...stage }),
     (received, total, fromCache) => answer({ type: 'model-download', received, total, fromCache }),
-  ).then(
-    (model) => {
-      answer({ type: 'model-ready', backend: model.backend })
-      return model
-    },
-    (error) => {
-      loading = null
-      throw error
-    },
   )
-  return loading
+  answer({ type: 'model-ready', backend: model.backend })
+  return model
 }

@@ -1,8 +1,14 @@
 import type { Size } from '@/base/geometry'
 import type { VisionWork } from '@/document/records'
-import { modelFileAddress, weightDigest } from '../models/catalogue'
-import { createInferenceModel, type InferenceModel } from '../models/inference-runtime'
-import { type FileProgress, fetchModelCached } from '../models/model-files'
+import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
+import {
+  createInferenceModel,
+  halfFloatBackend,
+  type InferenceModel,
+  loadInferenceRuntime,
+} from '../models/inference-runtime'
+import { loadModelFile } from '../models/model-files'
+import type { ModelLoadReport } from '../models/model-worker'
 import { type ColorSpread, pictureTensor } from '../models/picture-tensor'
 import { frameTimes, openClipFrames } from './clip-frames'
 import { ResultChunks, resultManifest } from './result-chunks'
@@ -10,7 +16,6 @@ import { frameReport, sendChunk, type VisionTask } from './work-messages'
 
 export type DepthWork = Extract<VisionWork, { op: 'depth' }>
 
-const MODEL = { repository: 'onnx-community/depth-anything-v2-small', revision: 'main' }
 const MODEL_FILE = 'onnx/model_fp16.onnx'
 /** Of the longer side; the model looks at patches of 14 pixels. */
 const LONGEST_SIDE = 518
@@ -26,14 +31,14 @@ export async function mapDepth(
   file: Blob,
   work: DepthWork,
   task: VisionTask,
-  loadFile: () => Promise<Uint8Array>,
+  onLoading: (report: ModelLoadReport) => void,
 ): Promise<void> {
   const clip = await openClipFrames(file, 'The clip has no video.')
   try {
     const size = depthMapSize(clip.size)
     const { width, height } = size
     const manifest = resultManifest(work, clip.size, size)
-    const model = await depthModelFor(loadFile, size)
+    const model = await depthModelFor(size, onLoading)
     const chunks = new ResultChunks(manifest.frames, width * height, sendChunk(task))
     const report = frameReport(task, manifest.frames)
     const toBytes = depthBytes()
@@ -48,11 +53,6 @@ export async function mapDepth(
   }
 }
 
-export function fetchDepthModel(onProgress: FileProgress): Promise<Uint8Array> {
-  const digest = weightDigest('depth-anything-v2-small', MODEL_FILE)
-  return fetchModelCached(modelFileAddress(MODEL, MODEL_FILE), onProgress, digest)
-}
-
 function depthMapSize({ width, height }: Size): Size {
   const scale = LONGEST_SIDE / Math.max(width, height)
   const inPatches = (side: number) => Math.max(1, Math.round((side * scale) / PATCH)) * PATCH
@@ -60,24 +60,34 @@ function depthMapSize({ width, height }: Size): Size {
 }
 
 /** One model for each size of picture. */
-function depthModelFor(loadFile: () => Promise<Uint8Array>, size: Size): Promise<InferenceModel> {
+function depthModelFor(size: Size, onLoading: (report: ModelLoadReport) => void): Promise<InferenceModel> {
   const key = `${size.width}x${size.height}`
   const known = models.get(key)
   if (known) return known
-  const creating = createModel(loadFile, size)
+  const creating = createModel(size, onLoading)
   models.set(key, creating)
   creating.catch(() => models.delete(key))
   return creating
 }
 
 async function createModel(
-  loadFile: () => Promise<Uint8Array>,
   { width, height }: Size,
+  onLoading: (report: ModelLoadReport) => void,
 ): Promise<InferenceModel> {
-  return createInferenceModel(await loadFile(), {
-    graphOptimizationLevel: 'all',
-    freeDimensionOverrides: { batch_size: 1, height, width },
-  })
+  await loadInferenceRuntime()
+  const backend = halfFloatBackend()
+  const model = await loadModelFile(
+    modelFileAddress(PUBLISHED_MODELS.depth, MODEL_FILE),
+    (file) =>
+      createInferenceModel(file, {
+        executionProviders: [backend],
+        graphOptimizationLevel: 'all',
+        freeDimensionOverrides: { batch_size: 1, height, width },
+      }),
+    (received, total, fromCache) => onLoading({ type: 'model-download', received, total, fromCache }),
+  )
+  onLoading({ type: 'model-ready', backend })
+  return model
 }
 
 async function readDepths(

@@ -20,6 +20,7 @@ const worker = new ModelWorker<{ file: Blob; work: DepthWork }, VisionWorkAnswer
     modelLabel: 'Depth Anything V2',
   },
   () => new Worker(new URL('./depth.worker.ts', import.meta.url), { type: 'module' }),
+  'depth',
 )
 
 export function runDepthMap(file: Blob, work: DepthWork, options: VisionWorkOptions): Promise<VisionResult> {

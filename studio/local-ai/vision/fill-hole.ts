@@ -3,7 +3,7 @@ import type { Rect, Size } from '@/base/geometry'
 /** A matte value above this is part of the object. */
 const OBJECT_VALUE = 96
 /** px of the decoded picture around the object, where its edge still shows. */
-const HOLE_MARGIN = 3
+export const HOLE_MARGIN = 3
 const PIXELS_OF_ALL_FRAMES = 120_000_000
 const LONGEST_SIDE = 1920
 /** The fill looks at what lies around the object. */

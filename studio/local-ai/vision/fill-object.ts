@@ -3,7 +3,7 @@ import type { StoredMatte } from '@/media/records'
 import { decodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
 import { type ClipFrames, frameTimes, openClipFrames } from './clip-frames'
 import { type FillFrame, fillFromOtherFrames } from './fill-from-frames'
-import { type FillLayout, fillLayout, holeFromMatte, matteBounds, widen } from './fill-hole'
+import { type FillLayout, fillLayout, HOLE_MARGIN, holeFromMatte, matteBounds, widen } from './fill-hole'
 import { fillHoles } from './fill-pyramid'
 import { CHUNK_FRAMES, ResultChunks } from './result-chunks'
 import { assertWanted, sendChunk, type VisionTask } from './work-messages'
@@ -15,8 +15,6 @@ export interface FillRequest {
 }
 
 const REPORT_EVERY_FRAMES = 10
-/** Of the pixels next to the hole, so that the patch has no hard edge. */
-const EDGE_ALPHA = 128
 
 /** Paints the place of an object from the frames that show what is behind it, and the rest from around it. */
 export async function fillObject({ file, matteKey, matte }: FillRequest, task: VisionTask): Promise<void> {
@@ -39,12 +37,10 @@ export async function fillObject({ file, matteKey, matte }: FillRequest, task: V
       ...{ start: manifest.start, end: manifest.end, fps: manifest.fps },
       ...{ frames: mattes.length, chunkFrames: CHUNK_FRAMES },
       ...{ width: crop.width, height: crop.height },
-      rect: {
-        x: crop.x / frame.width,
-        y: crop.y / frame.height,
-        width: crop.width / frame.width,
-        height: crop.height / frame.height,
-      },
+      rect: [
+        ...([crop.x / frame.width, crop.y / frame.height] as const),
+        ...([crop.width / frame.width, crop.height / frame.height] as const),
+      ],
       ...{ sourceWidth: source.width, sourceHeight: source.height },
     },
   })
@@ -111,10 +107,12 @@ function fillFromSurroundings({ pixels, hole }: FillFrame, { width, height }: Si
   })
 }
 
-/** The patch alone covers the clip. */
+/** The patch alone covers the clip, and fades over the margin around the object. */
 function writeAlpha({ pixels, hole }: FillFrame, size: Size): void {
-  const edge = widen(hole, size, 1)
+  const around = hole.map((state) => (state ? 0 : 1))
+  const rings = Array.from({ length: HOLE_MARGIN }, (_, ring) => widen(around, size, ring + 1))
   hole.forEach((state, pixel) => {
-    pixels[4 * pixel + 3] = state ? 255 : edge[pixel] ? EDGE_ALPHA : 0
+    const faded = rings.reduce((sum, ring) => sum + ring[pixel]!, 0) / (HOLE_MARGIN + 1)
+    pixels[4 * pixel + 3] = state ? Math.round(255 * (1 - faded)) : 0
   })
 }

@@ -87,8 +87,8 @@ it('paints what is behind an object over it', async () => {
     const wall = context.getImageData(x, y, BALL, BALL).data
     context.fillStyle = 'white'
     context.fillRect(x, y, BALL, BALL)
-    const rect = manifest.rect!
-    context.drawImage(canvas, rect.x * WIDTH, rect.y * HEIGHT, rect.width * WIDTH, rect.height * HEIGHT)
+    const [left, top, width, height] = manifest.rect!
+    context.drawImage(canvas, left * WIDTH, top * HEIGHT, width * WIDTH, height * HEIGHT)
     const seen = context.getImageData(x, y, BALL, BALL).data
     expect(Math.max(...seen.map((value, at) => Math.abs(value - wall[at]!)))).toBeLessThan(14)
   }

@@ -1,11 +1,14 @@
 import type { Tensor } from 'onnxruntime-web/webgpu'
+import { SEGMENTATION_FOLDER } from '../models/catalogue'
 import {
   createInferenceModel,
+  halfFloatBackend,
   type InferenceModel,
   type InferenceRuntime,
   loadInferenceRuntime,
 } from '../models/inference-runtime'
-import { type FileProgress, fetchModelCached } from '../models/model-files'
+import { joinProgress, loadModelFile } from '../models/model-files'
+import type { ModelLoadReport } from '../models/model-worker'
 import { exposeGraphOutputs } from '../models/onnx-format'
 import { type ColorSpread, pictureTensor } from '../models/picture-tensor'
 import type { CornerBox } from './mask-grid'
@@ -37,10 +40,6 @@ type Part = (typeof PARTS)[number]
 /** What a point means to the decoder. */
 const POINT_LABELS = { none: -1, object: 1, corners: [2, 3] }
 
-const FOLDER: string =
-  import.meta.env?.VITE_SEGMENTATION_MODEL ||
-  `${import.meta.env?.BASE_URL ?? '/'}models/sam2.1-tiny-512-fp16/`
-
 export class SegmentationModel {
   private constructor(
     private readonly runtime: InferenceRuntime,
@@ -48,25 +47,35 @@ export class SegmentationModel {
     readonly constants: SegmentationConstants,
   ) {}
 
-  static async load(onProgress: FileProgress, folder = FOLDER): Promise<SegmentationModel> {
-    const addressOf = (name: string) => new URL(name, new URL(folder, globalThis.location.href)).href
-    const [runtime, settings] = await Promise.all([
+  static async load(report: (report: ModelLoadReport) => void): Promise<SegmentationModel> {
+    const addressOf = (name: string) => new URL(name, SEGMENTATION_FOLDER).href
+    const [runtime, constants] = await Promise.all([
       loadInferenceRuntime(),
-      fetchModelCached(addressOf('constants.json')),
+      loadModelFile(
+        addressOf('constants.json'),
+        async (file): Promise<SegmentationConstants> => JSON.parse(new TextDecoder().decode(file)),
+      ),
     ])
-    const constants: SegmentationConstants = JSON.parse(new TextDecoder().decode(settings))
-    const sizes = new Map<Part, { received: number; total: number }>()
-    const sumOf = (key: 'received' | 'total') => [...sizes.values()].reduce((sum, size) => sum + size[key], 0)
+    const backend = halfFloatBackend()
+    const progressOf = joinProgress((received, total, fromCache) =>
+      report({ type: 'model-download', received, total, fromCache }),
+    )
     const graphs = await Promise.all(
       PARTS.map(async (part) => {
-        const file = await fetchModelCached(addressOf(`onnx/${part}.onnx`), (received, total, fromCache) => {
-          sizes.set(part, { received, total })
-          onProgress(sumOf('received'), sumOf('total'), fromCache)
-        })
-        const graph = part === 'mask-decoder' ? exposeGraphOutputs(file, [constants.pointerTensor]) : file
-        return [part, await createInferenceModel(graph, { graphOptimizationLevel: 'disabled' })] as const
+        const createPart = (file: Uint8Array<ArrayBuffer>) => {
+          const graph = part === 'mask-decoder' ? exposeGraphOutputs(file, [constants.pointerTensor]) : file
+          return createInferenceModel(graph, {
+            executionProviders: [backend],
+            graphOptimizationLevel: 'disabled',
+          })
+        }
+        return [
+          part,
+          await loadModelFile(addressOf(`onnx/${part}.onnx`), createPart, progressOf(part)),
+        ] as const
       }),
     )
+    report({ type: 'model-ready', backend })
     return new SegmentationModel(
       runtime,
       Object.fromEntries(graphs) as Record<Part, InferenceModel>,

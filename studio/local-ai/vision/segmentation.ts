@@ -27,6 +27,7 @@ const worker = new ModelWorker<SegmentationRequest, SegmentationAnswer>(
     modelLabel: 'SAM 2.1',
   },
   () => new Worker(new URL('./segmentation.worker.ts', import.meta.url), { type: 'module' }),
+  'segmentation',
 )
 const NEVER = new AbortController().signal
 

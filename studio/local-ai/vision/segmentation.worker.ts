@@ -1,11 +1,11 @@
 import { answerRequests } from '@/media/workers/answer-requests'
-import { inferenceBackend } from '../models/inference-runtime'
+import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'
 import { encodeFrameAt, followObject, openPickedClip } from './follow-object'
 import type { PickedFrame, SegmentationAnswer, SegmentationRequest } from './segmentation-messages'
 import { SegmentationModel } from './segmentation-model'
 
-let loading: Promise<SegmentationModel> | null = null
+const loadModel = loadOnce(SegmentationModel.load)
 /** The frame that was last picked on; the next pick is mostly on the same. */
 let latest: { key: string; encoded: ReturnType<SegmentationModel['encode']> } | null = null
 
@@ -35,23 +35,6 @@ answerRequests<SegmentationRequest, SegmentationAnswer | ModelLoadReport>(
     }
   },
 )
-
-/** One load for everybody; a failed one is forgotten. */
-function loadModel(report: (report: ModelLoadReport) => void): Promise<SegmentationModel> {
-  loading ??= SegmentationModel.load((received, total, fromCache) =>
-    report({ type: 'model-download', received, total, fromCache }),
-  ).then(
-    (model) => {
-      report({ type: 'model-ready', backend: inferenceBackend() })
-      return model
-    },
-    (error) => {
-      loading = null
-      throw error
-    },
-  )
-  return loading
-}
 
 function encodedFrame(model: SegmentationModel, frame: PickedFrame): ReturnType<SegmentationModel['encode']> {
   const key = `${frame.fileNumber}:${frame.seconds}`

@@ -8,7 +8,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById } from '@/storage/library/media-lookup'
 import { openWorkspaceScope } from '@/storage/session'
 import type { VisionJobState } from '@/storage/workspace/vision-format'
-import { storedResultId } from '@/storage/workspace/vision-format'
+import { fillKeyOf, storedResultId } from '@/storage/workspace/vision-format'
 import {
   APPLE_VISION_MISSING,
   appleVisionJobStatus,
@@ -115,7 +115,7 @@ function percentOf({ done = 0, total = 0 }: VisionJobState): number {
 }
 
 function fillOf(mediaId: string, matteKey: string): ResultPlace {
-  return { mediaId, key: matteKey.replace(/^matte-/, 'fill-') }
+  return { mediaId, key: fillKeyOf(matteKey) }
 }
 
 function isLocal({ job }: VisionJob): boolean {

@@ -18,6 +18,6 @@ const takeRequest = serveTtsRequests({
   post: (answer, transfer) => window.parent.postMessage(answer, location.origin, transfer),
 })
 
-window.addEventListener('message', ({ data, source }) => {
-  if (source === window.parent) takeRequest(data)
+window.addEventListener('message', ({ data, source, origin }) => {
+  if (source === window.parent && origin === location.origin) takeRequest(data)
 })

@@ -1,7 +1,14 @@
 import { findFolder, makeFolder, nullWhenMissing } from '@/storage/workspace/workspace-files'
-import { MODEL_HUB_ORIGIN } from '../models/catalogue'
+import {
+  MODEL_HUB_ORIGIN,
+  modelFileAddress,
+  PUBLISHED_MODELS,
+  type PublishedModelId,
+} from '../models/catalogue'
+import { fetchModelFile } from '../models/fetch-model-file'
 
 interface ModelRepoSpec {
+  id: PublishedModelId
   /** On the hub. */
   repoId: string
   /** Inside the managed folder. */
@@ -29,7 +36,8 @@ const STORE_FOLDER = 'zedo-doduru-browser-model-store'
 /** The voice model and its sound codec, file by file in the order of their download. */
 export const MODEL_REPOS: readonly ModelRepoSpec[] = [
   {
-    repoId: 'OpenMOSS-Team/MOSS-TTS-Nano-100M-ONNX',
+    id: 'voice-clone',
+    repoId: PUBLISHED_MODELS['voice-clone'].repository,
     localDirName: 'MOSS-TTS-Nano-100M-ONNX',
     requiredFiles: [
       'browser_poc_manifest.json',
@@ -45,7 +53,8 @@ export const MODEL_REPOS: readonly ModelRepoSpec[] = [
     ],
   },
   {
-    repoId: 'OpenMOSS-Team/MOSS-Audio-Tokenizer-Nano-ONNX',
+    id: 'voice-clone-codec',
+    repoId: PUBLISHED_MODELS['voice-clone-codec'].repository,
     localDirName: 'MOSS-Audio-Tokenizer-Nano-ONNX',
     requiredFiles: [
       'codec_browser_onnx_meta.json',
@@ -165,11 +174,12 @@ async function hasCompleteExternalModelSet(root: FileSystemDirectoryHandle): Pro
 
 async function downloadRepoFiles(
   root: FileSystemDirectoryHandle,
-  { repoId, localDirName, requiredFiles }: ModelRepoSpec,
+  { id, repoId, localDirName, requiredFiles }: ModelRepoSpec,
   { onProgress, accessToken = '' }: { onProgress?: ReportProgress; accessToken?: string },
 ): Promise<void> {
   onProgress?.({ phase: 'tree', repoId, message: `Scanning ${repoId}...` })
-  const paths = buildRemotePathMap(await fetchRepoTree(repoId, accessToken), requiredFiles, repoId)
+  const model = PUBLISHED_MODELS[id]
+  const paths = buildRemotePathMap(await fetchRepoTree(model, accessToken), requiredFiles, repoId)
   const folder = await makeFolder(root, [localDirName])
   const fileCount = requiredFiles.length
   for (const [index, fileName] of requiredFiles.entries()) {
@@ -180,7 +190,7 @@ async function downloadRepoFiles(
       message: `Downloading ${fileName} (${fileIndex}/${fileCount})...`,
     })
     const path = normalizeRelativePath(paths.get(fileName)!).split('/').map(encodeURIComponent).join('/')
-    const address = `${MODEL_HUB_ORIGIN}/${repoId}/resolve/main/${path}?download=1`
+    const address = `${modelFileAddress(model, path)}?download=1`
     const response = await fetchFromHub(address, accessToken)
     if (!response.ok) {
       throw new Error(`Failed to download ${fileName} from ${repoId} (status=${response.status}).`)
@@ -190,11 +200,11 @@ async function downloadRepoFiles(
 }
 
 async function fetchRepoTree(
-  repoId: string,
+  { repository: repoId, revision }: (typeof PUBLISHED_MODELS)[PublishedModelId],
   accessToken: string,
 ): Promise<{ path?: string; type?: string }[]> {
   const response = await fetchFromHub(
-    `${MODEL_HUB_ORIGIN}/api/models/${repoId}/tree/main?recursive=1`,
+    `${MODEL_HUB_ORIGIN}/api/models/${repoId}/tree/${revision}?recursive=1`,
     accessToken,
   )
   if (!response.ok) {
@@ -227,7 +237,7 @@ function buildRemotePathMap(
 function fetchFromHub(address: string, accessToken: string): Promise<Response> {
   const token = accessToken.trim()
   const headers: HeadersInit = token ? { Authorization: `Bearer ${token}` } : {}
-  return fetch(address, { cache: 'no-store', credentials: 'omit', headers })
+  return fetchModelFile(address, { cache: 'no-store', credentials: 'omit', headers })
 }
 
 /** Piece by piece; the file takes the new content at the end, or keeps what it had. */

@@ -1,4 +1,5 @@
 import { encodeOnnxModel, OnnxElement } from '../models/onnx-format'
+import { publishTinyModels } from '../models/tiny-models-fixture'
 import { createManagedModelPath, ensureExternalBrowserOnnxModels, MODEL_REPOS } from './model-store'
 import { PieceType } from './sentencepiece-model'
 import { encodeTokenizer } from './tiny-tokenizer-fixture'
@@ -110,6 +111,7 @@ export async function storeTinyVoiceModel(): Promise<string> {
   } finally {
     globalThis.fetch = fetch
   }
+  publishTinyModels('voice-clone', 'voice-clone-codec')
   return createManagedModelPath(MODEL_STORE_KEY)
 }
 

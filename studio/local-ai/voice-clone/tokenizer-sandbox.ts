@@ -12,9 +12,9 @@ import {
 const isFrame = 'document' in globalThis
 const processors = new Map<string, (text: string) => number[]>()
 
-workerScope.addEventListener('message', ({ data, source }: MessageEvent<TokenizerRequest | null>) => {
+workerScope.addEventListener('message', ({ data, source, origin }: MessageEvent<TokenizerRequest | null>) => {
   if (data?.source !== TOKENIZER_SANDBOX_SOURCE || data.type !== 'request') return
-  if (isFrame && source !== window.parent) return
+  if (isFrame && (source !== window.parent || origin !== location.origin)) return
   const { requestId } = data
   const respond = (outcome: TokenizerOutcome) => {
     const response: TokenizerResponse = {

@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { translate } from '@/base/translate'
 import { currentWorkspace } from '@/storage/session'
+import { assertModelAvailable } from '../models/available-models'
 import { RuntimeRegistry } from '../models/runtimes'
 import { speechFileName } from '../synthesis/speech-file-name'
 import { createManagedModelPath, getStoredDirectoryHandle } from './model-store'
@@ -29,6 +30,7 @@ interface WaitingRequest {
 }
 
 const RUNTIME_ID = 'voice-clone:moss-tts-nano'
+const MODEL_LABEL = 'MOSS Nano'
 const waiting = new Map<string, WaitingRequest>()
 
 let container: Promise<SpeechContainer> | null = null
@@ -102,6 +104,7 @@ async function request(
   { signal, onProgress }: SpeechOptions,
 ) {
   signal?.throwIfAborted()
+  for (const id of ['voice-clone', 'voice-clone-codec'] as const) assertModelAvailable(id, MODEL_LABEL)
   const requestId = newId()
   const end = new AbortController()
   try {
@@ -139,7 +142,7 @@ function openContainer(): Promise<SpeechContainer> {
   RuntimeRegistry.registerRuntime(
     {
       ...{ id: RUNTIME_ID, feature: 'tts', featureLabel: 'Voice cloning' },
-      ...{ modelKey: 'moss-tts-nano', modelLabel: 'MOSS Nano', backend: 'wasm' },
+      ...{ modelKey: 'moss-tts-nano', modelLabel: MODEL_LABEL, backend: 'wasm' },
       ...{ state: 'loading', loadingPhase: 'preparing', activeJobs: waiting.size },
       ...{ loadedAt: now, lastUsedAt: now, unloadable: true },
     },

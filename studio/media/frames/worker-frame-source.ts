@@ -1,5 +1,6 @@
 import type { VideoSample } from 'mediabunny'
 import type { Size } from '@/base/geometry'
+import { createTurns } from '@/base/turns'
 import type { IsWanted } from '../records'
 import { mediaSourceOfWorker } from '../workers/media-source'
 import type { DecodedEntry } from './decode-messages'
@@ -17,7 +18,7 @@ interface PictureOptions {
 export class WorkerFrameSource {
   private readonly stream: SampleStream
   private context: OffscreenCanvasRenderingContext2D | null = null
-  private lastCall: Promise<unknown> = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   private constructor(
     readonly source: VideoSource,
@@ -58,12 +59,6 @@ export class WorkerFrameSource {
   dispose(): void {
     this.stream.close()
     this.source.input.dispose()
-  }
-
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = this.lastCall.then(work)
-    this.lastCall = result.catch(() => {})
-    return result
   }
 
   private clamp(seconds: number): number {

@@ -70,7 +70,8 @@ async function drawObjectFill({ context, item, transform, seconds, rctx }: Video
   const fillId = job && objectFillOf(job)
   const fill = fillId === undefined ? null : await objectFillFrameCanvas(fillId, seconds)
   if (!fill) return
-  const { sourceWidth, sourceHeight, rect = { x: 0, y: 0, width: 1, height: 1 } } = fill.manifest
+  const { sourceWidth, sourceHeight, rect = [0, 0, 1, 1] } = fill.manifest
+  const [x, y, width, height] = rect
   const rects = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
   const { mediaRect: whole, viewportRect: shown } = rects
   context.save()
@@ -78,10 +79,10 @@ async function drawObjectFill({ context, item, transform, seconds, rctx }: Video
   context.rect(shown.x, shown.y, shown.width, shown.height)
   context.clip()
   drawInto(context, fill.canvas, {
-    x: whole.x + rect.x * whole.width,
-    y: whole.y + rect.y * whole.height,
-    width: rect.width * whole.width,
-    height: rect.height * whole.height,
+    x: whole.x + x * whole.width,
+    y: whole.y + y * whole.height,
+    width: width * whole.width,
+    height: height * whole.height,
   })
   context.restore()
 }

@@ -27,6 +27,17 @@ describe('words', () => {
     ])
     expect(findMatchSpans('redcar', ['car', 'red'])).toEqual([[0, 6]])
     expect(findMatchSpans('aaa', ['aa', ''])).toEqual([[0, 2]])
+    expect(findMatchSpans('ﬁne ＲＥＤ', ['red'])).toEqual([[4, 7]])
+  })
+
+  test.each([
+    ['red car driving', 'A red house.', 0],
+    ['red car driving', 'A red car.', 2 / 3],
+    ['red car', 'A ＲＥＤ car drives.', 1],
+    ['ｒｅｄ', 'The red-green light', 1],
+  ])('"%s" in "%s"', (query, text, score) => {
+    const [found] = rankKeywordMatches(query, [entry('a', text)])
+    expect(found?.score ?? 0).toBeCloseTo(score)
   })
 
   test('rank by how many are there; ties by file name, then time', () => {

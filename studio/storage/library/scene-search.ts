@@ -46,12 +46,14 @@ export interface SemanticRankOptions {
   referencePalette?: readonly PaletteColor[] | null
 }
 
-const KEYWORD_THRESHOLD = 0.3
+const KEYWORD_THRESHOLD = 0.5
+/** For a text that holds the whole query. */
+const PHRASE_BONUS = 0.25
 const TEXT_THRESHOLD = 0.3
 const STRONG_TEXT = 0.5
 /** Texts and pictures never come as close as two texts. */
-const IMAGE_THRESHOLD = 0.23
-const STRONG_IMAGE = 0.27
+const IMAGE_THRESHOLD = 0.24
+const STRONG_IMAGE = 0.28
 
 /** They say nothing of what a picture shows. */
 const LITTLE_WORDS = new Set(
@@ -129,9 +131,10 @@ export function rankKeywordMatches(
     return entries.map((entry) => ({ ...entry, score: 0, matchSpans: [], signals: { ranker: 'keyword' } }))
   }
   const terms = normalized.split(' ')
+  const phrase = wordsOf(query).join(' ')
   return entries
     .flatMap((entry): SemanticMatch[] => {
-      const score = keywordScore(normalized, terms, entry)
+      const score = keywordScore(phrase, terms, entry)
       if (score < threshold) return []
       const matchSpans = findMatchSpans(entry.text, terms)
       return [{ ...entry, score, matchSpans, signals: { ranker: 'keyword', keywordMatched: true } }]
@@ -208,12 +211,12 @@ export function mergeMatches(
 
 /** Sorted; spans that touch are one. */
 export function findMatchSpans(text: string, terms: readonly string[]): [start: number, end: number][] {
-  const lower = text.toLowerCase()
+  const { lower, placeOf } = foldedPlaces(text)
   const found: [number, number][] = []
   for (const term of terms) {
     if (term === '') continue
     for (let at = lower.indexOf(term); at >= 0; at = lower.indexOf(term, at + term.length)) {
-      found.push([at, at + term.length])
+      found.push([placeOf[at]!, placeOf[at + term.length]!])
     }
   }
   const merged: [number, number][] = []
@@ -223,6 +226,18 @@ export function findMatchSpans(text: string, terms: readonly string[]): [start: 
     else merged.push([start, end])
   }
   return merged
+}
+
+/** Folding may change how long a text is: `placeOf` leads back to the text as it was written. */
+function foldedPlaces(text: string): { lower: string; placeOf: number[] } {
+  let lower = ''
+  const placeOf: number[] = []
+  for (const { index, 0: letter } of text.matchAll(/.\p{M}*/gsu)) {
+    const folded = foldText(letter)
+    for (let at = 0; at < folded.length; at++) placeOf.push(index)
+    lower += folded
+  }
+  return { lower, placeOf: [...placeOf, text.length] }
 }
 
 function compareMatches(one: SemanticMatch, other: SemanticMatch): number {
@@ -240,25 +255,31 @@ function normalizeQuery(query: string): string {
 }
 
 function wordsOf(text: string): string[] {
-  return text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  return foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 }
 
-/** 1 for the query as it stands, else the share of its words that are there. */
+/** Full-width letters and ligatures read as the plain ones. */
+function foldText(text: string): string {
+  return text.normalize('NFKC').toLowerCase()
+}
+
+/** The share of the words that are there. */
 function keywordScore(
-  query: string,
+  phrase: string,
   terms: readonly string[],
   { text, mediaFileName }: SceneSearchEntry,
 ): number {
-  const lower = text.toLowerCase()
-  const words = new Set(wordsOf(text))
-  const fileName = mediaFileName.toLowerCase()
-  if (words.has(query) || (terms.length > 1 && lower.includes(query))) return 1
+  const read = wordsOf(text)
+  const lower = read.join(' ')
+  const words = new Set(read)
+  const fileName = foldText(mediaFileName)
   const found = terms.reduce((sum, term) => {
     if (words.has(term)) return sum + 1
     if (lower.includes(term)) return sum + PART_OF_A_WORD
     return fileName.includes(term) ? sum + IN_THE_FILE_NAME : sum
   }, 0)
-  return found / terms.length
+  const hasPhrase = ` ${lower} `.includes(` ${phrase} `)
+  return Math.min(1, found / terms.length + (hasPhrase ? PHRASE_BONUS : 0))
 }
 
 function similarity(one: Float32Array, other: Float32Array): number {

@@ -14,7 +14,7 @@ export interface MatteManifest {
   /** The object matte that a fill covers. */
   matteKey?: string
   /** The filled region, as shares of the picture. */
-  rect?: { x: number; y: number; width: number; height: number }
+  rect?: VisionBox
 }
 
 /** Where a vision job stands. */
@@ -93,6 +93,11 @@ async function passThrough(
 }
 
 /** Equal work on two media has the same key. */
+/** Of what is behind the object of a matte. */
+export function fillKeyOf(matteKey: string): string {
+  return `fill-${matteKey}`
+}
+
 export function storedResultId({ mediaId, key }: { mediaId: string; key: string }): string {
   return `${mediaId}/${key}`
 }

@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: 'Bildsuche', purpose: 'Ähnliches Material finden' },
     minilm: { label: 'Textsuche', purpose: 'Ähnliche Beschreibungen finden' },
   },
+  unavailable: '{{name}} ist in dieser Ausgabe des Studios nicht verfügbar.',
   ready: 'Bereit',
   checking: 'Wird geprüft…',
   download: '{{size}} herunterladen',

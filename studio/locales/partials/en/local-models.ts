@@ -7,6 +7,7 @@ const localModels = {
     clip: { label: 'Visual search', purpose: 'Find related footage' },
     minilm: { label: 'Text search', purpose: 'Find related descriptions' },
   },
+  unavailable: '{{name}} is not available in this build of the studio.',
   ready: 'Ready',
   checking: 'Checking…',
   download: 'Download {{size}}',

@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: 'Búsqueda visual', purpose: 'Encuentra material parecido' },
     minilm: { label: 'Búsqueda de texto', purpose: 'Encuentra descripciones parecidas' },
   },
+  unavailable: '{{name}} no está disponible en esta versión del estudio.',
   ready: 'Listo',
   checking: 'Comprobando…',
   download: 'Descargar {{size}}',

@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: 'Recherche visuelle', purpose: 'Trouver des plans proches' },
     minilm: { label: 'Recherche de texte', purpose: 'Trouver des descriptions proches' },
   },
+  unavailable: '{{name}} n’est pas disponible dans cette version du studio.',
   ready: 'Prêt',
   checking: 'Vérification…',
   download: 'Télécharger {{size}}',

@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: 'ビジュアル検索', purpose: '関連する素材を検索' },
     minilm: { label: 'テキスト検索', purpose: '関連する説明を検索' },
   },
+  unavailable: '{{name}} はこのビルドのスタジオでは利用できません。',
   ready: '準備完了',
   checking: '確認中…',
   download: '{{size}} をダウンロード',

@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: '시각 검색', purpose: '관련 푸티지 찾기' },
     minilm: { label: '텍스트 검색', purpose: '관련 설명 찾기' },
   },
+  unavailable: '이 스튜디오 빌드에서는 {{name}}을(를) 사용할 수 없습니다.',
   ready: '준비됨',
   checking: '확인 중…',
   download: '{{size}} 다운로드',

@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: 'Busca visual', purpose: 'Encontre material relacionado' },
     minilm: { label: 'Busca de texto', purpose: 'Encontre descrições relacionadas' },
   },
+  unavailable: '{{name}} não está disponível nesta versão do estúdio.',
   ready: 'Pronto',
   checking: 'Verificando…',
   download: 'Baixar {{size}}',

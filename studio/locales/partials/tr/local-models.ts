@@ -8,6 +8,7 @@ const localModels = {
     clip: { label: 'Görsel arama', purpose: 'Benzer çekimleri bulun' },
     minilm: { label: 'Metin araması', purpose: 'Benzer açıklamaları bulun' },
   },
+  unavailable: '{{name}} stüdyonun bu sürümünde kullanılamıyor.',
   ready: 'Hazır',
   checking: 'Denetleniyor…',
   download: '{{size}} indir',

@@ -7,6 +7,7 @@ const localModels = {
     clip: { label: '视觉搜索', purpose: '查找相关素材' },
     minilm: { label: '文本搜索', purpose: '查找相关描述' },
   },
+  unavailable: '此版本的工作室不提供 {{name}}。',
   ready: '就绪',
   checking: '正在检查…',
   download: '下载 {{size}}',

@@ -1,6 +1,6 @@
 import { LoaderCircle, Plus } from 'lucide'
 import { useCallback, useEffect, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
+import { apiErrorMessage, requireSafeAddress } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import { translate as translateNow } from '@/base/translate'
 import type { AvatarGeneration } from '@/creation/generation/avatar-records'
@@ -103,6 +103,7 @@ function useAvatarGenerations() {
     if (!videoUrl) return
     setAddingId(id)
     try {
+      requireSafeAddress(videoUrl)
       await addVideoFromUrl(videoUrl, 'Avatar')
       notices.success(translateNow('editor.generate.added'))
     } catch (failure) {

@@ -65,6 +65,7 @@ test('a generation is asked for with its price, made once and resumed by its ope
   })
   expect(asked).toMatchObject([{ kind: 'service', credits: 4, summary: 'Generate with Harbour: 4 credits' }])
   expect(await call('generate_media', wanted)).toMatchObject({ status: 'success' })
+  expect(await call('generate_media', { ...wanted, prompt: 'A storm' })).toMatchObject({ status: 'invalid' })
   expect(asked).toHaveLength(1)
   expect(requests.filter((name) => name === 'POST /api/generations')).toHaveLength(1)
   expect(fileNames()).toHaveLength(1)

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { RuntimeRegistry } from '@/local-ai/models/runtimes'
 import { ensureLocalModelsReady, LocalModelSetupStore, openLocalModelSetup } from '@/local-ai/models/setup'
+import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
 import { startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { LoadedModelsButton } from './loaded-models-button'
@@ -32,6 +33,10 @@ test('whoever needs missing models asks for them, and goes without when the dial
   expect(LocalModelSetupStore.getState()).toMatchObject({ phase: 'paused', open: false, gpuSupported: false })
 
   const waiting = ensureLocalModelsReady()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Video understanding is not available')
+  await expect.element(page.getByRole('button', { name: /^Download \d/ })).toBeDisabled()
+  publishTinyModels('lfm', 'clip', 'minilm')
+  LocalModelSetupStore.setState({ receivedBytes: {} })
   await expect.element(page.getByRole('button', { name: /^Download \d/ })).toBeEnabled()
   await expect.element(page.getByText('Video understanding')).toBeVisible()
   await page.getByRole('button', { name: /^Download/ }).click()

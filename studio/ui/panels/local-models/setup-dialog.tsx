@@ -5,6 +5,7 @@ import {
   completeLocalModelSetup,
   downloadLocalModels,
   LocalModelSetupStore,
+  localModelsProblem,
   removeLocalModels,
   stopLocalModelDownload,
 } from '@/local-ai/models/setup'
@@ -33,6 +34,7 @@ export default function LocalModelSetupDialog() {
     0,
   )
   const held = LOCAL_MODELS.reduce((sum, { id }) => sum + (receivedBytes[id] ?? 0), 0)
+  const problem = phase === 'ready' ? null : localModelsProblem()
   const text = (name: string, values?: Record<string, string>) => translate(`localModels.${name}`, values)
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && completeLocalModelSetup()}>
@@ -46,7 +48,7 @@ export default function LocalModelSetupDialog() {
             <ModelRow key={model.id} model={model} received={receivedBytes[model.id] ?? 0} />
           ))}
         </ul>
-        {error && <p role="alert">{error}</p>}
+        {(problem ?? error) && <p role="alert">{problem ?? error}</p>}
         <AutomaticSwitch />
         <DialogFooter>
           {held > 0 && (phase === 'ready' || phase === 'paused' || phase === 'error') && (
@@ -62,7 +64,7 @@ export default function LocalModelSetupDialog() {
           {phase === 'downloading' || phase === 'ready' ? (
             <Button onClick={completeLocalModelSetup}>{text(phase === 'ready' ? 'done' : 'hide')}</Button>
           ) : (
-            <Button disabled={phase === 'checking'} onClick={downloadLocalModels}>
+            <Button disabled={phase === 'checking' || problem !== null} onClick={downloadLocalModels}>
               {phase === 'checking' ? text('checking') : text('download', { size: fileSizeText(missing) })}
             </Button>
           )}

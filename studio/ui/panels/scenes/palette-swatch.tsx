@@ -7,7 +7,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { labTriple } from '@/storage/library/scene-search'
 import { useTranslate } from '@/ui/kit/use-translate'
 
-const SWATCHES = 6
+const SWATCHES = 8
 
 interface PaletteSwatchesProps {
   scope: string | null

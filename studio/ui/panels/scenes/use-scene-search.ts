@@ -23,6 +23,8 @@ export interface SceneEntry extends SceneSearchEntry {
 
 export type SceneMatch = SceneEntry & SemanticMatch
 
+type QueryVectors = Awaited<ReturnType<typeof queryEmbeddings>>
+
 const TYPING_PAUSE_MS = 200
 
 const log = createLogger('SceneSearch')
@@ -59,21 +61,18 @@ function sceneEntries(media: readonly MediaMetadata[], scope: string | null): Sc
 
 /** What the last search found stays until the next one has. */
 function useMatchesByMeaning(query: string, entries: readonly SceneEntry[]): SemanticMatch[] {
-  const [matches, setMatches] = useState<SemanticMatch[]>([])
+  const [found, setFound] = useState<{ query: string; vectors: QueryVectors } | null>(null)
   const { lastCompletedAt } = useStore(SceneIndexStore, ({ progress }) => progress)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is indexed meanwhile can be found, too.
   useEffect(() => {
     if (!query) {
-      setMatches([])
+      setFound(null)
       return
     }
     const ending = new AbortController()
     const search = async () => {
       const vectors = await queryEmbeddings('auto', query, ending.signal)
-      if (ending.signal.aborted) return
-      const { text, image: imageEmbeddings, palettes } = captionVectors
-      const options = { query, queryImageEmbedding: vectors?.image, imageEmbeddings, palettes }
-      setMatches(vectors ? rankSemanticMatches(vectors.text, entries, text, options) : [])
+      if (!ending.signal.aborted) setFound({ query, vectors })
     }
     const timer = setTimeout(() => {
       search().catch((error) => {
@@ -84,8 +83,18 @@ function useMatchesByMeaning(query: string, entries: readonly SceneEntry[]): Sem
       clearTimeout(timer)
       ending.abort()
     }
-  }, [query, entries, lastCompletedAt])
-  return matches
+  }, [query, lastCompletedAt])
+  return useMemo(() => {
+    if (!found?.vectors) return []
+    const { text, image: imageEmbeddings, palettes } = captionVectors
+    const options = {
+      query: found.query,
+      queryImageEmbedding: found.vectors.image,
+      imageEmbeddings,
+      palettes,
+    }
+    return rankSemanticMatches(found.vectors.text, entries, text, options)
+  }, [found, entries])
 }
 
 function colorMatches(matches: readonly SemanticMatch[], color: PaletteCluster): SemanticMatch[] {

@@ -34,9 +34,11 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
   const voices = [{ id: 'ava', name: 'Ava' }]
   stubHostedService({
     'GET /api/voices': () => json({ voices }),
-    'POST /api/voices': ({ body }) => {
+    'POST /api/voices': ({ body, init: { signal } }) => {
       sent.push(body as FormData)
-      return sent.length === 1 ? json({ error: 'Too short.' }, 400) : json({ id: 'mine', name: 'Mine' })
+      if (sent.length === 1) return json({ error: 'Too short.' }, 400)
+      if (sent.length > 2) return json({ id: 'mine', name: 'Mine' })
+      return new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason)))
     },
   })
   const picked = vi.fn()
@@ -63,9 +65,11 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
   await button('quickTools.priced').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Too short.')
   await button('quickTools.priced').click()
+  await button('common.cancel').click()
+  await button('quickTools.priced').click()
   await expect.poll(() => picked.mock.calls).toEqual([[{ id: 'mine', name: 'Mine', cloned: true }]])
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
-  const [, form] = sent
+  const form = sent.at(-1)
   expect([form!.get('name'), form!.get('language'), form!.get('gender')]).toEqual(['Mine', 'en', 'Female'])
   expect((form!.get('sample') as File).type).toBe('audio/wav')
 })

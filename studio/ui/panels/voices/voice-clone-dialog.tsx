@@ -56,18 +56,21 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
   const [isAllowed, setAllowed] = useState(false)
   const [details, setDetails] = useState<CloneDetails>({ name: '', language: 'en', gender: 'Female' })
   const price = translate('editor.generate.credits', { count: VOICE_CLONE_CREDITS })
+  const creating = useRef(new AbortController())
   const create = async () => {
+    creating.current = new AbortController()
+    const { signal } = creating.current
     setStep('creating')
     setError(null)
     try {
       const name = details.name.trim() || text('samples.upload')
-      onCreated(await createVoiceClone({ ...details, name, sample: sample!.cut }))
+      onCreated(await createVoiceClone({ ...details, name, sample: sample!.cut }, signal))
     } catch (failure) {
-      setError(apiErrorMessage(failure, translate('common.tryAgain')))
+      if (!signal.aborted) setError(apiErrorMessage(failure, translate('common.tryAgain')))
       setStep('details')
     }
   }
-  if (step === 'creating') return <CreatingView />
+  if (step === 'creating') return <CreatingView onCancel={() => creating.current.abort()} />
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent className="quobrix-voice-clone" aria-describedby={undefined}>
@@ -145,10 +148,10 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
   )
 }
 
-function CreatingView() {
+function CreatingView({ onCancel }: { onCancel(): void }) {
   const translate = useTranslate()
   return (
-    <Dialog open>
+    <Dialog open onOpenChange={(isOpen) => !isOpen && onCancel()}>
       <DialogContent
         className="quobrix-voice-cloning"
         showCloseButton={false}
@@ -161,6 +164,9 @@ function CreatingView() {
         <DialogTitle>{translate('voiceClone.creating')}</DialogTitle>
         <p>{translate('voiceClone.creatingTime')}</p>
         <p>{translate('voiceClone.creatingHint')}</p>
+        <Button variant="secondary" onClick={onCancel}>
+          {translate('common.cancel')}
+        </Button>
       </DialogContent>
     </Dialog>
   )

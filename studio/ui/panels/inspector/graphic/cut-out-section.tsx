@@ -4,6 +4,8 @@ import { segmentationJobFor } from '@/document/core/matte-sources'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { SubjectMatte, VideoItem } from '@/document/records'
 import { eraseObject, setSubjectMatte } from '@/editing/clips/subject-matte'
+import { modelMissing } from '@/local-ai/models/available-models'
+import { hasModelDigests } from '@/local-ai/models/catalogue'
 import { fillJobState, subscribeVisionJobs, visionJobState } from '@/local-ai/vision/vision-jobs'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -21,6 +23,7 @@ export function CutOutSection({ item }: { item: VideoItem }) {
   const textOf = (key: string, values?: object) =>
     translate(`editor.layerSection.subjectMatte.${key}`, { ...values })
   const kinds = ['none', 'person', ...(matte && matte.kind !== 'person' ? [matte.kind] : [])]
+  const problem = hasModelDigests('segmentation') ? null : modelMissing(`${textOf('title')} (SAM 2.1)`)
   const write = (next?: SubjectMatte) => setSubjectMatte([item.id], next)
   const chooseKind = (kind: string) => {
     if (kind === 'none') write()
@@ -55,10 +58,17 @@ export function CutOutSection({ item }: { item: VideoItem }) {
       />
       <JobLines item={item} />
       <PropertyRow label={textOf('cutOutTool')} tooltip={textOf('cutOutToolHint')}>
-        <Button variant="secondary" size="xs" aria-pressed={isPicking} onClick={() => setPicking(!isPicking)}>
+        <Button
+          variant="secondary"
+          size="xs"
+          aria-pressed={isPicking}
+          disabled={problem !== null}
+          onClick={() => setPicking(!isPicking)}
+        >
           {textOf('cutOutTool')}
         </Button>
       </PropertyRow>
+      {problem && <p className="quobrix-effects-empty">{problem}</p>}
       {isPicking && <CutOutTool item={item} onClose={() => setPicking(false)} />}
     </PropertySection>
   )

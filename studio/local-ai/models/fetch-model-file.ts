@@ -1,0 +1,41 @@
+import { createSHA256 } from 'hash-wasm'
+import type { LocalModelFile } from '../records'
+import { publishedFile } from './catalogue'
+
+/** As `fetch`; the body fails instead of ending when it is not the file that was published, or not all of it. */
+export async function fetchModelFile(address: string | URL, init?: RequestInit): Promise<Response> {
+  const published = publishedFile(String(address))
+  if (published === null) return new Response(null, { status: 404, statusText: 'Not Found' })
+  const response = await fetch(address, { credentials: 'omit', ...init })
+  if (response.status !== 200 || !response.body) return response
+  const { status, statusText, headers } = response
+  const least = Number(headers.get('content-length')) || 0
+  const body = response.body.pipeThrough(await checkModelFile(published ?? {}, least))
+  return new Response(body, { status, statusText, headers })
+}
+
+/** Passes the bytes on as they come. */
+export async function checkModelFile(
+  { bytes, sha256 }: Partial<LocalModelFile>,
+  /** Of a file whose size nobody knows; it may have been packed on its way. */
+  leastBytes = 0,
+  onBytes?: (count: number) => void,
+): Promise<TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>> {
+  const hash = sha256 ? await createSHA256() : null
+  let count = 0
+  return new TransformStream({
+    transform(piece, controller) {
+      count += piece.byteLength
+      if (bytes && count > bytes) throw new Error('The model download did not match its expected size.')
+      hash?.update(piece)
+      onBytes?.(count)
+      controller.enqueue(piece)
+    },
+    flush() {
+      const isWhole = bytes ? count === bytes : count >= leastBytes
+      if (!isWhole || (hash && hash.digest('hex') !== sha256)) {
+        throw new Error('A model file was incomplete or did not pass verification. Retry the download.')
+      }
+    },
+  })
+}
