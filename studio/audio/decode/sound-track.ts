@@ -1,6 +1,7 @@
-import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input, type Source } from 'mediabunny'
+import { ALL_FORMATS, type AudioSample, Input, type Source } from 'mediabunny'
 import { audioTrackLead } from '@/media/frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
+import { soundSamples } from '@/media/workers/sound-samples'
 
 /** Some decoded sound, one array a channel. */
 export interface SoundPiece {
@@ -29,11 +30,10 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
       return null
     }
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
-    const sink = new AudioSampleSink(track)
     const lead = await audioTrackLead(track)
     return {
       async *pieces(from = 0, to = Number.POSITIVE_INFINITY) {
-        for await (const sample of sink.samples(from + lead, to + lead)) {
+        for await (const sample of soundSamples(track, from + lead, to + lead)) {
           const piece = readPiece(sample, lead)
           sample.close()
           if (piece) yield piece

@@ -1,9 +1,10 @@
-import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunny'
+import { ALL_FORMATS, type AudioSample, Input, type InputAudioTrack } from 'mediabunny'
 import { mainThreadRequired } from '@/base/failures'
 import type { LruCache } from '@/base/lru-cache'
 import { audioTrackLead } from '@/media/frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { soundSamples } from '@/media/workers/sound-samples'
 import { downmixChannels } from './downmix'
 import { NoSoundTrackError } from './failures'
 
@@ -34,8 +35,7 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
     const track = await input.getPrimaryAudioTrack()
     if (!track) throw new NoSoundTrackError()
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
-    const sink = new AudioSampleSink(track)
-    const sampleRate = await decodedRate(sink)
+    const sampleRate = await decodedRate(track)
     const blockLength = BLOCK_SECONDS * sampleRate
     const lead = await audioTrackLead(track)
     /** The samples of the file at which the last pieces of the block before were laid, and where they end. */
@@ -52,7 +52,7 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
         const block = new BlockWriter(blockLength)
         const laid: number[] = []
         let shift: number | undefined
-        for await (const sample of sink.samples(start, start + BLOCK_SECONDS)) {
+        for await (const sample of soundSamples(track, start, start + BLOCK_SECONDS)) {
           const stamped = Math.round((sample.timestamp - lead) * sampleRate)
           shift ??= shiftToSeam(stamped, seams.get(index), sampleRate)
           const place = stamped + shift
@@ -114,8 +114,8 @@ function shiftToSeam(stamped: number, seam: readonly number[] = [], sampleRate: 
 }
 
 /** Some codecs decode to another rate than their track tells. */
-async function decodedRate(sink: AudioSampleSink): Promise<number> {
-  for await (const sample of sink.samples()) {
+async function decodedRate(track: InputAudioTrack): Promise<number> {
+  for await (const sample of soundSamples(track)) {
     sample.close()
     return sample.sampleRate
   }

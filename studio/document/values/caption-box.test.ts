@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { captionSafeBand, defaultCaptionBox } from './caption-box'
+import { canvasAspectLabel, captionSafeBand, defaultCaptionBox } from './caption-box'
 
 it.each([
   [1080, 1920, 0.64],
@@ -18,4 +18,15 @@ it.each([
 it('has a size on any canvas', () => {
   const { width, height } = defaultCaptionBox(0, Number.NaN)
   expect([width, height]).toEqual([1, 1])
+})
+
+it.each([
+  [1000, 1778, '9:16 vertical'],
+  [1000, 1000, '1:1 square'],
+  [1000, 0, '1:1 square'],
+  [1000, 3000, 'Vertical canvas'],
+  [3000, 1000, 'Landscape canvas'],
+  [1100, 1000, 'Square / feed canvas'],
+])('calls a canvas of %d × %d by its shape', (width, height, label) => {
+  expect(canvasAspectLabel(width, height)).toBe(label)
 })

@@ -8,6 +8,25 @@ const WIDTH = 0.84
 /** Of the canvas's height. */
 const FONT_SIZE = 0.045
 
+const ASPECT_LABELS: readonly (readonly [aspect: number, label: string])[] = [
+  [9 / 16, '9:16 vertical'],
+  [4 / 5, '4:5 feed'],
+  [1, '1:1 square'],
+  [4 / 3, '4:3 landscape'],
+  [16 / 9, '16:9 landscape'],
+]
+const ASPECT_SLACK = 0.015
+/** A canvas with sides closer than this is neither upright nor wide. */
+const NEARLY_SQUARE = 0.8
+
+export function canvasAspectLabel(width: number, height: number): string {
+  const aspect = height > 0 ? width / height : 1
+  const known = ASPECT_LABELS.find(([value]) => Math.abs(value - aspect) <= ASPECT_SLACK)
+  if (known) return known[1]
+  if (aspect < NEARLY_SQUARE) return 'Vertical canvas'
+  return aspect > 1 / NEARLY_SQUARE ? 'Landscape canvas' : 'Square / feed canvas'
+}
+
 /** What platform buttons leave free, in canvas px. */
 export function platformSafeArea(
   width: number,

@@ -131,7 +131,7 @@ export function checkMarks(layers: readonly InspectedLayer[]): Finding[] {
 /** Captions on the video's own words and graphics, but not on what is there to stand behind them. */
 export function checkCaptionsOverContent(
   layers: readonly InspectedLayer[],
-  { captions = [], canvas }: LayoutFrame,
+  { captions = [], canvas }: Pick<LayoutFrame, 'captions' | 'canvas'>,
 ): Finding[] {
   const content = layers.filter(({ type, text, bounds, faint, revealing, transitioning }) => {
     const isPassing = faint || revealing || transitioning

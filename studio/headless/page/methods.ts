@@ -1,6 +1,7 @@
 import { decodeBase64 } from '@/base/base64'
 import { checkFontFile } from '@/storage/library/project-fonts'
 import type { HarnessApi } from '../records'
+import type { checkCaptionPlacements } from './caption-checks'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
@@ -47,6 +48,14 @@ const studioChecks = {
   lightingReference: async (fixture: LightingFixture) =>
     (await import('./lighting-reference')).lightingReference(fixture),
   finishingChecks: async () => (await import('./finishing-checks')).finishingChecks(),
+  audioChecks: async () => {
+    await loadDrawing()
+    return (await import('./audio-checks')).audioChecks()
+  },
+  checkCaptionPlacements: async (options: Parameters<typeof checkCaptionPlacements>[0]) => {
+    await loadDrawing()
+    return (await import('./caption-checks')).checkCaptionPlacements(options)
+  },
   benchmarkGizmoMath: async (options: { steps?: number }) =>
     (await import('./gizmo-benchmark')).benchmarkGizmoMath(options),
 }

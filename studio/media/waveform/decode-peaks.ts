@@ -1,7 +1,8 @@
-import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunny'
+import { ALL_FORMATS, type AudioSample, Input } from 'mediabunny'
 import { audioTrackLead } from '../frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '../workers/ac3-decoder'
 import { mediaSourceOfWorker } from '../workers/media-source'
+import { soundSamples } from '../workers/sound-samples'
 import type { PeakRequest } from './peak-messages'
 import { foldPeaks, normalizePeaks, peakWidth, type SoundPeaks } from './peaks'
 
@@ -24,7 +25,7 @@ export async function decodePeaks(
       if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
       const lead = await audioTrackLead(track)
       const planes = new PlaneReader(peakWidth(channels))
-      for await (const sample of new AudioSampleSink(track).samples(start + lead, end + lead)) {
+      for await (const sample of soundSamples(track, start + lead, end + lead)) {
         const time = sample.timestamp - lead
         const firstSample = Math.round(time * sample.sampleRate)
         foldPeaks(peaks, planes.read(sample), firstSample, sample.sampleRate / sampleRate)

@@ -37,6 +37,8 @@ interface CuePicture {
   bounds: Rect
   matrix: Matrix2D
   opacity: number
+  /** Only of words that have their place each. */
+  words?: readonly CaptionWordBox[]
   paint(context: Canvas2D): void
 }
 
@@ -78,6 +80,24 @@ export function measureSubtitleBounds(
     bounds.addRect(picture.bounds, multiply({ ...IDENTITY, a, d }, picture.matrix))
   }
   return bounds.result()
+}
+
+/** Where each word of the captions stands at a frame, px from the corner of their box. */
+export function measureCaptionWordRects(
+  item: CaptionItem,
+  box: TextBox,
+  render: TextDrawContext,
+  frame: TextFrameInfo,
+): { text: string; rect: Rect }[] {
+  const { contentScaleX: a = 1, contentScaleY: d = 1 } = box
+  return picturesOf(item, box, render, frame).flatMap(({ words = [], matrix }) =>
+    words.map((word) => {
+      const bounds = new BoundsBuilder()
+      const placed = multiply(matrix, captionWordMatrix(word))
+      bounds.addRect(wordRect(word), multiply({ ...IDENTITY, a, d }, placed))
+      return { text: word.text, rect: bounds.result()! }
+    }),
+  )
 }
 
 /** Of each record what was asked for last: a frame measures its captions before it draws them. */
@@ -204,6 +224,7 @@ function wordPicture(
       bounds,
       matrix: multiply(placementOf(atRest, presentation, cue, render), posed),
       opacity: page.opacity,
+      words: moved.words,
       paint: (context) => drawCaptionPage(context, textItem, moved, bounds),
     },
   ]

@@ -1,0 +1,57 @@
+import {
+  ALL_FORMATS,
+  BlobSource,
+  BufferTarget,
+  EncodedAudioPacketSource,
+  EncodedPacketSink,
+  Input,
+  Output,
+  WebMOutputFormat,
+} from 'mediabunny'
+import { expect, it } from 'vitest'
+import { makeTestSound } from '../media-fixture'
+import { soundSamples } from './sound-samples'
+
+const DROPOUT = { at: 0.5, seconds: 0.3 }
+
+async function openSound(file: Blob) {
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
+  return (await input.getPrimaryAudioTrack())!
+}
+
+/** Beeps at 0, 1 and 2 s, the later ones held up by the dropout. */
+async function recordWithDropout(): Promise<Blob> {
+  const track = await openSound(await makeTestSound({ seconds: 3, format: 'webm' }))
+  const target = new BufferTarget()
+  const output = new Output({ format: new WebMOutputFormat(), target })
+  const source = new EncodedAudioPacketSource('opus')
+  output.addAudioTrack(source)
+  await output.start()
+  const decoderConfig = (await track.getDecoderConfig())!
+  for await (const packet of new EncodedPacketSink(track).packets()) {
+    const late = packet.timestamp >= DROPOUT.at ? DROPOUT.seconds : 0
+    await source.add(packet.clone({ timestamp: packet.timestamp + late }), { decoderConfig })
+  }
+  await output.finalize()
+  return new Blob([target.buffer!])
+}
+
+it.each([
+  { start: 0, beeps: [0, 1.3, 2.3] },
+  { start: 1, beeps: [1.3, 2.3] },
+])('keeps sound in its place behind a dropout, read from $start s on', async ({ start, beeps }) => {
+  const heard: number[] = []
+  let quietSince = Number.NEGATIVE_INFINITY
+  for await (const sample of soundSamples(await openSound(await recordWithDropout()), start)) {
+    const plane = new Float32Array(sample.numberOfFrames)
+    sample.copyTo(plane, { planeIndex: 0, format: 'f32-planar' })
+    plane.forEach((value, at) => {
+      if (Math.abs(value) < 0.1) return
+      const seconds = sample.timestamp + at / sample.sampleRate
+      if (seconds - quietSince > 0.2) heard.push(Math.abs(Number(seconds.toFixed(1))))
+      quietSince = seconds
+    })
+    sample.close()
+  }
+  expect(heard).toEqual(beeps)
+})
