@@ -292,6 +292,47 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   expect(Number(film.format.duration)).toBeCloseTo(2, 0)
 })
 
+test('a title card gets letters one by one, the effects of the clip before, and a shaped sound', {
+  timeout: 400_000,
+}, async () => {
+  const { page } = await openNewProject()
+  const panel = (name: string) => page.getByTestId('editor-panel-rail').getByRole('button', { name })
+  const region = (name: string) => page.getByRole('region', { name, exact: true })
+  const open = (name: string) =>
+    region(name).getByRole('button', { name, exact: true, expanded: false }).click()
+  await dropFiles(page, await middleOf(region('Assets').first()), ['voice.wav'])
+  await page.getByRole('option', { name: 'voice.wav' }).click()
+  await page.keyboard.press('Enter')
+  await panel('Inspector').click()
+  await open('Equalizer')
+  const gain = region('Equalizer').getByRole('spinbutton', { name: 'Gain', exact: true })
+  await gain.fill('6')
+  await gain.press('Tab')
+  await expect.poll(() => gain.inputValue()).toBe('6\u00a0dB')
+  await open('Audio effects')
+  await region('Audio effects').getByRole('button', { name: 'Add effect' }).click()
+  await page.getByRole('menuitem', { name: 'Reverb' }).click()
+  await region('Audio effects').getByText('Reverb', { exact: true }).waitFor()
+
+  await addText(page)
+  await panel('Effects').click()
+  await page.getByText('Animations', { exact: true }).click()
+  await page.getByRole('button', { name: 'Typewriter', exact: true }).click()
+  await panel('Inspector').click()
+  await addEffect(page, 'Stylize', 'Halftone')
+  await page.getByRole('button', { name: 'Save as preset' }).click()
+  await page.getByRole('textbox', { name: 'Name of the preset' }).fill('Print')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  await page.keyboard.press('End')
+  await addText(page)
+  await region('Effects').getByRole('button', { name: 'Add effect' }).click()
+  await page.getByRole('menuitem', { name: 'Saved' }).click()
+  await page.getByRole('menuitem', { name: 'Print' }).click()
+  await region('Effects').getByText('Halftone', { exact: true }).waitFor()
+})
+
 async function openNewProject() {
   const opened = await studio.open()
   const { page } = opened

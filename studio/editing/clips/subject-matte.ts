@@ -1,5 +1,5 @@
 import { noteFeatureUse } from '@/base/telemetry'
-import { runHistoryCommand } from '@/document/core/history'
+import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import type { Occlusion, SubjectMatte, TimelineItem } from '@/document/records'
@@ -29,6 +29,16 @@ export function setSubjectMatte(itemIds: readonly string[], matte?: SubjectMatte
     },
     { itemIds: [...ids], matte: matte?.kind ?? null },
   )
+}
+
+/** Brings back what was cut away around the subjects of these clips. */
+export function showWholeShot(itemIds: readonly string[]): void {
+  HistoryStore.getState().group({ type: 'SHOW_WHOLE_SHOT', payload: { itemIds } }, () => {
+    for (const id of itemIds) {
+      const { cutOut, ...subject } = ItemsStore.getState().itemById.get(id)?.subjectMatte ?? {}
+      if (cutOut && 'kind' in subject) setSubjectMatte([id], subject)
+    }
+  })
 }
 
 /** Takes the object of the matte out of the shot, or brings it back. Throws a sentence for the person. */

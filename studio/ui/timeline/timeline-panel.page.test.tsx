@@ -270,3 +270,22 @@ test('a gap is closed by a secondary click on it', async () => {
     [300, 2900],
   ])
 })
+
+test('the scroll bar shows where clips and markers lie in the whole timeline', async () => {
+  MarkersStore.setState({ markers: [{ id: 'm', frame: 350, color: '#ff0000' }] })
+  const strip = document.querySelector<HTMLCanvasElement>('.quobrix-overview-strip')!
+  const pixelAt = (frame: number) => {
+    const x = Math.floor((frame * PIXELS_PER_FRAME * strip.width) / scroller().scrollWidth)
+    return [...strip.getContext('2d')!.getImageData(x, Math.floor(strip.height / 3), 1, 1).data]
+  }
+  await expect.poll(() => pixelAt(352)).toEqual([255, 0, 0, 255])
+  expect(pixelAt(1000)[3]).toBe(255)
+  expect(pixelAt(330)[3]).toBe(0)
+})
+
+test('who is seen in a clip can be cut out in the Mac app alone, and the menu says so', async () => {
+  await userEvent.click(element('[data-item-id="shot"]'), { button: 'right' })
+  const row = page.getByRole('menuitem', { name: /needsMacApp|needs the Mac app/ })
+  await expect.element(row).toHaveAttribute('aria-disabled', 'true')
+  await userEvent.keyboard('{Escape}')
+})

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
+import { EmbeddedSubtitlePicker } from '@/ui/panels/media/embedded-subtitle-picker'
 import { SaveAnimationPresetDialog } from '@/ui/panels/presets/save-animation-preset-dialog'
 import { SpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionDialog } from '@/ui/panels/speech/transcription-dialog'
@@ -66,6 +67,7 @@ export function TimelineDialogs() {
       <VoiceRecorder />
       <SpeechDialog />
       <SaveAnimationPresetDialog />
+      <EmbeddedSubtitlePicker />
     </>
   )
 }

@@ -42,10 +42,13 @@ interface CardMenuProps {
   onShowInfo(): void
   onOrganize(): void
   onDelete(): void
+  /** After a dialog. */
+  returnFocus(event: Event): void
 }
 
 /** What can be done with an asset; work that its kind does not allow is not offered. */
-export function CardMenu({ media, targets, onShowInfo, onOrganize, onDelete }: CardMenuProps) {
+export function CardMenu(props: CardMenuProps) {
+  const { media, targets, onShowInfo, onOrganize, onDelete, returnFocus } = props
   const translate = useTranslate()
   const isBroken = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id])
   return (
@@ -65,7 +68,7 @@ export function CardMenu({ media, targets, onShowInfo, onOrganize, onDelete }: C
             {translate('media.card.place', { defaultValue: 'Add at the playhead' })}
           </Item>
           <DropdownMenuSeparator />
-          <WorkGroups media={media} targets={targets} />
+          <WorkGroups media={media} targets={targets} returnFocus={returnFocus} />
         </>
       )}
       <Item onSelect={onOrganize}>{translate('media.organization.menu')}</Item>
@@ -82,7 +85,11 @@ export function CardMenu({ media, targets, onShowInfo, onOrganize, onDelete }: C
   )
 }
 
-function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>) {
+function WorkGroups({
+  media,
+  targets,
+  returnFocus,
+}: Pick<CardMenuProps, 'media' | 'targets' | 'returnFocus'>) {
   const translate = useTranslate()
   const library = useStore(MediaLibraryStore, (state) => state)
   const { id, mimeType, audioCodec } = media
@@ -125,7 +132,7 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
             {translate('transcript.generate')}
           </Item>
         )}
-        {canHoldSubtitles(media) && <SubtitleItem media={media} />}
+        {canHoldSubtitles(media) && <SubtitleItem media={media} returnFocus={returnFocus} />}
       </Group>
       <Group title={text('menuInterpolation')}>
         {interpolate &&
@@ -195,11 +202,11 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
   )
 }
 
-function SubtitleItem({ media }: { media: MediaMetadata }) {
+function SubtitleItem({ media, returnFocus }: Pick<CardMenuProps, 'media' | 'returnFocus'>) {
   const translate = useTranslate()
   const isExtracting = useStore(EmbeddedSubtitlePickerStore, (state) => state.extractingId === media.id)
   return (
-    <Item disabled={isExtracting} onSelect={() => extractEmbeddedSubtitles(media)}>
+    <Item disabled={isExtracting} onSelect={() => extractEmbeddedSubtitles(media, returnFocus)}>
       {translate('media.card.extractEmbeddedSubtitles')}
       {isExtracting && <SpinnerIcon className="quobrix-spinning" />}
     </Item>

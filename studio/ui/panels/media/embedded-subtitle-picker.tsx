@@ -17,9 +17,12 @@ import './embedded-subtitle-picker.css'
 import { EmbeddedSubtitlePickerStore, extractionErrorText } from './embedded-subtitles'
 
 /** The subtitle tracks of a film; the one that is picked becomes captions over its clips. */
-export function EmbeddedSubtitlePicker({ returnFocus }: { returnFocus(event: Event): void }) {
+export function EmbeddedSubtitlePicker() {
   const translate = useTranslate()
-  const { media, blob, errorMessage, close } = useStore(EmbeddedSubtitlePickerStore, (state) => state)
+  const { media, blob, errorMessage, returnFocus, close } = useStore(
+    EmbeddedSubtitlePickerStore,
+    (state) => state,
+  )
   if (!media || !blob) return null
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && close()}>

@@ -12,6 +12,8 @@ interface PickerState {
   errorMessage: string | null
   /** Its file is being opened. */
   extractingId: string | null
+  /** Where the keys go after the dialog; nowhere special unless the one who asked says so. */
+  returnFocus?(event: Event): void
   setError(message: string): void
   close(): void
 }
@@ -32,13 +34,16 @@ export function canHoldSubtitles({ mimeType }: MediaMetadata): boolean {
 }
 
 /** Offers the subtitle tracks inside the file. */
-export async function extractEmbeddedSubtitles(media: MediaMetadata): Promise<void> {
+export async function extractEmbeddedSubtitles(
+  media: MediaMetadata,
+  returnFocus?: PickerState['returnFocus'],
+): Promise<void> {
   EmbeddedSubtitlePickerStore.setState({ extractingId: media.id })
   try {
     const { mediaLibraryService } = await import('@/storage/library/media-library-service')
     const blob = await mediaLibraryService.getMediaFile(media)
     if (!blob) throw new MediaFileAccessError('file_missing', media.fileName)
-    EmbeddedSubtitlePickerStore.setState({ media, blob, errorMessage: null })
+    EmbeddedSubtitlePickerStore.setState({ media, blob, errorMessage: null, returnFocus })
   } catch (error) {
     notices.error(extractionErrorText(error, media))
   } finally {

@@ -8,7 +8,6 @@ import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CardMenu } from './card-menu'
 import { DeleteMediaDialog } from './delete-media-dialog'
-import { EmbeddedSubtitlePicker } from './embedded-subtitle-picker'
 import { MediaCard } from './media-card'
 import { MediaInfoDialog } from './media-info-dialog'
 import { MediaMarquee, startMediaMarquee } from './media-marquee'
@@ -121,10 +120,10 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
             onShowInfo={() => setInfo(menu.media)}
             onOrganize={() => setOrganized(targetsOf(menu.media))}
             onDelete={() => setDeleted(targetsOf(menu.media))}
+            returnFocus={returnFocus}
           />
         )}
       </ContextMenu>
-      <EmbeddedSubtitlePicker returnFocus={returnFocus} />
       {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} returnFocus={returnFocus} />}
       {organized && (
         <OrganizeDialog media={organized} onClose={() => setOrganized(null)} returnFocus={returnFocus} />

@@ -17,6 +17,7 @@ import { makeTestFolder, openTestWorkspace } from '@/storage/workspace/private-f
 import { createProject } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 import { deleteProxies } from './card-actions'
+import { EmbeddedSubtitlePicker } from './embedded-subtitle-picker'
 import { MediaLibraryPanel } from './media-library-panel'
 import { MediaPicker } from './media-picker'
 
@@ -74,7 +75,12 @@ beforeEach(async () => {
   const host = document.body.appendChild(document.createElement('div'))
   Object.assign(host.style, { width: '284px', height: '500px' })
   root = createRoot(host)
-  root.render(<MediaLibraryPanel />)
+  root.render(
+    <>
+      <MediaLibraryPanel />
+      <EmbeddedSubtitlePicker />
+    </>,
+  )
   await expect.element(page.getByRole('listbox')).toBeInTheDocument()
 })
 afterEach(() => {

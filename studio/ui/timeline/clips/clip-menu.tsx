@@ -23,6 +23,7 @@ import { requestCompoundClip, requestDissolve } from '@/editing/structure/compou
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
 import { canConvertToShapes, isTraceablePicture } from '@/render/shapes/convertible-layers'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { hostedAccount } from '@/storage/session'
 import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
 import { consolidateCaptions, subtitlesOver } from '@/text/captions/commands'
@@ -39,6 +40,11 @@ import {
   openPictureAction,
   type PictureAction,
 } from '@/ui/panels/generate/open-generate-panel'
+import {
+  canHoldSubtitles,
+  EmbeddedSubtitlePickerStore,
+  extractEmbeddedSubtitles,
+} from '@/ui/panels/media/embedded-subtitles'
 import { traceWithNotice } from '@/ui/panels/media/trace-notice'
 import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
@@ -52,6 +58,7 @@ import { clipGroup } from './clip-press'
 import { addCrossfade, addCrossfades, crossfadesBetween } from './cut-crossfade'
 import { convertClipToShapes, hasStrokeAlone, outlineClipStroke } from './shape-commands'
 import { SpeechRemovalStore } from './speech-removal-store'
+import { SubjectRow } from './subject-row'
 
 const CLIP_ACTIONS: readonly PictureAction[] = ['animate', 'edit']
 
@@ -98,6 +105,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
     // What happens in the menu is no press on the lane that it belongs to.
     <menu className="quobrix-clip-menu" onPointerDown={stop} onPointerMove={stop} onContextMenu={stop}>
       <ContextMenu at={request.at} onClose={onClose}>
+        <SubjectRow item={item} />
         <GenerateRows item={item} />
         {sections.map((entries) => (
           <Fragment key={entries[0]!.text}>
@@ -319,6 +327,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         run: () => SpeechRemovalStore.getState().open({ kind: 'fillers', itemIds: spoken }),
       },
       captionsEntry(item, spoken),
+      subtitlesEntry(item),
       {
         text: 'consolidateCaptionsToSegment',
         isShown: subtitlesOver(item, items).length > 1,
@@ -370,6 +379,17 @@ function captionsEntry(item: TimelineItem, spoken: readonly string[]): MenuEntry
     isShown: spoken.length > 0,
     isBusy: running !== null,
     run: () => open({ clipIds: spoken }),
+  }
+}
+
+/** What a film brought along in its file. */
+function subtitlesEntry({ mediaId = '' }: TimelineItem): MenuEntry {
+  const media = MediaLibraryStore.getState().mediaById[mediaId]
+  return {
+    text: 'extractEmbeddedSubtitles',
+    isShown: media !== undefined && canHoldSubtitles(media),
+    isBusy: EmbeddedSubtitlePickerStore.getState().extractingId === mediaId,
+    run: () => void extractEmbeddedSubtitles(media!),
   }
 }
 

@@ -1,11 +1,16 @@
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { OverviewStrip } from './overview-strip'
 import { type ScrollbarDragTarget, scrollbarDrag, scrollbarThumb } from './scrollbar-drag'
 import { onTimelineView, scrollTimelineTo, timelineView, timelineWidth, zoomAndScroll } from './timeline-view'
 import { ZoomScrollbar } from './zoom-scrollbar'
 
 export function TimelineScrollbar() {
-  return <ZoomScrollbar readThumb={readThumb} follow={onTimelineView} grasp={grasp} turnPage={turnPage} />
+  return (
+    <ZoomScrollbar readThumb={readThumb} follow={onTimelineView} grasp={grasp} turnPage={turnPage}>
+      <OverviewStrip />
+    </ZoomScrollbar>
+  )
 }
 
 /** The bar is as wide as the view. */

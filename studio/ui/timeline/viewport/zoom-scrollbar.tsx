@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react'
+import type { PointerEvent, ReactNode } from 'react'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import './scrollbar.css'
 import type { ScrollbarDragTarget } from './scrollbar-drag'
@@ -10,10 +10,12 @@ interface ZoomScrollbarProps {
   /** A drag begins; what it answers takes the pixels that the pointer has gone since. */
   grasp(target: ScrollbarDragTarget): (deltaX: number) => void
   turnPage(direction: 1 | -1): void
+  /** Under the thumb. */
+  children?: ReactNode
 }
 
 /** The thumb scrolls and its edges zoom; a press beside it turns the page. */
-export function ZoomScrollbar({ readThumb, follow, grasp, turnPage }: ZoomScrollbarProps) {
+export function ZoomScrollbar({ readThumb, follow, grasp, turnPage, children }: ZoomScrollbarProps) {
   const attachThumb = (thumb: HTMLElement | null) => {
     if (!thumb) return undefined
     const place = () => {
@@ -41,6 +43,7 @@ export function ZoomScrollbar({ readThumb, follow, grasp, turnPage }: ZoomScroll
   }
   return (
     <div className="quobrix-timeline-scrollbar" aria-hidden="true" onPointerDown={pressBeside}>
+      {children}
       <div
         className="quobrix-scroll-thumb"
         ref={attachThumb}
