@@ -53,18 +53,14 @@ describe('readOpenExr', () => {
   const first = line(0.5, 0, 2, 0, 1, 8)
   const second = line(0, 0, 0, 0, 0.25, 0.25)
   const lights = [1, 2, 0.5, 8, 0, 0, 0.25, 0, 0, 0.25, 0, 0]
+  const uncompressed: ExrOptions['blocks'] = [
+    [0, first],
+    [1, second],
+  ]
   const zipped = zlibSync(predict([...first, ...second]))
 
   it.each<[string, ExrOptions]>([
-    [
-      'uncompressed',
-      {
-        blocks: [
-          [0, first],
-          [1, second],
-        ],
-      },
-    ],
+    ['uncompressed', { blocks: uncompressed }],
     [
       'with its lines in another order',
       {
@@ -88,8 +84,25 @@ describe('readOpenExr', () => {
     expect(image.peak).toBeCloseTo(0.2126 * 8)
   })
 
+  it.each<[string, ExrOptions['frame'], number[], number[]]>([
+    [
+      'around them',
+      [-4, -6, -2, -4],
+      [3, 3],
+      [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, ...lights.slice(0, 6), 0, 0, 0, ...lights.slice(6)],
+    ],
+    ['that cuts them', [-2, -4, 0, -4], [3, 1], [0.25, 0, 0, 0, 0, 0, 0, 0, 0]],
+  ])('puts the pixels where they lie in a frame %s', (_, frame, size, expected) => {
+    const image = readOpenExr(exr({ frame, blocks: uncompressed }))
+    expect([image.width, image.height]).toEqual(size)
+    expect(lightsOf(image)).toEqual(expected)
+  })
+
   it.each<[string, ExrOptions]>([
-    ['Tiled, deep and multi-part EXR files are not read.', { flags: 0x200, blocks: [] }],
+    [
+      'Tiled, deep and multi-part EXR files are not read; save it as a single scanline image.',
+      { flags: 0x200, blocks: [] },
+    ],
     ['EXR files compressed with PIZ are not read', { compression: 4, blocks: [] }],
     [
       'The EXR file repeats its blocks.',

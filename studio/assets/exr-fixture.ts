@@ -4,12 +4,14 @@ const i32 = (value: number) => [...new Uint8Array(new Int32Array([value]).buffer
 export interface ExrOptions {
   compression?: number
   flags?: number
+  /** Left, top, right and bottom of the whole picture; that of the pixels is -3, -5, -2, -4. */
+  frame?: [number, number, number, number]
   /** The first line and the data of each block. */
   blocks: [number, number[] | Uint8Array][]
 }
 
 /** 2 × 2 px of half floats; a line holds blue, green, red. */
-export function exr({ compression = 0, flags = 0, blocks }: ExrOptions): Uint8Array {
+export function exr({ compression = 0, flags = 0, frame, blocks }: ExrOptions): Uint8Array {
   const attribute = (name: string, type: string, value: number[]) => [
     ...ascii(`${name}\0${type}\0`),
     ...i32(value.length),
@@ -22,6 +24,7 @@ export function exr({ compression = 0, flags = 0, blocks }: ExrOptions): Uint8Ar
     ...attribute('channels', 'chlist', [...['B', 'G', 'R'].flatMap(channel), 0]),
     ...attribute('compression', 'compression', [compression]),
     ...attribute('dataWindow', 'box2i', [-3, -5, -2, -4].flatMap(i32)),
+    ...(frame ? attribute('displayWindow', 'box2i', frame.flatMap(i32)) : []),
     0,
   ]
   let offset = header.length + blocks.length * 8

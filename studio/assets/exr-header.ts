@@ -1,3 +1,4 @@
+import type { Size } from '@/base/geometry'
 import { throwReaderError } from './bounded-reading'
 import type { EnvironmentLimits } from './environment-limits'
 
@@ -9,11 +10,17 @@ export interface ExrChannel {
   bytes: number
 }
 
+/** Sides in the file's own count of pixels. */
+interface ExrWindow extends Size {
+  left: number
+  top: number
+}
+
 export interface ExrHeader {
-  width: number
-  height: number
-  /** The number that the file gives its top row. */
-  firstRow: number
+  /** The whole picture. */
+  frame: ExrWindow
+  /** The part that the file holds; it may also reach past the frame. */
+  pixels: ExrWindow
   channels: readonly ExrChannel[]
   compression: ExrCompression
   linesPerBlock: number
@@ -52,14 +59,18 @@ export function readExrHeader(bytes: Uint8Array, limits: EnvironmentLimits): Exr
   const flags = new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true)
   if ((flags & 0xff) !== VERSION) throwReaderError('unsupported', 'Only EXR version 2 is read.')
   if (flags & UNREAD_FLAGS) {
-    throwReaderError('unsupported', 'Tiled, deep and multi-part EXR files are not read.')
+    throwReaderError(
+      'unsupported',
+      'Tiled, deep and multi-part EXR files are not read; save it as a single scanline image.',
+    )
   }
   const cursor = new HeaderCursor(bytes, 8, Math.min(bytes.length, 8 + limits.headerBytes))
   const attributes = readAttributes(cursor, limits)
   const channels = attributes.get('channels chlist')
   const compression = attributes.get('compression compression')
-  const window = attributes.get('dataWindow box2i')
-  if (!channels || !compression || !window) {
+  const dataWindow = attributes.get('dataWindow box2i')
+  const displayWindow = attributes.get('displayWindow box2i')
+  if (!channels || !compression || !dataWindow) {
     throwReaderError('malformed', 'The EXR header lacks its channels, compression or data window.')
   }
   const method = COMPRESSIONS[compression.u8()] ?? 'an unknown method'
@@ -69,15 +80,20 @@ export function readExrHeader(bytes: Uint8Array, limits: EnvironmentLimits): Exr
       `EXR files compressed with ${method} are not read; save it uncompressed, RLE or ZIP.`,
     )
   }
-  const [left, top, right, bottom] = [window.i32(), window.i32(), window.i32(), window.i32()]
-  const width = right - left + 1
-  const height = bottom - top + 1
-  if (width < 1 || height < 1) throwReaderError('malformed', 'The EXR image has no pixels.')
+  const pixels = readWindow(dataWindow)
   return {
-    ...{ width, height, firstRow: top, ...method },
+    ...{ pixels, frame: displayWindow ? readWindow(displayWindow) : pixels, ...method },
     channels: readChannels(channels, limits.exrChannels),
     end: cursor.at,
   }
+}
+
+function readWindow(cursor: HeaderCursor): ExrWindow {
+  const [left, top, right, bottom] = [cursor.i32(), cursor.i32(), cursor.i32(), cursor.i32()]
+  const width = right - left + 1
+  const height = bottom - top + 1
+  if (width < 1 || height < 1) throwReaderError('malformed', 'The EXR image has no pixels.')
+  return { left, top, width, height }
 }
 
 /** Each by its name and type, with a cursor over its value. */

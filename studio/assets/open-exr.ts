@@ -26,31 +26,38 @@ export function readOpenExr(
   chooseSize?: ChooseSize,
 ): EnvironmentImage {
   const header = readExrHeader(bytes, limits)
-  const { width, height, channels, linesPerBlock } = header
+  const { frame, pixels, channels, linesPerBlock } = header
+  const { width, height } = pixels
   const bytesPerPixel = channels.reduce((sum, channel) => sum + channel.bytes, 0)
-  checkDecodedSize(header, bytesPerPixel, linesPerBlock, limits)
+  for (const window of [pixels, frame]) checkDecodedSize(window, bytesPerPixel, linesPerBlock, limits)
   const readColor = colorReaders(channels, width)
   const blocks = listBlocks(bytes, header)
-  const downsampler = new EnvironmentDownsampler(width, height, chooseSize)
+  const downsampler = new EnvironmentDownsampler(frame.width, frame.height, chooseSize)
   const lineBytes = width * bytesPerPixel
   const decoder = new ExrBlockDecoder(header.compression, lineBytes * Math.min(linesPerBlock, height))
-  const colors = new Float32Array(width * 3)
+  // What the file does not hold of the frame stays black.
+  const colors = new Float32Array(frame.width * 3)
+  const shift = pixels.left - frame.left
+  const [start, end] = [Math.max(0, -shift), Math.min(width, frame.width - shift)]
   for (const { firstLine, data } of blocks) {
     const lines = Math.min(linesPerBlock, height - firstLine)
     const decoded = decoder.decode(data, lines * lineBytes)
     for (let line = 0; line < lines; line++) {
+      const row = pixels.top + firstLine + line - frame.top
+      if (row < 0 || row >= frame.height) continue
       const view = new DataView(decoded.buffer, decoded.byteOffset + line * lineBytes, lineBytes)
-      for (let x = 0; x < width; x++) {
-        for (let channel = 0; channel < 3; channel++) colors[x * 3 + channel] = readColor[channel]!(view, x)
+      for (let x = start; x < end; x++) {
+        const at = (x + shift) * 3
+        for (let channel = 0; channel < 3; channel++) colors[at + channel] = readColor[channel]!(view, x)
       }
-      downsampler.addRow(firstLine + line, colors)
+      downsampler.addRow(row, colors)
     }
   }
   return downsampler.finish()
 }
 
 /** Every block once, in the order of the offset table. */
-function listBlocks(bytes: Uint8Array, { height, linesPerBlock, firstRow, end }: ExrHeader): Block[] {
+function listBlocks(bytes: Uint8Array, { pixels: { height, top }, linesPerBlock, end }: ExrHeader): Block[] {
   const count = Math.ceil(height / linesPerBlock)
   const tableEnd = end + count * 8
   if (tableEnd > bytes.length) {
@@ -68,7 +75,7 @@ function listBlocks(bytes: Uint8Array, { height, linesPerBlock, firstRow, end }:
     if (size < 0 || offset + 8 + size > bytes.length) refusePastFile()
     total += size
     if (total > bytes.length) refuseRepeated()
-    const firstLine = view.getInt32(offset, true) - firstRow
+    const firstLine = view.getInt32(offset, true) - top
     if (firstLine < 0 || firstLine >= height || firstLine % linesPerBlock !== 0) {
       throwReaderError('malformed', 'An EXR block starts on an unexpected line.')
     }

@@ -66,11 +66,11 @@ const MAX_LOTTIE_BYTES = 50 * 1024 ** 2
 const MAX_FILE_NAME_LENGTH = 200
 
 /** They need a drawing program, an editor or further files beside them. */
-const STUDIO_ONLY_TYPES = new Set([
-  'image/vnd.adobe.photoshop',
-  'application/pdf',
-  'application/illustrator',
-  'model/gltf+json',
+const STUDIO_ONLY_TYPES: ReadonlyMap<string, string> = new Map([
+  ['image/vnd.adobe.photoshop', 'import this file in the editor, or a PNG of it'],
+  ['application/pdf', 'import this file in the editor, or a PNG of its page'],
+  ['application/illustrator', 'import this file in the editor, or an SVG of it'],
+  ['model/gltf+json', 'import this file in the editor, or the model as a .glb'],
 ])
 
 /** The file holds either all the bytes or what it held before. A failing `beforeCommit` leaves it as it was. */
@@ -259,8 +259,10 @@ async function checkSource(
   }
   const extension = splitFileName(basename(file)).extension.slice(1).toLowerCase()
   const mimeType = MIME_TYPE_BY_EXTENSION.get(extension)
-  if (!mimeType || STUDIO_ONLY_TYPES.has(mimeType)) {
-    throw new HttpError(415, 'UNSUPPORTED_MEDIA_TYPE', 'Unsupported media type')
+  const advice = mimeType && STUDIO_ONLY_TYPES.get(mimeType)
+  if (!mimeType || advice) {
+    const message = advice ? `Unsupported media type: ${advice}` : 'Unsupported media type'
+    throw new HttpError(415, 'UNSUPPORTED_MEDIA_TYPE', message)
   }
   if (mimeType === 'application/lottie+json' && size > MAX_LOTTIE_BYTES) {
     throw new HttpError(413, 'MEDIA_SIZE_LIMIT', 'Lottie source exceeds 50 MiB')

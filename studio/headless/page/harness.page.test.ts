@@ -1,6 +1,7 @@
 import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { z } from 'zod'
+import { exr } from '@/assets/exr-fixture'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
 import type { CheckSummary } from '@/executor/records'
@@ -65,6 +66,12 @@ it('reads media as an import would, and leaves no copy behind', async () => {
   expect(await quobrix.probeMedia(broken)).toMatchObject({
     code: 'invalid_input',
     message: expect.stringContaining('cut off.mp4: This file is damaged'),
+  })
+  const line = [0, new Array<number>(12).fill(0)] as [number, number[]]
+  const lights = exr({ blocks: [line, [1, line[1]]] }) as Uint8Array<ArrayBuffer>
+  expect(await quobrix.probeMedia({ url: serve(new Blob([lights])), fileName: 'still.exr' })).toMatchObject({
+    code: 'invalid_input',
+    message: expect.stringContaining('Import this picture in the editor'),
   })
   const missing = { url: '/@fs/out-of-reach.mp4', fileName: 'a.mp4' }
   await expect(quobrix.probeMedia(missing)).rejects.toThrow('Media fetch failed: HTTP 40')

@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { holdsSoundAlone, probeSound, probeVideo, readingProblem } from '@/media/workers/media-probe'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { convertHdrPlate } from '@/storage/library/convert-file'
 import { MediaImportError } from '@/storage/library/import-errors'
 import { fileTypeOf, probeImportFile, validateImportFile } from '@/storage/library/import-file'
 import { describeProbedFile, type FileFacts } from '@/storage/library/media-description'
@@ -114,7 +115,14 @@ async function readCopy(
   const file = new File([copy], fileName, { type: mimeType, lastModified })
   assertImportable(file)
   const type = mimeType ?? fileTypeOf(file).mimeType
-  if (kindOfMimeType(type) === 'image') {
+  const kind = kindOfMimeType(type)
+  if (kind === 'environment' && (await guardScopeWait(scope, convertHdrPlate(file))) !== file) {
+    throw new MediaImportError(
+      'unknown',
+      `${fileName}: Only panoramas, twice as wide as high, light a scene. Import this picture in the editor, or a PNG of it.`,
+    )
+  }
+  if (kind === 'image') {
     const { metadata } = await guardScopeWait(scope, probeImportFile(file, { guard: scope }))
     return { mimeType: metadata.mimeType, metadata }
   }

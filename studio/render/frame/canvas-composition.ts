@@ -1,6 +1,6 @@
 import type { Canvas2D, PooledCanvas } from '@/base/canvas-pool'
 import { formatHexColor } from '@/base/color'
-import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
+import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import type { LayerResult, RenderContext } from '../records'
 import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 

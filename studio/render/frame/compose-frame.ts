@@ -1,7 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
-import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
+import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
 import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'

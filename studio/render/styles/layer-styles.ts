@@ -1,6 +1,6 @@
 import type { PooledCanvas } from '@/base/canvas-pool'
 import type { LayerStyles } from '@/document/records'
-import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
+import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import { canvasPlanes, type PlaneOptions } from './canvas-planes'
 import type { OverlayPlace } from './overlay-pictures'
 import { compositeStylePaints, drawPaint } from './style-paints'

@@ -1,5 +1,5 @@
 import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
-import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
+import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import type { StylePaint } from './style-plan'
 
 type CanvasPaint = StylePaint<OffscreenCanvas>

@@ -57,9 +57,44 @@ it.each<[string, Parameters<typeof makePsd>[0], number[]]>([
     { layers: [{}], hasTransparency: true, planes: [255, 127, 200, 128] },
     [255, 0, 145, 128],
   ],
+  ['16 bits', { depth: 16 }, [10, 20, 30, 255]],
+  // Light itself becomes sRGB.
+  ['32 bits', { depth: 32, planes: [55, 0, 255] }, [128, 0, 255, 255]],
   ['a saved selection', { layers: [{}], planes: [1, 2, 3, 0] }, [1, 2, 3, 255]],
 ])('reads a flattened picture in %s', async (_kind, fixture, pixel) => {
   expect(firstPixel((await readPsd(fixture)).composite)).toEqual(pixel)
+})
+
+it.each([16, 32])('reads the layers of documents with %i bits a channel', async (depth) => {
+  const { layers } = await readPsd({ depth, layers: [{ name: 'Sky', rgba: [0, 255, 0, 51] }] })
+  expect(layers.map(({ name, png }) => [name, firstPixel(png)])).toEqual([['Sky', [0, 255, 0, 51]]])
+})
+
+it('names the layers that lose something', async () => {
+  const tree = (text: string) => new TextEncoder().encode(text)
+  const { leftOut } = await readPsd({
+    layers: [
+      { name: 'Curves', box: [0, 0, 0, 0], blocks: { curv: new Uint8Array(3) } },
+      { name: 'Backdrop', box: [0, 0, 0, 0], blocks: { SoCo: new Uint8Array(4) } },
+      { name: 'Shape', blocks: { SoCo: new Uint8Array(4), iOpa: new Uint8Array([128, 0, 0, 0]) } },
+      { name: 'Glow', blocks: { lfx2: tree('masterFXSwitchbool\x01 enabbool\x01') } },
+      { name: 'Glow off', blocks: { lfx2: tree('masterFXSwitchbool\0 enabbool\x01') } },
+      { name: 'Shadow', hasMask: true, blocks: { lmfx: tree('enabbool\0 enabbool\x01') } },
+      { section: 3, box: [0, 0, 0, 0] },
+      {
+        ...{ name: 'Board', section: 1, box: [0, 0, 0, 0], hasMask: true },
+        blocks: { artb: tree('artboardBackgroundTypelong\0\0\0\x01') },
+      },
+    ],
+  })
+  expect(Object.fromEntries(leftOut.map(({ note, layers }) => [note, layers]))).toEqual({
+    'adjustment layers were left out': ['Curves'],
+    'fill layers without pixels were left out': ['Backdrop'],
+    'fill opacity is not applied': ['Shape'],
+    'layer effects are not applied': ['Glow', 'Shadow'],
+    'layer masks are not applied': ['Shadow', 'Board'],
+    'artboard backgrounds were left out': ['Board'],
+  })
 })
 
 it('leaves ZIP-compressed layers out and says so once', async () => {
@@ -86,7 +121,12 @@ it.each<[string, Uint8Array<ArrayBuffer>, string]>([
   ['malformed', makePsd({ layers: [{}] }).slice(0, 90), 'The PSD file ends early.'],
   ['malformed', makePsd().slice(0, -1), 'The PSD file ends early.'],
   ['unsupported', makePsd({ compression: 3 }), 'The PSD’s flattened image is ZIP-compressed.'],
-  ['unsupported', makePsd({ depth: 16 }), 'Only RGB, greyscale and CMYK documents'],
+  [
+    'unsupported',
+    makePsd({ isPictureReal: false, layers: [{ compression: 2 }] }),
+    'has no flattened picture, and its layers cannot be read.',
+  ],
+  ['unsupported', makePsd({ depth: 1 }), 'Only RGB, greyscale and CMYK documents'],
   ['too_many', makePsd({ layers: Array(1025).fill({ box: [0, 0, 0, 0] }) }), 'at most 1024 layers.'],
   ['too_large', withInt32(makePsd({ layers: [{}] }), 52, huge), 'hold more pixels than the reader takes.'],
   ['too_large', withInt32(makePsd(), 18, huge), 'larger than the reader takes.'],

@@ -4,11 +4,21 @@ import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
 import { encodePng, profileSpaceOf } from './png-encoder'
-import { isPictureLayer, type PsdLayerRecord, readLayerRecords, resolveGroups } from './psd-layers'
+import { type MaskPicture, PsdFlattener } from './psd-flattener'
+import {
+  findLayerInfo,
+  isPictureLayer,
+  type PsdLayerRecord,
+  type PsdMask,
+  readLayerRecords,
+  resolveGroups,
+} from './psd-layers'
+import { type LeftOut, type LeftOutPart, PsdNotes } from './psd-notes'
 import {
   COLOR_CHANNELS,
   PSD_COLOR_MODES,
   type PsdColorMode,
+  type PsdPixelFormat,
   PsdPixels,
   removeWhiteMatte,
   TRANSPARENCY,
@@ -32,13 +42,20 @@ export interface LayeredPicture extends Size {
   composite: Uint8Array<ArrayBuffer>
   /** The top layer first. */
   layers: LayeredPictureLayer[]
-  /** What was left out. */
+  /** What was left out, in a few words each, and the same with its layers. */
   notes: string[]
+  leftOut: LeftOut[]
 }
 
-interface PsdHeader extends Size {
-  mode: PsdColorMode
+interface PsdHeader extends Size, PsdPixelFormat {
   channels: number
+}
+
+interface PsdResources {
+  /** The ICC profile, where a PNG can hold it. */
+  profile?: Uint8Array<ArrayBuffer>
+  /** Whether the flattened picture shows the document; some programs save a white one to save room. */
+  isPictureReal: boolean
 }
 
 const MAX_SIDE = 30_000
@@ -46,9 +63,12 @@ const MAX_PICTURE_PIXELS = 128 * 1024 * 1024
 /** Of all layers together. */
 const MAX_LAYER_PIXELS = 512 * 1024 * 1024
 
-const PROFILE_RESOURCE = 1039
+const RESOURCES = { profile: 1039, version: 1057 }
 /** What a profile says of the pixels, where a PNG can hold it. */
 const PROFILE_SPACES: Partial<Record<PsdColorMode, string>> = { grey: 'GRAY', rgb: 'RGB ' }
+
+/** The id of the channel that holds a layer's mask. */
+const MASK = -2
 
 const COMPRESSION = { plain: 0, runs: 1 }
 
@@ -96,39 +116,53 @@ export async function readPsdDocument(
 async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const header = readHeader(reader)
   const _colorTable = reader.block()
-  const profile = readProfile(reader.block(), header.mode)
-  const notes = new Set<string>()
-  const section = reader.block()
-  const layerInfo = section.left > 0 ? section.block() : section
-  const hasLayers = layerInfo.left > 0
-  const { records, hasMergedTransparency } = hasLayers
+  const { profile, isPictureReal } = readResources(reader.block(), header)
+  const notes = new PsdNotes()
+  const layerInfo = findLayerInfo(reader.block())
+  const { records, hasMergedTransparency } = layerInfo
     ? readLayerRecords(layerInfo)
     : { records: [], hasMergedTransparency: false }
-  const layers = await readLayers(layerInfo, records, header.mode, notes, profile)
-  const composite = readComposite(reader, header, hasMergedTransparency)
-  const { width, height } = header
-  return { width, height, composite: await encodePng(composite, header, profile), layers, notes: [...notes] }
+  const flattener = isPictureReal || !records.some(hasPixels) ? undefined : new PsdFlattener(header)
+  const layers = layerInfo
+    ? await readLayers(layerInfo, records, { format: header, profile, notes, flattener })
+    : []
+  if (flattener && layers.length === 0) {
+    throwReaderError(
+      'unsupported',
+      'This Photoshop document has no flattened picture, and its layers cannot be read. Save it again with “Maximize compatibility” on.',
+    )
+  }
+  if (flattener) notes.add('picture')
+  const composite = flattener?.finish() ?? readComposite(reader, header, hasMergedTransparency)
+  const leftOut = notes.list()
+  return {
+    ...{ width: header.width, height: header.height, layers, leftOut },
+    composite: await encodePng(composite, header, profile),
+    notes: leftOut.map(({ note }) => note),
+  }
 }
 
-/** The ICC profile among the document's resources. */
-function readProfile(resources: PsdReader, mode: PsdColorMode): Uint8Array<ArrayBuffer> | undefined {
+function readResources(reader: PsdReader, { mode, depth }: PsdPixelFormat): PsdResources {
+  const resources: PsdResources = { isPictureReal: true }
   // The shortest resource has twelve bytes.
-  while (resources.left >= 12) {
-    resources.key()
-    const id = resources.uint16()
-    const nameLength = resources.uint8()
+  while (reader.left >= 12) {
+    reader.key()
+    const id = reader.uint16()
+    const nameLength = reader.uint8()
     const nameBytes = nameLength + (nameLength % 2 === 0 ? 1 : 0)
-    if (nameBytes + 4 > resources.left) break
-    resources.take(nameBytes)
-    const length = resources.uint32()
-    if (length > resources.left) break
-    const data = resources.take(length)
-    if (id === PROFILE_RESOURCE) {
-      return profileSpaceOf(data) === PROFILE_SPACES[mode] ? new Uint8Array(data) : undefined
+    if (nameBytes + 4 > reader.left) break
+    reader.take(nameBytes)
+    const length = reader.uint32()
+    if (length > reader.left) break
+    const data = reader.take(length)
+    // Light itself becomes sRGB.
+    if (id === RESOURCES.profile && depth !== 32 && profileSpaceOf(data) === PROFILE_SPACES[mode]) {
+      resources.profile = new Uint8Array(data)
     }
-    resources.take(Math.min(length % 2, resources.left))
+    if (id === RESOURCES.version) resources.isPictureReal = data[4] !== 0
+    reader.take(Math.min(length % 2, reader.left))
   }
-  return undefined
+  return resources
 }
 
 function readHeader(reader: PsdReader): PsdHeader {
@@ -140,8 +174,11 @@ function readHeader(reader: PsdReader): PsdHeader {
   const [height, width] = [reader.uint32(), reader.uint32()]
   const depth = reader.uint16()
   const mode = PSD_COLOR_MODES[reader.uint16() as keyof typeof PSD_COLOR_MODES]
-  if (depth !== 8 || !mode) {
-    throwReaderError('unsupported', 'Only RGB, greyscale and CMYK documents with 8 bits a channel are read.')
+  if ((depth !== 8 && depth !== 16 && depth !== 32) || !mode) {
+    throwReaderError(
+      'unsupported',
+      'Only RGB, greyscale and CMYK documents with 8, 16 or 32 bits a channel are read.',
+    )
   }
   if (width === 0 || height === 0 || channels < COLOR_CHANNELS[mode]) {
     throwReaderError('malformed', 'The PSD file has no picture.')
@@ -149,15 +186,21 @@ function readHeader(reader: PsdReader): PsdHeader {
   if (Math.max(width, height) > MAX_SIDE || width * height > MAX_PICTURE_PIXELS) {
     throwReaderError('too_large', 'The PSD file’s picture is larger than the reader takes.')
   }
-  return { width, height, mode, channels }
+  return { width, height, mode, depth, channels }
+}
+
+interface LayerReading {
+  format: PsdPixelFormat
+  profile?: Uint8Array<ArrayBuffer>
+  notes: PsdNotes
+  /** Takes the layers where the document has no picture of its own. */
+  flattener?: PsdFlattener
 }
 
 async function readLayers(
   reader: PsdReader,
   records: readonly PsdLayerRecord[],
-  mode: PsdColorMode,
-  notes: Set<string>,
-  profile?: Uint8Array<ArrayBuffer>,
+  { format, profile, notes, flattener }: LayerReading,
 ): Promise<LayeredPictureLayer[]> {
   const pixels = records.filter(isPictureLayer).map(({ width, height }) => width * height)
   const total = pixels.reduce((sum, count) => sum + count, 0)
@@ -167,75 +210,97 @@ async function readLayers(
   const shown = resolveGroups(records)
   const layers: LayeredPictureLayer[] = []
   for (const [index, record] of records.entries()) {
-    const rgba = readLayerPixels(reader, record, mode, notes)
-    if (!rgba) continue
-    const { name, left, top, width, height, isClipped, blendKey } = record
-    if (isClipped) notes.add('clipping masks are not applied')
-    const png = await encodePng(rgba, record, profile)
-    const blendMode = blendModeOf(blendKey, notes)
-    layers.push({ name, left, top, width, height, ...shown[index]!, blendMode, png })
+    const { name, left, top, width, height, isClipped } = record
+    for (const part of record.leftOut) notes.add(part, name)
+    const read = readLayerPixels(reader, record, format, notes)
+    if (!read) continue
+    const { rgba, mask } = read
+    if (isClipped) notes.add('clipping', name)
+    const blendMode = blendModeOf(record, notes)
+    const layer = { left, top, width, height, ...shown[index]!, blendMode }
+    flattener?.add(rgba, layer, { isClipped, mask })
+    layers.push({ name, ...layer, png: await encodePng(rgba, record, profile) })
   }
   return layers.reverse().map((layer, index) => ({ ...layer, name: layer.name || `Layer ${index + 1}` }))
+}
+
+function hasPixels(record: PsdLayerRecord): boolean {
+  return isPictureLayer(record) && record.width * record.height > 0
 }
 
 /** Null for the ends of groups, empty layers and those whose pixels cannot be read. */
 function readLayerPixels(
   reader: PsdReader,
   record: PsdLayerRecord,
-  mode: PsdColorMode,
-  notes: Set<string>,
-): Uint8Array | null {
-  const { width, height, channels } = record
-  const isPicture = isPictureLayer(record) && width * height > 0
-  const pixels = isPicture ? new PsdPixels(mode, record) : null
-  let isComplete = isPicture
+  format: PsdPixelFormat,
+  notes: PsdNotes,
+): { rgba: Uint8Array<ArrayBuffer>; mask?: MaskPicture } | null {
+  const { name, height, channels } = record
+  const pixels = hasPixels(record) ? new PsdPixels(format, record) : null
+  let mask: MaskPicture | undefined
+  let isComplete = pixels !== null
   for (const { id, length } of channels) {
     const channel = new PsdReader(reader.take(length))
-    if (!pixels || length < 2) continue
+    if (length < 2) continue
     if (id < TRANSPARENCY) {
-      notes.add('layer masks are not applied')
+      if (pixels || !isPictureLayer(record)) notes.add('masks', name)
+      if (id === MASK && pixels && record.mask) mask = readMaskPicture(record.mask, channel, format)
       continue
     }
-    const problem = readLayerChannel(pixels, id, channel, height)
+    const problem = pixels && readLayerChannel(pixels, id, channel, height)
     if (!problem) continue
-    notes.add(problem)
+    notes.add(problem, name)
     isComplete = false
   }
-  return isComplete ? pixels!.finish() : null
+  return isComplete ? { rgba: pixels!.finish(), mask } : null
+}
+
+function readMaskPicture(
+  mask: PsdMask,
+  channel: PsdReader,
+  { depth }: PsdPixelFormat,
+): MaskPicture | undefined {
+  if (mask.width * mask.height > MAX_PICTURE_PIXELS) return undefined
+  const pixels = new PsdPixels({ mode: 'rgb', depth }, mask)
+  return readLayerChannel(pixels, TRANSPARENCY, channel, mask.height)
+    ? undefined
+    : { ...mask, rgba: pixels.finish() }
 }
 
 /** Answers what keeps the channel from being read, if anything does. */
-function readLayerChannel(pixels: PsdPixels, id: number, channel: PsdReader, rows: number): string | null {
+function readLayerChannel(
+  pixels: PsdPixels,
+  id: number,
+  channel: PsdReader,
+  rows: number,
+): LeftOutPart | null {
   const compression = channel.uint16()
-  if (compression > COMPRESSION.runs) return 'ZIP-compressed layers were left out'
+  if (compression > COMPRESSION.runs) return 'zip'
   try {
     if (compression === COMPRESSION.plain) pixels.readPlain(id, channel)
     else pixels.readRuns(id, readRowLengths(channel, rows), channel)
     return null
   } catch (error) {
-    if (error instanceof ReaderError) return 'damaged layers were left out'
+    if (error instanceof ReaderError) return 'damaged'
     throw error
   }
 }
 
 /** Channels beyond the colours are selections that somebody saved, but for the first where it is transparency. */
-function readComposite(
-  reader: PsdReader,
-  { mode, channels, ...size }: PsdHeader,
-  hasTransparency: boolean,
-): Uint8Array {
+function readComposite(reader: PsdReader, header: PsdHeader, hasTransparency: boolean): Uint8Array {
+  const { mode, channels, height } = header
   const compression = reader.uint16()
   if (compression !== COMPRESSION.plain && compression !== COMPRESSION.runs) {
     throwReaderError('unsupported', 'The PSD’s flattened image is ZIP-compressed.')
   }
-  const pixels = new PsdPixels(mode, size)
-  const rowLengths = compression === COMPRESSION.runs ? readRowLengths(reader, size.height * channels) : null
+  const pixels = new PsdPixels(header, header)
+  const rowLengths = compression === COMPRESSION.runs ? readRowLengths(reader, height * channels) : null
   const transparencyIndex = hasTransparency ? COLOR_CHANNELS[mode] : -1
   const taken = hasTransparency ? transparencyIndex + 1 : COLOR_CHANNELS[mode]
   for (let index = 0; index < Math.min(taken, channels); index++) {
     const id = index === transparencyIndex ? TRANSPARENCY : index
     if (!rowLengths) pixels.readPlain(id, reader)
-    else pixels.readRuns(id, rowLengths.slice(index * size.height, (index + 1) * size.height), reader)
+    else pixels.readRuns(id, rowLengths.slice(index * height, (index + 1) * height), reader)
   }
   const rgba = pixels.finish()
   if (hasTransparency) removeWhiteMatte(rgba)
@@ -246,8 +311,9 @@ function readRowLengths(reader: PsdReader, rows: number): number[] {
   return Array.from({ length: rows }, () => reader.uint16())
 }
 
-function blendModeOf(key: string, notes: Set<string>): BlendMode {
-  const known = BLEND_MODE_BY_KEY.get(key)
-  if (!known) notes.add(`the blend mode ${key.trim()} reads as normal`)
+function blendModeOf({ blendKey, name }: PsdLayerRecord, notes: PsdNotes): BlendMode {
+  // Some programs write it back to front.
+  const known = BLEND_MODE_BY_KEY.get(blendKey) ?? BLEND_MODE_BY_KEY.get([...blendKey].reverse().join(''))
+  if (!known) notes.add('blendMode', name, blendKey.trim())
   return known ?? 'normal'
 }

@@ -9,7 +9,10 @@ interface PsdFixtureLayer {
   isClipped?: boolean
   section?: number
   compression?: number
+  /** Hides the first pixel and nothing else. */
   hasMask?: boolean
+  /** Additional blocks by their keys. */
+  blocks?: Record<string, Uint8Array>
 }
 
 interface PsdFixture {
@@ -22,8 +25,11 @@ interface PsdFixture {
   hasTransparency?: boolean
   compression?: number
   mode?: number
+  /** Bits; with more than 8 the layers stand in a block of their own. */
   depth?: number
   profile?: Uint8Array
+  /** False as where the flattened picture is a white stand-in. */
+  isPictureReal?: boolean
 }
 
 /** A Photoshop document of single-coloured layers in run lengths. */
@@ -37,14 +43,16 @@ export function makePsd({
   mode = 3,
   depth = 8,
   profile,
+  isPictureReal,
 }: PsdFixture = {}): Uint8Array<ArrayBuffer> {
-  const channels = layers.map((layer) => layerChannels(layer))
+  const channels = layers.map((layer) => layerChannels(layer, depth))
   const records = layers.map((layer, index) => layerRecord(layer, channels[index]!))
   const count = hasTransparency ? -layers.length : layers.length
   const layerInfo =
     layers.length > 0 ? [int(count, 2), ...records, ...channels.flat().map(([, data]) => data)] : []
-  const section = layers.length > 0 ? [block(layerInfo)] : []
-  const rows = planes.flatMap((value) => Array.from({ length: height }, () => run(value, width)))
+  const deepSection = [block([]), block([]), text(`8BIMLr${depth}`), block(layerInfo)]
+  const section = layers.length === 0 ? [] : depth > 8 ? deepSection : [block(layerInfo)]
+  const rows = planes.flatMap((value) => Array.from({ length: height }, () => run(value, width, depth)))
   const picture =
     compression === 1
       ? [...rows.map((row) => int(row.length, 2)), ...rows]
@@ -54,6 +62,9 @@ export function makePsd({
     ...[new Uint8Array(name.length % 2 === 0 ? 1 : 0), block([data]), new Uint8Array(data.length % 2)],
   ]
   const resources = profile ? [...named(1005, 'odd', new Uint8Array(3)), ...named(1039, '', profile)] : []
+  if (isPictureReal !== undefined) {
+    resources.push(...named(1057, '', new Uint8Array([0, 0, 0, 1, isPictureReal ? 1 : 0])))
+  }
   return join([
     ...[text('8BPS'), int(1, 2), new Uint8Array(6), int(planes.length, 2)],
     ...[int(height, 4), int(width, 4), int(depth, 2), int(mode, 2)],
@@ -62,12 +73,15 @@ export function makePsd({
   ])
 }
 
-function layerChannels({
-  box: [, , width, height] = [0, 0, 4, 2],
-  rgba: [red, green, blue, alpha] = [0, 0, 0, 255],
-  compression = 1,
-  hasMask = false,
-}: PsdFixtureLayer): [id: number, data: Uint8Array<ArrayBuffer>][] {
+function layerChannels(
+  {
+    box: [, , width, height] = [0, 0, 4, 2],
+    rgba: [red, green, blue, alpha] = [0, 0, 0, 255],
+    compression = 1,
+    hasMask = false,
+  }: PsdFixtureLayer,
+  depth: number,
+): [id: number, data: Uint8Array<ArrayBuffer>][] {
   const values: [number, number][] = [
     [-1, alpha],
     [0, red],
@@ -76,7 +90,8 @@ function layerChannels({
   ]
   if (hasMask) values.push([-2, 0])
   return values.map(([id, value]) => {
-    const rows = Array.from({ length: height }, () => run(value, width))
+    const [columns, lines] = id === -2 ? [1, 1] : [width, height]
+    const rows = Array.from({ length: lines }, () => run(value, columns, depth))
     return [id, join([int(compression, 2), ...rows.map((row) => int(row.length, 2)), ...rows])]
   })
 }
@@ -89,30 +104,49 @@ function layerRecord(
     opacity = 255,
     isHidden = false,
     isClipped = false,
+    hasMask = false,
     section = 0,
+    blocks = {},
   }: PsdFixtureLayer,
   channels: [id: number, data: Uint8Array][],
 ): Uint8Array<ArrayBuffer> {
   const units = [...name].flatMap((character) => [int(character.charCodeAt(0), 2)])
   const unicodeName = [text('8BIMluni'), block([int(units.length, 4), ...units])]
   const sectionKind = section > 0 ? [text('8BIMlsct'), block([int(section, 4)])] : []
+  const others = Object.entries(blocks).flatMap(([key, data]) => [text(`8BIM${key}`), block([data])])
+  const maskPlace = [top, left, top + 1, left + 1].map((side) => int(side, 4))
+  const mask = hasMask ? [...maskPlace, new Uint8Array([255, 0, 0, 0])] : []
   return join([
     ...[top, left, top + height, left + width].map((side) => int(side, 4)),
     int(channels.length, 2),
     ...channels.flatMap(([id, data]) => [int(id, 2), int(data.length, 4)]),
     text(`8BIM${blendKey}`),
     new Uint8Array([opacity, isClipped ? 1 : 0, isHidden ? 2 : 0, 0]),
-    block([block([]), block([]), new Uint8Array(4), ...unicodeName, ...sectionKind]),
+    block([block(mask), block([]), new Uint8Array(4), ...unicodeName, ...sectionKind, ...others]),
   ])
 }
 
-function run(value: number, length: number): Uint8Array<ArrayBuffer> {
+/** A row of one value, given from 0 to 255; of 32 bits it is the light from 0 to 1. */
+function run(value: number, width: number, depth: number): Uint8Array<ArrayBuffer> {
+  if (depth > 8) return deepRow(value, width, depth)
   const runs: number[] = []
-  for (let left = length; left > 0; left -= 128) {
+  for (let left = width; left > 0; left -= 128) {
     const taken = Math.min(128, left)
     runs.push(...(taken === 1 ? [0, value] : [257 - taken, value]))
   }
   return new Uint8Array(runs)
+}
+
+function deepRow(value: number, width: number, depth: number): Uint8Array<ArrayBuffer> {
+  const bytes = depth / 8
+  const view = new DataView(new ArrayBuffer(width * (bytes + 1)))
+  for (let x = 0; x < width; x++) {
+    const at = x * (bytes + 1)
+    view.setUint8(at, bytes - 1)
+    if (depth === 16) view.setUint16(at + 1, value * 257)
+    else view.setFloat32(at + 1, value / 255)
+  }
+  return new Uint8Array(view.buffer)
 }
 
 function block(parts: Uint8Array[]): Uint8Array<ArrayBuffer> {

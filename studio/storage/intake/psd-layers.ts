@@ -1,5 +1,6 @@
 import { throwReaderError } from '@/assets/bounded-reading'
 import type { Size } from '@/base/geometry'
+import type { LeftOutPart } from './psd-notes'
 import { PsdReader } from './psd-reader'
 
 export interface PsdLayerRecord extends Size {
@@ -13,6 +14,16 @@ export interface PsdLayerRecord extends Size {
   isHidden: boolean
   section: number
   channels: { id: number; length: number }[]
+  mask?: PsdMask
+  /** What its additional blocks ask for and the editor does not do. */
+  leftOut: LeftOutPart[]
+}
+
+/** Where the pixels of a layer's mask lie, and how much of the layer shows around them, from 0 to 1. */
+export interface PsdMask extends Size {
+  left: number
+  top: number
+  outside: number
 }
 
 /** What marks the ends of a group; every other record is a layer. */
@@ -21,7 +32,34 @@ const SECTION = { layer: 0, openGroup: 1, closedGroup: 2, groupBottom: 3 }
 const MAX_LAYERS = 1_024
 const MAX_CHANNELS = 56
 const HIDDEN_FLAG = 2
+const DISABLED_MASK_FLAG = 2
 const NAME_ALIGNMENT = 4
+
+/** Layers of documents with more than 8 bits a channel stand in a block of their own. */
+const DEEP_LAYERS = ['Lr16', 'Lr32']
+/** Blocks that make a layer change the colours below it. */
+const ADJUSTMENTS = [
+  ...['levl', 'curv', 'brit', 'CgEd', 'blnc', 'hue ', 'hue2', 'selc', 'thrs', 'nvrt', 'post', 'expA'],
+  ...['vibA', 'blwh', 'phfl', 'mixr', 'clrL', 'grdm'],
+]
+const FILLS = ['SoCo', 'GdFl', 'PtFl']
+const EFFECTS = ['lfx2', 'lmfx']
+const ARTBOARDS = ['artb', 'artd', 'abdd']
+const TRANSPARENT_ARTBOARD = 3
+/** Of a group that lets the layers below show through its blend modes. */
+const PLAIN_GROUP_KEYS = ['pass', 'norm']
+
+/** The part of the layer section that lists the layers, where there is one. */
+export function findLayerInfo(section: PsdReader): PsdReader | null {
+  if (section.left === 0) return null
+  const info = section.block()
+  if (info.left > 0) return info
+  if (section.left > 0) section.block()
+  for (const { key, block } of readAdditionalBlocks(section)) {
+    if (DEEP_LAYERS.includes(key) && block.left > 0) return block
+  }
+  return null
+}
 
 /** From the bottom layer up, as the file lists them. The first transparency may be that of the whole picture. */
 export function readLayerRecords(reader: PsdReader): {
@@ -57,7 +95,7 @@ export function resolveGroups(records: readonly PsdLayerRecord[]): { opacity: nu
 }
 
 function readLayerRecord(reader: PsdReader): PsdLayerRecord {
-  const [top, left, bottom, right] = [reader.int32(), reader.int32(), reader.int32(), reader.int32()]
+  const place = readPlace(reader)
   const channelCount = reader.uint16()
   if (channelCount > MAX_CHANNELS) throwReaderError('malformed', 'A PSD layer has too many channels.')
   const channels = Array.from({ length: channelCount }, () => ({
@@ -71,34 +109,82 @@ function readLayerRecord(reader: PsdReader): PsdLayerRecord {
   const isHidden = (reader.uint8() & HIDDEN_FLAG) !== 0
   reader.uint8()
   const extra = reader.block()
-  const _mask = extra.block()
+  const mask = readMask(extra.block())
   const _blendingRanges = extra.block()
   return {
-    ...{ left, top, width: Math.max(0, right - left), height: Math.max(0, bottom - top) },
-    ...{ channels, blendKey, opacity, isClipped, isHidden },
-    ...readNameAndSection(extra),
+    ...{ ...place, channels, mask, blendKey, opacity, isClipped, isHidden },
+    ...readExtras(extra, place.width * place.height > 0),
   }
 }
 
+function readPlace(reader: PsdReader): Size & { left: number; top: number } {
+  const [top, left, bottom, right] = [reader.int32(), reader.int32(), reader.int32(), reader.int32()]
+  return { left, top, width: Math.max(0, right - left), height: Math.max(0, bottom - top) }
+}
+
+function readMask(reader: PsdReader): PsdMask | undefined {
+  if (reader.left < 18) return undefined
+  const mask = { ...readPlace(reader), outside: reader.uint8() / 255 }
+  return reader.uint8() & DISABLED_MASK_FLAG ? undefined : mask
+}
+
 /** The short name comes first; a full one may stand among the additional blocks. */
-function readNameAndSection(reader: PsdReader): { name: string; section: number } {
+function readExtras(
+  reader: PsdReader,
+  hasPixels: boolean,
+): Pick<PsdLayerRecord, 'name' | 'section' | 'leftOut'> {
   const nameLength = reader.uint8()
-  let name = new TextDecoder('macintosh').decode(reader.take(nameLength))
+  let name = readShortName(reader.take(nameLength))
   const padding = (NAME_ALIGNMENT - ((nameLength + 1) % NAME_ALIGNMENT)) % NAME_ALIGNMENT
   reader.take(Math.min(padding, reader.left))
   let section = SECTION.layer
+  const leftOut: LeftOutPart[] = []
+  for (const { key, block } of readAdditionalBlocks(reader)) {
+    if (key === 'luni') name = readUnicodeName(block)
+    else if (key === 'lsct' || key === 'lsdk') {
+      section = block.uint32()
+      const blendKey = block.left >= 8 ? String.fromCharCode(...block.take(8).subarray(4)) : 'norm'
+      if (!PLAIN_GROUP_KEYS.includes(blendKey)) leftOut.push('groupBlendMode')
+    } else leftOut.push(...partLeftOut(key, block, hasPixels))
+  }
+  return { name: name.replace(/\0+$/, '').trim(), section, leftOut }
+}
+
+function partLeftOut(key: string, block: PsdReader, hasPixels: boolean): LeftOutPart[] {
+  if (ADJUSTMENTS.includes(key)) return ['adjustment']
+  if (FILLS.includes(key) && !hasPixels) return ['fill']
+  if (key === 'iOpa' && block.left > 0 && block.uint8() < 255) return ['fillOpacity']
+  if (!EFFECTS.includes(key) && !ARTBOARDS.includes(key)) return []
+  // A tree of named values; only a few of them matter here.
+  const values = new TextDecoder('latin1').decode(block.take(block.left))
+  if (EFFECTS.includes(key)) {
+    const isOn = values.includes('enabbool\x01') && !values.includes('masterFXSwitchbool\0')
+    return isOn ? ['effects'] : []
+  }
+  const background = values.split('artboardBackgroundTypelong')[1]?.charCodeAt(3) ?? TRANSPARENT_ARTBOARD
+  return background === TRANSPARENT_ARTBOARD ? [] : ['artboard']
+}
+
+/** Blocks are filled up with zeros, whatever length they tell. */
+function* readAdditionalBlocks(reader: PsdReader): Generator<{ key: string; block: PsdReader }> {
   while (reader.left >= 12) {
     const signature = reader.key()
-    if (signature !== '8BIM' && signature !== '8B64') break
+    if (signature !== '8BIM' && signature !== '8B64') return
     const key = reader.key()
     const length = reader.uint32()
-    const block = new PsdReader(reader.take(length))
-    if (key === 'luni') name = readUnicodeName(block)
-    if (key === 'lsct' || key === 'lsdk') section = block.uint32()
-    // Blocks are an even number of bytes long, whatever length they tell.
+    yield { key, block: new PsdReader(reader.take(length)) }
     if (length % 2 === 1 && reader.left > 0) reader.uint8()
+    reader.skipZeros()
   }
-  return { name: name.replace(/\0+$/, '').trim(), section }
+}
+
+/** In the letters of old Macs, but for the programs that write UTF-8. */
+function readShortName(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('macintosh').decode(bytes)
+  }
 }
 
 function readUnicodeName(reader: PsdReader): string {

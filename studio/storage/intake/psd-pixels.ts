@@ -1,4 +1,5 @@
 import { throwReaderError } from '@/assets/bounded-reading'
+import { linearToSrgb } from '@/base/color'
 import type { Size } from '@/base/geometry'
 import type { PsdReader } from './psd-reader'
 
@@ -6,6 +7,12 @@ import type { PsdReader } from './psd-reader'
 export const PSD_COLOR_MODES = { 1: 'grey', 3: 'rgb', 4: 'cmyk' } as const
 
 export type PsdColorMode = (typeof PSD_COLOR_MODES)[keyof typeof PSD_COLOR_MODES]
+
+/** How a document stores its values; 32 bits hold light itself. */
+export interface PsdPixelFormat {
+  mode: PsdColorMode
+  depth: 8 | 16 | 32
+}
 
 export const COLOR_CHANNELS: Readonly<Record<PsdColorMode, number>> = { grey: 1, rgb: 3, cmyk: 4 }
 
@@ -23,46 +30,70 @@ interface Plane {
 export class PsdPixels {
   private readonly rgba: Uint8Array
   private readonly black?: Uint8Array
+  private readonly row: Uint8Array
 
   constructor(
-    private readonly mode: PsdColorMode,
+    private readonly format: PsdPixelFormat,
     private readonly size: Size,
   ) {
     this.rgba = new Uint8Array(size.width * size.height * 4).fill(255)
-    if (mode === 'cmyk') this.black = new Uint8Array(size.width * size.height).fill(255)
+    this.row = new Uint8Array((size.width * format.depth) / 8)
+    if (format.mode === 'cmyk') this.black = new Uint8Array(size.width * size.height).fill(255)
   }
 
   readPlain(channel: number, reader: PsdReader): void {
-    const values = reader.take(this.size.width * this.size.height)
-    const plane = this.planeOf(channel)
-    if (plane) copyValues(values, plane, 0)
+    const values = reader.take(this.row.length * this.size.height)
+    this.store(values, channel, 0)
   }
 
   /** Run lengths, each row in its own number of bytes. */
   readRuns(channel: number, rowLengths: readonly number[], reader: PsdReader): void {
-    const plane = this.planeOf(channel)
+    const isTaken = this.planeOf(channel) !== null
     rowLengths.forEach((length, y) => {
-      const row = reader.take(length)
-      if (plane) expandRow(row, this.size.width, plane, y * this.size.width)
+      const packed = reader.take(length)
+      if (!isTaken) return
+      expandRow(packed, this.row)
+      this.store(this.row, channel, y * this.size.width)
     })
   }
 
-  finish(): Uint8Array {
+  finish(): Uint8Array<ArrayBuffer> {
     const { rgba, black } = this
-    if (this.mode === 'grey') {
+    if (this.format.mode === 'grey') {
       for (let at = 0; at < rgba.length; at += 4) rgba[at + 1] = rgba[at + 2] = rgba[at]!
     }
     // Inks are stored as the light that they let through.
     black?.forEach((light, pixel) => {
       for (let at = pixel * 4; at < pixel * 4 + 3; at++) rgba[at] = Math.round((rgba[at]! * light) / 255)
     })
-    return rgba
+    return rgba as Uint8Array<ArrayBuffer>
+  }
+
+  private store(source: Uint8Array, channel: number, firstPixel: number): void {
+    const plane = this.planeOf(channel)
+    if (!plane) return
+    const { values, start, step } = plane
+    const { depth } = this.format
+    let to = start + firstPixel * step
+    if (depth === 8) {
+      for (let at = 0; at < source.length; at++, to += step) values[to] = source[at]!
+    } else if (depth === 16) {
+      for (let at = 0; at < source.length; at += 2, to += step) {
+        values[to] = Math.round((source[at]! * 256 + source[at + 1]!) / 257)
+      }
+    } else {
+      const numbers = new DataView(source.buffer, source.byteOffset, source.byteLength)
+      for (let at = 0; at < source.length; at += 4, to += step) {
+        const value = Math.min(1, Math.max(0, numbers.getFloat32(at)))
+        values[to] = Math.round((channel === TRANSPARENCY ? value : linearToSrgb(value)) * 255)
+      }
+    }
   }
 
   private planeOf(channel: number): Plane | null {
     if (channel === TRANSPARENCY) return { values: this.rgba, start: 3, step: 4 }
     if (channel === 3 && this.black) return { values: this.black, start: 0, step: 1 }
-    return channel < COLOR_CHANNELS[this.mode] ? { values: this.rgba, start: channel, step: 4 } : null
+    return channel < COLOR_CHANNELS[this.format.mode] ? { values: this.rgba, start: channel, step: 4 } : null
   }
 }
 
@@ -78,31 +109,21 @@ export function removeWhiteMatte(rgba: Uint8Array): void {
 }
 
 /** Up to 128 plain bytes, or one that repeats up to 128 times, behind a count. */
-function expandRow(row: Uint8Array, width: number, plane: Plane, firstPixel: number): void {
+function expandRow(packed: Uint8Array, row: Uint8Array): void {
   let at = 0
-  let x = 0
-  while (x < width) {
-    const count = row[at++] ?? refuseRow()
+  let filled = 0
+  while (filled < row.length) {
+    const count = packed[at++] ?? refuseRow()
     if (count === 128) continue
     const isRun = count > 128
     const length = isRun ? 257 - count : count + 1
     const end = at + (isRun ? 1 : length)
-    if (x + length > width || end > row.length) refuseRow()
-    if (isRun) fillValue(row[at]!, length, plane, firstPixel + x)
-    else copyValues(row.subarray(at, end), plane, firstPixel + x)
+    if (filled + length > row.length || end > packed.length) refuseRow()
+    if (isRun) row.fill(packed[at]!, filled, filled + length)
+    else row.set(packed.subarray(at, end), filled)
     at = end
-    x += length
+    filled += length
   }
-}
-
-function copyValues(source: Uint8Array, { values, start, step }: Plane, firstPixel: number): void {
-  let at = start + firstPixel * step
-  for (let index = 0; index < source.length; index++, at += step) values[at] = source[index]!
-}
-
-function fillValue(value: number, length: number, { values, start, step }: Plane, firstPixel: number): void {
-  const end = start + (firstPixel + length) * step
-  for (let at = start + firstPixel * step; at < end; at += step) values[at] = value
 }
 
 function refuseRow(): never {

@@ -49,6 +49,10 @@ export class PsdReader {
     return new PsdReader(this.take(this.uint32()))
   }
 
+  skipZeros(): void {
+    while (this.bytes[this.at] === 0) this.at++
+  }
+
   private pass(length: number): number {
     if (length > this.left) throwReaderError('malformed', 'The PSD file ends early.')
     const start = this.at

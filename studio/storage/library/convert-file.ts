@@ -37,7 +37,7 @@ export async function flattenPhotoshopFile(file: File): Promise<File> {
   const read = await readPsdInWorker(file)
   if (!read.ok) throw new MediaImportError('unknown', `${file.name}: ${read.message}`)
   const flattened = pngFile(read.composite, file)
-  if (read.layers.length > 0) layersByFile.set(flattened, read)
+  if (read.layers.length + read.notes.length > 0) layersByFile.set(flattened, read)
   return flattened
 }
 

@@ -23,6 +23,7 @@ export function importedRecords({
   isDuplicate: _known,
   hasUnsupportedCodec: _codec,
   layeredCompositionId: _composition,
+  notes: _notes,
   layerMedia = [],
   ...media
 }: ImportedMedia): MediaMetadata[] {

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { installNoticePresenter, type Notice } from '@/base/notices'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { Project } from '@/document/records'
@@ -95,10 +96,23 @@ it('keeps the pictures where no timeline is open, and refuses what is no documen
   CurrentProjectStore.setState({ currentProject: null })
   const media = await mediaLibraryService.importMediaFile(psd('card.psd', 50), 'film')
   expect([media.layeredCompositionId, media.layerMedia?.length]).toEqual([undefined, 2])
+  expect(media.notes).toBeUndefined()
   const damaged = new File(['8BPS'], 'bad.psd')
   await expect(mediaLibraryService.importMediaFile(damaged, 'film')).rejects.toMatchObject({
     message: 'bad.psd: The PSD file ends early.',
   })
+})
+
+it('tells the person and the caller once what was left out, and of which layers', async () => {
+  const told: Notice[] = []
+  installNoticePresenter((notice) => told.push(notice))
+  const layers = [{ name: 'Sky', hasMask: true }, { name: 'Sun', hasMask: true }, { compression: 2 }]
+  const file = new File([makePsd({ planes: [3, 2, 1], layers })], 'masks.psd')
+  const { notes } = await mediaLibraryService.importMediaFile(file, 'film')
+  expect(notes).toEqual(['layer masks are not applied: Sky, Sun', 'ZIP-compressed layers were left out: …'])
+  expect(told.map(({ title, description }) => [title, description?.split('\n').length])).toEqual([
+    ['media.import.leftOut.title', 2],
+  ])
 })
 
 it('relinks a picture to the document that it came from', async () => {

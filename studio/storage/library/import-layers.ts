@@ -1,10 +1,13 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { createLayeredImageComposition, type StoredLayer } from '../intake/layered-image'
 import type { LayeredPicture } from '../intake/psd-document'
+import { type LeftOut, listLayerNames } from '../intake/psd-notes'
 import type { ImportedMedia, MediaMetadata } from '../records'
 import { isScopeError } from '../session'
 
@@ -20,8 +23,11 @@ export async function importLayeredImage(
   projectId: string,
   importLayer: (file: File) => Promise<MediaMetadata>,
   guard?: EditGuard,
-): Promise<Pick<ImportedMedia, 'layeredCompositionId' | 'layerMedia'>> {
+): Promise<Pick<ImportedMedia, 'layeredCompositionId' | 'layerMedia' | 'notes'>> {
   const name = flattened.name.replace(/\.png$/i, '')
+  const notes = picture.leftOut.map(({ note, layers }) =>
+    layers.length > 0 ? `${note}: ${listLayerNames(layers)}` : note,
+  )
   const layerMedia: MediaMetadata[] = []
   try {
     const layers: StoredLayer[] = []
@@ -35,7 +41,12 @@ export async function importLayeredImage(
       layers.push({ ...layer, mediaId: media.id })
     }
     guard?.assertCurrent()
-    return { layerMedia, layeredCompositionId: addComposition(name, picture, layers, projectId) }
+    const layeredCompositionId =
+      layers.length > 0 ? addComposition(name, picture, layers, projectId) : undefined
+    if (notes.length === 0) return { layerMedia, layeredCompositionId }
+    log.info('Layered image imported with parts left out', notes)
+    tellLeftOut(name, picture.leftOut)
+    return { layerMedia, layeredCompositionId, notes }
   } catch (error) {
     guard?.assertCurrent()
     if (isScopeError(error)) throw error
@@ -46,7 +57,7 @@ export async function importLayeredImage(
 
 function addComposition(
   name: string,
-  { width, height, notes }: LayeredPicture,
+  { width, height }: LayeredPicture,
   layers: readonly StoredLayer[],
   projectId: string,
 ): string | undefined {
@@ -55,7 +66,6 @@ function addComposition(
     log.warn('No timeline to add a layered image composition to')
     return undefined
   }
-  if (notes.length > 0) log.info('Layered image imported with parts left out', notes)
   const { fps } = currentProject.metadata
   const composition = createLayeredImageComposition({ name, width, height, fps, layers })
   runHistoryCommand(
@@ -64,6 +74,16 @@ function addComposition(
     { compositionId: composition.id },
   )
   return composition.id
+}
+
+function tellLeftOut(name: string, leftOut: readonly LeftOut[]): void {
+  const lines = leftOut.map(({ part, layers }) =>
+    translate(`media.import.leftOut.${part}`, { layers: listLayerNames(layers) }),
+  )
+  notices.info(translate('media.import.leftOut.title', { name }), {
+    description: lines.join('\n'),
+    isLasting: true,
+  })
 }
 
 function layerFileName(name: string, layerName: string): string {

@@ -137,10 +137,10 @@ export const importAssets = {
     a picture drawn at twice the project's size, in the desktop app only. A layered Photoshop file imports
     flattened (a picture named after the file with ".png" appended) and its layers as a compound clip in the
     library (compositionId, as list_compositions shows it): one image layer per layer, placed with its
-    opacity, blend mode and visibility. Three or more stills numbered with three or more digits, such as
-    shot_0001.png, that are imported together become one video at sequenceFps, by default the editor's
-    setting for image sequences, else the project's frame rate. sequenceFolder imports every such run in a
-    project folder (PNG, JPEG or WebP), at most 14,400 frames.
+    opacity, blend mode and visibility; notes tell what was left out, and of which layers. Three or more
+    stills numbered with three or more digits, such as shot_0001.png, that are imported together become one
+    video at sequenceFps, by default the editor's setting for image sequences, else the project's frame rate.
+    sequenceFolder imports every such run in a project folder (PNG, JPEG or WebP), at most 14,400 frames.
 
     With link, quobrix fetch downloads a video page (YouTube, Vimeo and the many other sites that yt-dlp
     reads) or the link of a media file, in the desktop app or on a project file. The video that quobrix

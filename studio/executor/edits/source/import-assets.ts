@@ -20,6 +20,8 @@ interface ImportOutcome {
   assetId?: string
   /** The compound clip made of a layered picture. */
   compositionId?: string
+  /** What of the layered picture was left out, with the layers' names. */
+  notes?: string[]
   /** Of an image sequence. */
   frames?: number
   model?: ReturnType<typeof summarizeModelFacts>
@@ -154,6 +156,7 @@ async function importBatchFile(
     return {
       ...{ fileName, status: asset.isDuplicate ? 'existing' : 'imported', assetId: asset.id },
       ...(asset.layeredCompositionId && { compositionId: asset.layeredCompositionId }),
+      ...(asset.notes && { notes: asset.notes }),
       ...(sequenceFrames && { frames: sequenceFrames.length }),
       ...(asset.model && { model: summarizeModelFacts(asset.model) }),
     }

@@ -1,0 +1,99 @@
+import type { Size } from '@/base/geometry'
+import { canvasBlendOperation } from '@/document/values/canvas-blend'
+import type { LayeredPictureLayer } from './psd-document'
+import type { PsdMask } from './psd-layers'
+
+type PlacedLayer = Omit<LayeredPictureLayer, 'png' | 'name'>
+
+/** White pixels, as opaque as the layer shows through them. */
+export type MaskPicture = PsdMask & { rgba: Uint8Array<ArrayBuffer> }
+
+/** Draws the picture of a document that was saved without one: its layers, from the bottom up. */
+export class PsdFlattener {
+  private picture: OffscreenCanvasRenderingContext2D | null = null
+  /** The layer that the clipped ones above it are cut to. */
+  private base: { drawn: OffscreenCanvasRenderingContext2D; layer: PlacedLayer } | null = null
+
+  constructor(private readonly size: Size) {}
+
+  add(
+    rgba: Uint8Array<ArrayBuffer>,
+    layer: PlacedLayer,
+    { isClipped, mask }: { isClipped: boolean; mask?: MaskPicture },
+  ): void {
+    const drawn = openCanvas(layer)
+    putPixels(drawn, rgba, layer)
+    if (mask) cutToMask(drawn, mask, layer)
+    if (isClipped && this.base) {
+      const { drawn: below, layer: place } = this.base
+      const shape = openCanvas(place)
+      shape.drawImage(below.canvas, 0, 0)
+      draw(below, drawn, layer, place)
+      cutTo(below, shape)
+    } else {
+      this.drawBase()
+      this.base = { drawn, layer }
+    }
+  }
+
+  finish(): Uint8Array {
+    const { width, height } = this.size
+    return new Uint8Array(this.drawBase().getImageData(0, 0, width, height).data.buffer)
+  }
+
+  private drawBase(): OffscreenCanvasRenderingContext2D {
+    this.picture ??= openCanvas(this.size)
+    if (this.base) draw(this.picture, this.base.drawn, this.base.layer)
+    this.base = null
+    return this.picture
+  }
+}
+
+function openCanvas({ width, height }: Size): OffscreenCanvasRenderingContext2D {
+  return new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+}
+
+function putPixels(
+  target: OffscreenCanvasRenderingContext2D,
+  rgba: Uint8Array<ArrayBuffer>,
+  { width, height }: Size,
+  left = 0,
+  top = 0,
+): void {
+  if (width * height === 0) return
+  const pixels = new Uint8ClampedArray(rgba.buffer, rgba.byteOffset, rgba.length)
+  target.putImageData(new ImageData(pixels, width, height), left, top)
+}
+
+function cutToMask(
+  drawn: OffscreenCanvasRenderingContext2D,
+  { rgba, outside, ...mask }: MaskPicture,
+  layer: PlacedLayer,
+): void {
+  const shape = openCanvas(layer)
+  shape.globalAlpha = outside
+  shape.fillRect(0, 0, layer.width, layer.height)
+  putPixels(shape, rgba, mask, mask.left - layer.left, mask.top - layer.top)
+  cutTo(drawn, shape)
+}
+
+function cutTo(
+  target: OffscreenCanvasRenderingContext2D,
+  { canvas }: OffscreenCanvasRenderingContext2D,
+): void {
+  target.globalCompositeOperation = 'destination-in'
+  target.drawImage(canvas, 0, 0)
+}
+
+function draw(
+  target: OffscreenCanvasRenderingContext2D,
+  { canvas }: OffscreenCanvasRenderingContext2D,
+  { left, top, opacity, visible, blendMode }: PlacedLayer,
+  origin = { left: 0, top: 0 },
+): void {
+  if (!visible) return
+  target.globalAlpha = opacity
+  target.globalCompositeOperation = canvasBlendOperation(blendMode)
+  target.drawImage(canvas, left - origin.left, top - origin.top)
+  target.globalAlpha = 1
+}
