@@ -33,7 +33,7 @@ export function setSubjectMatte(itemIds: readonly string[], matte?: SubjectMatte
 
 /** Brings back what was cut away around the subjects of these clips. */
 export function showWholeShot(itemIds: readonly string[]): void {
-  HistoryStore.getState().group({ type: 'SHOW_WHOLE_SHOT', payload: { itemIds } }, () => {
+  HistoryStore.getState().group({ type: 'SET_SUBJECT_MATTE', payload: { itemIds } }, () => {
     for (const id of itemIds) {
       const { cutOut, ...subject } = ItemsStore.getState().itemById.get(id)?.subjectMatte ?? {}
       if (cutOut && 'kind' in subject) setSubjectMatte([id], subject)
