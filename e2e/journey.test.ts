@@ -186,7 +186,8 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
   const head = { x: sound.x + 1, y: sound.y + sound.height / 2 }
   await drag(page, head, { x: head.x - 50, y: head.y })
   await linked.click()
-  expect((await clip('streets.mp4', 1).boundingBox())!.x).toBeLessThan(sound.x - 20)
+  const soundStart = async () => (await clip('streets.mp4', 1).boundingBox())!.x
+  await expect.poll(soundStart, PATIENCE).toBeLessThan(sound.x - 20)
   await clip('streets.mp4').click()
   await page.keyboard.press('Shift+D')
   await page.locator('[data-transition-id]').waitFor()

@@ -15,6 +15,7 @@ import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { parentReference3DAt, rebaseLayerKeys } from '@/scene3d/commands/layer-keys'
 import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
 import { mediaAlphaSettings } from '@/storage/library/media-library-store'
+import { isSilentMedia } from '@/storage/library/media-lookup'
 import { getMediaIdByUrl, resolveMediaUrl } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
@@ -34,7 +35,7 @@ export function wireEdits(): void {
   registerEditFollowUp('text-animations', refreshDecodeTextChanges)
   Object.assign(animationPorts, { fitTextItemBox, surroundingsOfOpenTimeline })
   Object.assign(editingPorts, { rebaseLayerKeys, parentReference3DAt, makeCompositionScene3D })
-  Object.assign(documentPorts, { resolveMediaUrl, getMediaIdByUrl, mediaAlphaSettings })
+  Object.assign(documentPorts, { resolveMediaUrl, getMediaIdByUrl, isSilentMedia, mediaAlphaSettings })
   libraryPorts.processMedia = async (...request) =>
     (await import('@/media/workers/media-processor')).processMedia(...request)
 }

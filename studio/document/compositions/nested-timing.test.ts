@@ -1,6 +1,7 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { makeClip } from '../core/timeline-fixture'
 import { createTrack } from '../core/tracks'
+import { documentPorts } from '../load/ports'
 import type { Composition, TimelineItem, Track } from '../records'
 import {
   collectOwnedAudioSources,
@@ -107,6 +108,12 @@ describe('sounds inside', () => {
       ['sound', 200, 30, 15],
       ['plain', 0, 50, 0],
     ])
+  })
+
+  it('are none for footage without a sound track', () => {
+    const isSilentMedia = vi.spyOn(documentPorts, 'isSilentMedia').mockReturnValue(true)
+    expect(collect([makeClip('silent', 'V1', 0, 50)], [])).toEqual([])
+    isSilentMedia.mockRestore()
   })
 
   it('are those that one hears', () => {

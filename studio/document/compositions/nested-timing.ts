@@ -7,6 +7,7 @@ import {
   timelineFramesToSourceFrames,
 } from '../core/source-window'
 import { visibleTracks } from '../core/tracks'
+import { documentPorts } from '../load/ports'
 import type { Composition, ItemType, TimelineItem, Track } from '../records'
 import { compositionsPlayedBy, MAX_NESTING_DEPTH } from './composition-rules'
 
@@ -262,7 +263,7 @@ function mediaSound(
   fps: number,
   mediaFps: ReadonlyMap<string, number>,
 ): OwnedAudioSource[] {
-  if (!item.mediaId) return []
+  if (!item.mediaId || documentPorts.isSilentMedia(item.mediaId)) return []
   const { sourceStart, sourceFps, speed } = clipSourceTiming(item)
   return [
     {

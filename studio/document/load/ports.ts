@@ -30,6 +30,8 @@ interface DocumentPorts {
   /** An address that plays in this session; null when the medium cannot be opened. */
   resolveMediaUrl(mediaId: string): Promise<string | null>
   getMediaIdByUrl(url: string): string | undefined
+  /** Known to have no sound track. */
+  isSilentMedia(mediaId: string): boolean
   currentWorkspaceScope(): EditGuard
   isSessionClosing(): boolean
   /** How each medium's alpha is read, by media id. */
@@ -59,6 +61,7 @@ export const documentPorts: DocumentPorts = {
   reloadMedia: async () => {},
   resolveMediaUrl: async () => null,
   getMediaIdByUrl: () => undefined,
+  isSilentMedia: () => false,
   currentWorkspaceScope: () => endlessScope,
   isSessionClosing: () => false,
   mediaAlphaSettings: { read: () => NO_ALPHA_SETTINGS, restore: () => {} },

@@ -33,6 +33,10 @@ export function getMediaAudioCodecById(id: string | undefined): string | undefin
   return audioCodecOf(getMediaMetadataById(id))
 }
 
+export function isSilentMedia(id: string): boolean {
+  return getMediaMetadataById(id) !== undefined && getMediaAudioCodecById(id) === undefined
+}
+
 export async function getMediaFileById(id: string): Promise<File | Blob | null> {
   const { mediaLibraryService } = await import('./media-library-service')
   return mediaLibraryService.getMediaFile(id)

@@ -321,6 +321,13 @@ test('what is typed before the words are shown is theirs, and Escape keeps it', 
   release()
 })
 
+test('what is typed for a layer that is not yet shown reaches it when the person goes on', async () => {
+  fillTimeline({ items: [makeClip('title', 'V1', 0, 90, { type: 'text', text: 'Dusk', label: 'Dusk' })] })
+  requestWords('title', 'Text')
+  await userEvent.keyboard('Sails{Escape}')
+  expect(item('title')).toMatchObject({ text: 'Sails', label: 'Sails' })
+})
+
 test('a clip on a locked track is shown but takes no changes', async () => {
   ItemsStore.getState().setTracks(ItemsStore.getState().tracks.map((track) => ({ ...track, locked: true })))
   show('a')

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
-import { getMediaAudioCodecById, getMediaMetadataById } from '@/storage/library/media-lookup'
+import { isSilentMedia } from '@/storage/library/media-lookup'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DuckingRows } from './ducking-rows'
 import { FadeRows } from './fades-section'
@@ -13,11 +13,7 @@ export function soundItemsOf(items: readonly TimelineItem[]): TimelineItem[] {
   const sounds = items.filter(({ type }) => type === 'audio')
   return sounds.length > 0
     ? sounds
-    : items.filter(({ type, mediaId }) => type === 'video' && !isSilent(mediaId))
-}
-
-function isSilent(mediaId: string | undefined): boolean {
-  return getMediaMetadataById(mediaId) !== undefined && getMediaAudioCodecById(mediaId) === undefined
+    : items.filter(({ type, mediaId }) => type === 'video' && !(mediaId && isSilentMedia(mediaId)))
 }
 
 export function SoundSection({ items }: { items: readonly TimelineItem[] }) {

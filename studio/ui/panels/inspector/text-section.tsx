@@ -2,7 +2,7 @@ import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide'
 import { useEffect, useMemo, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import type { TextItem } from '@/document/records'
-import { restyleText, textDefaults } from '@/document/values/text-spans'
+import { textDefaults } from '@/document/values/text-spans'
 import { textStylePresets } from '@/document/values/text-style-presets'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { createIcon } from '@/ui/kit/icon'
@@ -13,7 +13,7 @@ import { applyTextStyle } from '../library/apply-text-style'
 import { useFontChoices } from '../text/font-choices'
 import { LetterRows, PLACES } from '../text/letter-rows'
 import { RangeStyle } from '../text/range-style'
-import { useShownWords } from '../text/shown-words'
+import { patchOfTyped, useShownWords } from '../text/shown-words'
 import { markTextRange, TextRangeStore } from '../text/text-range'
 import { ChoiceRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
@@ -131,11 +131,9 @@ function WordsRow({ item }: { item: TextItem }) {
   useEffect(() => {
     if (isTypingWanted) takeWordsRequest(field.current!)
   }, [isTypingWanted])
-  const { shown, patchOf: routed } = useShownWords(item)
-  const patchOf = (text: string) => {
-    const { textSpans, spanLayout, ...words } = restyleText(shown, text)
-    return routed({ text: words.text, textSpans, spanLayout })
-  }
+  const words = useShownWords(item)
+  const { shown } = words
+  const patchOf = (typed: string) => patchOfTyped(words, typed)
   return (
     <PropertyRow label={label} layout="stacked">
       <Textarea

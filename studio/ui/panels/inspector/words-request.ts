@@ -1,4 +1,7 @@
 import { createStore } from '@/base/store'
+import type { TextItem } from '@/document/records'
+import { patchOfTyped, readShownWords } from '../text/shown-words'
+import { commitPatch } from './property-edits'
 
 interface WordsRequest {
   itemId: string | null
@@ -17,13 +20,15 @@ export function requestWords(itemId: string, label: string): void {
   typedAhead.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     event.preventDefault()
-    // What was typed still has to reach the layer.
-    if (typedAhead.value) typedAhead.readOnly = true
-    else typedAhead.blur()
+    typedAhead.blur()
   })
   typedAhead.addEventListener('blur', () => {
     typedAhead.remove()
-    if (WordsRequestStore.getState().typedAhead === typedAhead) endRequest()
+    if (WordsRequestStore.getState().typedAhead !== typedAhead) return
+    endRequest()
+    // The person goes on before the inspector shows the layer.
+    const { value } = typedAhead
+    if (value) commitPatch([itemId], (item) => patchOfTyped(readShownWords(item as TextItem), value))
   })
   document.body.append(typedAhead)
   typedAhead.focus({ preventScroll: true })
@@ -33,13 +38,12 @@ export function requestWords(itemId: string, label: string): void {
 /** The field takes the keyboard, with its words marked or already replaced by what was typed. */
 export function takeWordsRequest(field: HTMLTextAreaElement): void {
   const { typedAhead } = WordsRequestStore.getState()
+  endRequest()
   field.focus()
   field.select()
-  endRequest()
   if (!typedAhead?.value) return
   field.setRangeText(typedAhead.value, 0, field.value.length, 'end')
   field.dispatchEvent(new Event('input', { bubbles: true }))
-  if (typedAhead.readOnly) field.blur()
 }
 
 function endRequest(): void {

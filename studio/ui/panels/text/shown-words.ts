@@ -2,16 +2,33 @@ import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextItem } from '@/document/records'
 import { routeToTextChange, shownTextChange, withTextChange } from '@/document/values/text-changes'
+import { restyleText } from '@/document/values/text-spans'
 import { nameByWords } from './name-by-words'
 
-/** The words that the layer says at the playhead, and the patch that changes those. */
-export function useShownWords(item: TextItem): {
+interface ShownWords {
   shown: TextItem
   patchOf(update: Partial<TextItem>): Partial<TextItem>
-} {
-  const change = useStore(PlaybackStore, ({ currentFrame }) =>
-    shownTextChange(item, currentFrame - item.from),
+}
+
+/** The words that the layer says at the playhead, and the patch that changes those. */
+export function useShownWords(item: TextItem): ShownWords {
+  return wordsWith(
+    item,
+    useStore(PlaybackStore, ({ currentFrame }) => shownTextChange(item, currentFrame - item.from)),
   )
+}
+
+export function readShownWords(item: TextItem): ShownWords {
+  return wordsWith(item, shownTextChange(item, PlaybackStore.getState().currentFrame - item.from))
+}
+
+/** Letters that stay keep their look. */
+export function patchOfTyped({ shown, patchOf }: ShownWords, typed: string): Partial<TextItem> {
+  const { text, textSpans, spanLayout } = restyleText(shown, typed)
+  return patchOf({ text, textSpans, spanLayout })
+}
+
+function wordsWith(item: TextItem, change: ReturnType<typeof shownTextChange>): ShownWords {
   return {
     shown: withTextChange(item, change),
     patchOf: (update) => nameByWords(item, routeToTextChange(item, change, update)),

@@ -11,7 +11,8 @@ import {
   Triangle,
   Type,
 } from 'lucide'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { TemplateItem } from '@/document/core/new-items'
 import { Button } from '@/ui/kit/button'
 import {
@@ -71,10 +72,11 @@ const LAYERS: readonly (LayerRow | 'separator')[] = [
 /** Layers that need no media. */
 export function AddMenu() {
   const translate = useTranslate()
+  const [isOpen, setOpen] = useState(false)
   const hasAdded = useRef(false)
   const label = translate('editor.addLayer.title', { defaultValue: 'Add a layer' })
   return (
-    <DropdownMenu>
+    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
       <DropdownMenuTrigger asChild>
         <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
           <AddIcon />
@@ -86,11 +88,8 @@ export function AddMenu() {
         sideOffset={8}
         // The next key is meant for the new layer, not for this button.
         onCloseAutoFocus={(event) => {
-          if (!hasAdded.current) return
+          if (hasAdded.current) event.preventDefault()
           hasAdded.current = false
-          event.preventDefault()
-          // The menu takes the keyboard back when the pointer moves over it while it fades.
-          if (!document.activeElement?.matches('input, textarea')) editSelectedWords()
         }}
       >
         {LAYERS.map((row, index) => {
@@ -107,7 +106,9 @@ export function AddMenu() {
               onSelect={() => {
                 addLayer({ ...row.template, label: name })
                 hasAdded.current = true
-                setTimeout(editSelectedWords)
+                // An open menu keeps the keyboard, and the first letter may follow at once.
+                flushSync(() => setOpen(false))
+                editSelectedWords()
               }}
             />
           )

@@ -24,7 +24,6 @@ import { useFileDrops } from './file-drops'
 import { useImportPreparation } from './import-preparation'
 import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
-import { MediaMatchOffer } from './media-match-offer'
 import { useMissingMediaNotices } from './missing-media'
 import { useOpenedProject } from './open-project'
 import { ColorScopesMonitor } from './places'
@@ -96,7 +95,6 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
       {!isHidden && <ExportHotkey onExport={openExport} />}
       {isOpen && !isHidden && <EditorHotkeys onShowShortcuts={showShortcuts} />}
       {isOpen && <AssistantSessionOpener projectId={project.id} />}
-      {isOpen && !isHidden && <MediaMatchOffer projectId={project.id} />}
       <Suspense>{isOpen && !isHidden && <QuickstartSetupWatcher projectId={project.id} />}</Suspense>
       {!isHidden && (
         <>

@@ -7,20 +7,18 @@ import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { canChangeFrameRate, changeProjectSettings } from '@/ui/panels/canvas/canvas-edits'
-import { EditorLayoutStore } from './layout-store'
 import './media-match-offer.css'
 
 /** The first video of a project may set its size and rate. The person can go on working and answer later. */
-export function MediaMatchOffer({ projectId }: { projectId: string }) {
+export function MediaMatchOffer() {
   const translate = useTranslate()
   const { offer, close } = useStore(ProjectMediaMatchStore, (state) => state)
-  // Elsewhere it would lie over the clips that are graded or animated.
-  const isEditing = useStore(EditorLayoutStore, (state) => state.workspace === 'edit')
+  const projectId = useStore(CurrentProjectStore, ({ currentProject }) => currentProject?.id)
   const metadata = useStore(CurrentProjectStore, ({ currentProject }) => currentProject?.metadata)
-  useEffect(() => offerMatchToFirstVideo(projectId), [projectId])
+  useEffect(() => (projectId ? offerMatchToFirstVideo(projectId) : undefined), [projectId])
   useEffect(() => close, [close])
 
-  if (!isEditing || !metadata || offer?.projectId !== projectId) return null
+  if (!metadata || !offer || offer.projectId !== projectId) return null
   const { fileName: name, width, height, fps } = offer.video
   if (metadata.width === width && metadata.height === height && metadata.fps === fps) return null
   const match = () => {

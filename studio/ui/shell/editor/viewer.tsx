@@ -12,6 +12,7 @@ import { editSelectedWords } from './edit-words'
 import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
+import { MediaMatchOffer } from './media-match-offer'
 import { acceptLayerDrag, dropLayer } from './picture-drop'
 import { CanvasGizmos, PointedBoxPicker, TrackPicker } from './places'
 import { TransportBar } from './transport-bar'
@@ -54,6 +55,7 @@ export const Viewer = memo(function Viewer() {
         )}
       </div>
       <EmptyProjectStart onOpenText={openTextPanel} />
+      <MediaMatchOffer />
       <TransportBar />
     </section>
   )
