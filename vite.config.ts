@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, policyOfPage } from './desktop/window/security-policy.ts'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
+import { offlineStudio } from './scripts/offline-studio.ts'
 import { pureWorkers } from './scripts/pure-workers.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -31,6 +32,8 @@ function studioPage(): Plugin {
       server.middlewares.use((request, response, next) => {
         const origin = `http://${request.headers.host}`
         response.setHeader('Content-Security-Policy', policyOfPage(request.url ?? '/', hashes, origin))
+        // The service worker keeps only what says that it may be kept.
+        response.setHeader('Cache-Control', 'public, max-age=0, must-revalidate')
         next()
       })
     },
@@ -63,7 +66,7 @@ const wholeStart = {
 export default defineConfig({
   root: 'studio',
   resolve,
-  plugins: [react(), studioPage(), codeLayerPage(), encoderWorkerFiles()],
+  plugins: [react(), studioPage(), codeLayerPage(), encoderWorkerFiles(), offlineStudio()],
   server: { headers: ISOLATION_HEADERS },
   preview: {
     headers: ISOLATION_HEADERS,

@@ -62,11 +62,17 @@ export async function startStudio(service?: Connect.SimpleHandleFunction) {
   })
 
   return {
-    /** A new person: nothing stored, and the languages of `options`. */
+    /** A new person: nothing stored, and the languages of `options`. Without a service worker, which no route sees. */
     async open(path = '/', options: BrowserContextOptions = {}): Promise<StudioWindow> {
       const baseURL = server.resolvedUrls!.local[0]
       const viewport = { width: 1280, height: 720 }
-      const context = await browser.newContext({ baseURL, viewport, locale: 'en-US', ...options })
+      const context = await browser.newContext({
+        baseURL,
+        viewport,
+        locale: 'en-US',
+        serviceWorkers: 'block',
+        ...options,
+      })
       const page = await context.newPage()
       const messages: string[] = []
       page.on('console', (message) => {

@@ -22,7 +22,7 @@ const { page } = await studio.open('/', { viewport: { width: 1600, height: 900 }
 const devtools = await page.context().newCDPSession(page)
 await startProject(page, NAME)
 await page.waitForTimeout(SETTLED_MS)
-await page.goto('/icon.svg')
+await page.goto('/favicon.svg')
 await storeDocumentary()
 await page.goto('/')
 

@@ -23,7 +23,7 @@ export async function openFilmProject() {
   const folder = mkdtempSync(join(tmpdir(), 'preview-bench-'))
   for (const [name, picture] of Object.entries(FILMS)) makeFilm(join(folder, name), picture)
   const studio = await startStudio()
-  const { page } = await studio.open('/icon.svg', { viewport: { width: 1600, height: 900 } })
+  const { page } = await studio.open('/favicon.svg', { viewport: { width: 1600, height: 900 } })
   await logPage(page.context())
   await page.goto('/')
   await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()

@@ -36,6 +36,7 @@ export function studioContentSecurityPolicy(
     'media-src': ["'self'", 'blob:', 'https:'],
     'connect-src': ["'self'", 'blob:', 'https:', ...developmentSources],
     'worker-src': ["'self'"],
+    'manifest-src': ["'self'"],
     'frame-src': FRAMED_PAGES.map((page) => origin + page),
     'object-src': ["'none'"],
     'base-uri': ["'none'"],

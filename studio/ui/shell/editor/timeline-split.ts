@@ -15,6 +15,8 @@ const DEFAULT_SHARE = 38
 const MIN_TRACKS = 1.5
 /** Room for a few rows of keys below the tracks; for the color wheels above the clips. */
 const NEEDED_PX = { keyframes: 400, color: 350 }
+/** A picture that shows something, with its controls below. */
+const LEAST_VIEWER_PX = 200
 
 export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
   const { timelineHeaderHeight, timelineRulerHeight, timelineTrackHeight, timelineMaxSize } =
@@ -30,10 +32,11 @@ export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
   }
 }
 
-/** The least share while there is more than tracks. */
+/** The least share while there is more than tracks. In a low window the picture comes first, and the rest scrolls. */
 export function timelineSizeWith(content: keyof typeof NEEDED_PX, windowHeight: number): number {
-  const share = (100 * NEEDED_PX[content]) / Math.max(1, windowHeight - TITLE_BAR_HEIGHT)
-  return Math.min(EditorLayoutMetrics.timelineMaxSize, share)
+  const height = Math.max(1, windowHeight - TITLE_BAR_HEIGHT)
+  const px = Math.min(NEEDED_PX[content], height - LEAST_VIEWER_PX)
+  return Math.max((100 * px) / height, timelineSplitLimits(windowHeight).minSize)
 }
 
 /** The timeline's share as the person left it at this height of the window, else the usual one. */

@@ -1,12 +1,27 @@
 import { useNavigate, useParams } from '@tanstack/react-router'
 import { House, Plus, X } from 'lucide'
-import { type KeyboardEvent, lazy, type MouseEvent, Suspense, useEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  lazy,
+  type MouseEvent,
+  Suspense,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
-import { ContextMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
+import {
+  ContextMenu,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+} from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon, ProductMark } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -18,6 +33,7 @@ import { useStartBlankProject } from './new-project'
 import { renameProject } from './project-actions'
 import { EditorStage } from './project-launch'
 import { closeProjectTabs, neighbourTab, openProjectTab, ProjectTabsStore } from './project-tabs'
+import type { TabKeyTexts, WindowTabs } from './tab-shortcuts'
 import './app-title-bar.css'
 
 const HomeIcon = createIcon(House, 'HomeIcon')
@@ -40,6 +56,7 @@ export function AppTitleBar() {
   const startNew = async () => {
     if (!creating && (await tabs.mayLeave())) await start()
   }
+  const keys = useTabShortcuts({ ...tabs, startNew })
 
   return (
     <>
@@ -68,7 +85,7 @@ export function AppTitleBar() {
             aria-label={translate('projectTabs.home')}
             tabIndex={tabs.activeId === null ? 0 : -1}
             data-active={tabs.activeId === null || undefined}
-            data-tooltip={translate('projectTabs.home')}
+            data-tooltip={withKeys(translate('projectTabs.home'), keys?.home)}
             data-tooltip-side="bottom"
             onClick={() => tabs.select(null)}
           >
@@ -92,7 +109,7 @@ export function AppTitleBar() {
           variant="ghost"
           size="icon-xs"
           aria-label={translate('projectTabs.newProject')}
-          data-tooltip={translate('projectTabs.newProject')}
+          data-tooltip={withKeys(translate('projectTabs.newProject'), keys?.new)}
           data-tooltip-side="bottom"
           aria-disabled={creating}
           onClick={startNew}
@@ -104,7 +121,9 @@ export function AppTitleBar() {
         <div className="quobrix-titlebar-actions" />
       </header>
       <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
-        {menu && <ProjectTabMenu projectId={menu.projectId} tabs={tabs} onRename={setRenamedId} />}
+        {menu && (
+          <ProjectTabMenu projectId={menu.projectId} tabs={tabs} keys={keys} onRename={setRenamedId} />
+        )}
       </ContextMenu>
       <Suspense>{isAsked && <LeaveConfirmDialog />}</Suspense>
     </>
@@ -177,10 +196,11 @@ function ProjectTab(props: ProjectTabProps) {
 interface ProjectTabMenuProps {
   projectId: string
   tabs: ProjectTabs
+  keys: TabKeyTexts | null
   onRename(projectId: string): void
 }
 
-function ProjectTabMenu({ projectId, tabs, onRename }: ProjectTabMenuProps) {
+function ProjectTabMenu({ projectId, tabs, keys, onRename }: ProjectTabMenuProps) {
   const translate = useTranslate()
   const ids = tabs.open.map(({ id }) => id)
   const toTheRight = ids.slice(ids.indexOf(projectId) + 1)
@@ -192,6 +212,7 @@ function ProjectTabMenu({ projectId, tabs, onRename }: ProjectTabMenuProps) {
       <DropdownMenuSeparator />
       <DropdownMenuItem onSelect={() => tabs.close([projectId])}>
         {translate('projectTabs.closeTab')}
+        {keys && projectId === tabs.activeId && <DropdownMenuShortcut>{keys.close}</DropdownMenuShortcut>}
       </DropdownMenuItem>
       <DropdownMenuItem onSelect={() => tabs.close(ids.filter((id) => id !== projectId))}>
         {translate('projectTabs.closeOthers')}
@@ -202,6 +223,7 @@ function ProjectTabMenu({ projectId, tabs, onRename }: ProjectTabMenuProps) {
       <DropdownMenuSeparator />
       <DropdownMenuItem disabled={tabs.lastClosedId === null} onSelect={() => tabs.select(tabs.lastClosedId)}>
         {translate('projectTabs.reopen')}
+        {keys && <DropdownMenuShortcut>{keys.reopen}</DropdownMenuShortcut>}
       </DropdownMenuItem>
     </>
   )
@@ -250,6 +272,26 @@ function useProjectTabs() {
       closeProjectTabs(projectIds)
     },
   }
+}
+
+/** Only in the desktop window, as a browser keeps these keys for its own tabs. Null until they work. */
+function useTabShortcuts(tabs: WindowTabs): TabKeyTexts | null {
+  const [keys, setKeys] = useState<TabKeyTexts | null>(null)
+  const currentTabs = useEffectEvent(() => tabs)
+  useEffect(() => {
+    if (!getDesktopBridge()) return
+    const end = new AbortController()
+    void import('./tab-shortcuts').then(({ listenForTabShortcuts, tabKeyTexts }) => {
+      listenForTabShortcuts(() => currentTabs(), end.signal)
+      setKeys(tabKeyTexts())
+    })
+    return () => end.abort()
+  }, [])
+  return keys
+}
+
+function withKeys(label: string, keys: string | undefined): string {
+  return keys ? `${label} (${keys})` : label
 }
 
 /** The arrow keys only move the focus: showing a project is more than a glance. */

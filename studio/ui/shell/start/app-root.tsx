@@ -1,6 +1,7 @@
 import { RouterProvider } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { type ComponentType, lazy, Suspense, useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { createLogger } from '@/base/logger'
 import { TooltipProvider } from '@/ui/kit/tooltip'
 import { blockBrowserZoom } from './block-zoom'
 import { answerCloseRequests } from './close-request'
@@ -13,7 +14,11 @@ import { SessionGate } from './session-gate'
 import { DESKTOP_SIGN_IN_PATH, HAS_ACCOUNT_SERVICE } from './sign-in-client'
 import { followThemeChanges } from './theme-preference'
 
-const Toaster = lazy(() => import('./toaster'))
+/** After the start, but before a notice that the connection is gone. */
+const LOAD_TOASTER_AFTER_MS = 2_000
+
+const log = createLogger('Start')
+
 const DesktopSignInPage = lazy(() => import('./desktop-sign-in-page'))
 
 export function AppRoot() {
@@ -27,7 +32,7 @@ export function AppRoot() {
 }
 
 function Studio() {
-  const wantsToaster = useWantsToaster()
+  const Toaster = useToaster()
   useEffect(() => {
     if (getDesktopBridge()?.updates) {
       void import('./desktop-updates').then(({ followDesktopUpdates }) => followDesktopUpdates())
@@ -49,22 +54,29 @@ function Studio() {
           <RouterProvider router={router} />
         )}
       </SessionGate>
-      {wantsToaster && (
-        <Suspense>
-          <Toaster />
-        </Suspense>
-      )}
+      {Toaster && <Toaster />}
     </TooltipProvider>
   )
 }
 
-/** Toasts load with the first notice. */
-function useWantsToaster(): boolean {
-  const [isWanted, setIsWanted] = useState(false)
+/** While the code of the toasts can't be fetched, the studio does without, and each notice tries again. */
+function useToaster(): ComponentType | null {
+  const [Toaster, setToaster] = useState<ComponentType | null>(null)
   useEffect(() => {
-    const mount = () => setIsWanted(true)
-    addEventListener(ENSURE_TOASTER, mount)
-    return () => removeEventListener(ENSURE_TOASTER, mount)
+    const load = async () => {
+      try {
+        const { default: Loaded } = await import('./toaster')
+        setToaster(() => Loaded)
+      } catch (error) {
+        log.warn('Notices cannot be shown', error)
+      }
+    }
+    const timer = setTimeout(load, LOAD_TOASTER_AFTER_MS)
+    addEventListener(ENSURE_TOASTER, load)
+    return () => {
+      clearTimeout(timer)
+      removeEventListener(ENSURE_TOASTER, load)
+    }
   }, [])
-  return isWanted
+  return Toaster
 }

@@ -4,6 +4,7 @@ import { notices } from '@/base/notices'
 import { interfaceLanguage, translate } from '@/base/translate'
 import { closeSession } from '@/storage/session'
 import { ENSURE_TOASTER } from './notice-toasts'
+import { prepareNewRelease, reloadIntoNewRelease } from './offline/offline-studio'
 
 const CHECK_EVERY_MS = 30 * 60_000
 
@@ -36,7 +37,10 @@ export async function checkForAppUpdate(): Promise<void> {
       const page = new DOMParser().parseFromString(await response.text(), 'text/html')
       const version = buildMarker(page)
       const isNew = version !== null && version !== buildMarker(document) && version !== handledVersion
-      if (isNew) await showUpdateToast(() => location.reload(), version)
+      if (isNew) {
+        void prepareNewRelease().catch((error) => log.warn('The new release could not be fetched:', error))
+        await showUpdateToast(() => void reloadIntoNewRelease(), version)
+      }
     }
   } catch (error) {
     log.warn('App update check failed:', error)
