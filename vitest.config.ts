@@ -114,6 +114,7 @@ export default defineConfig({
           testTimeout: 180_000,
           retry: 1,
           fileParallelism: false,
+          benchmark: { include: [] },
         },
       },
     ],

@@ -76,7 +76,7 @@ test('a film is made, looked at and delivered from the terminal', async () => {
 
   const size = ['--resolution', '320x180', '--quality', 'low']
   const rendered = await engine('render', 'project.json', '--out', 'harbour.mov', ...size, ...library)
-  const film = join(folder, 'harbour.mp4')
+  const film = join(folder, 'harbour.mov')
   expect(rendered).toMatchObject({
     exit: 0,
     output: { ok: true, out: film, durationSeconds: 5, leftOut: [], warnings: [] },
@@ -98,24 +98,35 @@ test('the next command finds the browser that the last one used', async () => {
   expect([servicePid(), childrenOf(service)]).toEqual([service, browsers])
 })
 
-test('a film is whole though the GPU goes away on the way, and the next command has another browser', async () => {
-  const part = ['--out-sec', '3', '--resolution', '320x180', '--deterministic']
+test('a film is whole though the GPU goes away on the way, and the next command draws as before', async () => {
+  const title = { text: 'Harbour', fontSize: 300, from: 0, durationInFrames: 30 }
+  const blur = { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur' }
+  const ops = [
+    { op: 'addText', callerId: 'title', ...title },
+    { op: 'addEffect', itemId: { $ref: 'title#/id' }, effect: blur },
+  ]
+  await engine('project', 'create', '--out', 'blurred.json')
+  const edited = await engine('edit', JSON.stringify(ops), '--project', 'blurred.json', '--in-place')
+  expect(edited).toMatchObject({ exit: 0 })
+  const look = (out: string) =>
+    engine('look', 'blurred.json', '--frame', '15', '--width', '320', '--out', out)
   const render = (out: string) =>
-    engine('render', 'project.json', '--out', out, ...part, '--workspace', 'library')
+    engine('render', 'blurred.json', '--out', out, '--resolution', '320x180', '--deterministic')
+  await look('before.png')
   const startedAt = performance.now()
   await render('untouched.mp4')
   const tookMs = performance.now() - startedAt
 
-  const [browser] = childrenOf(servicePid()!)
   const rendering = render('interrupted.mp4')
   await delay(tookMs / 2)
-  process.kill(gpuProcessOf(browser!), 'SIGKILL')
+  for (const browser of childrenOf(servicePid()!)) process.kill(gpuProcessOf(browser), 'SIGKILL')
   expect(await rendering).toMatchObject({ exit: 0, output: { leftOut: [], warnings: [] } })
-  const films = ['untouched.mp4', 'interrupted.mp4'].map((name) => readFileSync(join(folder, name)))
-  expect(films[0]!.equals(films[1]!)).toBe(true)
-
-  await engine('project', 'create')
-  expect(childrenOf(servicePid()!)).not.toContain(browser)
+  expect(await look('after.png')).toMatchObject({ exit: 0, output: { warnings: [] } })
+  const [untouched, interrupted, before, after] = [
+    ...['untouched.mp4', 'interrupted.mp4', 'before.png', 'after.png'],
+  ].map((name) => readFileSync(join(folder, name)))
+  expect(interrupted!.equals(untouched!)).toBe(true)
+  expect(after!.equals(before!)).toBe(true)
 })
 
 test('an agent finds and runs commands over MCP', async () => {
@@ -162,7 +173,12 @@ describe('what goes wrong is told in a sentence and changes nothing', () => {
     [['validate', 'strange.json'], 6, 'invalid_project', 'The project is not valid.'],
     [['look', 'none.json', '--out', 'a.png'], 3, 'not_found', 'Project not found: none.json'],
     [['import', 'none.mp4', '--workspace', 'library'], 3, 'not_found', 'none.mp4'],
-    [['import', 'notes.mp4', '--workspace', 'library'], 7, 'engine_failed', ''],
+    [
+      ['import', 'notes.mp4', '--workspace', 'library'],
+      7,
+      'engine_failed',
+      'notes.mp4: This file is damaged',
+    ],
     [['import', 'notes.txt', '--workspace', 'library'], 4, 'invalid_input', 'Unsupported media type'],
     [['render', 'project.json', '--out', 'a.mp4'], 3, 'not_found', 'not found on disk'],
   ])('%j', async (words, exit, code, message) => {

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, bench, expect } from 'vitest'
+import { afterAll, expect } from 'vitest'
 import { FFMPEG, openTerminal } from '../../e2e/terminal'
+import { faults, runOnce } from '../run-once'
 
 /** Aim: the patches of every film come out within 3 of 255. It needs a build. */
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const { folder, engine, makeFile, close } = openTerminal()
 const PROJECT = ['--project', 'project.json', '--in-place', '--workspace', 'library']
 
@@ -40,67 +40,62 @@ const FILMS: FilmColors[] = [8, 10].flatMap((depth) => [
   ),
 ])
 
-bench(
-  'films keep their colours, however these were written',
-  async () => {
-    const head = Buffer.from(`P6 ${PATCHES.length} 1 255\n`)
-    writeFileSync(join(folder, 'patches.ppm'), Buffer.concat([head, Buffer.from(PATCHES.flat())]))
-    const names: string[] = []
-    for (const [index, film] of FILMS.entries()) {
-      const { matrix, range, depth, isTagged } = film
-      // What has no tag is known by its lines.
-      const size = matrix === 'bt709' ? '1280:720' : `${WIDTH}:${HEIGHT}`
-      const tags = ['-colorspace', MATRIX_TAGS[matrix], '-color_range', range]
-      const name = `film-${index}.${depth === 8 ? 'mp4' : 'webm'}`
-      makeFile(name, [
-        ...['-loop', '1', '-t', '1', '-r', '10', '-i', join(folder, 'patches.ppm')],
-        ...['-vf', `scale=${size}:flags=neighbor:out_color_matrix=${matrix}:out_range=${range}`],
-        ...(depth === 8
-          ? ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-crf', '4']
-          : ['-pix_fmt', 'yuv420p10le', '-c:v', 'libvpx-vp9', '-crf', '4', '-b:v', '0']),
-        ...(isTagged ? [...tags, '-color_primaries', 'bt709', '-color_trc', 'bt709'] : []),
-      ])
-      names.push(name)
-    }
-    const ops = (await importAll(names)).map((mediaId, index) => ({
-      ...{ op: 'addClip', mediaId, from: index * 2, durationInFrames: 2 },
-    }))
-    await engine('project', 'create', '--fps', '10', '--out', 'project.json')
-    expect(await engine('edit', JSON.stringify(ops), ...PROJECT)).toMatchObject({ exit: 0 })
+runOnce('films keep their colours, however these were written', async () => {
+  const head = Buffer.from(`P6 ${PATCHES.length} 1 255\n`)
+  writeFileSync(join(folder, 'patches.ppm'), Buffer.concat([head, Buffer.from(PATCHES.flat())]))
+  const names: string[] = []
+  for (const [index, film] of FILMS.entries()) {
+    const { matrix, range, depth, isTagged } = film
+    // What has no tag is known by its lines.
+    const size = matrix === 'bt709' ? '1280:720' : `${WIDTH}:${HEIGHT}`
+    const tags = ['-colorspace', MATRIX_TAGS[matrix], '-color_range', range]
+    const name = `film-${index}.${depth === 8 ? 'mp4' : 'webm'}`
+    makeFile(name, [
+      ...['-loop', '1', '-t', '1', '-r', '10', '-i', join(folder, 'patches.ppm')],
+      ...['-vf', `scale=${size}:flags=neighbor:out_color_matrix=${matrix}:out_range=${range}`],
+      ...(depth === 8
+        ? ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-crf', '4']
+        : ['-pix_fmt', 'yuv420p10le', '-c:v', 'libvpx-vp9', '-crf', '4', '-b:v', '0']),
+      ...(isTagged ? [...tags, '-color_primaries', 'bt709', '-color_trc', 'bt709'] : []),
+    ])
+    names.push(name)
+  }
+  const ops = (await importAll(names)).map((mediaId, index) => ({
+    ...{ op: 'addClip', mediaId, from: index * 2, durationInFrames: 2 },
+  }))
+  await engine('project', 'create', '--fps', '10', '--out', 'project.json')
+  expect(await engine('edit', JSON.stringify(ops), ...PROJECT)).toMatchObject({ exit: 0 })
 
-    const size = ['--resolution', `${WIDTH}x${HEIGHT}`, '--quality', 'ultra']
-    const rendered = await engine(
-      'render',
-      'project.json',
-      '--out',
-      'all.mp4',
-      ...size,
-      '--workspace',
-      'library',
-    )
-    expect(rendered).toMatchObject({ exit: 0, output: { leftOut: [], warnings: [] } })
-    const pixels = execFileSync(
-      FFMPEG,
-      [
-        ...['-v', 'error', '-i', join(folder, 'all.mp4'), '-vf', 'select=eq(mod(n\\,2)\\,1)', '-vsync', '0'],
-        ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
-      ],
-      { maxBuffer: 2 ** 28 },
-    )
-    const wrong = FILMS.flatMap((film, index) => {
-      const colors = PATCHES.map((_, at) => {
-        const pixel = ((index + 0.5) * HEIGHT * WIDTH + ((at + 0.5) * WIDTH) / PATCHES.length) * 3
-        return [...pixels.subarray(pixel, pixel + 3)]
-      })
-      const isNear = colors.every((color, at) =>
-        color.every((value, channel) => Math.abs(value - PATCHES[at]![channel]!) <= 3),
-      )
-      return isNear ? [] : [`${JSON.stringify(film)} became ${JSON.stringify(colors)}`]
+  const size = ['--resolution', `${WIDTH}x${HEIGHT}`, '--quality', 'ultra']
+  const rendered = await engine(
+    'render',
+    'project.json',
+    '--out',
+    'all.mp4',
+    ...size,
+    '--workspace',
+    'library',
+  )
+  expect(rendered).toMatchObject({ exit: 0, output: { leftOut: [], warnings: [] } })
+  const pixels = execFileSync(
+    FFMPEG,
+    [
+      ...['-v', 'error', '-i', join(folder, 'all.mp4'), '-vf', 'select=eq(mod(n\\,2)\\,1)', '-vsync', '0'],
+      ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    ],
+    { maxBuffer: 2 ** 28 },
+  )
+  for (const [index, film] of FILMS.entries()) {
+    const colors = PATCHES.map((_, at) => {
+      const pixel = ((index + 0.5) * HEIGHT * WIDTH + ((at + 0.5) * WIDTH) / PATCHES.length) * 3
+      return [...pixels.subarray(pixel, pixel + 3)]
     })
-    expect(wrong).toEqual([])
-  },
-  ONCE,
-)
+    const isNear = colors.every((color, at) =>
+      color.every((value, channel) => Math.abs(value - PATCHES[at]![channel]!) <= 3),
+    )
+    if (!isNear) faults.push(`${JSON.stringify(film)} became ${JSON.stringify(colors)}`)
+  }
+})
 
 async function importAll(names: readonly string[]): Promise<(string | undefined)[]> {
   const answers = await Promise.all(names.map((name) => engine('import', name, '--workspace', 'library')))

@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { afterAll, bench } from 'vitest'
+import { afterAll } from 'vitest'
 import { exr } from '@/assets/exr-fixture'
 import { triangleGlb } from '@/assets/model-fixture'
 import { readProject } from '@/headless/files'
@@ -16,7 +16,8 @@ import { makeSlidingSquare } from '@/media/frames/lottie-fixture'
 import { makePsd } from '@/storage/intake/psd-fixture'
 import { FFMPEG } from '../../e2e/terminal'
 import { watchMemory } from '../process-memory'
-import { faults, ONCE, random, report, SEED } from './torture'
+import { faults, runOnce } from '../run-once'
+import { random, report, SEED } from './torture'
 
 /**
  * Files of every kind that is read, with flipped bits or cut off. Aim: each is read, or refused with a sentence that
@@ -65,20 +66,16 @@ const openPage = () =>
 let open = await openPage()
 const originals = await makeOriginals(open)
 
-bench(
-  `${FILES} damaged files with seed ${SEED}`,
-  async () => {
-    for (let count = 1; count <= FILES; count++) {
-      const [kind, original] = originals[count % originals.length]!
-      const name = `${count}-${kind}`
-      const startedAt = performance.now()
-      await readDamaged(name, damage(original))
-      slowestMs = Math.max(slowestMs, performance.now() - startedAt)
-      if (count % NOTE_EVERY === 0) await note(count)
-    }
-  },
-  ONCE,
-)
+runOnce(`${FILES} damaged files with seed ${SEED}`, async () => {
+  for (let count = 1; count <= FILES; count++) {
+    const [kind, original] = originals[count % originals.length]!
+    const name = `${count}-${kind}`
+    const startedAt = performance.now()
+    await readDamaged(name, damage(original))
+    slowestMs = Math.max(slowestMs, performance.now() - startedAt)
+    if (count % NOTE_EVERY === 0) await note(count)
+  }
+})
 
 afterAll(async () => {
   await note(FILES)

@@ -3,9 +3,10 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, bench } from 'vitest'
+import { afterAll } from 'vitest'
 import { childrenOf, FFMPEG, openTerminal, type Answer as Printed } from '../../e2e/terminal'
-import { faults, KILLS, ONCE, random, report, SEED } from './torture'
+import { faults, runOnce } from '../run-once'
+import { KILLS, random, report, SEED } from './torture'
 
 /**
  * Commands that save, import and export at once, while one of them, the render service or its browser is killed at
@@ -37,21 +38,17 @@ terminal.makeFile('boat.mp4', [
 ])
 const boatBytes = statSync(join(folder, 'boat.mp4')).size
 
-bench(
-  `${KILLS} kills with seed ${SEED}`,
-  async () => {
-    const created = await engine('project', 'create', '--name', 'Harbour', '--out', 'project.json').answer
-    if (!created.output?.ok) throw new Error(JSON.stringify(created))
-    let usualMs = created.tookMs
-    for (let round = 1; round <= KILLS; round++) {
-      usualMs = Math.max(1000, (usualMs + (await killOnce(round, usualMs))) / 2)
-      checkWhatIsThere(round)
-      if (round % NOTE_EVERY === 0) tellRounds(round)
-    }
-    await cleanUp()
-  },
-  ONCE,
-)
+runOnce(`${KILLS} kills with seed ${SEED}`, async () => {
+  const created = await engine('project', 'create', '--name', 'Harbour', '--out', 'project.json').answer
+  if (!created.output?.ok) throw new Error(JSON.stringify(created))
+  let usualMs = created.tookMs
+  for (let round = 1; round <= KILLS; round++) {
+    usualMs = Math.max(1000, (usualMs + (await killOnce(round, usualMs))) / 2)
+    checkWhatIsThere(round)
+    if (round % NOTE_EVERY === 0) tellRounds(round)
+  }
+  await cleanUp()
+})
 
 afterAll(async () => {
   tellRounds(KILLS)

@@ -1,8 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { afterAll, bench } from 'vitest'
+import { afterAll } from 'vitest'
 import { addText, startProject, startStudio } from '../../e2e/studio'
-import { faults, KILLS, ONCE, random, report, SEED } from './torture'
+import { faults, runOnce } from '../run-once'
+import { KILLS, random, report, SEED } from './torture'
 
 /**
  * The editor page dies at a random moment after an edit. Aim: every edit that it called saved is there afterwards, and
@@ -15,18 +16,14 @@ const KILLS_A_PROJECT = 20
 const studio = await startStudio()
 const found = { saved: 0, unsaved: 0 }
 
-bench(
-  `${KILLS} dead pages with seed ${SEED}`,
-  async () => {
-    for (let kills = 0; kills < KILLS; kills += KILLS_A_PROJECT) {
-      const { page } = await studio.open()
-      await startProject(page, 'Harbour')
-      await killOften(page, Math.min(KILLS_A_PROJECT, KILLS - kills), kills)
-      report(`${found.saved} pages died after saving, ${found.unsaved} before or while`)
-    }
-  },
-  ONCE,
-)
+runOnce(`${KILLS} dead pages with seed ${SEED}`, async () => {
+  for (let kills = 0; kills < KILLS; kills += KILLS_A_PROJECT) {
+    const { page } = await studio.open()
+    await startProject(page, 'Harbour')
+    await killOften(page, Math.min(KILLS_A_PROJECT, KILLS - kills), kills)
+    report(`${found.saved} pages died after saving, ${found.unsaved} before or while`)
+  }
+})
 
 afterAll(() => studio.close())
 

@@ -59,12 +59,12 @@ it('reads media as an import would, and leaves no copy behind', async () => {
 
   const unknown = { url: serve(new Blob(['text'])), fileName: 'notes.txt' }
   expect(await quobrix.probeMedia(unknown)).toMatchObject({
-    code: 'invalid_input',
+    code: 'engine_failed',
     message: expect.stringContaining('Unsupported file type'),
   })
   const broken = { url: serve(new Blob(['text'])), fileName: 'cut off.mp4' }
   expect(await quobrix.probeMedia(broken)).toMatchObject({
-    code: 'invalid_input',
+    code: 'engine_failed',
     message: expect.stringContaining('cut off.mp4: This file is damaged'),
   })
   const line = [0, new Array<number>(12).fill(0)] as [number, number[]]

@@ -34,7 +34,7 @@ export async function probeMedia(request: ProbeRequest): Promise<ProbedFile | Re
     return await probeServedFile(request)
   } catch (error) {
     if (!(error instanceof MediaImportError)) throw error
-    return { ok: false, code: 'invalid_input', message: error.message }
+    return { ok: false, code: 'engine_failed', message: error.message }
   }
 }
 

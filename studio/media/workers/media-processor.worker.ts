@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { ProbedMedia } from '@/storage/ports'
+import { decodeStill } from '../frames/decode-still'
 import {
   holdsSoundAlone,
   probeSound,
@@ -46,7 +47,7 @@ async function processFile(request: MediaProcessorRequest): Promise<ProcessedMed
     return { metadata: { type: 'image', codec: 'svg', ...readSvgSize(await file.text()) } }
   }
   if (mimeType.startsWith('image/')) {
-    const picture = await createImageBitmap(file)
+    const picture = await decodeStill(file)
     try {
       const { width, height } = picture
       const metadata: ProbedMedia = { type: 'image', width, height, codec: mimeType.slice('image/'.length) }

@@ -112,7 +112,11 @@ export class RenderOrchestrator implements ExportRenderer {
     this.composition = composition
     const { mode = 'export', useProxyMedia = false, strictMedia = false } = options
     this.renderMode = mode
-    this.media = new RenderMedia({ renderMode: mode, useProxy: useProxyMedia })
+    this.media = new RenderMedia({
+      renderMode: mode,
+      useProxy: useProxyMedia,
+      colorSpace: composition.colorSpace,
+    })
     this.nested = new NestedCompositions(composition, mode)
     this.data = buildCompositionRenderData(composition, mode)
     const base = createRenderContext({

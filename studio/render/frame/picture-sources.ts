@@ -3,6 +3,7 @@ import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { gifFrameCache } from '@/media/frames/animated-images'
+import { decodeStill } from '@/media/frames/decode-still'
 import { imageKeyOf } from '@/media/frames/item-sources'
 import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
@@ -18,7 +19,10 @@ export class PictureSources {
   private webpCount = 0
   private isDisposed = false
 
-  constructor(private readonly isOnPage: boolean) {}
+  constructor(
+    private readonly isOnPage: boolean,
+    private readonly colorSpace: PredefinedColorSpace | undefined,
+  ) {}
 
   /** Rejects only for what a worker can't decode and the page can. */
   load(item: TimelineItem, src: string): Promise<ItemPicture | null> {
@@ -66,7 +70,7 @@ export class PictureSources {
     if (!this.isOnPage && isAnimated) throw mainThreadRequired('animated-image')
     if (!this.isOnPage && !bitmapFile) throw mainThreadRequired('imagebitmap')
 
-    const source = bitmapFile ? await createImageBitmap(bitmapFile) : await loadImageElement(src)
+    const source = bitmapFile ? await decodeStill(bitmapFile, this.colorSpace) : await loadImageElement(src)
     const { width, height } = 'naturalWidth' in source ? elementSize(source) : source
     const still = { source, width, height, isOpaque: isOpaquePicture(head) }
     if (!isAnimated) return { still }

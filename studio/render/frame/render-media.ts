@@ -24,9 +24,15 @@ export class RenderMedia {
   /** Layers go on without a video that can't be opened; the frame must not. */
   private refusal: Error | null = null
 
-  constructor(private readonly options: { renderMode: 'preview' | 'export'; useProxy: boolean }) {
+  constructor(
+    private readonly options: {
+      renderMode: 'preview' | 'export'
+      useProxy: boolean
+      colorSpace?: PredefinedColorSpace
+    },
+  ) {
     this.videos = new VideoSources(options.renderMode === 'preview')
-    this.pictures = new PictureSources(this.isOnPage)
+    this.pictures = new PictureSources(this.isOnPage, options.colorSpace)
   }
 
   /** Of many videos, and of the animations of a preview, only those that come first; the others open when drawn. */

@@ -1,7 +1,7 @@
 import { unzlibSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { readPsdDocument } from './psd-document'
-import { makePsd } from './psd-fixture'
+import { makeInkProfile, makePsd } from './psd-fixture'
 
 /** The first pixel; the encoder stores each as the difference to the one before. */
 function firstPixel(png: Uint8Array): number[] {
@@ -47,11 +47,15 @@ it('reads layers from the top down, as they show inside their groups', async () 
   ])
 })
 
+const PRINT = { mode: 4, profile: makeInkProfile() }
+
 it.each<[string, Parameters<typeof makePsd>[0], number[]]>([
   ['run lengths', { width: 300 }, [10, 20, 30, 255]],
   ['plain bytes', { compression: 0 }, [10, 20, 30, 255]],
   ['grey', { mode: 1, planes: [77, 5] }, [77, 77, 77, 255]],
   ['inks', { mode: 4, planes: [255, 128, 0, 128] }, [128, 64, 0, 255]],
+  ['cyan of a profile', { ...PRINT, planes: [0, 255, 255, 255] }, [0, 161, 214, 255]],
+  ['red of a profile', { ...PRINT, planes: [255, 0, 0, 255] }, [211, 0, 0, 255]],
   [
     'transparency, over white',
     { layers: [{}], hasTransparency: true, planes: [255, 127, 200, 128] },

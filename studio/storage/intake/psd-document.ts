@@ -3,6 +3,7 @@ import { ReaderError, type ReadRefusal } from '@/assets/records'
 import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
+import { readInkProfile } from './ink-profile'
 import { encodePng, profileSpaceOf } from './png-encoder'
 import { type MaskPicture, PsdFlattener } from './psd-flattener'
 import {
@@ -51,9 +52,7 @@ interface PsdHeader extends Size, PsdPixelFormat {
   channels: number
 }
 
-interface PsdResources {
-  /** The ICC profile, where a PNG can hold it. */
-  profile?: Uint8Array<ArrayBuffer>
+interface PsdResources extends Pick<PsdPixelFormat, 'profile' | 'convertInks'> {
   /** Whether the flattened picture shows the document; some programs save a white one to save room. */
   isPictureReal: boolean
 }
@@ -64,8 +63,8 @@ const MAX_PICTURE_PIXELS = 128 * 1024 * 1024
 const MAX_LAYER_PIXELS = 512 * 1024 * 1024
 
 const RESOURCES = { profile: 1039, version: 1057 }
-/** What a profile says of the pixels, where a PNG can hold it. */
-const PROFILE_SPACES: Partial<Record<PsdColorMode, string>> = { grey: 'GRAY', rgb: 'RGB ' }
+/** What a profile says of the pixels. */
+const PROFILE_SPACES: Record<PsdColorMode, string> = { grey: 'GRAY', rgb: 'RGB ', cmyk: 'CMYK' }
 
 /** The id of the channel that holds a layer's mask. */
 const MASK = -2
@@ -116,16 +115,15 @@ export async function readPsdDocument(
 async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const header = readHeader(reader)
   const _colorTable = reader.block()
-  const { profile, isPictureReal } = readResources(reader.block(), header)
+  const { isPictureReal, ...colors } = readResources(reader.block(), header)
+  const format = { ...header, ...colors }
   const notes = new PsdNotes()
   const layerInfo = findLayerInfo(reader.block())
   const { records, hasMergedTransparency } = layerInfo
     ? readLayerRecords(layerInfo)
     : { records: [], hasMergedTransparency: false }
   const flattener = isPictureReal || !records.some(hasPixels) ? undefined : new PsdFlattener(header)
-  const layers = layerInfo
-    ? await readLayers(layerInfo, records, { format: header, profile, notes, flattener })
-    : []
+  const layers = layerInfo ? await readLayers(layerInfo, records, { format, notes, flattener }) : []
   if (flattener && layers.length === 0) {
     throwReaderError(
       'unsupported',
@@ -133,11 +131,11 @@ async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
     )
   }
   if (flattener) notes.add('picture')
-  const composite = flattener?.finish() ?? readComposite(reader, header, hasMergedTransparency)
+  const composite = flattener?.finish() ?? readComposite(reader, format, hasMergedTransparency)
   const leftOut = notes.list()
   return {
     ...{ width: header.width, height: header.height, layers, leftOut },
-    composite: await encodePng(composite, header, profile),
+    composite: await encodePng(composite, header, format.profile),
     notes: leftOut.map(({ note }) => note),
   }
 }
@@ -157,7 +155,9 @@ function readResources(reader: PsdReader, { mode, depth }: PsdPixelFormat): PsdR
     const data = reader.take(length)
     // Light itself becomes sRGB.
     if (id === RESOURCES.profile && depth !== 32 && profileSpaceOf(data) === PROFILE_SPACES[mode]) {
-      resources.profile = new Uint8Array(data)
+      // A PNG can keep the profile of light, not that of inks.
+      if (mode === 'cmyk') resources.convertInks = readInkProfile(data)
+      else resources.profile = new Uint8Array(data)
     }
     if (id === RESOURCES.version) resources.isPictureReal = data[4] !== 0
     reader.take(Math.min(length % 2, reader.left))
@@ -191,7 +191,6 @@ function readHeader(reader: PsdReader): PsdHeader {
 
 interface LayerReading {
   format: PsdPixelFormat
-  profile?: Uint8Array<ArrayBuffer>
   notes: PsdNotes
   /** Takes the layers where the document has no picture of its own. */
   flattener?: PsdFlattener
@@ -200,7 +199,7 @@ interface LayerReading {
 async function readLayers(
   reader: PsdReader,
   records: readonly PsdLayerRecord[],
-  { format, profile, notes, flattener }: LayerReading,
+  { format, notes, flattener }: LayerReading,
 ): Promise<LayeredPictureLayer[]> {
   const pixels = records.filter(isPictureLayer).map(({ width, height }) => width * height)
   const total = pixels.reduce((sum, count) => sum + count, 0)
@@ -219,7 +218,7 @@ async function readLayers(
     const blendMode = blendModeOf(record, notes)
     const layer = { left, top, width, height, ...shown[index]!, blendMode }
     flattener?.add(rgba, layer, { isClipped, mask })
-    layers.push({ name, ...layer, png: await encodePng(rgba, record, profile) })
+    layers.push({ name, ...layer, png: await encodePng(rgba, record, format.profile) })
   }
   return layers.reverse().map((layer, index) => ({ ...layer, name: layer.name || `Layer ${index + 1}` }))
 }

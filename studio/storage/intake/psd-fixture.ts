@@ -73,6 +73,31 @@ export function makePsd({
   ])
 }
 
+/** An ICC profile with the colour of each full ink and of their mixes. */
+export function makeInkProfile(): Uint8Array<ArrayBuffer> {
+  const steps = Uint8Array.from({ length: 256 }, (_, value) => value)
+  const mixes = Array.from({ length: 16 }, (_, mix) => {
+    const full = (ink: number) => (mix & ink ? 1 : 0)
+    const [cyan, magenta, yellow, black] = [full(8), full(4), full(2), full(1)]
+    const lightness = 100 - 40 * cyan - 45 * magenta - 10 * yellow - 95 * black
+    const a = 70 * magenta - 30 * cyan
+    const b = 80 * yellow - 40 * cyan
+    return new Uint8Array([(Math.max(0, lightness) * 255) / 100, 128 + a, 128 + b])
+  })
+  const curves = (count: number) => Array.from({ length: count }, () => steps)
+  const table = join([
+    ...[text('mft1'), int(0, 4), new Uint8Array([4, 3, 2, 0])],
+    ...[1, 0, 0, 0, 1, 0, 0, 0, 1].map((value) => int(value * 65_536, 4)),
+    ...[...curves(4), ...mixes, ...curves(3)],
+  ])
+  return join([
+    ...[int(144 + table.length, 4), new Uint8Array(4), int(0x02100000, 4), text('prtrCMYKLab ')],
+    ...[new Uint8Array(12), text('acsp'), new Uint8Array(28)],
+    ...[0.9642, 1, 0.8249].map((value) => int(value * 65_536, 4)),
+    ...[new Uint8Array(48), int(1, 4), text('A2B0'), int(144, 4), int(table.length, 4), table],
+  ])
+}
+
 function layerChannels(
   {
     box: [, , width, height] = [0, 0, 4, 2],

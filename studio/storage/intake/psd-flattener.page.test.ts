@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readPsdDocument } from './psd-document'
-import { makePsd } from './psd-fixture'
+import { makeInkProfile, makePsd } from './psd-fixture'
 
 it('draws the picture of a document that was saved without one', async () => {
   const document = makePsd({
@@ -16,10 +16,7 @@ it('draws the picture of a document that was saved without one', async () => {
   })
   const read = await readPsdDocument(document.buffer)
   if (!read.ok) throw new Error(read.message)
-  const context = new OffscreenCanvas(5, 1).getContext('2d')!
-  context.drawImage(await createImageBitmap(new Blob([read.composite])), 0, 0)
-  const { data } = context.getImageData(0, 0, 5, 1)
-  expect([0, 1, 2, 3, 4].map((x) => [...data.subarray(x * 4, x * 4 + 4)])).toEqual([
+  expect(await pixelsOf(read.composite, 5)).toEqual([
     [0, 0, 0, 0],
     [200, 100, 0, 255],
     [200, 0, 0, 255],
@@ -28,3 +25,24 @@ it('draws the picture of a document that was saved without one', async () => {
   ])
   expect(read.notes).toContain('the flattened picture was drawn from the layers')
 })
+
+it.each([8, 16])('draws inks of %i bits in the colours of their profile', async (depth) => {
+  const document = makePsd({
+    ...{ width: 2, height: 1, planes: [255, 255, 255, 255], isPictureReal: false },
+    ...{ mode: 4, depth, profile: makeInkProfile() },
+    layers: [{ box: [0, 0, 2, 1], rgba: [0, 255, 255, 255], hasMask: true }],
+  })
+  const read = await readPsdDocument(document.buffer)
+  if (!read.ok) throw new Error(read.message)
+  const cyan = [0, 161, 214, 255]
+  expect(await pixelsOf(read.layers[0]!.png, 2)).toEqual([cyan, cyan])
+  expect(await pixelsOf(read.composite, 2)).toEqual([[0, 0, 0, 0], cyan])
+})
+
+/** Of the first row. */
+async function pixelsOf(png: Uint8Array<ArrayBuffer>, width: number): Promise<number[][]> {
+  const context = new OffscreenCanvas(width, 1).getContext('2d')!
+  context.drawImage(await createImageBitmap(new Blob([png])), 0, 0)
+  const { data } = context.getImageData(0, 0, width, 1)
+  return Array.from({ length: width }, (_, x) => [...data.subarray(x * 4, x * 4 + 4)])
+}

@@ -1,6 +1,7 @@
 import { throwReaderError } from '@/assets/bounded-reading'
 import { linearToSrgb } from '@/base/color'
 import type { Size } from '@/base/geometry'
+import type { InkConverter } from './ink-profile'
 import type { PsdReader } from './psd-reader'
 
 /** By the number in the file. */
@@ -8,10 +9,14 @@ export const PSD_COLOR_MODES = { 1: 'grey', 3: 'rgb', 4: 'cmyk' } as const
 
 export type PsdColorMode = (typeof PSD_COLOR_MODES)[keyof typeof PSD_COLOR_MODES]
 
-/** How a document stores its values; 32 bits hold light itself. */
+/** How a document stores its values, and what they look like; 32 bits hold light itself. */
 export interface PsdPixelFormat {
   mode: PsdColorMode
   depth: 8 | 16 | 32
+  /** The ICC profile that the pixels keep. */
+  profile?: Uint8Array<ArrayBuffer>
+  /** What the document's inks look like; without it, each only takes its light away. */
+  convertInks?: InkConverter
 }
 
 export const COLOR_CHANNELS: Readonly<Record<PsdColorMode, number>> = { grey: 1, rgb: 3, cmyk: 4 }
@@ -28,7 +33,7 @@ interface Plane {
 
 /** Takes the channels of a picture, one after another, into opaque RGBA pixels. */
 export class PsdPixels {
-  private readonly rgba: Uint8Array
+  private readonly rgba: Uint8Array<ArrayBuffer>
   private readonly black?: Uint8Array
   private readonly row: Uint8Array
 
@@ -59,14 +64,19 @@ export class PsdPixels {
 
   finish(): Uint8Array<ArrayBuffer> {
     const { rgba, black } = this
-    if (this.format.mode === 'grey') {
+    const { mode, convertInks = multiplyInks } = this.format
+    if (mode === 'grey') {
       for (let at = 0; at < rgba.length; at += 4) rgba[at + 1] = rgba[at + 2] = rgba[at]!
     }
-    // Inks are stored as the light that they let through.
-    black?.forEach((light, pixel) => {
-      for (let at = pixel * 4; at < pixel * 4 + 3; at++) rgba[at] = Math.round((rgba[at]! * light) / 255)
-    })
-    return rgba as Uint8Array<ArrayBuffer>
+    if (!black) return rgba
+    const inks = new Uint8Array(4)
+    for (let pixel = 0, at = 0; pixel < black.length; pixel++, at += 4) {
+      // They are stored as the light that they let through.
+      for (let ink = 0; ink < 3; ink++) inks[ink] = 255 - rgba[at + ink]!
+      inks[3] = 255 - black[pixel]!
+      convertInks(inks, rgba, at)
+    }
+    return rgba
   }
 
   private store(source: Uint8Array, channel: number, firstPixel: number): void {
@@ -95,6 +105,11 @@ export class PsdPixels {
     if (channel === 3 && this.black) return { values: this.black, start: 0, step: 1 }
     return channel < COLOR_CHANNELS[this.format.mode] ? { values: this.rgba, start: channel, step: 4 } : null
   }
+}
+
+function multiplyInks(inks: ArrayLike<number>, target: Uint8Array, at: number): void {
+  for (let ink = 0; ink < 3; ink++)
+    target[at + ink] = Math.round(((255 - inks[ink]!) * (255 - inks[3]!)) / 255)
 }
 
 /** The flattened picture lies on white; this takes the white out of what shines through. */
