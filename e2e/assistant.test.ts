@@ -1,17 +1,9 @@
 import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { ToolReceipt } from '@quobrix/agent-core/records'
-import type { ToolName } from '@quobrix/agent-core/tools/names'
-import type {
-  AgentHostEvent,
-  AgentHostRequest,
-  AgentHostResult,
-  AgentRunRequest,
-} from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { connectDesktop } from './desktop-host'
+import { ScriptedAgent } from './scripted-agent'
 import { studioOfTests } from './studio'
 
 const PATIENCE = { timeout: 30_000 }
@@ -34,7 +26,7 @@ test('a sentence and a folder become a project on which the agent works with the
   const { page, messages } = await studio.open()
   page.setDefaultTimeout(PATIENCE.timeout)
   const picks = [join(home, 'Films')]
-  const agent = await ScriptedAgent.connect(page, picks)
+  const agent = await ScriptedAgent.connect(page, { home, picks })
   await page.reload()
   await page.getByRole('button', { name: 'Choose' }).click()
   await page.getByRole('dialog', { name: 'Local AI' }).waitFor()
@@ -51,17 +43,17 @@ test('a sentence and a folder become a project on which the agent works with the
   await assistant.getByText('Make a teaser of our trip').waitFor()
   const run = await agent.startedRun(1)
   expect(run.prompt).toBe('Make a teaser of our trip\n\n@length: 30 seconds [30]')
-  const { assets } = (await agent.useTool(run, 'read_project', {})).data as { assets: { id: string }[] }
+  const { assets } = (await agent.callTool(run, 'read_project', {})).data as { assets: { id: string }[] }
   expect(assets).toMatchObject([{ fileName: 'harbour.png' }])
 
-  const question = agent.useTool(run, 'ask_user', {
+  const question = agent.callTool(run, 'ask_user', {
     title: 'How long may it stand?',
     fields: [{ id: 'length', type: 'text', label: 'Seconds', initialValue: '2' }],
   })
   await assistant.getByRole('button', { name: 'Continue' }).click()
   expect((await question).data).toMatchObject({ answers: [{ id: 'length', text: '2' }] })
 
-  const placed = await agent.useTool(run, 'insert_media', {
+  const placed = await agent.callTool(run, 'insert_media', {
     ...{ assetId: assets[0]!.id, mode: 'append', target: { type: 'new' }, durationFrames: 60 },
   })
   expect(placed.summary).toContain('harbour.png')
@@ -90,52 +82,4 @@ test('a sentence and a folder become a project on which the agent works with the
 async function addToRequest(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: 'Add a setting' }).click()
   await page.getByRole('menuitem', { name }).click()
-}
-
-/** Does what the test says. */
-class ScriptedAgent {
-  private readonly requests: AgentHostRequest[] = []
-  private tell!: (event: AgentHostEvent) => Promise<void>
-
-  static async connect(page: Page, picks: string[]): Promise<ScriptedAgent> {
-    const agent = new ScriptedAgent()
-    agent.tell = await connectDesktop(page, { home, picks, agents: (request) => agent.answer(request) })
-    return agent
-  }
-
-  async startedRun(count: number): Promise<AgentRunRequest> {
-    const started = () => this.requests.flatMap((request) => (request.op === 'start' ? request.request : []))
-    await expect.poll(started, PATIENCE).toHaveLength(count)
-    const run = started().at(-1)!
-    await this.tell({ type: 'status', runId: run.runId, status: 'working', message: 'Looking' })
-    return run
-  }
-
-  /** What the agent gets for a call of an editor tool. */
-  async useTool(
-    { runId, scope }: AgentRunRequest,
-    tool: ToolName,
-    args: Record<string, unknown>,
-  ): Promise<ToolReceipt> {
-    await this.tell({ type: 'tool', runId, call: { version: 1, runId, callId: tool, scope, tool, args } })
-    const receipts = () =>
-      this.requests.flatMap((request) =>
-        request.op === 'reply' && request.receipt.callId === tool ? request.receipt : [],
-      )
-    await expect.poll(receipts, PATIENCE).toMatchObject([{ status: 'success' }])
-    return receipts()[0]!
-  }
-
-  private answer(request: AgentHostRequest): AgentHostResult {
-    this.requests.push(request)
-    const codex = {
-      id: 'codex',
-      label: 'Codex CLI',
-      location: 'local',
-      status: 'ready',
-      detail: 'Ready.',
-    } as const
-    if (request.op === 'discover') return { ok: true, providers: [codex] }
-    return { ok: true, ...(request.op === 'steer' && { accepted: true }) }
-  }
 }

@@ -4,3 +4,26 @@ export async function yieldToBrowserEventLoop(): Promise<void> {
   if (scheduler?.yield) await scheduler.yield()
   else await new Promise((resolve) => setTimeout(resolve))
 }
+
+/** How long work may hold the page before others get their turn. */
+const SLICE_MS = 10
+
+/** Takes work that pauses now and then to its end, without keeping the page from its own. */
+export async function runInSlices<Result>(work: Generator<void, Result>): Promise<Result> {
+  let since = performance.now()
+  for (;;) {
+    const step = work.next()
+    if (step.done) return step.value
+    if (performance.now() - since < SLICE_MS) continue
+    await yieldToBrowserEventLoop()
+    since = performance.now()
+  }
+}
+
+/** The same where nothing may come between. */
+export function runAtOnce<Result>(work: Generator<void, Result>): Result {
+  for (;;) {
+    const step = work.next()
+    if (step.done) return step.value
+  }
+}

@@ -1,5 +1,5 @@
 import type { DecodedBuffer } from '@/base/wav'
-import { loudnessOfChannels } from '../loudness/loudness-meter'
+import { playedLoudness } from '../loudness/loudness-meter'
 import { mixDown, powerToLevel } from './sound-frames'
 
 /** When a sound strikes and when it is loudest, and how loud it is. */
@@ -39,7 +39,7 @@ export function measureHitInRange(
     return sound.getChannelData(channel).subarray(from, to)
   })
   const hit = findHit(channels, sampleRate)
-  const { maxMomentaryLufs, integratedLufs } = loudnessOfChannels(channels, sampleRate, { truePeak: false })
+  const { maxMomentaryLufs, integratedLufs } = playedLoudness(channels, sampleRate)
   return {
     onsetSeconds: hit && startSeconds + hit.onsetSeconds,
     peakSeconds: hit && startSeconds + hit.peakSeconds,
@@ -126,5 +126,5 @@ function shortLoudness(channels: readonly Float32Array[], sampleRate: number): n
     longer.set(samples.subarray(0, length))
     return longer
   })
-  return loudnessOfChannels(padded, sampleRate, { truePeak: false }).maxMomentaryLufs
+  return playedLoudness(padded, sampleRate).maxMomentaryLufs
 }

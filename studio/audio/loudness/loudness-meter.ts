@@ -115,6 +115,13 @@ export function loudnessOfChannels(
   return meter.summary()
 }
 
+/** How loud a sound is in the mix, where a lone channel plays on both sides. */
+export function playedLoudness(channels: readonly Float32Array[], sampleRate: number): LoudnessSummary {
+  const [first] = channels
+  const played = first && channels.length === 1 ? [first, first] : channels
+  return loudnessOfChannels(played, sampleRate, { truePeak: false })
+}
+
 class MeteredChannel {
   samplePeak = 0
   truePeak = 0

@@ -11,7 +11,7 @@ const MAX_DESCRIPTION = 90
 export function describeShotLogRecord({ file, duration, shots, music }: ShotLogRecord): string[] {
   const name = outsideText(file)
   if (shots) return shots.map((shot) => shotLine(name, shot))
-  return music ? [musicLine(`${name} ${duration}s`, music)] : []
+  return music ? [musicLine(`${name} ${duration.toFixed(1)}s`, music)] : []
 }
 
 function shotLine(file: string, shot: ShotRecord): string {

@@ -6,10 +6,10 @@ import { resolveSoundPlacements } from './sound-placement'
 
 beforeEach(() => openEditor())
 
-/** A tone that begins at 0.3 s and is loudest from 0.9 s on. */
+/** A tone that begins at 0.3 s and is loudest from 0.9 s on: its one channel plays on both sides, at -11 LUFS. */
 const tone = new Float32Array(2 * TEST_RATE)
-tone.set(sine(1000, -10, 0.6), 0.3 * TEST_RATE)
-tone.set(sine(1000, -8, 0.6), 0.9 * TEST_RATE)
+tone.set(sine(1000, -13, 0.6), 0.3 * TEST_RATE)
+tone.set(sine(1000, -11, 0.6), 0.9 * TEST_RATE)
 
 async function place(clip: object, attribution: MediaMetadata['attribution'] = {}) {
   const media = { id: 'a', fileName: 'a.wav', duration: 2, attribution } as MediaMetadata

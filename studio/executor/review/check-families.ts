@@ -91,10 +91,10 @@ async function checkMotion(
 ): Promise<FamilyResult> {
   try {
     const seen = await reviewRenderedFrames(view, kind, renderFrames)
-    return { findings: [...nestedMotionFindings(view, { kind }), ...seen] }
+    return { findings: [...(await nestedMotionFindings(view, { kind })), ...seen] }
   } catch (error) {
     signal.throwIfAborted()
-    const findings = nestedMotionFindings(view, { kind, wholeVideo: true })
+    const findings = await nestedMotionFindings(view, { kind, wholeVideo: true })
     return { findings, skipped: { category: 'rendered frames', reason: reasonOf(error) } }
   }
 }

@@ -62,7 +62,7 @@ export async function inspectFrameLayers(
   })
   const handles = layerHandles(allItemIds)
   const idOf = (id: string) => handles.get(id) ?? id
-  const motion = timelineMotionLines(view, idOf)
+  const motion = await timelineMotionLines(view, idOf)
   return {
     text: [
       layoutReportText(layout, issues, idOf),

@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
@@ -43,7 +44,9 @@ export function checkScriptScene(
 ): string[] {
   const view = sceneTimeline(scene, canvas)
   const endFrame = Math.max(timelineEndFrame, ...view.items.map(itemEnd))
-  const findings = timelineMotionFindings(view, { endFrame, kind, wholeVideo: timelineEndFrame === 0 })
+  const findings = runAtOnce(
+    timelineMotionFindings(view, { endFrame, kind, wholeVideo: timelineEndFrame === 0 }),
+  )
   const compositions = allCompositionsOf(scene)
   const layers = [scene, ...compositions.map((composition) => composition.scene)].flatMap(
     (entry) => entry.layers,

@@ -82,7 +82,8 @@ export const insertMedia = {
     Places one project asset on the timeline as one undo step. Check it with inspect_assets first, and use
     place_audio for several sounds at exact frames. Video and audio need sourceRange in source seconds;
     images need durationFrames. Mode append adds after the last clip (no atFrame), insert opens space at
-    atFrame, and overwrite replaces what is at atFrame. target is an existing track or a new one. For video
+    atFrame, and overwrite replaces what is at atFrame. target is an existing track or a new one, on which
+    append puts a picture after the last picture, however long the music plays. For video
     with sound, audio is linked with its own target, or none.`),
   schema: mediaInsertionSchema,
 } satisfies ToolRecord

@@ -136,6 +136,9 @@ describe('assemble_ranges', () => {
     expect(clipsOn('V3')[0]).toMatchObject({ sourceStart: 0, sourceEnd: 28 })
     stepEditorHistory('undo')
     expect((await cut('bars')).summary).toContain('The segment at frame 112 reaches no marked frame')
+    const last = { atFrame: 270, segments: [shot(0, 0.9)], target: onto('V3'), audio: { mode: 'none' } }
+    await assemble({ mode: 'overwrite', ...last, cutOn: 'beats' })
+    expect(spansOnTrack('V3').at(-1)).toEqual([270, 300])
   })
 
   it.each<[string, object, string]>([

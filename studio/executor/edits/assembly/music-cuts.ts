@@ -1,3 +1,4 @@
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { refuseInvalid } from '../../core/errors'
@@ -5,7 +6,7 @@ import { refuseInvalid } from '../../core/errors'
 /** As fitted music names its bars. */
 const BAR_LABEL = /^Bar \d/
 
-/** The frames that fitted music has marked; music on tracks that the edit moves away does not count. */
+/** The frames that fitted music has marked, and its end; music on tracks that the edit moves away does not count. */
 export function musicCutFrames(
   every: 'beats' | 'bars',
   movingTrackIds: readonly string[],
@@ -14,7 +15,7 @@ export function musicCutFrames(
   const frames = MarkersStore.getState().markers.flatMap(({ frame, label = '', clipId = '' }) => {
     const clip = itemById.get(clipId)
     const isMusic = clip?.type === 'audio' && !movingTrackIds.includes(clip.trackId)
-    return isMusic && (every === 'beats' || BAR_LABEL.test(label)) ? frame : []
+    return isMusic && (every === 'beats' || BAR_LABEL.test(label)) ? [frame, itemEnd(clip)] : []
   })
   if (frames.length > 0) return frames
   return refuseInvalid(

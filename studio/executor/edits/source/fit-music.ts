@@ -1,7 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
+import { playedLoudness } from '@/audio/loudness/loudness-meter'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { addMarker } from '@/document/core/marker-commands'
@@ -48,7 +48,7 @@ export async function fitMusic(
     assertCurrent()
     const url = await playableUrl(source)
     assertCurrent()
-    const loudness = loudnessOfChannels(fitted.channels, fitted.sampleRate, { truePeak: false })
+    const loudness = playedLoudness(fitted.channels, fitted.sampleRate)
     const level = roleLevel(
       role,
       { integratedLufs: loudness.integratedLufs, momentaryLufs: loudness.maxMomentaryLufs },

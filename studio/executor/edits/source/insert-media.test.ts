@@ -68,6 +68,13 @@ it('overwrites what lies in the span and appends behind the last clip', async ()
   expect(ItemsStore.getState().items.at(-1)).toMatchObject({ embeddedAudioMuted: true })
 })
 
+it('appends a picture on a new track to the pictures, however long the music plays', async () => {
+  ItemsStore.getState()._addItems([makeClip('music', 'A2', 0, 900)])
+  const target = { type: 'new' }
+  await insert('picture', { mode: 'append', durationFrames: 10, target })
+  expect(ItemsStore.getState().items.at(-1)).toMatchObject({ from: 200 })
+})
+
 it.each<[string, string, object, string]>([
   [
     'less than a frame',

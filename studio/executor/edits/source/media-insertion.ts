@@ -3,7 +3,6 @@ import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { createMediaClipItems, type MediaClipType } from '@/document/core/new-clips'
-import { contentEndFrame } from '@/document/core/open-timeline'
 import type { Canvas, Track } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { rippleTrackIds } from '@/editing/clips/ripple'
@@ -37,7 +36,7 @@ export function planMediaInsertion(
   const sound =
     audio?.mode === 'linked' ? resolvePlacementTrack(audio.target, 'audio', picture.tracks) : undefined
   const trackIds = [picture.trackId, ...(sound ? [sound.trackId] : [])]
-  const atFrame = startOf(insertion, trackIds)
+  const atFrame = startOf(insertion, trackIds, mediaType)
   const place = { from: atFrame, durationInFrames: insertion.durationFrames }
   const items = createMediaClipItems({
     ...{ ...timing, media, mediaId: media.id, label: media.fileName, blobUrl: url },
@@ -106,12 +105,16 @@ function checkLinkedAudio(
   }
 }
 
-/** Appended clips go behind what lies on their tracks; on new ones behind the whole timeline. */
-function startOf({ mode, atFrame }: Insertion, trackIds: readonly string[]): number {
+/** Appended clips go behind what lies on their tracks; on new ones a sound behind all, a picture behind all pictures. */
+function startOf(
+  { mode, atFrame }: Insertion,
+  trackIds: readonly string[],
+  mediaType: MediaClipType,
+): number {
   if (mode !== 'append') return atFrame ?? refuseInvalid(`Give atFrame with the mode ${mode}.`)
   if (atFrame !== undefined) refuseInvalid('The mode append takes no atFrame: it adds after the last clip.')
-  const ends = ItemsStore.getState()
-    .items.filter(({ trackId }) => trackIds.includes(trackId))
-    .map(itemEnd)
-  return ends.length > 0 ? Math.max(...ends) : contentEndFrame()
+  const { items } = ItemsStore.getState()
+  const ahead = items.filter(({ trackId }) => trackIds.includes(trackId))
+  const others = mediaType === 'audio' ? items : items.filter(({ type }) => type !== 'audio')
+  return Math.max(0, ...(ahead.length > 0 ? ahead : others).map(itemEnd))
 }

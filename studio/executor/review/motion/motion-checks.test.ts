@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { describe, expect, it } from 'vitest'
 import { makeCrossfade } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
@@ -30,7 +31,7 @@ function found(
   fields: Partial<ReviewTimeline> = {},
   options?: MotionCheckOptions,
 ): string[] {
-  return runMotionChecks(makeView(items, fields), options).map(({ code, itemId, frame }) =>
+  return runAtOnce(runMotionChecks(makeView(items, fields), options)).map(({ code, itemId, frame }) =>
     [code, itemId, frame].filter((part) => part !== undefined).join(' '),
   )
 }
@@ -77,7 +78,7 @@ describe('cuts and pops', () => {
 
   it('gathers many layers that pop at once', () => {
     const words = Array.from({ length: 6 }, (_, index) => layer(`w${index}`, 30, 200, { fadeOut: 1 }))
-    const [finding] = runMotionChecks(makeView([hold, ...words]))
+    const [finding] = runAtOnce(runMotionChecks(makeView([hold, ...words])))
     expect(finding?.message).toMatch(/^6 layers \(w0, w1, w2, w3, w4, …\) appear at 1.00 s with no entrance/)
   })
 
@@ -131,7 +132,7 @@ describe('single layers', () => {
   it('names the properties that set a text anew at each frame', () => {
     const text = makeLayer('a', 'text', { text: 'Hello' })
     const keyframes = [keyed('a', ['fontSize', [0, 40], [10, 60]])]
-    const [finding] = runMotionChecks(makeView([text], { keyframes }))
+    const [finding] = runAtOnce(runMotionChecks(makeView([text], { keyframes })))
     expect(finding?.message).toMatch(/^fontSize is keyed on text/)
   })
 

@@ -8,8 +8,11 @@ import { findTimingProblems } from './timing-problems'
 
 const MANY_TRACKS_MAX = 12
 
-/** What is wrong with the motion of one timeline, told from its keys alone. Hard cuts come first. */
-export function runMotionChecks(view: ReviewTimeline, options: MotionCheckOptions = {}): MotionFinding[] {
+/** What is wrong with the motion of one timeline, told from its keys alone. Hard cuts come first. Pauses between layers. */
+export function* runMotionChecks(
+  view: ReviewTimeline,
+  options: MotionCheckOptions = {},
+): Generator<void, MotionFinding[]> {
   const timeline = readMotionTimeline(view, options)
   const { pictures, guideTrackIds, groupMemberIds } = timeline
   if (pictures.length === 0) return []
@@ -19,13 +22,21 @@ export function runMotionChecks(view: ReviewTimeline, options: MotionCheckOption
   )
   const movable = pictures.filter((item) => !isStillBackground(item, timeline))
   const candidates = [...new Set([...groups, ...movable])]
+  const steps = [
+    () => (options.wholeVideo && !options.nested ? findTimingProblems(timeline, options.kind) : []),
+    () => findCutsAndPops(timeline),
+    ...pictures.map((item) => () => [...findOpacitySnap(item, timeline), ...findTextReflow(item, timeline)]),
+    ...candidates.map((item) => () => findUnrest(item, timeline)),
+    () => findDrift(candidates, timeline),
+    () => findCrossingMoves(candidates, timeline),
+  ]
+  const found: MotionFinding[] = []
+  for (const step of steps) {
+    found.push(...step())
+    yield
+  }
   const findings = [
-    ...(options.wholeVideo && !options.nested ? findTimingProblems(timeline, options.kind) : []),
-    ...findCutsAndPops(timeline),
-    ...pictures.flatMap((item) => [...findOpacitySnap(item, timeline), ...findTextReflow(item, timeline)]),
-    ...candidates.flatMap((item) => findUnrest(item, timeline)),
-    ...findDrift(candidates, timeline),
-    ...findCrossingMoves(candidates, timeline),
+    ...found,
     ...(trackCount > MANY_TRACKS_MAX ? [{ code: 'many_tracks', message: tellManyTracks(trackCount) }] : []),
   ]
   const rankOf = ({ code }: MotionFinding) => (code === 'hard_cut' ? 0 : 1)

@@ -1,3 +1,4 @@
+import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { ReviewTimeline } from '../../records'
 import { firstLines, quoteLabel } from '../wording'
 import { type PlacedMotionFinding, timelineMotionFindings } from './video-motion'
@@ -5,17 +6,17 @@ import { type PlacedMotionFinding, timelineMotionFindings } from './video-motion
 const LINES_MAX = 12
 
 /** The motion problems of a timeline, one line each; `idOf` gives the id that the reader knows. */
-export function timelineMotionLines(
+export async function timelineMotionLines(
   view: ReviewTimeline,
   idOf: (id: string) => string = (id) => id,
-): string[] {
+): Promise<string[]> {
   const nested = [...view.compositionById.values()].flatMap(({ items }) => items)
   const itemById = new Map([...nested, ...view.items].map((item) => [item.id, item]))
   const nameOf = (id: string) => {
     const { type = '', label } = itemById.get(id) ?? {}
     return [idOf(id), type, ...(label ? [quoteLabel(label)] : [])].join(' ')
   }
-  return motionLines(timelineMotionFindings(view), nameOf, ({ name }) => name)
+  return motionLines(await runInSlices(timelineMotionFindings(view)), nameOf, ({ name }) => name)
 }
 
 /** One line a finding; a composition is named by `placeOf`. */

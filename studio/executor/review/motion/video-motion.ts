@@ -1,3 +1,4 @@
+import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { VideoKind } from '@quobrix/agent-core/records'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { compositionInstances } from '../../perception/composition-instances'
@@ -21,25 +22,32 @@ const FILED: Readonly<Record<string, Pick<ReviewFinding, 'category'> & Partial<R
 }
 
 /** The motion of the timeline, then of each composition that it plays, judged once where it is placed first. */
-export function timelineMotionFindings(
+export function* timelineMotionFindings(
   view: ReviewTimeline,
   options: MotionCheckOptions = { wholeVideo: true },
-): PlacedMotionFinding[] {
+): Generator<void, PlacedMotionFinding[]> {
+  const findings: PlacedMotionFinding[] = yield* runMotionChecks(view, options)
   const judged = new Set<string>()
-  const nested = compositionInstances(view.items, view.compositionById).flatMap(({ composition, offset }) => {
+  for (const { composition, offset } of compositionInstances(view.items, view.compositionById)) {
     const { id, name, durationInFrames: endFrame } = composition
-    if (judged.has(id)) return []
+    if (judged.has(id)) continue
     judged.add(id)
-    return runMotionChecks(viewOfComposition({}, composition, view), { nested: true, endFrame })
-      .filter(({ code }) => code !== 'many_tracks')
-      .map((finding) => ({ ...finding, composition: { id, name, offset } }))
-  })
-  return [...runMotionChecks(view, options), ...nested]
+    const inner = viewOfComposition({}, composition, view)
+    for (const finding of yield* runMotionChecks(inner, { nested: true, endFrame })) {
+      if (finding.code === 'many_tracks') continue
+      findings.push({ ...finding, composition: { id, name, offset } })
+    }
+  }
+  return findings
 }
 
 /** The same for the report on a whole video, in frames of the timeline. */
-export function nestedMotionFindings(view: ReviewTimeline, options: MotionCheckOptions): ReviewFinding[] {
-  return timelineMotionFindings(view, options).map(({ composition, ...finding }) => {
+export async function nestedMotionFindings(
+  view: ReviewTimeline,
+  options: MotionCheckOptions,
+): Promise<ReviewFinding[]> {
+  const findings = await runInSlices(timelineMotionFindings(view, options))
+  return findings.map(({ composition, ...finding }) => {
     const filed = { ...fileFinding(finding.code, options.kind), ...finding }
     if (!composition) return filed
     const { name, offset } = composition

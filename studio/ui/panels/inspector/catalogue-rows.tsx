@@ -1,4 +1,3 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { NumberRow } from './property-fields'
@@ -19,7 +18,6 @@ export function CatalogueRows({ itemIds, properties, texts }: CatalogueRowsProps
       itemIds={itemIds}
       property={property}
       label={texts ? translate(`${texts}.${property}`) : keyframePropertyLabel(property)}
-      tooltip={propertyDefinition(property)?.description}
     />
   ))
 }

@@ -1,3 +1,4 @@
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { ChevronDown, ChevronUp, Eye, EyeOff, Palette, RotateCcw, Trash2 } from 'lucide'
 import {
   type KeyboardEvent,
@@ -95,6 +96,7 @@ export function PropertySection(props: PropertySectionProps) {
 
 interface PropertyRowProps {
   label: string
+  /** Without one, what the catalogue says of the property. */
   tooltip?: string
   /** `stacked` sets the label above the control. */
   layout?: 'inline' | 'stacked'
@@ -106,16 +108,17 @@ interface PropertyRowProps {
 }
 
 export function PropertyRow(props: PropertyRowProps) {
-  const { label, tooltip, layout = 'inline', property, headerAction, children } = props
+  const { label, layout = 'inline', property = '', headerAction, children } = props
+  const tooltip = props.tooltip ?? propertyDefinition(property)?.description ?? ''
   const labelCell = (
-    <span className="quobrix-property-label" data-tooltip={tooltip ?? ''} data-tooltip-side="left">
+    <span className="quobrix-property-label" data-tooltip={tooltip} data-tooltip-side="left">
       {label}
     </span>
   )
   const control = <div className="quobrix-property-control">{children}</div>
   const action = headerAction && <div className="quobrix-property-action">{headerAction}</div>
   return (
-    <div className="quobrix-property-row" data-layout={layout} data-property={property}>
+    <div className="quobrix-property-row" data-layout={layout} data-property={props.property}>
       {labelCell}
       {layout === 'inline' && control}
       {action}

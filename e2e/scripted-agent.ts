@@ -1,0 +1,68 @@
+import type { ToolReceipt } from '@quobrix/agent-core/records'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
+import type {
+  AgentHostEvent,
+  AgentHostRequest,
+  AgentHostResult,
+  AgentRunRequest,
+} from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { connectDesktop } from './desktop-host'
+
+/** A run waits until the footage of its request is in the library. */
+const PATIENCE = { timeout: 120_000 }
+
+/** Does what the test says. */
+export class ScriptedAgent {
+  private readonly requests: AgentHostRequest[] = []
+  private readonly waiting = new Map<string, (receipt: ToolReceipt) => void>()
+  private calls = 0
+  private tell!: (event: AgentHostEvent) => Promise<void>
+
+  static async connect(page: Page, host: { home: string; picks: string[] }): Promise<ScriptedAgent> {
+    const agent = new ScriptedAgent()
+    agent.tell = await connectDesktop(page, { ...host, agents: (request) => agent.answer(request) })
+    return agent
+  }
+
+  async startedRun(count: number): Promise<AgentRunRequest> {
+    const started = () => this.requests.flatMap((request) => (request.op === 'start' ? request.request : []))
+    await expect.poll(started, PATIENCE).toHaveLength(count)
+    const run = started().at(-1)!
+    await this.tell({ type: 'status', runId: run.runId, status: 'working', message: 'Looking' })
+    return run
+  }
+
+  /** What the agent gets for a call of an editor tool, which must succeed. */
+  async callTool(
+    { runId, scope }: AgentRunRequest,
+    tool: ToolName,
+    args: Record<string, unknown>,
+  ): Promise<ToolReceipt> {
+    const callId = `${tool}-${++this.calls}`
+    const answer = new Promise<ToolReceipt>((resolve) => this.waiting.set(callId, resolve))
+    await this.tell({ type: 'tool', runId, call: { version: 1, runId, callId, scope, tool, args } })
+    const receipt = await answer
+    expect(receipt, tool).toMatchObject({ status: 'success' })
+    return receipt
+  }
+
+  finish({ runId }: AgentRunRequest): Promise<void> {
+    return this.tell({ type: 'complete', runId, status: 'completed' })
+  }
+
+  private answer(request: AgentHostRequest): AgentHostResult {
+    this.requests.push(request)
+    if (request.op === 'reply') this.waiting.get(request.receipt.callId)?.(request.receipt)
+    const codex = {
+      id: 'codex',
+      label: 'Codex CLI',
+      location: 'local',
+      status: 'ready',
+      detail: 'Ready.',
+    } as const
+    if (request.op === 'discover') return { ok: true, providers: [codex] }
+    return { ok: true, ...(request.op === 'steer' && { accepted: true }) }
+  }
+}
