@@ -1,6 +1,7 @@
 import decoderUrl from 'three/addons/libs/draco/gltf/draco_decoder.wasm?url'
 import { throwReaderError } from './bounded-reading'
 import { COMPONENT_BYTES, type ComponentType } from './gltf-records'
+import { loadPlainScript } from './plain-script'
 import { ReaderError } from './records'
 
 export interface DracoAttribute {
@@ -63,15 +64,17 @@ type DracoFactory = (options: {
 const DATA_TYPES: Record<ComponentType, number> = { 5120: 1, 5121: 2, 5122: 3, 5123: 4, 5125: 6, 5126: 9 }
 const PAGE_BYTES = 65_536
 
+let factory: Promise<DracoFactory> | undefined
 let code: Promise<WebAssembly.Module> | undefined
 
 /** A decoder that never takes more memory than that. */
 export async function createDraco(heapCap: number): Promise<DracoModule> {
-  const factory = await loadFactory()
+  factory ??= loadPlainScript(() => import('three/addons/libs/draco/gltf/draco_wasm_wrapper.js'))
+  const createModule = await factory
   code ??= WebAssembly.compileStreaming(fetch(decoderUrl))
   const compiled = await code
   return new Promise((resolve, reject) => {
-    factory({
+    createModule({
       instantiateWasm(imports, done) {
         WebAssembly.instantiate(compiled, imports).then((instance) => {
           capMemory(instance, heapCap)
@@ -157,26 +160,6 @@ function readFromHeap(
     draco._free(address)
   }
 }
-
-/** The wrapper is a plain script: it hands its factory to whoever asks as a module loader does. */
-async function loadFactory(): Promise<DracoFactory> {
-  if (factory) return factory
-  const scope = globalThis as { define?: unknown }
-  let defined: DracoFactory | undefined
-  const define = (_needs: readonly string[], make: () => DracoFactory) => {
-    defined = make()
-  }
-  scope.define = Object.assign(define, { amd: true })
-  const loaded: { default?: DracoFactory } = await import(
-    'three/addons/libs/draco/gltf/draco_wasm_wrapper.js'
-  )
-  delete scope.define
-  factory = loaded.default ?? defined
-  if (!factory) throw new Error('The Draco decoder could not be loaded.')
-  return factory
-}
-
-let factory: DracoFactory | undefined
 
 function capMemory({ exports }: WebAssembly.Instance, heapCap: number): void {
   const memory = Object.values(exports).find((value) => value instanceof WebAssembly.Memory)

@@ -7,11 +7,12 @@ export function createFrameTexture(
   { width, height }: Size,
   format: GPUTextureFormat,
   layers = 1,
+  mipLevelCount = 1,
 ): GPUTexture {
   return device.createTexture({
     label,
     size: [width, height, layers],
-    format,
+    ...{ format, mipLevelCount },
     usage:
       GPUTextureUsage.TEXTURE_BINDING |
       GPUTextureUsage.RENDER_ATTACHMENT |

@@ -29,6 +29,23 @@ describe('splitPlanes', () => {
     expect(splitPlanes(twins, 0.001).fragments.map((piece) => piece.source)).toEqual([1, 2])
   })
 
+  it('places single points among the planes without cutting them', () => {
+    // The wide floor's middle is nearer than the point that stands on it.
+    const floor: Vector3[] = [
+      [-9, 1, 1],
+      [9, 1, 1],
+      [9, 1, 20],
+      [-9, 1, 20],
+    ]
+    const standing = (z: number, source: number) => ({ points: [[0, 0, z] as Vector3], source })
+    const polygons = [standing(15, 1), { points: floor, source: 2 }, standing(4, 3), card(8, 0, 4)]
+    const { fragments } = splitPlanes(polygons, 0.001)
+    const order = fragments.map(({ source }) => source)
+    expect(order.filter((source) => source !== 2)).toEqual([1, 4, 3])
+    expect(order[0]).toBe(2)
+    expect(splitPlanes([standing(4, 1), standing(9, 2)], 0.001).fragments[0]!.source).toBe(2)
+  })
+
   it('cuts crossing planes, the far piece below and the near one above', () => {
     const { fragments, capped } = splitPlanes([card(5, 0, 1), card(5, 60, 2)], 0.001)
     expect(capped).toBe(false)

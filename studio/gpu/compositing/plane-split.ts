@@ -3,7 +3,10 @@ import type { Vector3 } from '@/base/matrix4'
 /** More polygons than this aren't cut, in or out. */
 const PLANE_SPLIT_CAP = 4096
 
-/** In camera space: the viewer at the origin, z away from it. `source` tells the layer. */
+/**
+ * In camera space: the viewer at the origin, z away from it. `source` tells the layer. A single point finds
+ * its place among the others and cuts none of them.
+ */
 export interface PlanePolygon {
   points: readonly Vector3[]
   source: number
@@ -36,7 +39,7 @@ export function splitPlanes(
   cap = PLANE_SPLIT_CAP,
 ): { fragments: PlaneFragment[]; capped: boolean } {
   const whole: PlaneFragment[] = polygons
-    .filter(({ points }) => planeOf(points) !== null)
+    .filter(({ points }) => points.length === 1 || planeOf(points) !== null)
     .map(({ points, source }) => ({ points: [...points], source, whole: true }))
   let cutsLeft = cap - whole.length
   const fragments: PlaneFragment[] = []
@@ -47,11 +50,16 @@ export function splitPlanes(
     const { polygons, isSorted } = next
     if (isSorted) fragments.push(...polygons)
     if (isSorted || polygons.length === 0) continue
+    const flat = polygons.filter(({ points }) => points.length > 1)
+    if (flat.length === 0) {
+      fragments.push(...byMeanDepth(polygons))
+      continue
+    }
     // Layers often come in the order of their depth, which the middle one halves.
-    const middle = (polygons.length - 1) >> 1
-    const plane = planeOf(polygons[middle]!.points)
+    const middle = flat[(flat.length - 1) >> 1]!
+    const plane = planeOf(middle.points)
     if (!plane) {
-      open.push({ polygons: polygons.toSpliced(middle, 1), isSorted: false })
+      open.push({ polygons: polygons.filter((polygon) => polygon !== middle), isSorted: false })
       continue
     }
     const { front, coplanar, back, cuts } = divide(polygons, plane, epsilon)

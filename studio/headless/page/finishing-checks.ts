@@ -64,7 +64,7 @@ async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<Ch
     const pixel = at / 4
     const [x, y] = [(pixel % SIZE.width) + 0.5 - centre.x, Math.floor(pixel / SIZE.width) + 0.5 - centre.y]
     const away = Math.max(Math.hypot(x, y), 0.001)
-    return [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 1]
+    return [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 0]
   })
   const [picture, aux] = [color, walls].map((image) => uploadHalfFloatImage(device, image))
   try {

@@ -8,16 +8,25 @@ import {
   type FullScreenPass,
   type PassBinding,
 } from '@/gpu/full-screen'
-import type { BloomSettings, FinishingSettings, ToneMapping } from '../pass/records'
-import { FINISHING_WGSL } from './finishing-shader'
+import type { BloomSettings, DepthOfFieldRequest, FinishingSettings, ToneMapping } from '../pass/records'
+import type { DepthSlab } from './depth-slabs'
+import { FINISHING_WGSL, IRIS_POINTS } from './finishing-shader'
+import { lensUniforms } from './lens-blur'
 
 const FORMAT = 'rgba16float'
 export const BLOOM_LEVELS = 5
 const TONE_MAPPINGS: Record<ToneMapping, number> = { none: 0, aces: 1, agx: 2, neutral: 3 }
-const UNIFORM_FLOATS = 16
+const UNIFORM_FLOATS = 8 + IRIS_POINTS * 4
+/** px of a side, in which the widest blur is looked for. */
+const TILE = 16
+/** A smaller blur does not show. */
+const SHARP_PX = 0.5
+/** So wide a blur looks the same at half the size. */
+const SOFT_PX = 4
 /** What so many renders in a row did without is freed. */
 const KEPT_RENDERS = 4
 const ADD: GPUBlendComponent = { srcFactor: 'one', dstFactor: 'one' }
+const OVER: GPUBlendComponent = { srcFactor: 'one', dstFactor: 'one-minus-src-alpha' }
 
 export interface OcclusionSettings {
   intensity: number
@@ -33,6 +42,13 @@ export interface OcclusionSettings {
 const PASSES = {
   occludeFragment: ['texture', 'uniform', 'texture'],
   accumulateFragment: ['texture', 'uniform'],
+  spreadingFragment: ['texture', 'uniform', 'texture'],
+  sourceFragment: ['texture', 'uniform', 'texture'],
+  widestFragment: ['texture', 'uniform', 'texture'],
+  spreadFragment: ['texture', 'uniform'],
+  gatherFragment: ['texture', 'uniform', 'sampler', 'texture', 'texture', 'texture', 'texture'],
+  coverFragment: ['texture'],
+  enlargeFragment: ['texture', 'uniform', 'sampler'],
   brightFragment: ['texture', 'uniform'],
   halveFragment: ['texture'],
   blurFragment: ['texture', 'uniform'],
@@ -41,6 +57,13 @@ const PASSES = {
 } as const satisfies Record<string, readonly PassBinding[]>
 
 type PassName = keyof typeof PASSES
+
+const BLENDS: { [Name in PassName]?: GPUBlendState } = {
+  accumulateFragment: { color: ADD, alpha: ADD },
+  coverFragment: { color: OVER, alpha: OVER },
+  gatherFragment: { color: OVER, alpha: OVER },
+  enlargeFragment: { color: OVER, alpha: OVER },
+}
 
 interface Uniforms {
   step?: readonly [number, number]
@@ -64,7 +87,9 @@ export class Finisher {
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'scene3d-finishing', code: FINISHING_WGSL })
-    this.sampler = device.createSampler({ magFilter: 'linear', minFilter: 'linear' })
+    this.sampler = device.createSampler({
+      ...{ magFilter: 'linear', minFilter: 'linear', mipmapFilter: 'linear' },
+    })
     this.uniforms = createUniformBuffer(device, 'scene3d-finishing', UNIFORM_FLOATS * 4)
   }
 
@@ -79,6 +104,44 @@ export class Finisher {
       [...[centre.x, centre.y, zoom, occlusionReach(settings), intensity]],
     )
     return shaded
+  }
+
+  /** Lays a slab of the scene, as the open lens sees it, over those behind it; `aux` tells where it lies. */
+  layThroughLens(
+    light: GPUTexture,
+    aux: GPUTexture,
+    dof: DepthOfFieldRequest,
+    slab: DepthSlab,
+    isFirst: boolean,
+  ): GPUTexture {
+    const slabs = this.texture('slabs', light)
+    const loadOp = isFirst ? 'clear' : 'load'
+    const { values, reach } = lensUniforms(dof, slab, light.height)
+    if (reach < SHARP_PX) {
+      this.draw('coverFragment', slabs, [light], {}, loadOp)
+      return slabs
+    }
+    const levels = 1 + Math.ceil(Math.log2(Math.max(1, reach)))
+    const tiles = { width: Math.ceil(light.width / TILE), height: Math.ceil(light.height / TILE) }
+    const [widest, spread] = [this.texture('widest', tiles), this.texture('spread', tiles)]
+    const spreading = this.halvings('spreadingFragment', [light, aux], levels, values)
+    const sources = this.halvings('sourceFragment', [light, aux], levels, values)
+    this.draw('widestFragment', widest, [light, aux], values)
+    this.draw('spreadFragment', spread, [widest], values)
+    // What is soft all over needs fewer px.
+    const shrink = slab.blur.least >= 2 * SOFT_PX ? 4 : slab.blur.least >= SOFT_PX ? 2 : 1
+    const size = { width: Math.ceil(light.width / shrink), height: Math.ceil(light.height / shrink) }
+    const soft = shrink === 1 ? slabs : this.texture(`soft-${shrink}`, size)
+    const gathered = [light, spread, spreading, sources, aux]
+    this.draw('gatherFragment', soft, gathered, values, shrink === 1 ? loadOp : 'clear')
+    if (soft !== slabs) this.draw('enlargeFragment', slabs, [soft], {}, loadOp)
+    return slabs
+  }
+
+  enlarge(light: GPUTexture, size: Size): GPUTexture {
+    const enlarged = this.texture('enlarged', size)
+    this.draw('enlargeFragment', enlarged, [light], {})
+    return enlarged
   }
 
   /** Answers the sum so far; the first sample starts it. */
@@ -139,12 +202,30 @@ export class Finisher {
     })
   }
 
-  private texture(name: string, { width, height }: Size): GPUTexture {
+  /** What the pass makes of the picture, with smaller ones of it as further levels. */
+  private halvings(
+    first: PassName,
+    pictures: readonly [GPUTexture, GPUTexture],
+    most: number,
+    values: readonly number[],
+  ): GPUTexture {
+    const [{ width, height }] = pictures
+    const levels = Math.min(most, 1 + Math.floor(Math.log2(Math.max(width, height))))
+    const texture = this.texture(`${first}-${levels}`, { width, height }, levels)
+    const level = (baseMipLevel: number) => texture.createView({ baseMipLevel, mipLevelCount: 1 })
+    this.draw(first, level(0), pictures, values)
+    for (let index = 1; index < levels; index++) {
+      this.draw('halveFragment', level(index), [level(index - 1)], {})
+    }
+    return texture
+  }
+
+  private texture(name: string, { width, height }: Size, levels = 1): GPUTexture {
     const held = this.textures.get(name)?.texture
-    const fits = held?.width === width && held.height === height
+    const fits = held?.width === width && held.height === height && held.mipLevelCount === levels
     const texture = fits
       ? held
-      : createFrameTexture(this.device, `scene3d-${name}`, { width, height }, FORMAT)
+      : createFrameTexture(this.device, `scene3d-${name}`, { width, height }, FORMAT, 1, levels)
     if (!fits) held?.destroy()
     this.textures.set(name, { texture, usedAt: this.renders })
     return texture
@@ -153,8 +234,8 @@ export class Finisher {
   /** Submits at once, so that the uniforms written before belong to this draw alone. */
   private draw(
     name: PassName,
-    target: GPUTexture,
-    textures: readonly GPUTexture[],
+    target: GPUTexture | GPUTextureView,
+    textures: readonly (GPUTexture | GPUTextureView)[],
     values: Uniforms | readonly number[],
     loadOp: GPULoadOp = 'clear',
   ): void {
@@ -162,14 +243,14 @@ export class Finisher {
     const block = new Float32Array(UNIFORM_FLOATS)
     block.set('length' in values ? values : uniformFloats(values))
     device.queue.writeBuffer(this.uniforms, 0, block)
-    const views = textures.map((texture) => texture.createView())
+    const views = textures.map(viewOf)
     const resources = PASSES[name].map((kind): GPUBindingResource => {
       if (kind === 'uniform') return { buffer: this.uniforms }
       return kind === 'sampler' ? this.sampler : views.shift()!
     })
     const pass = this.pass(name)
     const encoder = device.createCommandEncoder({ label: 'scene3d-finishing' })
-    encodeFullScreen(encoder, target.createView(), pass.pipeline, bindPass(device, pass, resources), loadOp)
+    encodeFullScreen(encoder, viewOf(target), pass.pipeline, bindPass(device, pass, resources), loadOp)
     device.queue.submit([encoder.finish()])
   }
 
@@ -179,11 +260,15 @@ export class Finisher {
     const pass = createFullScreenPass(this.device, {
       ...{ label: `scene3d-${name}`, module: this.module, entryPoint: name, format: FORMAT },
       bindings: PASSES[name],
-      ...(name === 'accumulateFragment' && { blend: { color: ADD, alpha: ADD } }),
+      blend: BLENDS[name],
     })
     this.passes.set(name, pass)
     return pass
   }
+}
+
+function viewOf(texture: GPUTexture | GPUTextureView): GPUTextureView {
+  return 'createView' in texture ? texture.createView() : texture
 }
 
 /** How far surfaces shade each other, in px of the scene. */

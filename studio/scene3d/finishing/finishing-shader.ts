@@ -1,6 +1,9 @@
 import { FULL_SCREEN_WGSL } from '@/gpu/full-screen'
 import { LIGHT_TRANSFER_WGSL } from '@/gpu/light-transfer'
 
+/** The lens gathers light at so many points of its iris. */
+export const IRIS_POINTS = 64
+
 /** Everything is premultiplied linear light. */
 export const FINISHING_WGSL = /* wgsl */ `
 ${FULL_SCREEN_WGSL}
@@ -68,7 +71,11 @@ struct Occlusion {
 }
 
 @group(0) @binding(1) var<uniform> occlusion: Occlusion;
+// Magnification and normal, weighted with the opacity; alpha is what the surfaces leave empty.
 @group(0) @binding(2) var surfaces: texture_2d<f32>;
+
+// Of the opacity: fainter surfaces tell too little of where they lie.
+const FAINT = 0.002;
 
 @fragment fn occludeFragment(input: VertexOutput) -> @location(0) vec4f {
   let color = textureLoad(picture, vec2u(input.position.xy), 0);
@@ -79,11 +86,12 @@ struct Occlusion {
 // The share of the light from all around that reaches a surface past its neighbours.
 fn opennessAt(place: vec2f) -> f32 {
   let surface = textureLoad(surfaces, vec2i(place), 0);
-  if (surface.a < 0.001) { return 1.0; }
-  let magnification = surface.r / surface.a;
+  let covered = 1 - surface.a;
+  if (covered < FAINT) { return 1.0; }
+  let magnification = surface.r / covered;
   let radius = occlusion.reach * magnification;
   if (radius < 1) { return 1.0; }
-  let facing = surface.gb / surface.a;
+  let facing = surface.gb / covered;
   let normal = vec3f(facing, sqrt(max(0.0, 1 - dot(facing, facing))));
   let point = scenePoint(place, magnification);
   let size = vec2f(textureDimensions(surfaces));
@@ -98,8 +106,8 @@ fn opennessAt(place: vec2f) -> f32 {
       let pixel = floor(place + vec2f(cos(angle), sin(angle)) * distance);
       if (any(pixel < vec2f(0)) || any(pixel >= size)) { continue; }
       let other = textureLoad(surfaces, vec2i(pixel), 0);
-      if (other.a < 0.001) { continue; }
-      let away = scenePoint(pixel + 0.5, other.r / other.a) - point;
+      if (1 - other.a < FAINT) { continue; }
+      let away = scenePoint(pixel + 0.5, other.r / (1 - other.a)) - point;
       let share = dot(away, away) / (occlusion.reach * occlusion.reach);
       if (share <= 0 || share > 1) { continue; }
       let height = (dot(away, normal) - rounding) / length(away);
@@ -113,6 +121,181 @@ fn opennessAt(place: vec2f) -> f32 {
 fn scenePoint(place: vec2f, magnification: f32) -> vec3f {
   let aside = place - occlusion.centre;
   return vec3f(aside.x, -aside.y, -occlusion.zoom) / magnification;
+}
+
+struct Lens {
+  // px of blur for each step of magnification away from the plane in focus.
+  strength: f32,
+  // The magnification of the plane in focus.
+  focus: f32,
+  // px; no blur reaches farther.
+  reach: f32,
+  // How much brighter the rim of a blurred light is.
+  fringe: f32,
+  highlightGain: f32,
+  highlightThreshold: f32,
+  highlightSaturation: f32,
+  // 1 for what lies behind the plane in focus, −1 for what lies before it.
+  side: f32,
+  // Where each point of the iris lies, and its share of the way to the rim.
+  iris: array<vec4f, ${IRIS_POINTS}>,
+}
+
+@group(0) @binding(1) var<uniform> lens: Lens;
+
+// px; the sky is infinitely far away and has a colour, but no surface. 0 where nothing was drawn.
+fn blurOf(surface: vec4f, alpha: f32) -> f32 {
+  if (alpha < FAINT) { return 0.0; }
+  let covered = 1 - surface.a;
+  let magnification = select(0.0, surface.r / covered, covered >= FAINT);
+  return min(lens.reach, lens.strength * abs(magnification - lens.focus));
+}
+
+// What is sharp does not shine into its surroundings.
+fn softness(blur: f32) -> f32 {
+  return clamp(blur - 0.5, 0.0, 1.0);
+}
+
+// The light that spreads; highlights shine brighter as they blur.
+@fragment fn spreadingFragment(input: VertexOutput) -> @location(0) vec4f {
+  let place = vec2u(input.position.xy);
+  let color = textureLoad(picture, place, 0);
+  let peak = max(color.r, max(color.g, color.b));
+  let excess = max(0.0, peak - lens.highlightThreshold * color.a) / max(peak, 0.0001);
+  let grey = vec3f(dot(color.rgb, vec3f(0.2126, 0.7152, 0.0722)));
+  let shining = mix(grey, color.rgb, lens.highlightSaturation) * (1 + 9 * lens.highlightGain);
+  let light = mix(color.rgb, shining, select(0.0, excess, lens.highlightGain > 0));
+  return vec4f(light, color.a) * softness(blurOf(textureLoad(surfaces, place, 0), color.a));
+}
+
+// How far that light spreads, weighted with its opacity, and how much of the px is empty.
+@fragment fn sourceFragment(input: VertexOutput) -> @location(0) vec4f {
+  let place = vec2u(input.position.xy);
+  let alpha = textureLoad(picture, place, 0).a;
+  let blur = blurOf(textureLoad(surfaces, place, 0), alpha);
+  return vec4f(blur * alpha * softness(blur), 1 - alpha, 0, 0);
+}
+
+// The largest blur of 16 × 16 px.
+@fragment fn widestFragment(input: VertexOutput) -> @location(0) vec4f {
+  let size = textureDimensions(picture);
+  let corner = vec2u(input.position.xy) * 16;
+  var widest = 0.0;
+  for (var y = corner.y; y < min(corner.y + 16, size.y); y++) {
+    for (var x = corner.x; x < min(corner.x + 16, size.x); x++) {
+      let place = vec2u(x, y);
+      widest = max(widest, blurOf(textureLoad(surfaces, place, 0), textureLoad(picture, place, 0).a));
+    }
+  }
+  return vec4f(widest);
+}
+
+// The largest blur that reaches these 16 × 16 px or the tiles around them.
+@fragment fn spreadFragment(input: VertexOutput) -> @location(0) vec4f {
+  let last = vec2i(textureDimensions(picture)) - 1;
+  let tile = vec2i(input.position.xy);
+  let around = i32(ceil(lens.reach / 16)) + 1;
+  let first = max(tile - around, vec2i(0));
+  let end = min(tile + around, last);
+  var widest = 0.0;
+  for (var y = first.y; y <= end.y; y++) {
+    for (var x = first.x; x <= end.x; x++) {
+      let blur = textureLoad(picture, vec2i(x, y), 0).r;
+      let gap = length(max(abs(vec2f(vec2i(x, y) - tile)) - 2, vec2f(0))) * 16;
+      if (blur > gap) { widest = max(widest, blur); }
+    }
+  }
+  return vec4f(widest);
+}
+
+// Each pixel takes the light of all those whose blur reaches it.
+@fragment fn gatherFragment(input: VertexOutput) -> @location(0) vec4f {
+  // The target may be smaller than the picture.
+  let middle = input.uv * vec2f(textureDimensions(picture));
+  let place = vec2u(middle);
+  let own = textureLoad(picture, place, 0);
+  let tiles = vec2f(textureDimensions(level0));
+  // Between the tiles the radius changes smoothly, or their edges would show.
+  let widest = textureSampleLevel(level0, smoothed, middle / 16 / tiles, 0).r;
+  if (widest < 0.5) { return own; }
+  let blur = blurOf(textureLoad(level3, place, 0), own.a);
+  var seen = own;
+  if (blur > 0.5) { seen = mix(own, blurredSurface(middle, blur), softness(blur)); }
+  // Behind the plane in focus a surface hides all that is blurred more than itself.
+  if (own.a >= FAINT && (lens.side > 0 || widest < blur * 1.05)) { return seen; }
+  let before = lightBefore(middle, widest, blur);
+  return before + seen * (1 - before.a);
+}
+
+struct Spot {
+  color: vec4f,
+  blur: f32,
+  emptiness: f32,
+}
+
+fn spotAt(place: vec2f, detail: f32) -> Spot {
+  let uv = place / vec2f(textureDimensions(picture));
+  let color = textureSampleLevel(level1, smoothed, uv, detail);
+  let source = textureSampleLevel(level2, smoothed, uv, detail);
+  return Spot(color, source.r / max(color.a, 0.0000001), source.g);
+}
+
+// px between the points of the iris.
+fn spacingOf(radius: f32) -> f32 {
+  return radius * sqrt(3.14159 / ${IRIS_POINTS});
+}
+
+// The share of a point in the light that a spot with that blur throws here.
+fn reachOf(blur: f32, share: f32, radius: f32) -> f32 {
+  let away = share * radius;
+  let reached = clamp((blur - away) / max(spacingOf(radius), 1.0) + 0.5, 0.0, 1.0);
+  let rim = min(1.0, away / max(blur, 0.5));
+  return reached * mix(1.0, 2 * rim * rim, lens.fringe);
+}
+
+// A surface and what lies about it, all blurred like the surface at most.
+fn blurredSurface(place: vec2f, radius: f32) -> vec4f {
+  let detail = max(0.0, log2(spacingOf(radius)));
+  var sum = vec4f(0);
+  var weights = 0.0;
+  for (var index = 0; index < ${IRIS_POINTS}; index++) {
+    let point = lens.iris[index];
+    let spot = spotAt(place - lens.side * point.xy * radius, detail);
+    let blur = clamp(spot.blur, max(0.5, spacingOf(radius)), radius);
+    let weight = reachOf(blur, point.z, radius) * radius * radius / (blur * blur);
+    sum += spot.color * weight;
+    weights += spot.color.a * weight + spot.emptiness * reachOf(radius, point.z, radius);
+  }
+  return shown(sum / max(weights, 0.0001));
+}
+
+// The light of all that is blurred more than the surface here.
+fn lightBefore(place: vec2f, radius: f32, ownBlur: f32) -> vec4f {
+  let detail = max(0.0, log2(spacingOf(radius)));
+  var sum = vec4f(0);
+  for (var index = 0; index < ${IRIS_POINTS}; index++) {
+    let point = lens.iris[index];
+    let spot = spotAt(place - lens.side * point.xy * radius, detail);
+    let blur = clamp(spot.blur, max(0.5, spacingOf(radius)), radius);
+    let isBefore = clamp((blur - ownBlur) / max(1.0, ownBlur * 0.25), 0.0, 1.0);
+    sum += spot.color * isBefore * reachOf(blur, point.z, radius) * radius * radius / (blur * blur);
+  }
+  sum /= ${IRIS_POINTS};
+  return shown(sum / max(1.0, sum.a));
+}
+
+// A brightened light shows also where it covers little.
+fn shown(light: vec4f) -> vec4f {
+  let peak = min(1.0, max(light.r, max(light.g, light.b)));
+  return vec4f(light.rgb, select(light.a, max(light.a, peak), lens.highlightGain > 0));
+}
+
+@fragment fn coverFragment(input: VertexOutput) -> @location(0) vec4f {
+  return textureLoad(picture, vec2u(input.position.xy), 0);
+}
+
+@fragment fn enlargeFragment(input: VertexOutput) -> @location(0) vec4f {
+  return textureSampleLevel(picture, smoothed, input.uv, 0);
 }
 
 @fragment fn finishFragment(input: VertexOutput) -> @location(0) vec4f {

@@ -43,7 +43,7 @@ it.each([1, 2.5])(
     const color = image(() => [0.6, 0.5, 0.4, 1])
     const aux = image((x, y) => {
       const away = Math.max(Math.hypot(x, y), 0.001)
-      return [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 1]
+      return [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 0]
     })
     const shaded = new Finisher(device).occlude(upload(device, color), upload(device, aux), settings)
     const drawn = await download(device, shaded)

@@ -198,10 +198,11 @@ function opennessAt(aux: FloatImage, x: number, y: number, settings: OcclusionSe
 /** Null beside the picture and where nothing was drawn. */
 function surfaceAt(aux: FloatImage, x: number, y: number, { centre, zoom }: OcclusionSettings) {
   if (x < 0 || y < 0 || x >= aux.width || y >= aux.height) return null
-  const [weighted, normalX, normalY, alpha] = pixelOf(aux, x, y)
-  if (alpha < 0.001) return null
-  const magnification = weighted / alpha
-  const [right, up] = [normalX / alpha, normalY / alpha]
+  const [weighted, normalX, normalY, emptiness] = pixelOf(aux, x, y)
+  const covered = 1 - emptiness
+  if (covered < 0.002) return null
+  const magnification = weighted / covered
+  const [right, up] = [normalX / covered, normalY / covered]
   const normal: Vector3 = [right, up, Math.sqrt(Math.max(0, 1 - right ** 2 - up ** 2))]
   const point = scale3([x + 0.5 - centre.x, centre.y - y - 0.5, -zoom], 1 / magnification)
   return { magnification, normal, point }

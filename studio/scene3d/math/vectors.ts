@@ -29,3 +29,13 @@ export function normalize3(vector: Vector3): Vector3 | null {
   const length = length3(vector)
   return length > 1e-9 ? scale3(vector, 1 / length) : null
 }
+
+/** The side at the least depth first, clockwise from the top left. */
+export function boxCorners([left, top, front]: Vector3, [right, bottom, back]: Vector3): Vector3[] {
+  return [front, back].flatMap((z): Vector3[] => [
+    [left, top, z],
+    [right, top, z],
+    [right, bottom, z],
+    [left, bottom, z],
+  ])
+}

@@ -50,6 +50,13 @@ export function nodeMaterialOf(engine: WebGPURenderer, material: Material): Node
   return library.fromMaterial(material)
 }
 
+/** Opaque materials are compiled without their opacity. */
+export function setTransparent(material: Material, transparent: boolean): void {
+  if (material.transparent === transparent) return
+  material.transparent = transparent
+  material.needsUpdate = true
+}
+
 /** With a texture for each name. */
 export function createSceneTarget(
   width: number,

@@ -16,6 +16,7 @@ import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { scale3 } from '../math/vectors'
+import { RETRY_MS } from './model-store'
 import type { SceneLight } from './records'
 import { type SkyPreset, skyColor } from './sky'
 
@@ -60,8 +61,11 @@ export class EnvironmentStore {
   private load(key: string, read: () => Promise<Panorama>): Promise<Environment | null> {
     const known = this.held.get(key)
     if (known) return known
-    const loading = read().then(createEnvironment, (error: unknown) => {
+    const loading: Promise<Environment | null> = read().then(createEnvironment, (error: unknown) => {
       log.warn('An environment is left out of the scene', error)
+      setTimeout(() => {
+        if (this.held.get(key) === loading) this.held.delete(key)
+      }, RETRY_MS)
       return null
     })
     this.held.set(key, loading)

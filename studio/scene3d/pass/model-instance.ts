@@ -1,8 +1,9 @@
 import { clone } from 'three/addons/utils/SkeletonUtils.js'
-import { lights as lightsOf } from 'three/tsl'
+import { lights as lightsOf, vec4 } from 'three/tsl'
 import {
   CanvasTexture,
   type Color,
+  FrontSide,
   Group,
   type Light,
   type Mesh,
@@ -17,12 +18,13 @@ import {
 import { multiply4 } from '@/base/matrix4'
 import { modelBoxMatrix } from '@/document/values/model-box'
 import type { PosedShape } from './drawn-models'
-import { nodeMaterialOf } from './engine'
+import { nodeMaterialOf, setTransparent } from './engine'
 import { intoEngine } from './engine-space'
 import { ModelPoser } from './model-poser'
 import { type ModelResource, materialsOf, meshesIn } from './model-resource'
 import type { ModelLook, SceneModel } from './records'
 import type { SurfaceLook } from './surface-look'
+import { createSurface, type Surface } from './surface-material'
 
 interface OwnMaterial {
   material: MeshStandardNodeMaterial
@@ -38,6 +40,7 @@ interface Rest {
   emissiveIntensity: number
   opacity: number
   transparent: boolean
+  depthWrite: boolean
   map: Texture | null
 }
 
@@ -49,6 +52,9 @@ export class ModelInstance {
   readonly root = new Group()
   private readonly meshes: Mesh[]
   private readonly materials: OwnMaterial[]
+  /** Of the meshes, while they show more than shadows. */
+  private readonly dresses: Mesh['material'][]
+  private catcher: Surface | null = null
   private readonly poser: ModelPoser
   private readonly screens = new Map<OffscreenCanvas, Texture>()
   private lightsKey: string | null = null
@@ -70,6 +76,7 @@ export class ModelInstance {
       mesh.frustumCulled = false
       return own.map((material) => ({ material, rest: restOf(material) }) as OwnMaterial)
     })
+    this.dresses = this.meshes.map(({ material }) => material)
     this.poser = new ModelPoser(resource, content)
   }
 
@@ -80,7 +87,8 @@ export class ModelInstance {
     this.root.updateMatrixWorld(true)
     this.poser.set(pose ?? { animation: null, morphs: [] })
     this.pose = JSON.stringify(pose ?? null)
-    this.takeLights(look, lightOf)
+    const lightFor = ({ id }: { id: string }) => lightOf(id)
+    this.takeLights(look, lightFor)
     for (const own of this.materials) {
       const look = materials[own.material.name] ?? {}
       // Models from files count the rows of their textures from the top.
@@ -88,11 +96,22 @@ export class ModelInstance {
       this.dress(own, look, opacity, map)
     }
     this.dropScreens(Object.values(materials))
-    for (const { material } of this.materials) material.colorWrite = !look.castsOnly
-    for (const mesh of this.meshes) {
+    for (const { material, rest } of this.materials) {
+      material.colorWrite = !look.castsOnly
+      material.depthWrite = rest.depthWrite && !look.castsOnly
+    }
+    if (look.kind === 'catcher') this.catcher ??= this.createCatcher(look.lights.map(lightFor))
+    this.catcher?.setTerms(model.material, opacity)
+    for (const [index, mesh] of this.meshes.entries()) {
+      mesh.material = this.catcher?.material ?? this.dresses[index]!
       mesh.castShadow = look.castsShadow
       mesh.receiveShadow = look.receivesShadow
     }
+  }
+
+  /** Among what is drawn from the back to the front. */
+  setOrder(order: number): void {
+    for (const mesh of this.meshes) mesh.renderOrder = order
   }
 
   /** As it is posed now. */
@@ -115,18 +134,28 @@ export class ModelInstance {
     this.poser.dispose()
     this.root.removeFromParent()
     for (const { material } of this.materials) material.dispose()
+    this.catcher?.material.dispose()
     for (const texture of this.screens.values()) texture.dispose()
   }
 
-  private takeLights({ kind, lights }: SurfaceLook, lightOf: (id: string) => Light): void {
-    const reaching = kind === 'lit' ? lights : []
-    const key = reaching.map(({ id }) => id).join()
+  private takeLights({ kind, lights }: SurfaceLook, lightFor: (light: { id: string }) => Light): void {
+    const reaching = kind === 'lit' || kind === 'catcher' ? lights : []
+    const key = [kind === 'catcher' ? kind : '', ...reaching.map(({ id }) => id)].join()
     if (this.lightsKey === key) return
     this.lightsKey = key
+    this.catcher?.material.dispose()
+    this.catcher = null
     for (const { material } of this.materials) {
-      material.lightsNode = lightsOf(reaching.map(({ id }) => lightOf(id)))
+      material.lightsNode = lightsOf(reaching.map(lightFor))
       material.needsUpdate = true
     }
+  }
+
+  private createCatcher(lights: readonly Light[]): Surface {
+    const catcher = createSurface(vec4(1), 'catcher', lights)
+    // The back of a closed body lies in the shadow of its own front.
+    catcher.material.side = this.materials[0]?.material.side ?? FrontSide
+    return catcher
   }
 
   private dress({ material, rest }: OwnMaterial, look: ModelLook, opacity: number, screen?: Texture): void {
@@ -135,7 +164,7 @@ export class ModelInstance {
     if (Boolean(material.map) !== Boolean(map)) material.needsUpdate = true
     material.map = map
     material.opacity = own
-    material.transparent = rest.transparent || own < 1
+    setTransparent(material, rest.transparent || own < 1)
     if (rest.color) setColor(material.color, look.baseColor, rest.color)
     if (rest.emissive) setColor(material.emissive, look.emissive, rest.emissive)
     material.metalness = look.metalness ?? rest.metalness
@@ -190,7 +219,7 @@ function trianglesOf(meshes: readonly Mesh[], root: Object3D): Float32Array {
 function restOf(material: NodeMaterial): Rest {
   const { color, emissive, metalness, roughness, emissiveIntensity, map } =
     material as Partial<MeshStandardNodeMaterial>
-  const { opacity, transparent } = material
+  const { opacity, transparent, depthWrite } = material
   return {
     color: color?.clone() ?? null,
     emissive: emissive?.clone() ?? null,
@@ -198,7 +227,7 @@ function restOf(material: NodeMaterial): Rest {
     roughness: roughness ?? 1,
     emissiveIntensity: emissiveIntensity ?? 1,
     map: map ?? null,
-    ...{ opacity, transparent },
+    ...{ opacity, transparent, depthWrite },
   }
 }
 

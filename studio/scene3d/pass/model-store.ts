@@ -7,9 +7,11 @@ import { loadModelResource, type ModelResource } from './model-resource'
 import { createPrimitive } from './primitive-resource'
 import type { SceneModel } from './records'
 import type { SurfaceLook } from './surface-look'
+import { TextureTranscoder } from './texture-transcoder'
 
 interface HeldResource {
   loading: Promise<ModelResource | null>
+  src: string | undefined
   /** Why it can't be drawn. */
   problem?: string
   lastUse: number
@@ -17,6 +19,8 @@ interface HeldResource {
 
 /** Frames after which a model that nothing draws is dropped. */
 const KEPT_FRAMES = 240
+/** A file that could not be read is tried again after so long. */
+export const RETRY_MS = 5000
 
 const log = createLogger('Scene3DModels')
 
@@ -25,15 +29,18 @@ export class ModelStore {
   readonly group = new Group()
   private readonly resources = new Map<string, HeldResource>()
   private readonly instances = new Map<string, ModelInstance>()
+  private readonly transcoder: TextureTranscoder
   private frame = 0
 
-  constructor(private readonly engine: WebGPURenderer) {}
+  constructor(private readonly engine: WebGPURenderer) {
+    this.transcoder = new TextureTranscoder(engine)
+  }
 
   /** Reads what is still missing. A file that can't be read fails a strict render, and is left out of others. */
   async prepare(models: readonly SceneModel[], strict: boolean): Promise<void> {
     this.frame++
     for (const model of models) {
-      const held = this.resources.get(model.mediaId) ?? this.load(model)
+      const held = this.resourceOf(model)
       held.lastUse = this.frame
       const resource = await held.loading
       if (!resource && strict) {
@@ -62,6 +69,10 @@ export class ModelStore {
     }
   }
 
+  setOrders(models: readonly SceneModel[], orders: readonly number[]): void {
+    for (const [index, { key }] of models.entries()) this.instances.get(key)?.setOrder(orders[index]!)
+  }
+
   forgetLight(lightId: string): void {
     for (const instance of this.instances.values()) instance.forgetLight(lightId)
   }
@@ -83,19 +94,30 @@ export class ModelStore {
     return instance
   }
 
+  private resourceOf(model: SceneModel): HeldResource {
+    const held = this.resources.get(model.mediaId)
+    if (held && (!model.src || model.src === held.src)) return held
+    const loaded = this.load(model)
+    held?.loading.then((resource) => resource?.dispose())
+    return loaded
+  }
+
   private load({ mediaId, src, primitive, size }: SceneModel): HeldResource {
     const read = async () => {
       if (primitive) return createPrimitive(primitive, size)
       if (!src) throw new Error('it has no file this session')
-      return loadModelResource(src)
+      return loadModelResource(src, this.transcoder)
     }
     const held: HeldResource = {
       loading: read().catch((error: unknown) => {
         held.problem = `could not be read: ${error instanceof Error ? error.message : error}`
         log.warn('A model is left out of the scene', error)
+        setTimeout(() => {
+          if (this.resources.get(mediaId) === held) this.resources.delete(mediaId)
+        }, RETRY_MS)
         return null
       }),
-      lastUse: this.frame,
+      ...{ src, lastUse: this.frame },
     }
     this.resources.set(mediaId, held)
     return held

@@ -30,24 +30,23 @@ export class PlaneGroup {
     this.group.matrixAutoUpdate = false
   }
 
-  /** The pieces lie in the order in which they cover each other; `depthTest` lets models stand between them. */
+  /** `depthTest` lets models stand between the pieces. */
   place(fragments: readonly PlaneFragmentMesh[], planes: readonly LitPlane[], depthTest: boolean): void {
     const surfaces = planes.map((plane, index) => this.surfaceFor(plane, index))
     for (const mesh of this.meshes.splice(fragments.length)) {
       this.group.remove(mesh)
       mesh.geometry.dispose()
     }
-    for (const [order, fragment] of fragments.entries()) {
-      const mesh = this.meshes[order] ?? this.addMesh()
+    for (const [index, fragment] of fragments.entries()) {
+      const mesh = this.meshes[index] ?? this.addMesh()
       const { look } = planes[fragment.plane]!
       const { material } = surfaces[fragment.plane]!
       fillGeometry(mesh, fragment)
       material.depthTest = depthTest
-      material.colorWrite = !look.castsOnly
       mesh.material = material
       mesh.castShadow = look.castsShadow
       mesh.receiveShadow = look.receivesShadow
-      mesh.renderOrder = order
+      mesh.renderOrder = fragment.order
     }
   }
 

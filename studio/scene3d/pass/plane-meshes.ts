@@ -11,6 +11,8 @@ import type { ScenePlane } from './records'
 export interface PlaneFragmentMesh {
   /** Index of the plane in the request. */
   plane: number
+  /** Among all pieces and bodies, the farthest first. */
+  order: number
   positions: Float32Array
   normals: Float32Array
   /** Projective coordinates of the surface: divide by the third. */
@@ -21,22 +23,31 @@ export interface PlaneFragmentMesh {
 /** Of the zoom: how far apart points lie on the same plane. */
 const SPLIT_TOLERANCE = 0.0001
 
-/** The planes cut against each other, the farthest piece first. */
+/** The planes cut against each other, and where bodies with these centres come in the order of drawing. */
 export function planeMeshes(
   planes: readonly Pick<ScenePlane, 'placement' | 'corners'>[],
+  bodies: readonly Vector3[],
   camera: CameraRecord,
-): PlaneFragmentMesh[] {
+): { meshes: PlaneFragmentMesh[]; bodyOrders: number[] } {
   const view = invert4(cameraPlacement(camera))!
   const polygons = planes.map(({ placement, corners }, source) => ({
     source,
     points: corners.map(({ x, y }) => toCameraSpace(camera, placePoint4(placement, [x, y, 0]))),
   }))
+  const centres = bodies.map((centre, body) => ({
+    source: planes.length + body,
+    points: [toCameraSpace(camera, centre)],
+  }))
   const maps = planes.map((plane) => surfaceMapping(plane, view))
-  const { fragments } = splitPlanes(polygons, SPLIT_TOLERANCE * camera.zoom)
-  return fragments.flatMap(({ points, source }) => {
+  const { fragments } = splitPlanes([...polygons, ...centres], SPLIT_TOLERANCE * camera.zoom)
+  const meshes: PlaneFragmentMesh[] = []
+  const bodyOrders = bodies.map(() => 0)
+  for (const [order, { points, source }] of fragments.entries()) {
     const mapping = maps[source]
-    return mapping ? [fragmentMesh(source, points, mapping)] : []
-  })
+    if (source >= planes.length) bodyOrders[source - planes.length] = order
+    else if (mapping) meshes.push({ plane: source, order, ...fragmentMesh(points, mapping) })
+  }
+  return { meshes, bodyOrders }
 }
 
 interface SurfaceMapping {
@@ -59,17 +70,15 @@ function surfaceMapping(
 }
 
 function fragmentMesh(
-  plane: number,
   points: readonly Vector3[],
   { toPlane, homography, normal }: SurfaceMapping,
-): PlaneFragmentMesh {
+): Omit<PlaneFragmentMesh, 'plane' | 'order'> {
   const uvq = points.flatMap((point) => {
     const [x, y] = placePoint4(toPlane, point)
     return homography.map(([a, b, c]) => a * x + b * y + c)
   })
   const fans = points.slice(2).flatMap((_, at) => [0, at + 1, at + 2])
   return {
-    plane,
     positions: new Float32Array(points.flatMap(toEngine)),
     normals: new Float32Array(points.flatMap(() => toEngine(normal))),
     uvq: new Float32Array(uvq),

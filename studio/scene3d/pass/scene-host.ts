@@ -9,8 +9,12 @@ import {
 import { degrees } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
 import { IDENTITY4, placePoint4, type Vector3 } from '@/base/matrix4'
-import { Finisher } from '../finishing/finisher'
-import { cameraAtLensPoint, lensSampleCount } from '../finishing/lens-samples'
+import { drawsOnProcessor } from '@/gpu/device'
+import { type DepthRange, depthSlabs } from '../finishing/depth-slabs'
+import { Finisher, type OcclusionSettings } from '../finishing/finisher'
+import { blursPicture } from '../finishing/lens-blur'
+import { toCameraSpace } from '../math/projection'
+import { add3, boxCorners, scale3 } from '../math/vectors'
 import type { CameraRecord } from '../records'
 import { advanceSceneClock, createSceneTarget, engineTextureOf } from './engine'
 import { cameraPlacement, engineMotion, toEngine } from './engine-space'
@@ -30,8 +34,10 @@ import { SurfaceTextures } from './surface-textures'
 /** Of the zoom. */
 const NEAR = 0.001
 const FAR = 100
-/** Mixes the points of the lens over the moments of the shutter. */
-const LENS_STRIDE = 37
+/** More of them are merged where their blurs differ least. */
+const MOST_SLABS = 4
+
+const SKY: DepthRange = { nearest: Number.POSITIVE_INFINITY, farthest: Number.POSITIVE_INFINITY }
 
 /** Lights solids while the scene has no light of its own. */
 const STUDIO_LIGHT: SceneLight = {
@@ -59,7 +65,7 @@ export class SceneHost {
   private target: RenderTarget | null = null
 
   constructor(
-    device: GPUDevice,
+    private readonly device: GPUDevice,
     private readonly engine: WebGPURenderer,
   ) {
     const lightOf = (id: string) => this.lights.of(id)
@@ -78,8 +84,9 @@ export class SceneHost {
 
   async render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {
     try {
-      const light = await this.drawSamples(request)
-      if (!light) return {}
+      const drawn = await this.drawSamples(request)
+      if (!drawn) return {}
+      const light = this.scaleOf(request) < 1 ? this.finisher.enlarge(drawn, request) : drawn
       const { finishing, output, glowOutput } = request
       const { color, glow } = finishing
         ? this.finisher.finish(light, finishing)
@@ -106,29 +113,26 @@ export class SceneHost {
     this.models.drop(key)
   }
 
-  /** The moments of the open shutter, each seen through other points of the lens. */
+  /** Previews that take several drawings are drawn smaller where those are slow. */
+  private scaleOf({ quality, finishing, samples }: Scene3DRenderRequest): number {
+    const isBlurred = finishing?.dof && blursPicture(finishing.dof)
+    if (!isBlurred && !finishing?.ambientOcclusion && !samples) return 1
+    return quality === 'draft' || (quality === 'preview' && drawsOnProcessor(this.device)) ? 0.5 : 1
+  }
+
+  /** The moments of the open shutter. */
   private async drawSamples(request: Scene3DRenderRequest): Promise<GPUTexture | null> {
-    const { samples, finishing, quality = 'export' } = request
-    const dof = finishing?.dof ?? null
-    const moments = samples?.count ?? 1
-    const count = Math.max(moments, lensSampleCount(dof, quality))
+    const { samples } = request
+    const count = samples?.count ?? 1
     const ownSurfaces = new Set(request.planes.map(({ surface }) => surface))
-    let staged = -1
-    let snapshot: SceneSnapshot = request
     let light: GPUTexture | null = null
     for (let index = 0; index < count; index++) {
-      const moment = Math.floor((index * moments) / count)
-      if (moment !== staged) {
-        snapshot = samples ? await samples.at(moment) : request
-        this.surfaces.releaseExcept(ownSurfaces)
-        await this.stage(snapshot, request)
-        staged = moment
-        advanceSceneClock(this.engine, snapshot.frame, request.fps)
-      }
-      const point = (index * LENS_STRIDE) % count
-      const camera = dof ? cameraAtLensPoint(snapshot.camera, dof, point, count) : snapshot.camera
-      this.placePlanes(snapshot, camera, request)
-      const sample = this.draw(request, camera)
+      const snapshot: SceneSnapshot = samples ? await samples.at(index) : request
+      this.surfaces.releaseExcept(ownSurfaces)
+      await this.stage(snapshot, request)
+      advanceSceneClock(this.engine, snapshot.frame, request.fps)
+      this.placePlanes(snapshot, request)
+      const sample = this.drawThroughLens(request, snapshot)
       if (!sample) return null
       light = count === 1 ? sample : this.finisher.accumulate(sample, index, count)
     }
@@ -160,18 +164,20 @@ export class SceneHost {
   }
 
   /** How planes cut and cover each other depends on where they are seen from. */
-  private placePlanes(
-    { planes, lights, models, solids }: SceneSnapshot,
-    camera: CameraRecord,
-    { colorSpace, hdrPeak }: Scene3DRenderRequest,
-  ): void {
+  private placePlanes(snapshot: SceneSnapshot, { colorSpace, hdrPeak }: Scene3DRenderRequest): void {
+    const { planes, lights, models, camera } = snapshot
     const lit = planes.map((plane) => ({
       plane,
       look: surfaceLook(plane.material, plane.trackOrder, lights),
       texture: this.surfaces.of(plane.surface, colorSpace, hdrPeak),
     }))
     const { group } = this.planes
-    this.planes.place(planeMeshes(planes, camera), lit, models.length + solids.length > 0)
+    const bodies = bodyCorners(snapshot).slice(planes.length)
+    const centres = bodies.map((corners) => scale3(corners.reduce(add3), 1 / corners.length))
+    const { meshes, bodyOrders } = planeMeshes(planes, centres, camera)
+    this.planes.place(meshes, lit, centres.length > 0)
+    this.models.setOrders(models, bodyOrders)
+    this.solids.setOrders(bodyOrders.slice(models.length))
     group.matrix.fromArray([...engineMotion(cameraPlacement(camera))])
     group.matrixWorldNeedsUpdate = true
   }
@@ -205,21 +211,45 @@ export class SceneHost {
     scene.environmentIntensity = STUDIO_FILL
   }
 
-  private draw({ width, height, finishing }: Scene3DRenderRequest, record: CameraRecord): GPUTexture | null {
+  private drawThroughLens(request: Scene3DRenderRequest, snapshot: SceneSnapshot): GPUTexture | null {
+    const { camera } = snapshot
+    const { dof, ambientOcclusion } = request.finishing ?? {}
+    const { scene } = this
+    const { background } = scene
+    const surfaces = dof && blursPicture(dof) && !camera.orthographic ? depthRanges(snapshot) : []
+    if (!dof || surfaces.length === 0) return this.draw(request, camera)?.color ?? null
+    if (background) surfaces.push(SKY)
+    const lens = { ...dof, aperture: dof.aperture * this.scaleOf(request) }
+    let light: GPUTexture | undefined
+    // Only surfaces that are drawn together shade each other.
+    for (const slab of depthSlabs(surfaces, lens, ambientOcclusion ? 1 : MOST_SLABS)) {
+      const drawn = this.draw(request, camera, slab)
+      if (drawn?.aux) light = this.finisher.layThroughLens(drawn.color, drawn.aux, lens, slab, !light)
+      scene.background = null
+    }
+    scene.background = background
+    return light ?? null
+  }
+
+  private draw(
+    request: Scene3DRenderRequest,
+    record: CameraRecord,
+    slab?: DepthRange,
+  ): { color: GPUTexture; aux?: GPUTexture } | null {
+    const { width, height, finishing } = request
+    const scale = this.scaleOf(request)
     const { zoom, centre, orthographic } = record
     const occlusion = orthographic ? null : finishing?.ambientOcclusion
-    const target = this.targetFor(
-      width,
-      height,
-      finishing?.antialiasing === 'off' ? 0 : 4,
-      Boolean(occlusion),
-    )
+    const hasSurfaces = Boolean(occlusion || slab)
+    const drawnSize = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
+    const samples = scale < 1 || finishing?.antialiasing === 'off' ? 0 : 4
+    const target = this.targetFor(...drawnSize, samples, hasSurfaces)
     const camera = orthographic ? this.orthographic : this.perspective
-    aimCamera(camera, record, { width, height })
+    aimCamera(camera, record, { width, height }, slab)
     const { engine, surfaceOutputs } = this
     surfaceOutputs.zoom.value = zoom
     engine.setRenderTarget(target)
-    if (occlusion) engine.setMRT(surfaceOutputs.outputs)
+    if (hasSurfaces) engine.setMRT(surfaceOutputs.outputs)
     try {
       engine.render(this.scene, camera)
     } finally {
@@ -227,9 +257,17 @@ export class SceneHost {
       engine.setRenderTarget(null)
     }
     const [color, aux] = target.textures.map((texture) => engineTextureOf(engine, texture))
-    if (!occlusion || !color || !aux) return color ?? null
-    const focusDistance = finishing?.dof?.focusDistance ?? zoom
-    return this.finisher.occlude(color, aux, { ...occlusion, zoom, centre, focusDistance })
+    if (!color) return null
+    if (!aux) return { color }
+    if (!occlusion) return { color, aux }
+    const settings: OcclusionSettings = {
+      intensity: occlusion.intensity,
+      radius: occlusion.radius * scale,
+      focusDistance: (finishing?.dof?.focusDistance ?? zoom) * scale,
+      zoom: zoom * scale,
+      centre: { x: centre.x * scale, y: centre.y * scale },
+    }
+    return { color: this.finisher.occlude(color, aux, settings), aux }
   }
 
   private targetFor(width: number, height: number, samples: number, hasSurfaces: boolean): RenderTarget {
@@ -244,35 +282,45 @@ export class SceneHost {
 }
 
 /** What shadows have to reach, in the engine's scene. */
-function scenePoints({ planes, models, solids }: SceneSnapshot): Vector3[] {
-  const flat = planes.flatMap(({ placement, corners }) =>
-    corners.map(({ x, y }) => placePoint4(placement, [x, y, 0])),
-  )
-  const boxes = models.flatMap(({ placement, size: { width, height, depth } }) =>
-    [0, 1, 2, 3, 4, 5, 6, 7].map((corner) =>
-      placePoint4(placement, [
-        corner & 1 ? width : 0,
-        corner & 2 ? height : 0,
-        corner & 4 ? depth / 2 : -depth / 2,
-      ]),
+function scenePoints(snapshot: SceneSnapshot): Vector3[] {
+  return bodyCorners(snapshot).flat().map(toEngine)
+}
+
+function depthRanges(snapshot: SceneSnapshot): DepthRange[] {
+  return bodyCorners(snapshot).map((corners) => {
+    const depths = corners.map((corner) => toCameraSpace(snapshot.camera, corner)[2])
+    return { nearest: Math.min(...depths), farthest: Math.max(...depths) }
+  })
+}
+
+/** Of each plane, model and part of a solid. */
+function bodyCorners({ planes, models, solids }: SceneSnapshot): Vector3[][] {
+  return [
+    ...planes.map(({ placement, corners }) => corners.map(({ x, y }) => placePoint4(placement, [x, y, 0]))),
+    ...models.map(({ placement, size: { width, height, depth } }) =>
+      boxCorners([0, 0, -depth / 2], [width, height, depth / 2]).map((corner) =>
+        placePoint4(placement, corner),
+      ),
     ),
-  )
-  const letters = solids.flatMap(({ placement, parts }) =>
-    parts.flatMap(({ matrix, mesh: { bounds } }) =>
-      [bounds.min, bounds.max].map((corner) => placePoint4(placement, placePoint4(matrix, corner))),
+    ...solids.flatMap(({ placement, parts }) =>
+      parts.map(({ matrix, mesh: { bounds } }) =>
+        boxCorners(bounds.min, bounds.max).map((corner) =>
+          placePoint4(placement, placePoint4(matrix, corner)),
+        ),
+      ),
     ),
-  )
-  return [...flat, ...boxes, ...letters].map(toEngine)
+  ]
 }
 
 function aimCamera(
   camera: PerspectiveCamera | OrthographicCamera,
   record: CameraRecord,
   { width, height }: Size,
+  { nearest, farthest }: DepthRange = { nearest: 0, farthest: Number.POSITIVE_INFINITY },
 ): void {
   const { zoom, centre, orthographic } = record
-  camera.near = NEAR * zoom
-  camera.far = FAR * zoom
+  camera.near = Math.max(nearest, NEAR * zoom)
+  camera.far = Math.max(Math.min(farthest, FAR * zoom), camera.near * 1.001)
   if (camera instanceof PerspectiveCamera) {
     camera.fov = 2 * degrees(Math.atan(height / 2 / zoom))
     camera.aspect = width / height

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { triangleGlb } from '@/assets/model-fixture'
-import { multiply4, type Vector3 } from '@/base/matrix4'
+import { basisTriangleGlb, triangleGlb } from '@/assets/model-fixture'
+import { type Matrix4, multiply4, type Vector3 } from '@/base/matrix4'
 import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { defaultCamera, lookAt, rotationMatrix, translation4 } from '../math/layer-model'
 import { materialDefaults } from '../run/materials'
@@ -48,6 +48,7 @@ async function render(changes: Partial<Scene3DRenderRequest>): Promise<Offscreen
   return canvas
 }
 
+const SCALED_BY_3: Matrix4 = [3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1]
 const [centreX, centreY] = [width / 2, height / 2]
 
 /** About the middle of the canvas, then away from the viewer. */
@@ -172,6 +173,17 @@ describe('models', () => {
     ])
   })
 
+  it('let all planes behind them shine through when half transparent', async () => {
+    const planes = [
+      plane('#0000ff', { placement: translation4(0, 0, 60) }),
+      plane('#00ff00', { placement: translation4(0, 0, 30) }),
+    ]
+    const at = readPixels(await render({ planes, models: [model({ opacity: 0.5 })] }))
+    const [red, green, blue] = at(centreX, centreY)
+    expect(green).toBeGreaterThan(blue + 40)
+    expect(Math.abs(red - blue)).toBeLessThan(12)
+  })
+
   it('show each side of a white box in a shade of its own', async () => {
     const placement = multiply4(turned(-20, 30), translation4(centreX - 10, centreY - 10, 0))
     const at = readPixels(await render({ models: [model({ placement })] }))
@@ -183,6 +195,29 @@ describe('models', () => {
     expect(top[0]).toBeGreaterThan(front[0]! + 12)
     expect(front[0]).toBeGreaterThan(left[0]! + 25)
     expect(left[0]).toBeGreaterThan(120)
+  })
+
+  it('show only the shadows that fall on them when they accept nothing else', async () => {
+    const material = materialDefaults({ acceptsShadows: 'only' })
+    const ground = model({
+      size: { width: 60, height: 30, depth: 2 },
+      placement: translation4(2, 3, 10),
+      material,
+    })
+    const card = testCanvas((context) => {
+      context.fillStyle = '#ff0000'
+      context.fillRect(0, 0, width / 4, height)
+    })
+    const caster = plane('', {
+      surface: card,
+      placement: translation4(0, 0, -20),
+      material: materialDefaults({ castsShadows: 'only' }),
+    })
+    const lights = [light([centreX - 20, centreY, -20], { castsShadows: true })]
+    const at = readPixels(await render({ planes: [caster], models: [ground], lights }))
+    expect(at(centreX + 4, centreY)[3]).toBeGreaterThan(200)
+    expect(at(centreX + 4, centreY)[0]).toBeLessThan(10)
+    expect(at(centreX + 24, centreY)[3]).toBeLessThan(10)
   })
 
   it('are read from a file, which only a strict render misses', async () => {
@@ -198,7 +233,17 @@ describe('models', () => {
     await expect(render({ models: [missing], strict: true })).rejects.toThrow(
       'Export stopped: the model of a model layer (asset missing) could not be read: it has no file this session.',
     )
+    const relinked = readPixels(await render({ models: [{ ...missing, src }], strict: true }))
+    expect(relinked(centreX, centreY + 8)[1]).toBeGreaterThan(90)
   })
+})
+
+it('show compressed textures of models', async () => {
+  const src = URL.createObjectURL(new Blob([basisTriangleGlb([255, 0, 0]) as BlobPart]))
+  const sail = model({ mediaId: 'basis', src, primitive: undefined })
+  const [red, green] = pixelAt(await render({ models: [sail], strict: true }), centreX, centreY + 8)
+  expect(red).toBeGreaterThan(90)
+  expect(green).toBeLessThan(red / 2)
 })
 
 describe('solids', () => {
@@ -238,23 +283,66 @@ describe('finishing', () => {
     expect(pixelAt(await render({ samples }))[0]).toBeCloseTo(188, -1)
   })
 
-  it('blurs what lies out of focus and keeps the plane in focus sharp', async () => {
+  describe('through an open lens', () => {
     const camera = defaultCamera(TEST_SIZE)
-    const half = testCanvas((context) => {
-      context.fillStyle = '#ffffff'
-      context.fillRect(0, 0, width / 2, height)
-    })
     const dof = {
-      ...{ zoom: camera.zoom, focusDistance: camera.zoom, aperture: 20, blurLevel: 100, fringe: 0 },
+      ...{ zoom: camera.zoom, focusDistance: camera.zoom, aperture: 32, blurLevel: 100, fringe: 0 },
       ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
       iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
     }
-    const alphaBesideEdge = async (depth: number) => {
-      const planes = [plane('', { surface: half, placement: translation4(0, 0, depth) })]
-      return pixelAt(await render({ planes, finishing: { ...finishing, dof } }), centreX + 2, centreY)[3]
+    const seen = async (planes: ScenePlane[]) =>
+      readPixels(await render({ planes, finishing: { ...finishing, dof } }))
+
+    it.each([
+      ['behind', camera.zoom, 12],
+      ['before', -camera.zoom / 3, 4],
+    ])('spreads a light %s the focus evenly over a disc', async (_, depth, side) => {
+      const spot = testCanvas((context) => {
+        context.fillStyle = '#ffffff'
+        context.fillRect(centreX - side / 2, centreY - side / 2, side, side)
+      })
+      const at = await seen([plane('', { surface: spot, placement: translation4(0, 0, depth) })])
+      const alphas = Array.from(
+        { length: width * height },
+        (_, index) => at(index % width, Math.floor(index / width))[3],
+      )
+      // 6 × 6 px of light over a radius of 8 px.
+      expect(alphas.reduce((sum, alpha) => sum + alpha, 0) / 255 / 36).toBeCloseTo(1, 0.7)
+      expect(Math.max(...alphas)).toBeLessThan(60)
+      expect(at(centreX, centreY)[3]).toBeGreaterThan(34)
+    })
+
+    it('keeps a half transparent layer in focus sharp before a blurred one', async () => {
+      const half = testCanvas((context) => {
+        context.fillStyle = 'rgba(255, 0, 0, 0.5)'
+        context.fillRect(0, 0, width / 2, height)
+      })
+      const wall = plane('#0000ff', {
+        placement: multiply4(translation4(-width, -height, camera.zoom), SCALED_BY_3),
+      })
+      const at = await seen([wall, plane('', { surface: half, trackOrder: 1 })])
+      expect(at(centreX, centreY)).toEqual([0, 0, 255, 255])
+      expect(at(centreX - 1, centreY)).toEqual(at(4, centreY))
+      expect(at(centreX - 1, centreY)[0]).toBeGreaterThan(150)
+    })
+  })
+
+  it('draws drafts smaller, in the same place and as soft', async () => {
+    const card = plane('#ffffff', {
+      placement: multiply4(translation4(0, 0, 40), translation4(centreX, 0, 0)),
+    })
+    const wall = plane('#ff0000', { placement: translation4(0, 0, 44) })
+    const ambientOcclusion = { intensity: 1, radius: 16 }
+    const drawn = async (quality: Scene3DRenderRequest['quality']) =>
+      readPixels(
+        await render({ planes: [wall, card], quality, finishing: { ...finishing, ambientOcclusion } }),
+      )
+    const [draft, full] = [await drawn('draft'), await drawn('export')]
+    for (const x of [centreX - 12, centreX - 4, centreX + 6]) {
+      for (const [channel, value] of draft(x, centreY).entries()) {
+        expect(Math.abs(value - full(x, centreY)[channel]!)).toBeLessThan(12)
+      }
     }
-    expect(await alphaBesideEdge(0)).toBe(0)
-    expect(await alphaBesideEdge(80)).toBeGreaterThan(30)
   })
 
   it('shades a wall beside the card that hangs before it', async () => {

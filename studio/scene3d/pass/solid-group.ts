@@ -10,6 +10,7 @@ import {
   SRGBColorSpace,
 } from 'three/webgpu'
 import { multiply4 } from '@/base/matrix4'
+import { setTransparent } from './engine'
 import { intoEngine } from './engine-space'
 import type { ExtrudedMesh, SceneSolid, SolidColors } from './records'
 import type { SurfaceLook } from './surface-look'
@@ -57,6 +58,11 @@ export class SolidGroup {
     this.dropUnused(used)
   }
 
+  /** By part, in the order of the solids. */
+  setOrders(orders: readonly number[]): void {
+    for (const [index, mesh] of this.group.children.entries()) mesh.renderOrder = orders[index]!
+  }
+
   forgetLight(lightId: string): void {
     for (const [key, held] of this.surfaces) if (held.lightIds.includes(lightId)) this.drop(key, held)
   }
@@ -74,8 +80,7 @@ export class SolidGroup {
     const isClear = opacity < 1 || parts.some(({ alpha }) => alpha < 1)
     for (const surface of held.surfaces) {
       surface.setTerms(material, opacity)
-      surface.material.transparent = isClear || look.kind === 'catcher'
-      surface.material.colorWrite = !look.castsOnly
+      setTransparent(surface.material, isClear || look.kind === 'catcher')
     }
     return held.surfaces
   }

@@ -70,10 +70,16 @@ export function createSurface(
   material.side = DoubleSide
   material.forceSinglePass = true
   material.transparent = true
-  material.depthWrite = kind !== 'catcher'
   material.toneMapped = false
   material.fog = false
-  return { material, setTerms: (options, opacity) => setTerms(terms, options, opacity) }
+  return {
+    material,
+    setTerms: (options, opacity) => {
+      setTerms(terms, options, opacity)
+      material.colorWrite = options.castsShadows !== 'only'
+      material.depthWrite = material.colorWrite && kind !== 'catcher'
+    },
+  }
 }
 
 function materialFor(kind: SurfaceLook['kind'], terms: Nodes): NodeMaterial {
@@ -96,7 +102,7 @@ function setTerms(terms: Nodes, options: SurfaceMaterial, opacity: number): void
 
 /** From a broad sheen at 0 to a pin-point at 100. */
 export function shininessExponent(shininess: number): number {
-  return 2 ** (1 + (9 * shininess) / 100)
+  return 2 ** (shininess / 10)
 }
 
 class LitMaterial extends NodeMaterial {

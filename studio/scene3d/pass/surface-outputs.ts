@@ -1,5 +1,12 @@
 import { Fn, float, mrt, normalView, output, positionView, uniform, vec4 } from 'three/tsl'
-import { BlendMode, CustomBlending, type MRTNode, OneFactor, OneMinusSrcAlphaFactor } from 'three/webgpu'
+import {
+  BlendMode,
+  CustomBlending,
+  type MRTNode,
+  OneFactor,
+  OneMinusSrcAlphaFactor,
+  ZeroFactor,
+} from 'three/webgpu'
 
 /** The textures of a scene's target that also tells where its surfaces lie. */
 export const SURFACE_TEXTURES = ['output', 'aux'] as const
@@ -12,7 +19,7 @@ export interface SurfaceOutputs {
 
 /**
  * Beside the colour: how many times larger than on the canvas the surface appears, and the x and y of
- * its normal towards the camera, all weighted with its opacity.
+ * its normal towards the camera, weighted with its opacity, and how much of the picture it leaves empty.
  */
 export function createSurfaceOutputs(): SurfaceOutputs {
   const zoom = uniform(1)
@@ -28,9 +35,11 @@ export function createSurfaceOutputs(): SurfaceOutputs {
   return { outputs, zoom }
 }
 
+/** The engine clears the alpha of all textures but the first to 1: surfaces take away from it. */
 function premultipliedBlending(): BlendMode {
   const mode = new BlendMode(CustomBlending)
   mode.blendSrc = OneFactor
   mode.blendDst = OneMinusSrcAlphaFactor
+  mode.blendSrcAlpha = ZeroFactor
   return mode
 }

@@ -3,6 +3,7 @@ import { placePoint4, type Vector3 } from '@/base/matrix4'
 import type { ItemKeyframes, MotionBlurSettings, TimelineItem } from '@/document/records'
 import { isExtrudedSolid } from '../extrusion/solid-notices'
 import type { OutlineText } from '../extrusion/solid-parts'
+import { boxCorners } from '../math/vectors'
 import type { ModelMember, SolidMember, SurfaceMaterial } from '../pass/records'
 import { resolveLayer3DPlacement } from '../placement/layer-placement'
 import type { Scene3DResolver } from '../placement/scene-resolver'
@@ -95,7 +96,7 @@ export function makeSceneMotionAccess(
     async cornersAt(item, trackOrder, time) {
       if (item.type === 'model') {
         const model = await access.captureModelAt(item, trackOrder, time)
-        return model ? boxCorners(model) : []
+        return model ? modelCorners(model) : []
       }
       if (isExtrudedSolid(item)) {
         const solid = await access.captureSolidAt(item, trackOrder, time)
@@ -105,24 +106,17 @@ export function makeSceneMotionAccess(
       const placed = resolveLayer3DPlacement(requestAt(item, trackOrder, time))
       if (!placed) return []
       const { width, height } = placed.plane
-      return boxCorners({ placement: placed.placement, size: { width, height, depth: 0 } }).slice(0, 4)
+      return modelCorners({ placement: placed.placement, size: { width, height, depth: 0 } }).slice(0, 4)
     },
   }
   return access
 }
 
-/** The front side first, clockwise from the top left. */
-function boxCorners({
+function modelCorners({
   placement,
   size: { width, height, depth },
 }: Pick<ModelMember, 'placement' | 'size'>): Vector3[] {
-  return [-depth / 2, depth / 2].flatMap((z) => {
-    const corners: Vector3[] = [
-      [0, 0, z],
-      [width, 0, z],
-      [width, height, z],
-      [0, height, z],
-    ]
-    return corners.map((corner) => placePoint4(placement, corner))
-  })
+  return boxCorners([0, 0, -depth / 2], [width, height, depth / 2]).map((corner) =>
+    placePoint4(placement, corner),
+  )
 }
