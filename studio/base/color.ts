@@ -61,6 +61,17 @@ export function srgbToDisplayP3(color: Readonly<RgbUnit>): RgbUnit {
   return lightToDisplayP3(color.map(srgbToLinear) as RgbUnit).map(linearToSrgb) as RgbUnit
 }
 
+/** The other way round; channels outside of 0 to 1 are colours that sRGB does not hold. */
+export function displayP3ToSrgb(color: Readonly<RgbUnit>): RgbUnit {
+  const [red, green, blue] = color.map(srgbToLinear) as RgbUnit
+  const light = [
+    1.2249402 * red - 0.2249402 * green,
+    1.042057 * green - 0.042057 * red,
+    1.0982736 * blue - 0.0196376 * red - 0.0786361 * green,
+  ]
+  return light.map(linearToSrgb) as RgbUnit
+}
+
 /** A stored `#rrggbb` as a canvas of that colour space holds it. */
 export function hexColorIn(text: string, colorSpace: PredefinedColorSpace, fallback: RgbUnit): RgbUnit {
   const [red, green, blue] = parseHexColor(text) ?? fallback

@@ -118,7 +118,7 @@ export type ImportedMedia = MediaMetadata & {
   layeredCompositionId?: string
   /** The pictures of a layered image's layers, which came into the project with it. */
   layerMedia?: MediaMetadata[]
-  /** What of a layered image was left out, a few words each. */
+  /** What of the file was left out, a few words each. */
   notes?: string[]
 }
 

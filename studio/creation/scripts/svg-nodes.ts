@@ -1,5 +1,6 @@
 import type { SceneLayer } from '@/executor/records'
 import { type DraftEntry, entriesOfDrafts, shapeFieldsOf } from '@/render/shapes/converted-layers'
+import { outlineStroke } from '@/render/shapes/stroke-to-fill'
 import { parseSvgDocument, type SvgDocument } from '@/storage/intake/svg-document'
 import { convertShapeToLayers } from '@/storage/intake/svg-layers'
 import type { PlanIssue } from '../records'
@@ -59,7 +60,8 @@ export function buildDrawingLayers(
   const scale = Math.min(base.transform.width / drawing.width, base.transform.height / drawing.height)
   const groupNames = new Map<string, string>()
   let parts = 0
-  return entriesOfDrafts(drawing.shapes.flatMap(convertShapeToLayers)).map((entry): SceneLayer => {
+  const drafts = drawing.shapes.flatMap((shape, index) => convertShapeToLayers(shape, index, outlineStroke))
+  return entriesOfDrafts(drafts).map((entry): SceneLayer => {
     const { bounds, opacity, parentKey, source } = entry
     const parent = groupNames.get(parentKey ?? '') ?? node.id
     const placed = (name: string, label: string) => ({

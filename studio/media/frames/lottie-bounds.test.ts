@@ -6,6 +6,7 @@ import {
   makeLottieLayer,
   makeLottieRepeater,
   makeLottieSquare,
+  makeLottieText,
 } from './lottie-fixture'
 
 const RED = makeLottieFill([1, 0, 0])
@@ -61,4 +62,12 @@ it('takes away dashes without number, and numbers without end', () => {
   expect([Boolean(fine!.d), Boolean(dense!.d)]).toEqual([true, false])
   const [square] = boundShapesOf([makeLottieSquare(JSON.parse('1e999'))])
   expect(square!.s.k).toEqual([0, 0])
+})
+
+it('lets letters appear in order, as the player divides by zero over a random one', () => {
+  const title = makeLottieText('Hi') as { t: object }
+  const range = { t: 0, b: 1, rn: 1, s: { a: 0, k: 0 }, e: { a: 0, k: 100 } }
+  const animation = makeLottie([{ ...title, t: { ...title.t, a: [{ s: range, a: {} }] } }])
+  boundLottie(animation)
+  expect(range).toMatchObject({ rn: 0, b: 1 })
 })

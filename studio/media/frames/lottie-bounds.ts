@@ -1,5 +1,6 @@
 import { recordsIn } from '@/document/load/stored-timelines'
 import { type Fields, isNumber, isRecord } from '@/document/values/stored-fields'
+import { isLoopExpression } from '@/storage/intake/lottie-losses'
 
 /** Of all compositions, as often as each is played. */
 const MAX_LAYERS = 10_000
@@ -7,11 +8,6 @@ const MAX_LAYERS = 10_000
 const MAX_COPIES = 1_000
 const MAX_STAR_POINTS = 1_000
 const MAX_DASHES = 50_000
-
-/** All that most players know of expressions; anything else could run on for ever. */
-const LOOP_EXPRESSION =
-  /^(?:var \$bm_rt;)?\s*\$bm_rt = loop(?:In|Out)(?:Duration)?\((?:(["'])(?:cycle|pingpong|offset|continue)\1(?:, ?\d+)?)?\);?$/
-const LONGEST_LOOP_EXPRESSION = 100
 
 /** Layers with a sound or a film of their own, which is no part of the picture. */
 const MEDIA_LAYERS: ReadonlySet<unknown> = new Set([6, 9])
@@ -72,14 +68,16 @@ function cleanValues(node: Fields | unknown[]): void {
   }
 }
 
-function isLoopExpression(text: string): boolean {
-  return text.length <= LONGEST_LOOP_EXPRESSION && LOOP_EXPRESSION.test(text.trim())
-}
-
 function boundLayer(layer: Fields, slots: Fields): void {
   if (MEDIA_LAYERS.has(layer.ty)) layer.ty = NULL_LAYER
   if (isRecord(layer.ks)) fillSlot(layer.ks, 'a', slots)
+  if (isRecord(layer.t)) orderLetters(layer.t)
   boundShapes(layer.shapes, MAX_COPIES, slots)
+}
+
+/** The player stops for good over letters that come in random order. */
+function orderLetters(text: Fields): void {
+  for (const { s: range } of recordsIn<Fields>(text.a)) if (isRecord(range)) range.rn = 0
 }
 
 function boundShapes(elements: unknown, mostCopies: number, slots: Fields): void {

@@ -26,6 +26,8 @@ export interface LottieRenderer {
   /** Never fails; `isLoaded` tells whether there is something to draw. */
   readonly ready: Promise<void>
   readonly isLoaded: boolean
+  /** Over a frame that it could not draw; a new player may draw the others. */
+  readonly hasStopped: boolean
   readonly totalFrames: number
   readonly canvas: HTMLCanvasElement | OffscreenCanvas
   applySlots(slots: LottieSlots): void
@@ -83,6 +85,7 @@ class PlayerRenderer implements LottieRenderer {
   readonly ready: Promise<void>
   readonly canvas: HTMLCanvasElement | OffscreenCanvas
   isLoaded = false
+  hasStopped = false
   private player: DotLottie | null = null
   private isDestroyed = false
 
@@ -119,8 +122,9 @@ class PlayerRenderer implements LottieRenderer {
       player.setFrame(frame)
       return true
     })
-    // Over some files the player stops for good.
-    if (!isDrawn) this.isLoaded = false
+    if (isDrawn) return
+    this.isLoaded = false
+    this.hasStopped = true
   }
 
   destroy(): void {

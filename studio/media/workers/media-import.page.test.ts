@@ -84,6 +84,21 @@ it.each<[string, () => File | Promise<File>, number, Partial<MediaMetadata>, thu
   expect([thumbnail.type, width, height]).toEqual(['image/webp', ...thumbnailSize])
 })
 
+it('shows a drawing of an old encoding that tells no size, and names the pictures that it lacks', async () => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><title>\xcf</title><rect width="99" height="99"/><image href="a/logo.png"/></svg>`
+  const bytes = Uint8Array.from(`<?xml version="1.0" encoding="windows-1251"?>${drawing}`, (letter) =>
+    letter.charCodeAt(0),
+  )
+  const imported = await mediaLibraryService.importMediaFile(new File([bytes], 'old.svg'), 'film')
+  expect(imported).toMatchObject({
+    ...{ fileName: 'old.svg', width: 300, height: 150 },
+    notes: ['pictures in other files are missing: logo.png'],
+  })
+  const thumbnail = (await getThumbnailsByMediaIds([imported.id])).get(imported.id)!
+  const { width, height } = await createImageBitmap(thumbnail)
+  expect([width, height]).toEqual([320, 160])
+})
+
 it('recognises a file by its content and heals a medium whose file was removed by hand', async () => {
   const file = await makeTestPicture(33, 33)
   const renamed = new File([file], 'another name.png', { type: file.type })

@@ -8,11 +8,17 @@ interface LottiePlayer {
   signature: string
   bytes: number
   opened: Promise<LottieRenderer | null>
+  /** Once it is open. */
+  renderer?: LottieRenderer | null
+  /** How many before it stopped over a frame. */
+  stops: number
 }
 
 /** A picture lies on the canvas and in the player. */
 const BYTES_PER_PIXEL = 8
 const MAX_BYTES = 512 * 1024 * 1024
+/** After as many, the file is at fault rather than some of its frames. */
+const MOST_STOPS = 20
 
 const log = createLogger('RenderLottie')
 
@@ -21,21 +27,15 @@ export class LottiePlayers {
   private readonly players = new LruCache<string, LottiePlayer>({
     maxBytes: MAX_BYTES,
     sizeOf: ({ bytes }) => bytes,
-    onEvict: ({ opened }) => void opened.then((renderer) => renderer?.destroy()),
+    // Whoever waited for it draws with it first.
+    onEvict: ({ opened }) => void opened.then((renderer) => setTimeout(() => renderer?.destroy())),
   })
   private isDisposed = false
 
-  /** An edited layer gets a new player, also for those who asked before the edit. Null when there is none for it. */
+  /** An edited layer gets a new player. Null when there is none for it. Draw at once: others may take its room. */
   async open(item: LottieItem, src: string): Promise<LottieRenderer | null> {
-    let player = this.playerFor(item, src)
-    while (true) {
-      const renderer = await player.opened
-      if (this.isDisposed) return null
-      // Others may have taken its room while it was loading.
-      const current = this.players.get(item.id) ?? this.playerFor(item, src)
-      if (current === player) return renderer
-      player = current
-    }
+    const renderer = await this.playerFor(item, src).opened
+    return this.isDisposed ? null : renderer
   }
 
   /** As many as stay open side by side. */
@@ -57,8 +57,16 @@ export class LottiePlayers {
   private playerFor(item: LottieItem, src: string): LottiePlayer {
     const signature = lottieSignature(item, src)
     const known = this.players.get(item.id)
-    if (known?.signature === signature) return known
-    const player = { signature, bytes: bytesOf(item), opened: openPlayer(item, src) }
+    const isSame = known?.signature === signature
+    const hasStopped = known?.renderer?.hasStopped === true
+    if (isSame && !(hasStopped && known.stops < MOST_STOPS)) return known
+    const player: LottiePlayer = {
+      ...{ signature, bytes: bytesOf(item), opened: openPlayer(item, src) },
+      stops: isSame ? known.stops + 1 : 0,
+    }
+    void player.opened.then((renderer) => {
+      player.renderer = renderer
+    })
     this.players.set(item.id, player)
     return player
   }

@@ -1,4 +1,5 @@
 import { hexToRgbUnit, parseHexColor } from '@/base/color'
+import { recordsIn } from '@/document/load/stored-timelines'
 import type { LottieItem } from '@/document/records'
 import { type Fields, isRecord } from '@/document/values/stored-fields'
 import {
@@ -53,9 +54,9 @@ export function applyLottieTextOverrides(
   const documents = layers.map((layer) =>
     isRecord(layer) && layer.ty === TEXT_LAYER && isRecord(layer.t) && isRecord(layer.t.d) ? layer.t.d : null,
   )
-  let isChanged = false
+  const changed: Fields[] = []
   const write = (document: unknown, text: string) => {
-    if (isRecord(document) && writeText(document, text)) isChanged = true
+    if (isRecord(document)) changed.push(...writeText(document, text))
   }
   for (const [key, text] of Object.entries(overrides)) {
     if (key.startsWith(SLOT_PREFIX)) {
@@ -68,14 +69,24 @@ export function applyLottieTextOverrides(
       if (document?.sid === undefined) write(document, text)
     }
   }
-  return isChanged
+  if (changed.some((style) => lacksLetters(animation, style))) delete animation.chars
+  return changed.length > 0
 }
 
-/** For all its keys. */
-function writeText({ k: keys }: Fields, text: string): boolean {
+/** Of a file that lists its letters the player draws no others; without the list it draws all. */
+function lacksLetters({ chars, fonts }: Fields, { f: name, t: text }: Fields): boolean {
+  const font = recordsIn<Fields>(isRecord(fonts) && fonts.list).find(({ fName }) => fName === name)
+  const listed = recordsIn<Fields>(chars)
+    .filter(({ fFamily, style }) => fFamily === font?.fFamily && style === font?.fStyle)
+    .map(({ ch }) => ch)
+  return [...String(text)].some((letter) => letter.trim() && !listed.includes(letter))
+}
+
+/** For all its keys, whose styles it returns. */
+function writeText({ k: keys }: Fields, text: string): Fields[] {
   const styles = (Array.isArray(keys) ? keys : []).map((key) => isRecord(key) && key.s).filter(isRecord)
   for (const style of styles) style.t = text
-  return styles.length > 0
+  return styles
 }
 
 /** By the numbers of the colours in the file, or by the names of its slots. */

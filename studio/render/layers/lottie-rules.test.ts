@@ -84,3 +84,19 @@ it('writes texts into text layers and slots alone', () => {
   expect(changed({ 1: 'new' })).toEqual(['"t":"new"', '"t":"bound"', '"t":"slot"'])
   expect(changed({ 's:title': 'new' })).toEqual(['"t":"free"', '"t":"new"', '"t":"new"'])
 })
+
+it.each([
+  ['nab', true],
+  ['a b', true],
+  ['nob', false],
+])('keeps the letters that a file lists only where they suffice for %s', (text, isKept) => {
+  const title = { ty: 5, t: { d: { k: [{ t: 0, s: { f: 'Plain', t: 'ban' } }] } } }
+  const listed = (ch: string, fFamily = 'Own') => ({ ch, fFamily, style: 'Regular' })
+  const animation: Record<string, unknown> = {
+    layers: [title],
+    fonts: { list: [{ fName: 'Plain', fFamily: 'Own', fStyle: 'Regular' }] },
+    chars: [...'ban'].map((ch) => listed(ch)).concat(listed('o', 'Other')),
+  }
+  applyLottieTextOverrides(animation, { 0: text })
+  expect('chars' in animation).toBe(isKept)
+})

@@ -9,7 +9,7 @@ import { FRAME, makeComposition, makeSolid } from '../frame/frame-fixture'
 import { createCompositionRenderer } from '../frame/orchestrator'
 import { convertToShapes, outlineShapeStroke } from './convert-to-shapes'
 import { prepareShapeConversion } from './shape-conversion'
-import { outlineStrokeDrafts } from './stroke-to-fill'
+import { outlineStroke, outlineStrokeDrafts } from './stroke-to-fill'
 
 const canvas = { ...FRAME, fps: 30 }
 
@@ -42,6 +42,20 @@ const DRAWING = `<?xml version="1.0" encoding="utf-8"?>
   <path d="M280 60 q60 -50 120 0 t120 0" fill="none" stroke="#fff" stroke-width="7" stroke-dasharray="18 9"
     stroke-linecap="round" style="mix-blend-mode:overlay"/>
   <path d="M60 250 l40 40 l40 -40" fill="gold" stroke="#a33" stroke-width="10" stroke-linejoin="round" opacity=".7"/>
+</svg>`
+
+const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 640 360" style="background-color: #f4ead5" font-size="20">
+  <linearGradient id="ink"><stop style="stop-color:#00f;stop-color:color(display-p3 0.2 0.3 0.9)"/>
+    <stop offset="1" stop-color="oklch(70% 0.15 40)"/></linearGradient>
+  <symbol id="leaf" viewBox="0 0 10 10" opacity=".5"><path d="M0 10Q0 0 10 0Q10 10 0 10" fill="context-fill"/></symbol>
+  <rect x="60" y="60" width="120" height="5em" rx="30" fill="none" stroke="url( #ink )" stroke-width="18"/>
+  <path d="M230 160L290 60L350 160" fill="gold" stroke="url(#ink)" stroke-width="14" stroke-linejoin="round" opacity=".8"/>
+  <rect x="400" y="60" width="100" height="60" transform="rotate(30)" transform-origin="450 90" fill="#276"/>
+  <rect x="520" y="60" width="80" height="60" style="transform:scale(.5);transform-box:fill-box;transform-origin:center"/>
+  <use href="#leaf" x="60" y="220" width="100" height="100" fill="crimson"/>
+  <circle cx="260" cy="270" r="40" fill="#fff" stroke="#a33" stroke-width="30" paint-order="stroke"/>
+  <path d="M340 270H460" stroke="#333" stroke-width="12" stroke-dasharray="20 -5"/>
+  <switch><rect systemLanguage="xx" width="640" height="360"/><rect x="500" y="230" width="90" height="80" fill="teal"/></switch>
 </svg>`
 
 beforeEach(() => fillTimeline({ items: [] }))
@@ -115,16 +129,19 @@ it('keeps the look of a stroke', async () => {
   expectSame(before, await pictureOfTimeline())
 })
 
-it('keeps the look of a drawing', async () => {
+it.each([
+  ['drawing', DRAWING],
+  ['logo', LOGO],
+])('keeps the look of a %s', async (_, drawing) => {
   const picture = new Image()
-  const sized = DRAWING.replace('<svg ', '<svg width="320" height="180" ')
+  const sized = drawing.replace('<svg ', '<svg width="320" height="180" ')
   picture.src = `data:image/svg+xml,${encodeURIComponent(sized)}`
   await picture.decode()
   const before = new OffscreenCanvas(FRAME.width, FRAME.height)
   before.getContext('2d')!.drawImage(picture, 0, 0)
   place({ type: 'image' })
-  const { shapes, skipped } = parseSvgDocument(DRAWING, FRAME)
-  const drafts = shapes.flatMap(convertShapeToLayers)
+  const { shapes, skipped } = parseSvgDocument(drawing, FRAME)
+  const drafts = shapes.flatMap((shape, index) => convertShapeToLayers(shape, index, outlineStroke))
   convertToShapes({ itemId: 'layer', drafts, box: FRAME, frame: 0, canvas })
   expect(skipped).toEqual([])
   expectSame(before, await pictureOfTimeline())

@@ -12,6 +12,7 @@ import { convertTextToShapes } from '@/text/drawing/text-shapes'
 import { evaluateTextStyleAtFrame } from '@/text/layout/item-text'
 import { colorDraft, moveDraft } from './converted-layers'
 import { isSvgPicture } from './convertible-layers'
+import { outlineStroke } from './stroke-to-fill'
 import { readPicture, runTrace, workingSide } from './trace/trace-client'
 
 /** What a layer becomes, ready for `convertToShapes`. */
@@ -71,8 +72,8 @@ async function convertSvg(item: ImageItem, box: Size): Promise<Omit<PreparedConv
   const { mediaRect } = computeCroppedPlacement(...sourceSizeOf(item), box.width, box.height, undefined)
   const file = await openPicture(item)
   const { shapes, skipped } = parseSvgDocument(await file.text(), mediaRect)
-  const drafts = shapes.flatMap(convertShapeToLayers).map((draft) => moveDraft(draft, mediaRect))
-  return { source: 'svg', drafts, skipped }
+  const drafts = shapes.flatMap((shape, index) => convertShapeToLayers(shape, index, outlineStroke))
+  return { source: 'svg', drafts: drafts.map((draft) => moveDraft(draft, mediaRect)), skipped }
 }
 
 async function convertPicture(

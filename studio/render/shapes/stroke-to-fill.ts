@@ -1,6 +1,13 @@
 import { isMotionModifierType, MOTION_MODIFIER_CHANNELS } from '@/animation/values/motion-layers'
 import type { Size } from '@/base/geometry'
-import type { ItemKeyframes, ShapeDraft, ShapeItem, TimelineItem } from '@/document/records'
+import type {
+  ItemKeyframes,
+  ShapeDraft,
+  ShapeItem,
+  ShapePath,
+  ShapeStyle,
+  TimelineItem,
+} from '@/document/records'
 import { outlineStrokeForExtrusion } from '@/scene3d/extrusion/stroke-outline'
 import { contourThrough } from './contour-edges'
 import { hasStroke } from './draw-shape'
@@ -90,12 +97,7 @@ export function outlineStrokeDrafts(
   size: Size = { width: shape.transform?.width ?? 1, height: shape.transform?.height ?? 1 },
 ): ShapeDraft[] {
   if (strokeOutlineBlocker(shape, keyframes, undefined)) return []
-  const paths = shapeOutlinePaths(shape, size, 0).flatMap(({ vertices, closed }) => {
-    const { points } = sampleVertices(vertices, 1, 1, closed, TOLERANCE_PX)
-    // A closed line comes with its first point again.
-    const line = closed ? points.slice(0, -1) : points
-    return outlineStrokeForExtrusion(line, closed, shape).map((ring) => contourThrough(ring, true))
-  })
+  const paths = outlineStroke(shapeOutlinePaths(shape, size, 0), shape)
   if (paths.length === 0) return []
   const fillColor = shape.strokeColor ?? '#000000'
   return [
@@ -105,6 +107,16 @@ export function outlineStrokeDrafts(
       style: () => ({ fillColor, fillEnabled: true, strokeEnabled: false, fillRule: 'nonzero' }),
     },
   ]
+}
+
+/** What a stroke along these lines covers, to be filled by its turns. */
+export function outlineStroke(paths: readonly ShapePath[], form: ShapeStyle): ShapePath[] {
+  return paths.flatMap(({ vertices, closed }) => {
+    const { points } = sampleVertices(vertices, 1, 1, closed, TOLERANCE_PX)
+    // A closed line comes with its first point again.
+    const line = closed ? points.slice(0, -1) : points
+    return outlineStrokeForExtrusion(line, closed, form).map((ring) => contourThrough(ring, true))
+  })
 }
 
 /** Keyed, or moved by a link, an expression or a behaviour that is on. */

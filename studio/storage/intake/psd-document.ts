@@ -4,6 +4,7 @@ import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
 import { readInkProfile } from './ink-profile'
+import { type LeftOut, LeftOutNotes, type LeftOutPart } from './left-out'
 import { encodePng, profileSpaceOf } from './png-encoder'
 import { type MaskPicture, PsdFlattener } from './psd-flattener'
 import {
@@ -14,7 +15,6 @@ import {
   readLayerRecords,
   resolveGroups,
 } from './psd-layers'
-import { type LeftOut, type LeftOutPart, PsdNotes } from './psd-notes'
 import {
   COLOR_CHANNELS,
   PSD_COLOR_MODES,
@@ -117,7 +117,7 @@ async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const _colorTable = reader.block()
   const { isPictureReal, ...colors } = readResources(reader.block(), header)
   const format = { ...header, ...colors }
-  const notes = new PsdNotes()
+  const notes = new LeftOutNotes()
   const layerInfo = findLayerInfo(reader.block())
   const { records, hasMergedTransparency } = layerInfo
     ? readLayerRecords(layerInfo)
@@ -191,7 +191,7 @@ function readHeader(reader: PsdReader): PsdHeader {
 
 interface LayerReading {
   format: PsdPixelFormat
-  notes: PsdNotes
+  notes: LeftOutNotes
   /** Takes the layers where the document has no picture of its own. */
   flattener?: PsdFlattener
 }
@@ -232,7 +232,7 @@ function readLayerPixels(
   reader: PsdReader,
   record: PsdLayerRecord,
   format: PsdPixelFormat,
-  notes: PsdNotes,
+  notes: LeftOutNotes,
 ): { rgba: Uint8Array<ArrayBuffer>; mask?: MaskPicture } | null {
   const { name, height, channels } = record
   const pixels = hasPixels(record) ? new PsdPixels(format, record) : null
@@ -310,7 +310,7 @@ function readRowLengths(reader: PsdReader, rows: number): number[] {
   return Array.from({ length: rows }, () => reader.uint16())
 }
 
-function blendModeOf({ blendKey, name }: PsdLayerRecord, notes: PsdNotes): BlendMode {
+function blendModeOf({ blendKey, name }: PsdLayerRecord, notes: LeftOutNotes): BlendMode {
   // Some programs write it back to front.
   const known = BLEND_MODE_BY_KEY.get(blendKey) ?? BLEND_MODE_BY_KEY.get([...blendKey].reverse().join(''))
   if (!known) notes.add('blendMode', name, blendKey.trim())

@@ -1,6 +1,6 @@
 import { throwReaderError } from '@/assets/bounded-reading'
 import type { Size } from '@/base/geometry'
-import type { LeftOutPart } from './psd-notes'
+import type { LeftOutPart } from './left-out'
 import { PsdReader } from './psd-reader'
 
 export interface PsdLayerRecord extends Size {

@@ -8,7 +8,8 @@ const box = { x: 0, y: 0, width: 100, height: 100 }
 const parse = (inner: string, attributes = 'width="100" height="100"') =>
   parseSvgDocument(`<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${inner}</svg>`)
 
-const layersOf = (inner: string) => parse(inner).shapes.flatMap(convertShapeToLayers)
+const layersOf = (inner: string) =>
+  parse(inner).shapes.flatMap((shape, index) => convertShapeToLayers(shape, index, (paths) => [...paths]))
 
 const stylesOf = (inner: string) => layersOf(inner).map((layer) => layer.style(box))
 
@@ -62,6 +63,31 @@ describe('paints', () => {
       '<path transform="scale(2)" d="M0 0H9" fill="none" stroke="hsl(120 100% 25%)" stroke-dasharray="3" stroke-width="2"/>',
       { fillEnabled: false, strokeColor: '#008000', strokeWidth: 4, strokeDash: 6, strokeGap: 6 },
     ],
+    [
+      'a colour of another space',
+      '<rect style="fill:#000;fill:color(display-p3 0.8 0.3 0.3)" width="9" height="9"/>',
+      { fillColor: '#dd4047' },
+    ],
+    [
+      'the colour before one that nobody can read',
+      '<style>g{fill:red}</style><g><rect fill="lch(1 2 3 4)" style="fill:lime;fill:light-dark(#fff, #000)" width="9" height="9"/></g>',
+      { fillColor: '#00ff00' },
+    ],
+    [
+      'variables and what stands in for them',
+      '<style>:root{--a:var(--none, teal)}</style><rect fill="var(--a)" stroke="var(--line-0, #123456)" width="9" height="9"/>',
+      { fillColor: '#008080', strokeColor: '#123456' },
+    ],
+    [
+      'what is important, and what has an attribute',
+      '<style>rect{fill:red!important} [data-a="b c"][id^=r]{stroke:blue} [id=x]{stroke:red}</style><rect id="r1" data-a="b c" style="fill:lime;/*;*/" width="9" height="9"/>',
+      { fillColor: '#ff0000', strokeColor: '#0000ff' },
+    ],
+    [
+      'lengths by the size of the text around',
+      '<g font-size="10" style="stroke:red"><path fill="none" font-size="2em" d="M0 0H9" stroke-width=".5em" stroke-dasharray="3 -1"/></g>',
+      { strokeWidth: 10 },
+    ],
   ])('takes %s', (_, inner, style) => {
     expect(stylesOf(inner)[0]).toMatchObject(style)
   })
@@ -106,6 +132,12 @@ describe('groups and masks', () => {
     const masks = stylesOf('<rect x="50" width="90" height="20"/>')[0]!.masks
     expect(masks).toMatchObject([{ mode: 'add' }])
   })
+})
+
+it('reads the entities that old drawing programs declare, within measure', () => {
+  const declared = `<!ENTITY st0 "fill:#ff0000;"> <!ENTITY big "${'x'.repeat(1000)}">`
+  const text = `<!DOCTYPE svg [${declared}]><svg><rect id="&big;" style="&st0;" width="9" height="9"/><!-- --><desc>${'&big;'.repeat(5000)}</desc></svg>`
+  expect(parseSvgDocument(text).shapes[0]!.fill).toEqual({ type: 'color', color: [1, 0, 0, 1] })
 })
 
 it('draws instances, each in its own viewport', () => {

@@ -7,18 +7,27 @@ import type { BlendMode, ShapePath } from '@/document/records'
 import { isPaintBlendMode } from '@/document/values/paint'
 import { boundsOfPaths, MAX_SHAPE_VERTICES, shapePathOfCurves } from '@/document/values/shape-path'
 import {
+  elementMatrix,
+  hasOutlines,
   type LengthResolver,
   lengthsIn,
   outlinesOf,
-  parseTransform,
   parseViewBox,
   viewBoxMatrix,
 } from './svg-geometry'
 import { flattenGroups, type SvgGroup } from './svg-groups'
 import { type MaskSources, readClipPath, readMask } from './svg-mask-elements'
 import { type FillRule, isSingleArea, leavesWhole, type SvgMaskOperation } from './svg-masks'
-import { opacityOf, readPaint, readStroke, referenceOf, type SvgPaint, type SvgStroke } from './svg-paint'
-import { type CssRule, computeStyle, parseCssRules, type SvgStyle } from './svg-style'
+import {
+  opacityOf,
+  parseReference,
+  readPaint,
+  readStroke,
+  referenceOf,
+  type SvgPaint,
+  type SvgStroke,
+} from './svg-paint'
+import { type CssRule, computeStyle, parseColor, parseCssRules, type SvgStyle } from './svg-style'
 import { parseXmlDocument, type XmlElement } from './xml-document'
 
 /** One drawn element, in pixels of the document. */
@@ -29,6 +38,7 @@ export interface SvgShape {
   fillOpacity: number
   fillRule: FillRule
   stroke: SvgStroke | null
+  isStrokeBelow?: boolean
   opacity: number
   blendMode?: BlendMode
   /** From the root down. */
@@ -52,6 +62,8 @@ interface Surroundings {
   length: LengthResolver
   groups: readonly SvgGroup[]
   masks: readonly SvgMaskOperation[][]
+  /** Of the `use` that draws the element, which may take its paints from there. */
+  userStyle?: SvgStyle
 }
 
 const MAX_SHAPES = 1000
@@ -63,6 +75,7 @@ const DEEPEST_USE = 20
 const MAX_LABEL = 80
 const USUAL_SIZE: Size = { width: 300, height: 150 }
 
+const OWN_BOX = /^(fill|stroke|content|border)-box$/
 const CONTAINERS = new Set(['g', 'a', 'switch', 'svg', 'use'])
 const LEFT_OUT: Readonly<Record<string, string>> = {
   text: 'text',
@@ -86,7 +99,8 @@ export function parseSvgDocument(
   return { width, height, shapes: allGroups ? shapes : flattenGroups(shapes), skipped: [...reader.skipped] }
 }
 
-function ownSizeOf({ attributes }: XmlElement, viewBox: Rect | null): Size {
+/** In px; what browsers use where the root tells none. */
+export function ownSizeOf({ attributes }: XmlElement, viewBox: Rect | null): Size {
   const length = lengthsIn(viewBox ?? USUAL_SIZE)
   const width = length(attributes.get('width'), 'x', viewBox?.width ?? USUAL_SIZE.width)
   const height = length(attributes.get('height'), 'y', viewBox?.height ?? USUAL_SIZE.height)
@@ -104,6 +118,7 @@ class SvgReader implements MaskSources {
   private visitsLeft = MAX_VISITS
   private verticesLeft = MAX_VERTICES
   private groupCount = 0
+  private rootStyle: SvgStyle = {}
 
   constructor(
     private readonly root: XmlElement,
@@ -115,17 +130,40 @@ class SvgReader implements MaskSources {
   readRoot(size: Size, viewBox: Rect): SvgShape[] {
     const { root } = this
     const style = computeStyle(root, this.rules, {})
+    this.rootStyle = style
     const viewport = { x: 0, y: 0, ...size }
     const matrix = viewBoxMatrix(viewport, viewBox, root.attributes.get('preserveAspectRatio'))
     const opacity = opacityOf(style.opacity)
     const whole = { key: 'svg', label: root.attributes.get('id') ?? 'svg', opacity }
     const place: Surroundings = {
-      ...{ style, matrix, viewport: viewBox, length: lengthsIn(viewBox), masks: [[rectangleMask(viewport)]] },
+      ...{ style, matrix, viewport: viewBox, length: this.lengthsIn(viewBox, style) },
+      masks: [[rectangleMask(viewport)]],
       groups: this.allGroups && opacity === 1 ? [] : [whole],
     }
+    this.noteFilter(style)
     const masks = this.masksOf(style, place, () => [])
-    if (masks && style.display !== 'none') this.readChildren(root, { ...place, masks })
+    if (!masks || style.display === 'none') return this.shapes
+    this.addBackground(style, viewport, place.groups)
+    this.readChildren(root, { ...place, masks })
     return this.shapes
+  }
+
+  private addBackground(style: SvgStyle, viewport: Rect, groups: readonly SvgGroup[]): void {
+    const color = parseColor(style['background-color'] ?? style.background ?? '')
+    if (!color?.[3]) return
+    this.shapes.push({
+      ...{ label: 'background', paths: [rectangleMask(viewport).path], opacity: 1, masks: [] },
+      ...{ fill: { type: 'color', color }, fillOpacity: 1, fillRule: 'nonzero', stroke: null },
+      groups: [...groups],
+    })
+  }
+
+  private lengthsIn(viewport: Size, style: SvgStyle): LengthResolver {
+    return lengthsIn(viewport, { em: Number(style['font-size']), rem: Number(this.rootStyle['font-size']) })
+  }
+
+  private noteFilter({ filter = 'none' }: SvgStyle): void {
+    if (filter !== 'none') this.skip('filters')
   }
 
   styleOf(element: XmlElement): SvgStyle {
@@ -159,40 +197,55 @@ class SvgReader implements MaskSources {
   private readChildren(element: XmlElement, around: Surroundings): void {
     const { children } = element
     if (element.name === 'switch') {
-      const shown = children.find(({ name, attributes }) => {
-        return name !== 'foreignObject' && !attributes.get('requiredExtensions')
+      const shown = children.find((child) => {
+        const isOwn = child.name !== 'foreignObject' && !child.attributes.get('requiredExtensions')
+        return isOwn && isInOwnLanguage(child)
       })
       if (shown) this.readElement(shown, around)
     } else for (const child of children) this.readElement(child, around)
   }
 
-  private readElement(element: XmlElement, around: Surroundings): void {
+  /** A symbol shows only where something refers to it, whose attributes then tell its size. */
+  private readElement(
+    element: XmlElement,
+    around: Surroundings,
+    referrer?: ReadonlyMap<string, string>,
+  ): void {
     this.countVisit()
     const { name } = element
     const missing = LEFT_OUT[name]
-    const paths = outlinesOf(element, around.length)
-    if (!CONTAINERS.has(name) && !missing && paths.length === 0) return
+    const isDrawn = hasOutlines(element)
+    if (!CONTAINERS.has(name) && !missing && !isDrawn && !referrer) return
     const style = computeStyle(element, this.rules, around.style)
-    if (style.display === 'none') return
+    if ((style.display === 'none' && name !== 'symbol') || !isInOwnLanguage(element)) return
     if (missing) {
       this.skip(missing)
       return
     }
-    if (style.filter && style.filter !== 'none') this.skip('filters')
+    this.noteFilter(style)
     if (['marker-start', 'marker-mid', 'marker-end'].some((marker) => (style[marker] ?? 'none') !== 'none')) {
       this.skip('markers')
     }
-    const matrix = multiply(around.matrix, parseTransform(style.transform))
-    const own = { ...around, style, matrix }
+    const length = this.lengthsIn(around.viewport, style)
+    const paths = isDrawn ? outlinesOf(element, length) : []
+    if (isDrawn && paths.length === 0) return
+    const isInOwnBox = style.transform !== undefined && OWN_BOX.test(style['transform-box'] ?? '')
+    if (isInOwnBox && !isDrawn) this.skip('turning points of groups')
+    const transform = elementMatrix(style, length, isInOwnBox ? boundsOfPaths(paths) : null)
+    const own = { ...around, style, length, matrix: multiply(around.matrix, transform) }
     const masks = this.masksOf(style, own, () => paths)
     if (!masks) return
-    if (paths.length > 0) this.readShape(element, paths, { ...own, masks })
-    else this.readContainer(element, { ...own, masks, groups: this.groupsOf(element, own) })
+    if (isDrawn) this.readShape(element, paths, { ...own, masks })
+    else this.readContainer(element, { ...own, masks, groups: this.groupsOf(element, own) }, referrer)
   }
 
-  private readContainer(element: XmlElement, place: Surroundings): void {
+  private readContainer(
+    element: XmlElement,
+    place: Surroundings,
+    referrer?: ReadonlyMap<string, string>,
+  ): void {
     const { name, attributes } = element
-    if (name === 'svg') this.readViewport(element, attributes, place)
+    if (name === 'svg' || name === 'symbol') this.readViewport(element, referrer ?? attributes, place)
     else if (name !== 'use') this.readChildren(element, place)
     else {
       const target = referenceOf(element, this.elementById)
@@ -201,10 +254,10 @@ class SvgReader implements MaskSources {
       this.used.push(target)
       const { length } = place
       const [e, f] = [length(attributes.get('x'), 'x'), length(attributes.get('y'), 'y')]
-      const moved = { ...place, matrix: multiply(place.matrix, { ...IDENTITY, e, f }) }
+      const matrix = multiply(place.matrix, { ...IDENTITY, e, f })
       const opensViewport = target.name === 'symbol' || target.name === 'svg'
-      if (opensViewport) this.readViewport(target, attributes, moved)
-      else this.readElement(target, moved)
+      const moved = { ...place, matrix, userStyle: place.style }
+      this.readElement(target, moved, opensViewport ? attributes : undefined)
       this.used.pop()
     }
   }
@@ -216,7 +269,7 @@ class SvgReader implements MaskSources {
     place: Surroundings,
   ): void {
     const { attributes } = element
-    const { length, viewport } = place
+    const { length, viewport, style } = place
     const sizeOf = (name: 'width' | 'height', axis: 'x' | 'y') =>
       length(referrer.get(name) ?? attributes.get(name), axis, viewport[name])
     const box: Rect = {
@@ -232,19 +285,19 @@ class SvgReader implements MaskSources {
       width: box.width,
       height: box.height,
     }
-    const style = computeStyle(element, this.rules, place.style)
     const inner = viewBoxMatrix(box, viewBox, attributes.get('preserveAspectRatio'))
     const edge = rectangleMask(box, place.matrix)
     const masks =
       style.overflow === 'visible' ? place.masks : this.withMask(place.masks, [edge], 'clip paths')
     this.readChildren(element, {
-      ...{ ...place, style, viewport: viewBox, length: lengthsIn(viewBox), masks },
+      ...{ ...place, viewport: viewBox, length: this.lengthsIn(viewBox, style), masks },
       matrix: multiply(place.matrix, inner),
     })
   }
 
   private readShape(element: XmlElement, paths: readonly ShapePath[], place: Surroundings): void {
-    const { style, matrix, length, groups } = place
+    const { matrix, length, groups } = place
+    const style = withContextPaints(place)
     const bounds = boundsOfPaths(paths)
     if (style.visibility === 'hidden' || style.visibility === 'collapse' || !bounds) return
     const painted = { style, bounds, matrix, length }
@@ -269,6 +322,7 @@ class SvgReader implements MaskSources {
       fillOpacity: opacityOf(style['fill-opacity']),
       fillRule: style['fill-rule'] === 'evenodd' ? 'evenodd' : 'nonzero',
       stroke,
+      ...(/^(markers\s+)?stroke/.test(style['paint-order'] ?? '') && { isStrokeBelow: true }),
       opacity: opacityOf(style.opacity),
       ...(blendMode && { blendMode }),
       groups: [...groups],
@@ -297,7 +351,7 @@ class SvgReader implements MaskSources {
       ['clip-path', 'clipPath', readClipPath, 'clip paths'],
       ['mask', 'mask', readMask, 'masks'],
     ] as const) {
-      const id = /^url\(\s*['"]?#([^'")]*)/.exec(style[property] ?? '')?.[1]
+      const { id } = parseReference(style[property])
       const element = id === undefined ? undefined : this.elementById.get(id)
       if (element?.name !== tag) continue
       const operations = read(element, { ...place, bounds: () => boundsOfPaths(outlines()) }, this)
@@ -332,6 +386,22 @@ function inkBounds(paths: readonly ShapePath[], stroke: SvgStroke | null): Rect 
     ? (stroke.width / 2) * (stroke.join === 'miter' ? Math.max(1.5, stroke.miterLimit) : 1.5)
     : 0
   return { x: x - reach, y: y - reach, width: width + 2 * reach, height: height + 2 * reach }
+}
+
+/** What is drawn by `use` may take over its paints. */
+function withContextPaints({ style, userStyle }: Surroundings): SvgStyle {
+  const taken = (value: string | undefined) => {
+    if (value === 'context-fill') return userStyle ? (userStyle.fill ?? 'black') : 'none'
+    return value === 'context-stroke' ? (userStyle?.stroke ?? 'none') : value
+  }
+  return { ...style, fill: taken(style.fill), stroke: taken(style.stroke) }
+}
+
+function isInOwnLanguage({ attributes }: XmlElement): boolean {
+  const wanted = attributes.get('systemLanguage')?.toLowerCase().split(',')
+  if (!wanted) return true
+  const [own] = Intl.DateTimeFormat().resolvedOptions().locale.toLowerCase().split('-')
+  return wanted.some((tag) => tag.trim().split('-')[0] === own)
 }
 
 function blendModeOf(style: SvgStyle): BlendMode | undefined {

@@ -11,16 +11,26 @@ export type LengthResolver = (value: string | undefined, axis: LengthAxis, fallb
 
 const PX_BY_UNIT: Readonly<Record<string, number>> = {
   ...{ '': 1, px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6 },
-  ...{ em: 16, rem: 16, ex: 8, ch: 8 },
 }
+export const USUAL_TEXT_SIZE = 16
 const LONGEST_TRANSFORM = 10_000
+const SIDES: Readonly<Record<string, string>> = {
+  ...{ left: '0%', top: '0%', center: '50%', right: '100%', bottom: '100%' },
+}
+const OUTLINED = new Set(['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon'])
 
-export function lengthsIn({ width, height }: Size): LengthResolver {
+/** `em` is the size of the text around, `rem` that of the document, in px. */
+export function lengthsIn(
+  { width, height }: Size,
+  { em = USUAL_TEXT_SIZE, rem = USUAL_TEXT_SIZE } = {},
+): LengthResolver {
+  const textUnits: Readonly<Record<string, number>> = { em, rem, ex: em / 2, ch: em / 2 }
   const full = { x: width, y: height, diagonal: Math.hypot(width, height) / Math.SQRT2 }
   return (value, axis, fallback = 0) => {
     const [, number, unit = ''] = /^\s*([+-]?[\d.]+(?:e[+-]?\d+)?)([a-z]*|%)\s*$/i.exec(value ?? '') ?? []
-    const length =
-      Number(number) * (unit === '%' ? full[axis] / 100 : (PX_BY_UNIT[unit.toLowerCase()] ?? NaN))
+    const name = unit.toLowerCase()
+    const scale = name === '%' ? full[axis] / 100 : (PX_BY_UNIT[name] ?? textUnits[name] ?? NaN)
+    const length = Number(number) * scale
     return Number.isFinite(length) ? length : fallback
   }
 }
@@ -28,7 +38,7 @@ export function lengthsIn({ width, height }: Size): LengthResolver {
 /** From the element's own space into that of its parent. */
 export function parseTransform(value = ''): Matrix2D {
   let matrix: Matrix2D = IDENTITY
-  for (const [, name, list] of value.slice(0, LONGEST_TRANSFORM).matchAll(/([a-z]{4,9})\s*\(([^()]*)\)/gi)) {
+  for (const [, name, list] of value.slice(0, LONGEST_TRANSFORM).matchAll(/([a-z]{4,10})\s*\(([^()]*)\)/gi)) {
     const numbers = list!
       .split(/[\s,]+/)
       .filter(Boolean)
@@ -36,6 +46,22 @@ export function parseTransform(value = ''): Matrix2D {
     if (numbers.every(Number.isFinite)) matrix = multiply(matrix, transformOf(name!.toLowerCase(), numbers))
   }
   return matrix
+}
+
+/** The transform of an element, around its turning point; in units of its box where the bounds are given. */
+export function elementMatrix(
+  style: Readonly<Record<string, string | undefined>>,
+  length: LengthResolver,
+  bounds?: Rect | null,
+): Matrix2D {
+  const matrix = parseTransform(style.transform)
+  if (matrix === IDENTITY || (!style['transform-origin'] && !bounds)) return matrix
+  let [x = '0', y = 'center'] = (style['transform-origin'] ?? '0 0').trim().split(/\s+/)
+  if (/^(top|bottom)$/.test(x) || /^(left|right)$/.test(y)) [x, y] = [y, x]
+  const resolve = bounds ? lengthsIn(bounds) : length
+  const e = (bounds?.x ?? 0) + resolve(SIDES[x] ?? x, 'x')
+  const f = (bounds?.y ?? 0) + resolve(SIDES[y] ?? y, 'y')
+  return multiply(multiply({ ...IDENTITY, e, f }, matrix), { ...IDENTITY, e: -e, f: -f })
 }
 
 /** Maps the view box onto the viewport, whole unless it is to be filled. */
@@ -60,6 +86,10 @@ export function parseViewBox(value = ''): Rect | null {
     .map(Number)
   const isUsable = [x, y, width, height].every(Number.isFinite) && width! > 0 && height! > 0
   return isUsable ? { x: x!, y: y!, width: width!, height: height! } : null
+}
+
+export function hasOutlines({ name }: XmlElement): boolean {
+  return OUTLINED.has(name)
 }
 
 /** The outlines of a drawn element in its own space; none for an element of another kind. */
@@ -127,6 +157,14 @@ function transformOf(name: string, [first = 0, second, third = 0, ...others]: nu
     }
     case 'translate':
       return { ...IDENTITY, e: first, f: second ?? 0 }
+    case 'translatex':
+      return { ...IDENTITY, e: first }
+    case 'translatey':
+      return { ...IDENTITY, f: first }
+    case 'scalex':
+      return { ...IDENTITY, a: first }
+    case 'scaley':
+      return { ...IDENTITY, d: first }
     case 'scale':
       return { ...IDENTITY, a: first, d: second ?? first }
     case 'rotate': {

@@ -20,24 +20,52 @@ const DASH_FIELDS = [
 /** A focal point on the edge of its circle has no gradient. */
 const FURTHEST_FOCUS = 0.999
 
-/** One layer, or two where only some of the outlines can be filled: an open path of a shape layer has no fill. */
-export function convertShapeToLayers(shape: SvgShape, index: number): ShapeDraft[] {
-  const { label, paths, fill, stroke, opacity, blendMode, groups } = shape
-  const draft = (outlines: ShapePath[], paints: Pick<SvgShape, 'fill' | 'stroke'>): ShapeDraft => {
-    const boxRatio = paints.fill && ratioOf(paints.fill)
+/** The area that a line of this form covers. */
+export type OutlineStroke = (paths: readonly ShapePath[], form: ShapeStyle) => ShapePath[]
+
+/**
+ * One layer, or two: an open path of a shape layer has no fill, its stroke lies above the fill, and only fills have
+ * gradients.
+ */
+export function convertShapeToLayers(
+  shape: SvgShape,
+  index: number,
+  outlineStroke: OutlineStroke,
+): ShapeDraft[] {
+  const { label, paths, fill, stroke, isStrokeBelow, opacity, blendMode, groups } = shape
+  const draft = (changes: Partial<SvgShape>): ShapeDraft => {
+    const part = { ...shape, ...changes }
+    const boxRatio = part.fill && ratioOf(part.fill)
     return {
-      ...{ label, paths: outlines, opacity, groups, ...(blendMode && { blendMode }) },
-      style: (box) => layerStyleOf({ ...shape, ...paints }, box),
+      ...{ label, paths: part.paths, opacity, groups, ...(blendMode && { blendMode }) },
+      style: (box) => layerStyleOf(part, box),
       ...(boxRatio && { boxRatio }),
     }
   }
-  const closed = paths.map((path) => ({ ...path, closed: true }))
-  if (!fill || paths.every((path) => path.closed)) return [draft(paths, { fill, stroke })]
-  if (!stroke) return [draft(closed, { fill, stroke })]
-  const parts = [draft(closed, { fill, stroke: null }), draft(paths, { fill: null, stroke })]
+  const area = { paths: paths.map((path) => ({ ...path, closed: true })), stroke: null }
+  if (!stroke) return [draft(area)]
+  const line = gradientLine(paths, stroke, outlineStroke)
+  if (!fill) return [draft(line ?? {})]
+  if (!line && !isStrokeBelow && paths.every(({ closed }) => closed)) return [draft({})]
+  const parts = [draft(area), draft(line ?? { fill: null })]
+  if (isStrokeBelow) parts.reverse()
   if (opacity === 1 && !blendMode) return parts
   const whole = { key: `split ${index}`, label, opacity, ...(blendMode && { blendMode }) }
   return parts.map(({ blendMode: _, ...part }) => ({ ...part, opacity: 1, groups: [...groups, whole] }))
+}
+
+/** As a filled area; null for a line of one colour, or one with gaps. */
+function gradientLine(
+  lines: readonly ShapePath[],
+  stroke: SvgStroke,
+  outlineStroke: OutlineStroke,
+): Partial<SvgShape> | null {
+  const { paint, opacity, dash } = stroke
+  if (paint.type !== 'gradient' || dash.length > 0) return null
+  const paths = outlineStroke(lines, strokeFields(stroke))
+  return paths.length > 0
+    ? { paths, fill: paint, fillOpacity: opacity, fillRule: 'nonzero', stroke: null }
+    : null
 }
 
 /** Through the middle of the box, from where the gradient stands at 0 to where it stands at 1. */

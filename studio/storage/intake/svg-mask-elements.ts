@@ -2,7 +2,7 @@ import { multiply } from '@/animation/values/box-matrix'
 import { movePath } from '@/animation/values/shape-paths'
 import type { Matrix2D, Rect } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
-import { type LengthResolver, outlinesOf, parseTransform } from './svg-geometry'
+import { elementMatrix, type LengthResolver, outlinesOf, parseTransform } from './svg-geometry'
 import { maskOperationsOf, type SvgMaskOperation, uniteMaskOperations } from './svg-masks'
 import { opacityOf, type PaintSources, readPaint, referenceOf } from './svg-paint'
 import type { SvgStyle } from './svg-style'
@@ -104,7 +104,7 @@ function collectShapes(
     const style = sources.styleOf(element)
     if (style.display === 'none' || style.visibility === 'hidden') return true
     if (isCut(style) || element.name === 'text' || element.name === 'image') return false
-    const own = multiply(around, parseTransform(style.transform))
+    const own = multiply(around, elementMatrix(style, length))
     const opacity = faded * opacityOf(style.opacity)
     if (element.name === 'use') {
       const target = referenceOf(element, sources.elementById)

@@ -1,9 +1,8 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import { formatHexColor, hexToRgbUnit, type RgbaUnit } from '@/base/color'
-import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
 import { type LengthResolver, lengthsIn, parseTransform, scaleOf } from './svg-geometry'
-import type { SvgStyle } from './svg-style'
+import { parseColor, type SvgStyle } from './svg-style'
 import type { XmlElement } from './xml-document'
 
 export interface SvgGradientStop {
@@ -60,7 +59,7 @@ const BLACK: RgbaUnit = [0, 0, 0, 1]
 const BOX_UNITS = lengthsIn({ width: 1, height: 1 })
 
 export function readPaint(value: string, place: PaintPlace, sources: PaintSources): SvgPaint | null {
-  const [, id, fallback = ''] = /^url\(\s*['"]?#([^'")]*)['"]?\s*\)\s*(.*)$/.exec(value) ?? []
+  const { id, fallback } = parseReference(value)
   if (id === undefined) return colorPaint(value, place.style)
   const source = sources.elementById.get(id)
   if (source?.name === 'linearGradient' || source?.name === 'radialGradient') {
@@ -68,6 +67,13 @@ export function readPaint(value: string, place: PaintPlace, sources: PaintSource
   }
   if (source) sources.skip('pattern fills')
   return fallback ? colorPaint(fallback, place.style) : null
+}
+
+/** `url(#id)`, with what stands behind it. */
+export function parseReference(value = ''): { id?: string; fallback: string } {
+  const [, address = '', fallback = ''] = /^url\(([^)]*)\)(.*)$/s.exec(value) ?? []
+  const [mark, ...id] = address.replaceAll(/['"]/g, '').trim()
+  return { ...(mark === '#' && { id: id.join('') }), fallback: fallback.trim() }
 }
 
 export function readStroke(place: PaintPlace, sources: PaintSources): SvgStroke | null {
@@ -80,7 +86,10 @@ export function readStroke(place: PaintPlace, sources: PaintSources): SvgStroke 
     .split(/[\s,]+/)
     .filter((entry) => entry && entry !== 'none')
     .slice(0, MAX_DASHES)
-    .map((entry) => Math.max(0, length(entry, 'diagonal') * scale))
+    .map((entry) => length(entry, 'diagonal') * scale)
+  // One below 0 makes the whole line solid.
+  const isDashed = dash.some((entry) => entry > 0) && dash.every((entry) => entry >= 0)
+  if (isDashed && paint.type === 'gradient') sources.skip('gradients of dashed strokes')
   return {
     paint,
     width,
@@ -89,7 +98,7 @@ export function readStroke(place: PaintPlace, sources: PaintSources): SvgStroke 
     join: LINE_JOINS.find((join) => join === style['stroke-linejoin']) ?? 'miter',
     miterLimit: Math.max(1, length(style['stroke-miterlimit'], 'x', 4)),
     // A list of odd length is gone through twice.
-    dash: dash.some((entry) => entry > 0) ? (dash.length % 2 === 0 ? dash : [...dash, ...dash]) : [],
+    dash: isDashed ? (dash.length % 2 === 0 ? dash : [...dash, ...dash]) : [],
     dashOffset: length(style['stroke-dashoffset'], 'diagonal') * scale,
   }
 }
@@ -103,7 +112,7 @@ export function opacityOf(value: string | undefined): number {
 function colorPaint(value: string, style: SvgStyle): SvgPaint | null {
   if (value === 'none') return null
   const named = value.toLowerCase() === 'currentcolor' ? (style.color ?? 'black') : value
-  const color = parseCssColor(named)
+  const color = parseColor(named)
   return color && { type: 'color', color }
 }
 

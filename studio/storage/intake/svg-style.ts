@@ -1,10 +1,19 @@
+import { parseOklchColor } from '@/animation/values/color-mix'
+import type { RgbaUnit } from '@/base/color'
+import { parseCssColor } from '@/base/css-color'
+import { lengthsIn, USUAL_TEXT_SIZE } from './svg-geometry'
 import type { XmlElement } from './xml-document'
 
 export type SvgStyle = Readonly<Record<string, string | undefined>>
 
-export interface CssRule {
-  selector: CssSelector
+interface Declarations {
   declarations: SvgStyle
+  /** Those that win over all others. */
+  important: SvgStyle
+}
+
+export interface CssRule extends Declarations {
+  selector: CssSelector
   /** Place among all rules of the document. */
   order: number
 }
@@ -19,25 +28,58 @@ interface SelectorStep {
   name?: string
   id?: string
   classes: readonly string[]
+  attributes: readonly AttributeTest[]
   /** How the step before it, which is further in, hangs on this one. */
   isDirectParent: boolean
+  isRoot: boolean
+}
+
+interface AttributeTest {
+  name: string
+  /** Any value will do where there is none. */
+  operator?: string
+  value: string
 }
 
 const MAX_RULES = 2000
 const MAX_STEPS = 8
+const LONGEST_SELECTOR = 1000
+/** Of those that an element hands on to its children. */
+const MAX_VARIABLES = 100
+/** Variables may stand for each other. */
+const LONGEST_CHAIN = 16
 
 const INHERITED = [
   ...['color', 'fill', 'fill-opacity', 'fill-rule', 'clip-rule', 'visibility', 'font-size'],
   ...['stroke', 'stroke-opacity', 'stroke-width', 'stroke-linecap', 'stroke-linejoin', 'stroke-miterlimit'],
-  ...['stroke-dasharray', 'stroke-dashoffset'],
+  ...['stroke-dasharray', 'stroke-dashoffset', 'paint-order'],
 ]
 
 const PRESENTATION_ATTRIBUTES = [
   ...INHERITED,
   ...['opacity', 'display', 'overflow', 'clip-path', 'mask', 'mask-type', 'filter', 'mix-blend-mode'],
   ...['isolation', 'stop-color', 'stop-opacity', 'marker-start', 'marker-mid', 'marker-end'],
-  ...['vector-effect', 'transform'],
+  ...['vector-effect', 'transform', 'transform-origin', 'transform-box'],
 ]
+
+const COLORED = new Set(['fill', 'stroke', 'color', 'stop-color', 'background', 'background-color'])
+const NO_COLOR = /^(none|inherit|initial|unset|currentcolor|context-fill|context-stroke|url\(.*|var\(.*)$/is
+
+const ATTRIBUTE_TESTS: Readonly<Record<string, (own: string, value: string) => boolean>> = {
+  '=': (own, value) => own === value,
+  '~=': (own, value) => own.split(/\s+/).includes(value),
+  '|=': (own, value) => own === value || own.startsWith(`${value}-`),
+  '^=': (own, value) => value !== '' && own.startsWith(value),
+  '$=': (own, value) => value !== '' && own.endsWith(value),
+  '*=': (own, value) => value !== '' && own.includes(value),
+}
+
+export function parseColor(value: string): RgbaUnit | null {
+  const color = parseCssColor(value)
+  if (color) return color
+  const wide = parseOklchColor(value)
+  return wide && [wide.r / 255, wide.g / 255, wide.b / 255, wide.a / 255]
+}
 
 /** Each selector of a rule becomes one of its own; rules that this reader can't match are left out. */
 export function parseCssRules(text: string, firstOrder: number): CssRule[] {
@@ -53,53 +95,94 @@ export function parseCssRules(text: string, firstOrder: number): CssRule[] {
     const open = css.indexOf('{', at)
     const close = css.indexOf('}', open)
     if (open < 0 || close < 0) break
-    const declarations = parseDeclarations(css.slice(open + 1, close))
+    const declared = parseDeclarations(css.slice(open + 1, close))
     for (const part of css.slice(at, open).split(',')) {
       const selector = parseSelector(part)
-      if (selector) rules.push({ selector, declarations, order: firstOrder + rules.length })
+      if (selector) rules.push({ selector, ...declared, order: firstOrder + rules.length })
     }
     at = close + 1
   }
   return rules
 }
 
+/** An element has one document, and so the same rules whenever something refers to it. */
+const declaredStyles = new WeakMap<XmlElement, [name: string, value: string][]>()
+
 /** What attributes, style blocks and the `style` attribute say of the element, the last one winning. */
-function computeDeclaredStyle(element: XmlElement, rules: readonly CssRule[]): SvgStyle {
-  const style: Record<string, string | undefined> = {}
+function computeDeclaredStyle(element: XmlElement, rules: readonly CssRule[]): [string, string][] {
+  const known = declaredStyles.get(element)
+  if (known) return known
+  const style: Record<string, string> = {}
   for (const name of PRESENTATION_ATTRIBUTES) {
     const value = element.attributes.get(name)?.trim()
-    if (value) style[name] = value
+    if (value && isReadable(name, value)) style[name] = value
   }
-  const matching = rules
+  const matching: Declarations[] = rules
     .filter(({ selector }) => matchesSteps(element, selector.steps))
     .sort((a, b) => a.selector.specificity - b.selector.specificity || a.order - b.order)
+  matching.push(parseDeclarations(withoutComments(element.attributes.get('style') ?? '')))
   for (const { declarations } of matching) Object.assign(style, declarations)
-  return Object.assign(style, parseDeclarations(element.attributes.get('style') ?? ''))
+  for (const { important } of matching) Object.assign(style, important)
+  const declared = Object.entries(style)
+  declaredStyles.set(element, declared)
+  return declared
 }
 
-/** With what the element takes over from its parent. */
+/** With what the element takes over from its parent; the size of its text is in px. */
 export function computeStyle(element: XmlElement, rules: readonly CssRule[], parent: SvgStyle): SvgStyle {
   const declared = computeDeclaredStyle(element, rules)
   const style: Record<string, string | undefined> = {}
   for (const name of INHERITED) style[name] = parent[name]
-  for (const [name, value] of Object.entries(declared)) {
-    style[name] = value === 'inherit' ? parent[name] : value
+  for (const name of Object.keys(parent).filter(isVariable).slice(0, MAX_VARIABLES))
+    style[name] = parent[name]
+  for (const [name, value] of declared) if (isVariable(name)) style[name] = value
+  for (const [name, value] of declared) {
+    if (isVariable(name)) continue
+    const known = resolveVariable(value, style)
+    const isInherited = known === 'inherit' || (known === 'unset' && INHERITED.includes(name))
+    if (isInherited) style[name] = parent[name]
+    else style[name] = known === 'unset' || known === 'initial' ? undefined : known
   }
+  const around = Number(parent['font-size'] ?? USUAL_TEXT_SIZE)
+  const lengths = lengthsIn({ width: around, height: around }, { em: around })
+  style['font-size'] = String(lengths(style['font-size'], 'x', around))
   return style
 }
 
-function parseDeclarations(text: string): SvgStyle {
+function isVariable(name: string): boolean {
+  return name.startsWith('--')
+}
+
+/** One that leads nowhere leaves the property as if nobody had set it. */
+function resolveVariable(declared: string, style: SvgStyle): string {
+  let value: string | undefined = declared
+  for (let step = 0; step < LONGEST_CHAIN && value?.startsWith('var('); step++) {
+    const [, name = '', fallback]: (string | undefined)[] =
+      /^var\(\s*(--[\w-]+)\s*(?:,(.*))?\)$/s.exec(value) ?? []
+    value = style[name] ?? fallback?.trim()
+  }
+  return value === undefined || value.startsWith('var(') ? 'unset' : value
+}
+
+/** As in browsers, a colour that can't be read leaves in force what was said before it. */
+function isReadable(name: string, value: string): boolean {
+  return !COLORED.has(name) || NO_COLOR.test(value) || parseColor(value) !== null
+}
+
+function parseDeclarations(text: string): Declarations {
   const declarations: Record<string, string> = {}
+  const important: Record<string, string> = {}
   for (const declaration of splitOutsideBrackets(text, ';')) {
     const colon = declaration.indexOf(':')
-    const name = declaration.slice(0, colon).trim().toLowerCase()
-    const value = declaration
-      .slice(colon + 1)
-      .replace('!important', '')
-      .trim()
-    if (colon > 0 && value && /^[a-z-]+$/.test(name)) declarations[name] = value
+    const written = declaration.slice(0, colon).trim()
+    const name = isVariable(written) ? written : written.toLowerCase()
+    const [value = '', mark] = declaration.slice(colon + 1).split('!')
+    const said = value.trim()
+    if (colon <= 0 || !said || !/^(--[\w-]+|[a-z-]+)$/.test(name) || !isReadable(name, said)) continue
+    if (mark?.trim().toLowerCase() === 'important') important[name] = said
+    else declarations[name] = said
   }
-  return declarations
+  return { declarations, important }
 }
 
 /** Addresses may hold the sign themselves. */
@@ -119,7 +202,8 @@ function splitOutsideBrackets(text: string, sign: string): string[] {
 }
 
 function parseSelector(text: string): CssSelector | null {
-  const parts = text.replaceAll('>', ' > ').trim().split(/\s+/)
+  if (text.length > LONGEST_SELECTOR) return null
+  const parts = text.match(/>|(?:\[[^\]]*\]|[^\s>])+/g) ?? []
   const steps: SelectorStep[] = []
   let specificity = 0
   let isDirectParent = false
@@ -128,17 +212,33 @@ function parseSelector(text: string): CssSelector | null {
       isDirectParent = true
       continue
     }
-    const [, name, marks] = /^([a-zA-Z][\w-]*|\*)?((?:[.#][\w-]+)*)$/.exec(part) ?? []
-    if (name === undefined && !marks) return null
-    const named = marks?.match(/[.#][\w-]+/g) ?? []
+    const [, name, marks, root] =
+      /^([a-zA-Z][\w-]*|\*)?((?:[.#][\w-]+|\[[^\]]*\])*)(:root)?$/.exec(part) ?? []
+    const isRoot = root !== undefined
+    if (name === undefined && !marks && !isRoot) return null
+    const named = marks?.match(/[.#][\w-]+|\[[^\]]*\]/g) ?? []
     const classes = named.filter((mark) => mark[0] === '.').map((mark) => mark.slice(1))
     const id = named.find((mark) => mark[0] === '#')?.slice(1)
+    const attributes = named.filter((mark) => mark[0] === '[').map(parseAttributeTest)
     const isAnyName = name === undefined || name === '*'
-    steps.push({ ...(!isAnyName && { name }), ...(id && { id }), classes, isDirectParent })
-    specificity += (id ? 10_000 : 0) + classes.length * 100 + (isAnyName ? 0 : 1)
+    steps.push({
+      ...(!isAnyName && { name }),
+      ...(id && { id }),
+      classes,
+      attributes,
+      isDirectParent,
+      isRoot,
+    })
+    specificity +=
+      (id ? 10_000 : 0) + (classes.length + attributes.length + Number(isRoot)) * 100 + (isAnyName ? 0 : 1)
     isDirectParent = false
   }
   return steps.length > 0 && steps.length <= MAX_STEPS ? { specificity, steps } : null
+}
+
+function parseAttributeTest(mark: string): AttributeTest {
+  const [, name = '', operator, value = ''] = /^\[\s*([\w:-]+)\s*(?:([~|^$*]?=)(.*))?\]$/s.exec(mark) ?? []
+  return { name, ...(operator && { operator }), value: value.replaceAll(/['"]/g, '').trim() }
 }
 
 function matchesSteps(element: XmlElement, [step, ...outer]: readonly SelectorStep[]): boolean {
@@ -151,10 +251,15 @@ function matchesSteps(element: XmlElement, [step, ...outer]: readonly SelectorSt
   return around !== null && matchesSteps(around, outer)
 }
 
-function matchesStep({ name, attributes }: XmlElement, step: SelectorStep): boolean {
+function matchesStep({ name, attributes, parent }: XmlElement, step: SelectorStep): boolean {
+  if (step.isRoot && parent) return false
   if (step.name && step.name !== name) return false
   if (step.id && step.id !== attributes.get('id')) return false
-  if (step.classes.length === 0) return true
+  const isAlike = step.attributes.every(({ name: wanted, operator, value }) => {
+    const own = attributes.get(wanted)
+    return own !== undefined && (!operator || ATTRIBUTE_TESTS[operator]!(own, value))
+  })
+  if (!isAlike || step.classes.length === 0) return isAlike
   const own = attributes.get('class')?.split(/\s+/) ?? []
   return step.classes.every((wanted) => own.includes(wanted))
 }

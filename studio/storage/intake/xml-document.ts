@@ -18,11 +18,15 @@ const DEEPEST = 200
 const NAME = /[^\s"'<>/=]+/y
 const SPACE = /\s*/y
 
-const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+const ENTITIES = Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" })
+const ENTITY = /&(#x[0-9a-f]{1,6}|#\d{1,7}|[a-z_][\w.-]{0,63});/gi
+const ENTITY_DECLARATION = /<!ENTITY\s+([a-z_][\w.-]{0,63})\s+(?:"([^"]*)"|'([^']*)')/gi
+/** Characters that a document's own entities may stand for, in all places together. */
+const MAX_ENTITY_TEXT = 1024 * 1024
 
 /**
- * The root element; null where there is none. Nothing is fetched, and entities that the document defines itself stay
- * as they are written, so that no file can grow while it is read.
+ * The root element; null where there is none. Nothing is fetched, and entities that the document defines itself add
+ * no more than so much text, as a few of them could make a small file grow without end.
  */
 export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | null {
   if (text.length > MAX_LENGTH) throwReaderError('too_large', 'This file is too large to read.')
@@ -32,6 +36,8 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
   let elements = 0
   let attributesLeft = MAX_ATTRIBUTES
   let at = 0
+  const entities = new Map(ENTITIES)
+  let entityTextLeft = MAX_ENTITY_TEXT
 
   const match = (pattern: RegExp) => {
     pattern.lastIndex = at
@@ -114,8 +120,22 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
     const end = skipPast('>')
     if (!text.slice(start, end).includes('[')) return
     at = start
-    skipPast(']')
+    for (const [, name, quoted, value = quoted] of text
+      .slice(start, skipPast(']'))
+      .matchAll(ENTITY_DECLARATION)) {
+      if (!entities.has(name!)) entities.set(name!, decodeEntities(value!))
+    }
     skipPast('>')
+  }
+
+  function decodeEntities(encoded: string): string {
+    if (!encoded.includes('&')) return encoded
+    return encoded.replace(ENTITY, (whole, name: string) => {
+      if (name.startsWith('#')) return characterOf(name.slice(1).toLowerCase())
+      const value = entities.get(name)
+      entityTextLeft -= value?.length ?? 0
+      return value === undefined || entityTextLeft < 0 ? whole : value
+    })
   }
 }
 
@@ -123,11 +143,7 @@ function bareName(name: string, ownPrefix: string): string {
   return name.startsWith(`${ownPrefix}:`) ? name.slice(ownPrefix.length + 1) : name
 }
 
-function decodeEntities(text: string): string {
-  if (!text.includes('&')) return text
-  return text.replace(/&(#x[0-9a-f]{1,6}|#\d{1,7}|[a-z]{2,4});/gi, (whole, name: string) => {
-    if (!name.startsWith('#')) return ENTITIES[name] ?? whole
-    const code = name[1]?.toLowerCase() === 'x' ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1))
-    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
-  })
+function characterOf(digits: string): string {
+  const code = digits.startsWith('x') ? Number.parseInt(digits.slice(1), 16) : Number(digits)
+  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
 }

@@ -4,8 +4,10 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { readPlateInWorker, readPsdInWorker } from '../intake/image-intake'
 import type { LayeredPicture } from '../intake/psd-document'
+import { repairSvg } from '../intake/svg-file'
 import { MediaImportError } from './import-errors'
 
+const MAX_SVG_BYTES = 16 * 1024 * 1024
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 const layersByFile = new WeakMap<File, LayeredPicture>()
@@ -46,6 +48,14 @@ export async function convertHdrPlate(file: File): Promise<File> {
   if (file.size > ENVIRONMENT_LIMITS.fileBytes) return file
   const read = await readPlateInWorker(file)
   return read.ok && read.kind === 'plate' ? pngFile(read.png, file) : file
+}
+
+/** The drawing as browsers can show it; one that they do already stays as it is. */
+export async function repairSvgFile(file: File): Promise<File> {
+  const repaired = file.size <= MAX_SVG_BYTES && repairSvg(new Uint8Array(await file.arrayBuffer()))
+  return repaired
+    ? new File([repaired], file.name, { type: file.type, lastModified: file.lastModified })
+    : file
 }
 
 function pngFile(bytes: Uint8Array<ArrayBuffer>, { name, lastModified }: File): File {

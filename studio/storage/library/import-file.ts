@@ -2,7 +2,7 @@ import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import type { EditGuard } from '@/base/abort-guard'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
-import { convertHdrPlate, drawDocument, flattenPhotoshopFile } from './convert-file'
+import { convertHdrPlate, drawDocument, flattenPhotoshopFile, repairSvgFile } from './convert-file'
 import {
   kindOfMimeType,
   type MediaKind,
@@ -65,6 +65,7 @@ export async function prepareImportFile(file: File): Promise<File> {
   const { mimeType, kind } = fileTypeOf(file)
   if (mimeType === 'application/pdf' || mimeType === 'application/illustrator') return drawDocument(file)
   if (mimeType === 'image/vnd.adobe.photoshop') return flattenPhotoshopFile(file)
+  if (mimeType === 'image/svg+xml') return repairSvgFile(file)
   if (kind === 'environment') return convertHdrPlate(file)
   if (mimeType === 'image/png' && (await isAnimatedPng(file))) {
     const name = `${splitFileName(file.name).stem}.apng`

@@ -1,15 +1,13 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
-import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { createLayeredImageComposition, type StoredLayer } from '../intake/layered-image'
 import type { LayeredPicture } from '../intake/psd-document'
-import { type LeftOut, listLayerNames } from '../intake/psd-notes'
 import type { ImportedMedia, MediaMetadata } from '../records'
 import { isScopeError } from '../session'
+import { tellLeftOut } from './tell-left-out'
 
 const LONGEST_LAYER_FILE_NAME = 250
 const PNG_EXTENSION = '.png'
@@ -25,9 +23,6 @@ export async function importLayeredImage(
   guard?: EditGuard,
 ): Promise<Pick<ImportedMedia, 'layeredCompositionId' | 'layerMedia' | 'notes'>> {
   const name = flattened.name.replace(/\.png$/i, '')
-  const notes = picture.leftOut.map(({ note, layers }) =>
-    layers.length > 0 ? `${note}: ${listLayerNames(layers)}` : note,
-  )
   const layerMedia: MediaMetadata[] = []
   try {
     const layers: StoredLayer[] = []
@@ -43,10 +38,7 @@ export async function importLayeredImage(
     guard?.assertCurrent()
     const layeredCompositionId =
       layers.length > 0 ? addComposition(name, picture, layers, projectId) : undefined
-    if (notes.length === 0) return { layerMedia, layeredCompositionId }
-    log.info('Layered image imported with parts left out', notes)
-    tellLeftOut(name, picture.leftOut)
-    return { layerMedia, layeredCompositionId, notes }
+    return { layerMedia, layeredCompositionId, ...tellLeftOut(name, picture.leftOut) }
   } catch (error) {
     guard?.assertCurrent()
     if (isScopeError(error)) throw error
@@ -74,16 +66,6 @@ function addComposition(
     { compositionId: composition.id },
   )
   return composition.id
-}
-
-function tellLeftOut(name: string, leftOut: readonly LeftOut[]): void {
-  const lines = leftOut.map(({ part, layers }) =>
-    translate(`media.import.leftOut.${part}`, { layers: listLayerNames(layers) }),
-  )
-  notices.info(translate('media.import.leftOut.title', { name }), {
-    description: lines.join('\n'),
-    isLasting: true,
-  })
 }
 
 function layerFileName(name: string, layerName: string): string {

@@ -19,6 +19,7 @@ import { canLinkHandle, readPickedFile } from './media-files'
 import { schedulePostImportWork } from './post-import'
 import { readMediaFile } from './read-media-file'
 import { persistGeneratedMediaAsset, storeMediaRecord } from './store-media'
+import { tellLeftOut } from './tell-left-out'
 
 /** What the imports of one batch share, so that the workspace is read once. */
 export interface ImportBatch {
@@ -77,7 +78,8 @@ async function copyPreparedFile(
     })
     known.push(stored)
     schedulePostImportWork(reading.file, stored)
-    return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec }
+    const told = tellLeftOut(stored.fileName, reading.leftOut ?? [])
+    return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec, ...told }
   })
 
   const picture = layeredPictureOf(prepared)
@@ -118,7 +120,8 @@ async function linkFile(
   const known = await listWorkspaceMedia(batch)
   known.push(stored)
   schedulePostImportWork(file, stored)
-  return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec }
+  const told = tellLeftOut(stored.fileName, reading.leftOut ?? [])
+  return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec, ...told }
 }
 
 /** A medium known from another project joins this one and counts as new there. */

@@ -1,5 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
+import type { LeftOut } from '../intake/left-out'
 import type { ProbedMedia } from '../ports'
 import type { MediaMetadata } from '../records'
 import { fitThumbnailSize, THUMBNAIL_SIDE } from './thumbnail-size'
@@ -15,6 +16,8 @@ export interface MediaReading {
   file: File
   thumbnail?: MediaThumbnail
   hasUnsupportedCodec?: boolean
+  /** What will look different here. */
+  leftOut?: readonly LeftOut[]
 }
 
 export interface ReadOptions {

@@ -1,5 +1,8 @@
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { type LeftOut, LeftOutNotes } from '../intake/left-out'
+import type { LottieReading } from '../intake/lottie-reader'
+import { linkedFilesOf } from '../intake/svg-file'
 import { libraryPorts, type ProbedMedia } from '../ports'
 import type { MediaMetadata } from '../records'
 import { hasUnsupportedAudioCodec } from './audio-codecs'
@@ -34,6 +37,7 @@ export async function readMediaFile(
     media,
     thumbnail: thumbnail && { blob: thumbnail, ...thumbnailSizeOf(media) },
     hasUnsupportedCodec: hasUnsupportedAudioCodec(metadata).unsupported,
+    ...(mimeType === 'image/svg+xml' && { leftOut: missingFilesOf(await file.text()) }),
   }
 }
 
@@ -56,6 +60,12 @@ export async function probeMediaFile(
   }
 }
 
+function missingFilesOf(svg: string): LeftOut[] {
+  const notes = new LeftOutNotes()
+  for (const name of linkedFilesOf(svg)) notes.add('linkedFiles', name)
+  return notes.list()
+}
+
 async function drawThumbnail(file: File): Promise<Blob | undefined> {
   try {
     return (await libraryPorts.generateThumbnail(file)) ?? undefined
@@ -70,22 +80,27 @@ async function readLottie(
   mimeType: string,
   { withThumbnail = true }: ReadOptions,
 ): Promise<MediaReading> {
-  const { width, height, fps, duration } = await parseLottieFile(file)
+  const { width, height, frameRate: fps, durationSeconds: duration, leftOut } = await openLottieFile(file)
   const media: MediaMetadata = {
     ...describeFile(file, mimeType),
     ...{ width, height, fps, duration, codec: 'lottie' },
   }
-  return { file, media, thumbnail: withThumbnail ? await drawLottieThumbnail(file, media) : undefined }
+  const thumbnail = withThumbnail ? await drawLottieThumbnail(file, media) : undefined
+  return { file, media, thumbnail, leftOut }
 }
 
 export async function parseLottieFile(
   file: File,
 ): Promise<{ width: number; height: number; fps: number; duration: number }> {
-  const { MAX_LOTTIE_BYTES, readLottieInWorker } = await import('../intake/lottie-reader')
-  const info = file.size <= MAX_LOTTIE_BYTES && (await readLottieInWorker(await file.arrayBuffer()))
-  if (!info) throw new MediaImportError('unknown', `${file.name}: This file holds no Lottie animation.`)
-  const { width, height, frameRate, durationSeconds } = info
+  const { width, height, frameRate, durationSeconds } = await openLottieFile(file)
   return { width, height, fps: frameRate, duration: durationSeconds }
+}
+
+async function openLottieFile(file: File): Promise<LottieReading> {
+  const { MAX_LOTTIE_BYTES, readLottieInWorker } = await import('../intake/lottie-reader')
+  const reading = file.size <= MAX_LOTTIE_BYTES && (await readLottieInWorker(await file.arrayBuffer()))
+  if (!reading) throw new MediaImportError('unknown', `${file.name}: This file holds no Lottie animation.`)
+  return reading
 }
 
 async function drawLottieThumbnail(file: File, picture: Size): Promise<MediaThumbnail | undefined> {

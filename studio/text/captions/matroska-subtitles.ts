@@ -295,17 +295,31 @@ function cueText(codecId: string, payload: Uint8Array, unpack: Unpack): string |
   }
 }
 
+/** Behind a "<" that is no tag stands a joiner without width, so that captions don't take it for one. */
+const WEB_VTT_ENTITIES: Readonly<Record<string, string>> = {
+  ...{ amp: '&', lt: '<\u2060', gt: '>', nbsp: '\u00a0', lrm: '\u200e', rlm: '\u200f' },
+}
+
 /** What each codec's payload says, with the markup that captions are drawn with. */
 const CUE_TEXTS: Readonly<Record<string, (stored: string) => string>> = {
   'S_TEXT/UTF8': (stored) => stored,
   'S_TEXT/ASCII': (stored) => stored,
-  'S_TEXT/WEBVTT': (stored) => stored,
-  'D_WEBVTT/SUBTITLES': withoutCueHead,
-  'D_WEBVTT/CAPTIONS': withoutCueHead,
+  'S_TEXT/WEBVTT': webVttText,
+  'D_WEBVTT/SUBTITLES': (stored) => webVttText(withoutCueHead(stored)),
+  'D_WEBVTT/CAPTIONS': (stored) => webVttText(withoutCueHead(stored)),
   'S_TEXT/SSA': scriptLine,
   'S_TEXT/ASS': scriptLine,
   S_SSA: scriptLine,
   S_ASS: scriptLine,
+}
+
+/** Of its tags the looks alone are kept; one that is never closed goes on to the end. */
+function webVttText(stored: string): string {
+  return stored.replaceAll(/<([^>]*)>?|&(\w+);/g, (mark, tag?: string, entity?: string) => {
+    if (entity) return WEB_VTT_ENTITIES[entity] ?? mark
+    const look = /^\/?[biu](?![^.\s])/.exec(tag ?? '')?.[0]
+    return look ? `<${look}>` : ''
+  })
 }
 
 /** A line with the cue's name and one with its settings come first. */

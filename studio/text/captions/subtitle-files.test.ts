@@ -77,6 +77,24 @@ describe('subtitles inside a film', () => {
     expect(script!.cues).toEqual([{ id: 'embedded-2-1', ...cue(10, 12, '{\\an8}up,\nthere') }])
   })
 
+  it.each([
+    ['Salt &amp; pepper', 'Salt & pepper'],
+    ['<00:01.000>Hee!<00:01.500> Hee!', 'Hee! Hee!'],
+    ["<v.loud Bob>It's <i.soft>blue</i> &amp;lt;", "It's <i>blue</i> &lt;"],
+    ["so <v It's a blue apple tree!", 'so'],
+    ['&lt;b&gt; &copy;', '<\u2060b> &copy;'],
+  ])('in WebVTT say what players show for %s', async (stored, shown) => {
+    const codecs = ['S_TEXT/WEBVTT', 'D_WEBVTT/SUBTITLES']
+    const tracks = element(0x1654ae6b, ...codecs.map((codec, at) => track(at + 1, codec)))
+    const payloads = [stored, `name\nalign:start\n${stored}`].map((payload, at) =>
+      element(0xa3, block(at + 1, 0, text(payload))),
+    )
+    const found = await readEmbeddedSubtitleTracks(
+      file(tracks, element(0x1f43b675, element(0xe7, [0]), ...payloads)),
+    )
+    expect(found.map(({ cues }) => cues[0]?.text)).toEqual([shown, shown])
+  })
+
   it('cost a file without any, or a long recording, few reads', async () => {
     const recording = (codec: string) =>
       file(

@@ -20,7 +20,7 @@ interface ImportOutcome {
   assetId?: string
   /** The compound clip made of a layered picture. */
   compositionId?: string
-  /** What of the layered picture was left out, with the layers' names. */
+  /** What of the file was left out, with the names of the layers. */
   notes?: string[]
   /** Of an image sequence. */
   frames?: number

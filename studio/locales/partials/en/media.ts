@@ -222,6 +222,10 @@ export const media = {
       effects: 'Layer effects are not applied: {{layers}}',
       artboard: 'Artboard backgrounds were left out: {{layers}}',
       picture: 'The document held no flattened picture. It was drawn from the layers.',
+      linkedFiles: 'Pictures that lie in other files are missing: {{layers}}',
+      lottiePictures:
+        'Pictures that lie in other files are missing: {{layers}}. A .lottie archive would hold them.',
+      expressions: 'The expressions of this animation are not played: {{layers}}',
     },
     progress: 'Importing {{number}} of {{total}}',
     stop: 'Stop',

@@ -226,6 +226,10 @@ export const media = {
       effects: 'Los efectos de capa no se aplican: {{layers}}',
       artboard: 'Faltan los fondos de las mesas de trabajo: {{layers}}',
       picture: 'El documento no tenía una imagen acoplada. Se dibujó a partir de las capas.',
+      linkedFiles: 'Faltan imágenes que están en otros archivos: {{layers}}',
+      lottiePictures:
+        'Faltan imágenes que están en otros archivos: {{layers}}. Un archivo .lottie las incluiría.',
+      expressions: 'Las expresiones de esta animación no se reproducen: {{layers}}',
     },
     progress: 'Importando {{number}} de {{total}}',
     stop: 'Detener',

@@ -227,6 +227,10 @@ export const media = {
       effects: 'Les effets de calque ne sont pas appliqués : {{layers}}',
       artboard: 'Les arrière-plans des plans de travail manquent : {{layers}}',
       picture: 'Le document ne contenait pas d’image aplatie. Elle a été dessinée à partir des calques.',
+      linkedFiles: 'Des images situées dans d’autres fichiers manquent : {{layers}}',
+      lottiePictures:
+        'Des images situées dans d’autres fichiers manquent : {{layers}}. Une archive .lottie les contiendrait.',
+      expressions: 'Les expressions de cette animation ne sont pas jouées : {{layers}}',
     },
     progress: 'Importation {{number}} sur {{total}}',
     stop: 'Arrêter',

@@ -222,6 +222,10 @@ export const media = {
       effects: 'レイヤー効果は適用されません: {{layers}}',
       artboard: 'アートボードの背景は除外されました: {{layers}}',
       picture: 'このドキュメントには統合画像がないため、レイヤーから描画しました。',
+      linkedFiles: '別のファイルにある画像が見つかりません: {{layers}}',
+      lottiePictures:
+        '別のファイルにある画像が見つかりません: {{layers}}。.lottie アーカイブなら画像も含まれます。',
+      expressions: 'このアニメーションのエクスプレッションは再生されません: {{layers}}',
     },
     progress: '読み込み中 {{number}}/{{total}}',
     stop: '停止',

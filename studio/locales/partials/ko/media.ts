@@ -221,6 +221,10 @@ export const media = {
       effects: '레이어 효과가 적용되지 않습니다: {{layers}}',
       artboard: '아트보드 배경이 빠졌습니다: {{layers}}',
       picture: '문서에 병합된 이미지가 없어 레이어로 그렸습니다.',
+      linkedFiles: '다른 파일에 있는 이미지가 빠졌습니다: {{layers}}',
+      lottiePictures:
+        '다른 파일에 있는 이미지가 빠졌습니다: {{layers}}. .lottie 아카이브에는 이미지가 함께 들어 있습니다.',
+      expressions: '이 애니메이션의 표현식은 재생되지 않습니다: {{layers}}',
     },
     progress: '{{total}}개 중 {{number}}번째 가져오는 중',
     stop: '중지',

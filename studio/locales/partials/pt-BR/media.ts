@@ -226,6 +226,10 @@ export const media = {
       effects: 'Os efeitos de camada não são aplicados: {{layers}}',
       artboard: 'Faltam os fundos das pranchetas: {{layers}}',
       picture: 'O documento não tinha uma imagem achatada. Ela foi desenhada a partir das camadas.',
+      linkedFiles: 'Faltam imagens que estão em outros arquivos: {{layers}}',
+      lottiePictures:
+        'Faltam imagens que estão em outros arquivos: {{layers}}. Um arquivo .lottie as incluiria.',
+      expressions: 'As expressões desta animação não são reproduzidas: {{layers}}',
     },
     progress: 'Importando {{number}} de {{total}}',
     stop: 'Parar',

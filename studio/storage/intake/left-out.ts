@@ -11,11 +11,14 @@ const NOTES = {
   effects: 'layer effects are not applied',
   artboard: 'artboard backgrounds were left out',
   picture: 'the flattened picture was drawn from the layers',
+  linkedFiles: 'pictures in other files are missing',
+  lottiePictures: 'pictures in other files are missing, which a .lottie archive would hold',
+  expressions: 'the expressions of the animation are not played',
 }
 
 export type LeftOutPart = keyof typeof NOTES
 
-/** What the editor did not take over from a layered picture, and the names of the layers that it fell on. */
+/** What the editor did not take over from a file, and the names of the layers that it fell on. */
 export interface LeftOut {
   part: LeftOutPart
   note: string
@@ -24,7 +27,7 @@ export interface LeftOut {
 
 const MOST_NAMES = 12
 
-export class PsdNotes {
+export class LeftOutNotes {
   private readonly found = new Map<string, { part: LeftOutPart; layers: Set<string> }>()
 
   /** `key` is the blend mode's own name in the file. */
