@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, policyOfPage } from './desktop/window/security-policy.ts'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
+import { fetchedParts } from './scripts/fetched-parts.ts'
 import { offlineStudio } from './scripts/offline-studio.ts'
 import { pureWorkers } from './scripts/pure-workers.ts'
 
@@ -66,7 +67,7 @@ const wholeStart = {
 export default defineConfig({
   root: 'studio',
   resolve,
-  plugins: [react(), studioPage(), codeLayerPage(), encoderWorkerFiles(), offlineStudio()],
+  plugins: [react(), studioPage(), codeLayerPage(), encoderWorkerFiles(), fetchedParts(), offlineStudio()],
   server: { headers: ISOLATION_HEADERS },
   preview: {
     headers: ISOLATION_HEADERS,

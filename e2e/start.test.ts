@@ -23,9 +23,24 @@ test('the interface speaks the language of the browser, and another one when it 
   expect(await page.getAttribute('html', 'lang')).toBe('de')
   await page.getByRole('button', { name: 'Sprache ändern' }).click()
   await page.getByRole('menuitemradio', { name: 'English' }).click()
+  await page.waitForFunction(() => document.documentElement.lang === 'en')
   await page.reload()
   await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
   expect(messages).toEqual([])
+})
+
+test('a part that could not be fetched is fetched when it is wanted again', async () => {
+  const { page } = await studio.open()
+  const chooseJapanese = async () => {
+    await page.getByRole('button', { name: 'Change the language' }).click()
+    await page.getByRole('menuitemradio', { name: '日本語' }).click()
+  }
+  await page.route('**/ja-*.js', (route) => route.abort())
+  await chooseJapanese()
+  await page.getByText('The language could not be loaded').waitFor()
+  await page.unroute('**/ja-*.js')
+  await chooseJapanese()
+  await page.waitForFunction(() => document.documentElement.lang === 'ja')
 })
 
 test('the chosen theme is painted before any script of the studio runs', async () => {
@@ -48,13 +63,16 @@ test.each([
     const later = globalThis.setTimeout
     globalThis.setTimeout = ((run: () => void, ms = 0) => (ms < 2_000 ? later(run, ms) : 0)) as typeof later
   })
-  const scripts: Response[] = []
+  const scripts = new Map<string, Response>()
   page.on('response', (response) => {
-    if (/(?<!rolldown-runtime-.*)\.js$/.test(response.url())) scripts.push(response)
+    const url = response.url()
+    if (/(?<!rolldown-runtime-.*)\.js$/.test(url) && !scripts.has(url)) scripts.set(url, response)
   })
   await page.goto('/projects')
   await page.waitForFunction(() => globalThis.__quobrixBootMetrics)
-  const sizes = await Promise.all(scripts.map(async (script) => gzipSync(await script.body()).length))
+  const sizes = await Promise.all(
+    Array.from(scripts.values(), async (script) => gzipSync(await script.body()).length),
+  )
   expect(sizes).toHaveLength(count)
   expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(START_LIMIT_BYTES)
 })
@@ -118,6 +136,8 @@ test('a page that fails says so and leads back', async () => {
   await page.getByRole('button', { name: 'Back to projects' }).click()
   await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
 
+  await page.goto('/nowhere')
+  await page.getByRole('heading', { name: 'This page doesn’t exist' }).waitFor()
   await page.goto('/editor/no-such-project')
   await page.getByRole('heading', { name: 'This project can’t be found' }).waitFor()
   await page.getByRole('button', { name: 'Back to projects' }).click()

@@ -17,7 +17,7 @@ const START_TIMEOUT_MS = 120_000
 
 /** That its WebGPU is new, how pixels are read faster, and that a test looked at what is covered. */
 const REMARKS_OF_THE_BROWSER =
-  /^(WebGPU is experimental|Canvas2D: Multiple readback|Rendering was performed in a subtree)/
+  /^(WebGPU is experimental|Canvas2D: Multiple readback|Rendering was performed in a subtree|Service Worker registration blocked)/
 
 export interface StudioWindow {
   page: Page

@@ -7,8 +7,10 @@ import {
   hotkeyBinding,
   hotkeyDisplayText,
   keyFromEvent,
+  keyInPlace,
   normalizeBinding,
 } from './hotkeys'
+import { KeyboardLayoutStore } from './keyboard-layout'
 import { StudioSettingsStore } from './settings'
 
 afterEach(() => {
@@ -60,6 +62,28 @@ describe('a key press', () => {
     vi.stubGlobal('navigator', { platform: 'MacIntel' })
     expect(bindingFromEvent(press('KeyS', 's', { metaKey: true }))).toBe('mod+s')
     expect(hotkeyDisplayText('mod+shift+f9')).toBe('⌘⇧F9')
+  })
+
+  test.each([
+    ['German undo', 'KeyY', 'z', 'mod+z'],
+    ['French undo', 'KeyW', 'z', 'mod+z'],
+    ['French close tab', 'KeyZ', 'w', 'mod+w'],
+    ['Dvorak save', 'Semicolon', 's', 'mod+s'],
+    ['Dvorak semicolon', 'KeyZ', ';', 'mod+semicolon'],
+    ['Russian undo', 'KeyZ', 'я', 'mod+z'],
+    ['German number sign', 'Backslash', '#', 'mod+backslash'],
+    ['French one', 'Digit1', '&', 'mod+1'],
+  ])('with Control counts as what it types: %s', (_, code, key, binding) => {
+    expect(bindingFromEvent(press(code, key, { ctrlKey: true }))).toBe(binding)
+  })
+
+  test('reads as it is printed on the keyboard', () => {
+    const german = { KeyY: 'z', KeyZ: 'y', Backslash: '#', Minus: 'ß' }
+    KeyboardLayoutStore.setState({ layout: new Map(Object.entries(german)) })
+    const shown = ['mod+z', 'shift+z', 'y', 'mod+backslash', 'minus'].map(hotkeyDisplayText)
+    expect(shown).toEqual(['Ctrl+Z', 'Shift+Y', 'Z', 'Ctrl+#', 'ß'])
+    expect([keyInPlace('y', true), keyInPlace('y', false)]).toEqual(['z', 'y'])
+    KeyboardLayoutStore.setState({ layout: null })
   })
 })
 

@@ -1,8 +1,11 @@
+import { characterOnKey } from './keyboard-layout'
 import { StudioSettingsStore } from './settings'
+import { translate } from './translate'
 
 /**
  * Every command that has a key. A binding is written `mod+alt+shift+key`: `mod` is Command on a Mac and
- * Control elsewhere, the key is named by its place on the keyboard.
+ * Control elsewhere. Together with it the key is the letter that it types, so that undo lies where every
+ * program has it; without it the key is named by its place, so that J, K and L stay side by side.
  */
 export const HOTKEY_COMMANDS = {
   SAVE: { label: 'Save', binding: 'mod+s' },
@@ -283,7 +286,20 @@ export function bindingFromEvent(event: KeyboardEvent): string | null {
   const key = keyFromEvent(event)
   const [mod, other] = isMac() ? [event.metaKey, event.ctrlKey] : [event.ctrlKey, event.metaKey]
   if (!key || other) return null
-  return joinTokens({ mod, alt: event.altKey, shift: event.shiftKey }, key)
+  const modifiers = { mod, alt: event.altKey, shift: event.shiftKey }
+  return joinTokens(modifiers, mod ? typedKey(key, event.key) : key)
+}
+
+/** The key of a binding that lies in a place of the person's keyboard. */
+export function keyInPlace(place: string, hasMod: boolean): string {
+  return hasMod ? typedKey(place, characterOnKey(place) ?? '') : place
+}
+
+/** Keyboards without Latin letters, and digits that need Shift, count by their place. */
+function typedKey(place: string, character: string): string {
+  const typed = toToken(character)
+  const isLetterPlace = /^[a-z]$/.test(place)
+  return /^[a-z]$/.test(typed) || (isLetterPlace && isKeyName(typed)) ? typed : place
 }
 
 /** The normal form of a typed or stored binding; empty for "none", null when it names no possible press. */
@@ -309,9 +325,14 @@ export function bindingTokens(binding: string): string[] {
 
 /** For menus and tooltips: "⌘⇧Z" on a Mac, "Ctrl+Shift+Z" elsewhere. */
 export function hotkeyDisplayText(binding: string): string {
-  return bindingTokens(binding)
-    .map(hotkeyTokenLabel)
-    .join(isMac() ? '' : '+')
+  return hotkeyLabels(binding).join(isMac() ? '' : '+')
+}
+
+/** What stands on the keys of a binding. */
+export function hotkeyLabels(binding: string): string[] {
+  const tokens = bindingTokens(binding)
+  const isTyped = tokens[0] === 'mod'
+  return tokens.map((token) => (isTyped && /^[a-z]$/.test(token) ? token.toUpperCase() : keyCapLabel(token)))
 }
 
 const TOKEN_LABELS: Record<string, string> = {
@@ -340,8 +361,7 @@ const TOKEN_LABELS: Record<string, string> = {
   bracketright: ']',
 }
 
-const MAC_TOKEN_LABELS: Record<string, string> = {
-  ...TOKEN_LABELS,
+const MAC_SIGNS: Record<string, string> = {
   mod: '⌘',
   alt: '⌥',
   shift: '⇧',
@@ -350,10 +370,17 @@ const MAC_TOKEN_LABELS: Record<string, string> = {
   tab: '⇥',
 }
 
-/** What stands on the key cap of a binding's token. */
-export function hotkeyTokenLabel(token: string): string {
-  const labels = isMac() ? MAC_TOKEN_LABELS : TOKEN_LABELS
-  return labels[token] ?? token.charAt(0).toUpperCase() + token.slice(1)
+/** What the person's keyboard has printed on the key in a place. */
+export function keyCapLabel(place: string): string {
+  const character = characterOnKey(place)
+  if (character) {
+    const capital = character.toUpperCase()
+    return capital.length === character.length ? capital : character
+  }
+  const sign = isMac() ? MAC_SIGNS[place] : undefined
+  if (sign) return sign
+  const defaultValue = TOKEN_LABELS[place] ?? place.charAt(0).toUpperCase() + place.slice(1)
+  return place.length > 1 ? translate(`hotkeys.keys.${place}`, { defaultValue }) : defaultValue
 }
 
 function toToken(text: string): string {

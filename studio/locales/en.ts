@@ -6,7 +6,7 @@ export default mergeModules(
     [
       './en.json',
       './partials/en/*.ts',
-      '!./partials/en/{agent-panel,create-tools,export,history,hotkeys,local-speech,planner,recording,series,tracking,voice-clone}.ts',
+      '!./partials/en/{agent-panel,create-tools,export,history,hotkeys,local-speech,planner,recording,scene3d-p5,scene3d-p6,series,shader-editor,tracking,voice-clone}.ts',
     ],
     { eager: true },
   ),

@@ -1,9 +1,26 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { EASING_DEFINITIONS } from '@quobrix/agent-core/catalogue/easings'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { translate } from '@/base/translate'
-import { resolveLanguage } from './languages'
+import { installTranslator, translate } from '@/base/translate'
+import { gpuEffectRegistry } from '@/document/core/effect-registry'
+import { transitionDefinitions } from '@/document/core/transition-catalogue'
+import { textStylePresets } from '@/document/values/text-style-presets'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { loadShaderLibrary } from '@/gpu/shaders/shader-library'
+import {
+  easingName,
+  effectName,
+  effectParamLabel,
+  effectParamOptions,
+  libraryShaderTexts,
+  textStyleName,
+  transitionDescription,
+  transitionName,
+  transitionParameterLabel,
+} from './catalogue-names'
+import { resolveLanguage, SUPPORTED_LANGUAGES } from './languages'
 import { loadLocaleBundle, textOf } from './load-locale'
 import { mergeTexts, type TextTree } from './text-tree'
 
@@ -45,12 +62,45 @@ test('a language reads in English until it is loaded, and where it lacks a text'
   expect(textOf('de', 'projects.toasts.createFailed')).toBe('Das Projekt konnte nicht angelegt werden')
 })
 
-describe('every translated module has the keys and placeholders of the English one', () => {
-  const translated = Object.keys(textModules).filter((path) => !isEnglish(path))
-  test.each(translated)('%s', (path) => {
-    const english =
-      textModules[path.replace(/^\.\/[\w-]+\.json$/, './en.json').replace(/partials\/[^/]+/, 'partials/en')]
-    expect(signature(textModules[path]!.default)).toEqual(signature(english!.default))
+describe('every language', () => {
+  const languages = SUPPORTED_LANGUAGES.map(({ code }) => code).filter((code) => code !== 'en')
+  test.each(languages)('%s has each English module with its keys and placeholders', (code) => {
+    for (const path of Object.keys(textModules).filter(isEnglish)) {
+      const translated = path.replace('./en.json', `./${code}.json`).replace('/en/', `/${code}/`)
+      expect(signature(textModules[translated]?.default ?? {}), translated).toEqual(
+        signature(textModules[path]!.default),
+      )
+    }
+  })
+
+  test.each(languages)('%s names all that people choose from', async (code) => {
+    await loadLocaleBundle(code)
+    const missing = new Set<string>()
+    installTranslator({
+      translate(key) {
+        const text = textOf(code, key)
+        if (!text) missing.add(key)
+        return text
+      },
+      language: () => code,
+      onChange: () => () => {},
+    })
+    registerBuiltInEffects()
+    transitionDefinitions.forEach(transitionName)
+    transitionDefinitions.forEach(transitionDescription)
+    for (const { parameters = [] } of transitionDefinitions) parameters.forEach(transitionParameterLabel)
+    textStylePresets.forEach(textStyleName)
+    ;(await loadShaderLibrary()).forEach(libraryShaderTexts)
+    for (const { id } of EASING_DEFINITIONS) easingName(id)
+    for (const effect of gpuEffectRegistry.values()) {
+      effectName(effect)
+      for (const [param, spec] of Object.entries(effect.params)) {
+        effectParamLabel(effect, param, spec)
+        effectParamOptions(effect, spec)
+      }
+    }
+    // Only some effects call a setting otherwise than the rest.
+    expect([...missing].filter((key) => !/^effects\.(params|options)Of\./.test(key))).toEqual([])
   })
 })
 

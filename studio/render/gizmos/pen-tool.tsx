@@ -144,6 +144,7 @@ function addDrawnShape(vertices: readonly PathVertex[], closed: boolean, canvas:
   })
   const drawn = {
     ...shape,
+    label: translate('editor.shapeOperators.path', { defaultValue: shape.label }),
     ...normalizePathToBox(vertices, canvasBox(canvas)),
     ...(!closed && {
       pathClosed: false,

@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { interfaceLanguage, translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionItem } from '@/document/records'
@@ -119,7 +119,7 @@ function timeStamp(seconds: number, separator: string): string {
 
 function languageName(code: string): string {
   try {
-    return new Intl.DisplayNames(undefined, { type: 'language' }).of(code) ?? code
+    return new Intl.DisplayNames(interfaceLanguage(), { type: 'language' }).of(code) ?? code
   } catch {
     return code
   }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatNumber, parseNumber, roundForStep } from './number-text'
+import { installTranslator } from '@/base/translate'
+import { formatDecimals, formatNumber, parseNumber, roundForStep } from './number-text'
 
 test.each([
   [' −12,5 ', '', -12.5],
@@ -12,6 +13,17 @@ test.each([
   ['Infinity', '', null],
 ])('"%s" with the unit "%s" is %j', (text, unit, value) => {
   expect(parseNumber(text, unit)).toBe(value)
+})
+
+test('are written as the interface language writes them, and read back', () => {
+  installTranslator({ translate: () => undefined, language: () => 'de', onChange: () => () => {} })
+  expect([formatNumber(0.9, 0.1), formatNumber(-1234.5, 0.1), formatDecimals(2, 2)]).toEqual([
+    '0,9',
+    '−1234,5',
+    '2,00',
+  ])
+  expect(parseNumber(formatNumber(-1234.5, 0.1))).toBe(-1234.5)
+  installTranslator({ translate: () => undefined, language: () => 'en', onChange: () => () => {} })
 })
 
 test('numbers carry no binary noise and no negative zero', () => {

@@ -1,11 +1,20 @@
-/** The number as people read it, without the noise of binary fractions. */
+import { interfaceLanguage } from '@/base/translate'
+
+const formats = new Map<string, Intl.NumberFormat>()
+
+/** The number as people of the interface language read it, without the noise of binary fractions. */
 export function formatNumber(value: number, step: number): string {
-  return String(roundForStep(value, step)).replace('-', '−')
+  return formatOf(0, decimalsFor(step)).format(roundForStep(value, step)).replace('-', '−')
+}
+
+/** Always with as many decimals, so that a running number keeps its width. */
+export function formatDecimals(value: number, decimals: number): string {
+  return formatOf(decimals, decimals).format(value)
 }
 
 /** Keeps two decimals, and one more than the step has, so that a tenth of a step still counts. */
 export function roundForStep(value: number, step: number): number {
-  return Number(value.toFixed(Math.max(2, decimalsOf(step) + 1))) || 0
+  return Number(value.toFixed(decimalsFor(step))) || 0
 }
 
 /** Reads what a person types: a comma for the point, a real minus sign, the unit behind it. */
@@ -19,6 +28,26 @@ export function parseNumber(text: string, unit = ''): number | null {
 export function withUnit(text: string, unit: string | undefined): string {
   if (!unit) return text
   return unit === '°' ? text + unit : `${text}\u00a0${unit}`
+}
+
+function formatOf(minimumFractionDigits: number, maximumFractionDigits: number): Intl.NumberFormat {
+  const language = interfaceLanguage()
+  const key = `${language} ${minimumFractionDigits} ${maximumFractionDigits}`
+  let format = formats.get(key)
+  if (!format) {
+    // A field that groups its digits could not read them back.
+    format = new Intl.NumberFormat(language, {
+      minimumFractionDigits,
+      maximumFractionDigits,
+      useGrouping: false,
+    })
+    formats.set(key, format)
+  }
+  return format
+}
+
+function decimalsFor(step: number): number {
+  return Math.max(2, decimalsOf(step) + 1)
 }
 
 function decimalsOf(step: number): number {

@@ -1,8 +1,12 @@
 import { type HotkeyCommand, hotkeyBinding, hotkeyDisplayText } from '@/base/hotkeys'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
+import { useKeyboardLayout } from '@/ui/kit/use-keyboard-layout'
+import { useTranslate } from '@/ui/kit/use-translate'
 
 /** A command's key as menus and tooltips show it; empty when it has none. */
 export function useHotkeyText(command: HotkeyCommand | undefined): string {
+  useTranslate()
+  useKeyboardLayout()
   return useStore(StudioSettingsStore, () => (command ? hotkeyDisplayText(hotkeyBinding(command)) : ''))
 }

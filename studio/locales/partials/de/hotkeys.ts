@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: 'Easy Ease In',
     EASY_EASE_OUT: 'Easy Ease Out',
   },
+  keys: {
+    space: 'Leertaste',
+    enter: 'Eingabe',
+    escape: 'Esc',
+    delete: 'Entf',
+    insert: 'Einfg',
+    home: 'Pos1',
+    end: 'Ende',
+    pageup: 'Bild↑',
+    pagedown: 'Bild↓',
+    tab: 'Tab',
+    mod: 'Strg',
+    alt: 'Alt',
+    shift: 'Umschalt',
+  },
 }
 
 export default { hotkeys }

@@ -37,8 +37,8 @@ export const editor = {
       'low-pass': 'Tiefpass',
       peaking: 'Glocke',
       notch: 'Kerbe',
-      'low-shelf': 'Tiefenregal',
-      'high-shelf': 'Höhenregal',
+      'low-shelf': 'Low-Shelf',
+      'high-shelf': 'High-Shelf',
     },
   },
 }

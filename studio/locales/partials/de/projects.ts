@@ -13,6 +13,9 @@ export const app = {
     projectNotFoundTitle: 'Dieses Projekt ist nicht zu finden',
     projectNotFoundDescription:
       'Vielleicht wurde es verschoben oder gelöscht, oder der Link ist alt. Die anderen Projekte deines Arbeitsbereichs sind noch da.',
+    pageNotFoundTitle: 'Diese Seite gibt es nicht',
+    pageNotFoundDescription:
+      'Vielleicht ist die Adresse falsch geschrieben oder der Link veraltet. Deine Projekte sind noch da.',
     backToProjects: 'Zurück zu den Projekten',
     supportHint: 'Wenn du Hilfe brauchst, kopiere die Fehlerdetails und schicke sie an die Entwickler.',
     copyDetails: 'Fehlerdetails kopieren',

@@ -311,6 +311,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: 'Die Dateien dieser Medien fehlen: {{names}}.',
     noMediaNeededUpdating: 'Kein Medium musste aktualisiert werden.',
     completedForItems_one: '{{action}}: {{count}} Element fertig.',
     completedForItems_other: '{{action}}: {{count}} Elemente fertig.',

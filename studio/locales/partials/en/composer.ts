@@ -103,7 +103,7 @@ export const quickTools = {
     },
     transcribe: {
       title: 'Transcript',
-      description: 'Turn speech into text that you can edit by.',
+      description: 'Turn speech into text, and edit the film by editing the text.',
       run: 'Transcribe',
     },
     avatar: {

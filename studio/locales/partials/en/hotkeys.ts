@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: 'Easy ease in',
     EASY_EASE_OUT: 'Easy ease out',
   },
+  keys: {
+    space: 'Space',
+    enter: 'Enter',
+    escape: 'Esc',
+    delete: 'Del',
+    insert: 'Ins',
+    home: 'Home',
+    end: 'End',
+    pageup: 'PgUp',
+    pagedown: 'PgDn',
+    tab: 'Tab',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Shift',
+  },
 }
 
 export default { hotkeys }

@@ -13,6 +13,9 @@ export const app = {
     projectNotFoundTitle: 'This project can’t be found',
     projectNotFoundDescription:
       'It may have been moved or deleted, or the link is old. The other projects of your workspace are still there.',
+    pageNotFoundTitle: 'This page doesn’t exist',
+    pageNotFoundDescription:
+      'The address may be mistyped, or the link is old. Your projects are still there.',
     backToProjects: 'Back to projects',
     supportHint: 'If you need help, copy the error details and send them to the developers.',
     copyDetails: 'Copy error details',

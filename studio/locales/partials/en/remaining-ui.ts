@@ -306,6 +306,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: 'The files of these media are missing: {{names}}.',
     noMediaNeededUpdating: 'No media needed updating.',
     completedForItems_one: '{{action}}: {{count}} item done.',
     completedForItems_other: '{{action}}: {{count}} items done.',

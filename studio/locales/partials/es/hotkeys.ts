@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: 'Suavizado de entrada',
     EASY_EASE_OUT: 'Suavizado de salida',
   },
+  keys: {
+    space: 'Espacio',
+    enter: 'Intro',
+    escape: 'Esc',
+    delete: 'Supr',
+    insert: 'Insert',
+    home: 'Inicio',
+    end: 'Fin',
+    pageup: 'Re Pág',
+    pagedown: 'Av Pág',
+    tab: 'Tab',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Mayús',
+  },
 }
 
 export default { hotkeys }

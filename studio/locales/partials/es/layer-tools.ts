@@ -37,8 +37,8 @@ export const editor = {
       'low-pass': 'Paso bajo',
       peaking: 'Pico',
       notch: 'Muesca',
-      'low-shelf': 'Estante grave',
-      'high-shelf': 'Estante agudo',
+      'low-shelf': 'Shelving grave',
+      'high-shelf': 'Shelving agudo',
     },
   },
 }

@@ -13,6 +13,9 @@ export const app = {
     projectNotFoundTitle: 'No se encuentra este proyecto',
     projectNotFoundDescription:
       'Es posible que se haya movido o eliminado, o que el enlace sea antiguo. Los demás proyectos de tu espacio de trabajo siguen ahí.',
+    pageNotFoundTitle: 'Esta página no existe',
+    pageNotFoundDescription:
+      'Puede que la dirección esté mal escrita o que el enlace sea antiguo. Tus proyectos siguen ahí.',
     backToProjects: 'Volver a los proyectos',
     supportHint: 'Si necesitas ayuda, copia los detalles del error y envíalos a los desarrolladores.',
     copyDetails: 'Copiar detalles del error',

@@ -312,6 +312,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: 'Faltan los archivos de estos medios: {{names}}.',
     noMediaNeededUpdating: 'No había medios que actualizar.',
     completedForItems_one: '{{action}}: {{count}} elemento completado.',
     completedForItems_other: '{{action}}: {{count}} elementos completados.',

@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: 'Lissage de vitesse à l’approche',
     EASY_EASE_OUT: 'Lissage de vitesse à l’éloignement',
   },
+  keys: {
+    space: 'Espace',
+    enter: 'Entrée',
+    escape: 'Échap',
+    delete: 'Suppr',
+    insert: 'Inser',
+    home: 'Début',
+    end: 'Fin',
+    pageup: 'Page préc.',
+    pagedown: 'Page suiv.',
+    tab: 'Tab',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Maj',
+  },
 }
 
 export default { hotkeys }

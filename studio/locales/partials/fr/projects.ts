@@ -13,6 +13,9 @@ export const app = {
     projectNotFoundTitle: 'Ce projet est introuvable',
     projectNotFoundDescription:
       'Il a peut-être été déplacé ou supprimé, ou le lien est ancien. Les autres projets de votre espace de travail sont toujours là.',
+    pageNotFoundTitle: 'Cette page n’existe pas',
+    pageNotFoundDescription:
+      'L’adresse est peut-être mal écrite, ou le lien est ancien. Vos projets sont toujours là.',
     backToProjects: 'Retour aux projets',
     supportHint:
       'Si vous avez besoin d’aide, copiez les détails de l’erreur et envoyez-les aux développeurs.',

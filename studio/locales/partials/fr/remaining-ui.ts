@@ -311,6 +311,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: 'Les fichiers de ces médias sont introuvables : {{names}}.',
     noMediaNeededUpdating: 'Aucun média n’avait besoin d’une mise à jour.',
     completedForItems_one: '{{action}} : {{count}} élément traité.',
     completedForItems_other: '{{action}} : {{count}} éléments traités.',

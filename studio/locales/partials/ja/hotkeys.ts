@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: 'イージーイーズイン',
     EASY_EASE_OUT: 'イージーイーズアウト',
   },
+  keys: {
+    space: 'スペース',
+    enter: 'Enter',
+    escape: 'Esc',
+    delete: 'Delete',
+    insert: 'Insert',
+    home: 'Home',
+    end: 'End',
+    pageup: 'Page Up',
+    pagedown: 'Page Down',
+    tab: 'Tab',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Shift',
+  },
 }
 
 export default { hotkeys }

@@ -13,6 +13,9 @@ export const app = {
     projectNotFoundTitle: 'このプロジェクトが見つかりません',
     projectNotFoundDescription:
       '移動または削除されたか、リンクが古い可能性があります。ワークスペース内のほかのプロジェクトはそのまま残っています。',
+    pageNotFoundTitle: 'このページはありません',
+    pageNotFoundDescription:
+      'アドレスが間違っているか、リンクが古い可能性があります。プロジェクトはそのまま残っています。',
     backToProjects: 'プロジェクト一覧に戻る',
     supportHint: 'サポートが必要な場合は、エラーの詳細をコピーして開発者に送ってください。',
     copyDetails: 'エラーの詳細をコピー',

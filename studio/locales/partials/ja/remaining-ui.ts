@@ -317,6 +317,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: '次のメディアのファイルが見つかりません：{{names}}',
     noMediaNeededUpdating: '更新が必要なメディアはありませんでした。',
     completedForItems_one: '{{action}}：{{count}}件完了。',
     completedForItems_other: '{{action}}：{{count}}件完了。',

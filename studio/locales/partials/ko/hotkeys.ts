@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: '이지 이즈 인',
     EASY_EASE_OUT: '이지 이즈 아웃',
   },
+  keys: {
+    space: '스페이스',
+    enter: 'Enter',
+    escape: 'Esc',
+    delete: 'Delete',
+    insert: 'Insert',
+    home: 'Home',
+    end: 'End',
+    pageup: 'Page Up',
+    pagedown: 'Page Down',
+    tab: 'Tab',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Shift',
+  },
 }
 
 export default { hotkeys }

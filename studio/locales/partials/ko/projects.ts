@@ -13,6 +13,8 @@ export const app = {
     projectNotFoundTitle: '프로젝트를 찾을 수 없습니다',
     projectNotFoundDescription:
       '이동되거나 삭제되었을 수 있고, 링크가 오래되었을 수도 있습니다. 작업 공간의 다른 프로젝트는 그대로 있습니다.',
+    pageNotFoundTitle: '이 페이지는 없습니다',
+    pageNotFoundDescription: '주소를 잘못 입력했거나 오래된 링크일 수 있습니다. 프로젝트는 그대로 있습니다.',
     backToProjects: '프로젝트로 돌아가기',
     supportHint: '도움이 필요하면 오류 세부 정보를 복사해 개발자에게 보내 주세요.',
     copyDetails: '오류 세부 정보 복사',

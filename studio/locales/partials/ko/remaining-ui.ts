@@ -310,6 +310,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: '다음 미디어의 파일이 없습니다: {{names}}.',
     noMediaNeededUpdating: '업데이트할 미디어가 없습니다.',
     completedForItems_one: '{{action}}: {{count}}개 완료.',
     completedForItems_other: '{{action}}: {{count}}개 완료.',

@@ -37,8 +37,8 @@ export const editor = {
       'low-pass': 'Passa-baixas',
       peaking: 'Pico',
       notch: 'Notch',
-      'low-shelf': 'Shelf grave',
-      'high-shelf': 'Shelf agudo',
+      'low-shelf': 'Shelving grave',
+      'high-shelf': 'Shelving agudo',
     },
   },
 }

@@ -13,6 +13,8 @@ export const app = {
     projectNotFoundTitle: 'Este projeto não foi encontrado',
     projectNotFoundDescription:
       'Ele pode ter sido movido ou excluído, ou o link é antigo. Os outros projetos do seu espaço de trabalho continuam lá.',
+    pageNotFoundTitle: 'Esta página não existe',
+    pageNotFoundDescription: 'O endereço pode estar errado ou o link é antigo. Seus projetos continuam lá.',
     backToProjects: 'Voltar aos projetos',
     supportHint: 'Se precisar de ajuda, copie os detalhes do erro e envie-os aos desenvolvedores.',
     copyDetails: 'Copiar detalhes do erro',

@@ -312,6 +312,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: 'Faltam os arquivos destas mídias: {{names}}.',
     noMediaNeededUpdating: 'Nenhuma mídia precisava de atualização.',
     completedForItems_one: '{{action}}: {{count}} item concluído.',
     completedForItems_other: '{{action}}: {{count}} itens concluídos.',

@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: 'Easy Ease In',
     EASY_EASE_OUT: 'Easy Ease Out',
   },
+  keys: {
+    space: 'Boşluk',
+    enter: 'Enter',
+    escape: 'Esc',
+    delete: 'Delete',
+    insert: 'Insert',
+    home: 'Home',
+    end: 'End',
+    pageup: 'Page Up',
+    pagedown: 'Page Down',
+    tab: 'Sekme',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Shift',
+  },
 }
 
 export default { hotkeys }

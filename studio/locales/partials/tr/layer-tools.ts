@@ -36,8 +36,8 @@ export const editor = {
       'low-pass': 'Alçak geçiren',
       peaking: 'Tepe',
       notch: 'Çentik',
-      'low-shelf': 'Alçak raf',
-      'high-shelf': 'Yüksek raf',
+      'low-shelf': 'Low-shelf',
+      'high-shelf': 'High-shelf',
     },
   },
 }

@@ -13,6 +13,9 @@ export const app = {
     projectNotFoundTitle: 'Bu proje bulunamıyor',
     projectNotFoundDescription:
       'Taşınmış veya silinmiş ya da bağlantı eski olabilir. Çalışma alanınızdaki diğer projeler yerinde duruyor.',
+    pageNotFoundTitle: 'Bu sayfa yok',
+    pageNotFoundDescription:
+      'Adres yanlış yazılmış veya bağlantı eski olabilir. Projeleriniz yerinde duruyor.',
     backToProjects: 'Projelere dön',
     supportHint: 'Yardıma ihtiyacınız varsa hata ayrıntılarını kopyalayıp geliştiricilere gönderin.',
     copyDetails: 'Hata ayrıntılarını kopyala',

@@ -311,6 +311,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: 'Bu medyaların dosyaları eksik: {{names}}.',
     noMediaNeededUpdating: 'Güncellenmesi gereken medya yoktu.',
     completedForItems_one: '{{action}}: {{count}} öğe tamamlandı.',
     completedForItems_other: '{{action}}: {{count}} öğe tamamlandı.',

@@ -68,6 +68,21 @@ export const hotkeys = {
     EASY_EASE_IN: '缓入',
     EASY_EASE_OUT: '缓出',
   },
+  keys: {
+    space: '空格',
+    enter: '回车',
+    escape: 'Esc',
+    delete: 'Delete',
+    insert: 'Insert',
+    home: 'Home',
+    end: 'End',
+    pageup: 'Page Up',
+    pagedown: 'Page Down',
+    tab: 'Tab',
+    mod: 'Ctrl',
+    alt: 'Alt',
+    shift: 'Shift',
+  },
 }
 
 export default { hotkeys }

@@ -36,8 +36,8 @@ export const editor = {
       'low-pass': '低通',
       peaking: '峰值',
       notch: '陷波',
-      'low-shelf': '低架',
-      'high-shelf': '高架',
+      'low-shelf': '低频搁架',
+      'high-shelf': '高频搁架',
     },
   },
 }

@@ -12,6 +12,8 @@ export const app = {
     description: 'Quobrix Studio 未能完成此页面的加载。',
     projectNotFoundTitle: '找不到此项目',
     projectNotFoundDescription: '它可能已被移动或删除，或者链接已过期。工作区中的其他项目仍然都在。',
+    pageNotFoundTitle: '此页面不存在',
+    pageNotFoundDescription: '地址可能有误，或链接已过期。你的项目仍在原处。',
     backToProjects: '返回项目',
     supportHint: '如需帮助，请复制错误详情并发送给开发者。',
     copyDetails: '复制错误详情',

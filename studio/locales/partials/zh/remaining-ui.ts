@@ -306,6 +306,7 @@ export const sceneBrowser = {
 
 export const settings = {
   feedback: {
+    filesMissing: '以下素材的文件缺失：{{names}}。',
     noMediaNeededUpdating: '没有需要更新的素材。',
     completedForItems_one: '{{action}}：已完成 {{count}} 项。',
     completedForItems_other: '{{action}}：已完成 {{count}} 项。',

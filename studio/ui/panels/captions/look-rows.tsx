@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { Segmented } from '@/ui/kit/segmented'
 import { Slider } from '@/ui/kit/slider'
 import { KeyframeToggleButton } from '../inspector/key-toggles'
@@ -39,7 +40,7 @@ export function LookSliderRow(props: LookSliderRowProps) {
           onCommit(next)
         }}
       />
-      <output className="quobrix-caption-reading">{`${shown.toFixed(step < 1 ? 2 : 0)}${suffix}`}</output>
+      <output className="quobrix-caption-reading">{`${formatDecimals(shown, step < 1 ? 2 : 0)}${suffix}`}</output>
     </PropertyRow>
   )
 }

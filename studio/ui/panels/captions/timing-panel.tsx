@@ -1,6 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { formatFrameDuration } from '@/document/values/timecode'
 import { NumberField } from '@/ui/kit/number-field'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './timing-panel.css'
@@ -32,7 +33,7 @@ export function TimingPanel({ phrase, bounds, wordId, fps }: TimingPanelProps) {
   const perFrame = sourceSecondsPerFrame(phrase, fps)
   /** Source seconds of a time of the timeline, counted from the word's start. */
   const atTimeline = (seconds: number) => word.startSeconds + (seconds * fps - word.startFrame) * perFrame
-  const length = ((endFrame - startFrame) / fps).toFixed(1)
+  const length = formatDecimals((endFrame - startFrame) / fps, 1)
   return (
     <section className="quobrix-caption-timing" aria-label={translate('captionEditor.timing')}>
       <header>
@@ -127,7 +128,9 @@ function LineBar({ phrase, bounds, fps }: Omit<TimingPanelProps, 'wordId'>) {
       cancel: () => setShift(0),
     })
   }
-  const seconds = [words[0]!.startFrame, words.at(-1)!.endFrame].map((frame) => (frame / fps).toFixed(2))
+  const seconds = [words[0]!.startFrame, words.at(-1)!.endFrame].map((frame) =>
+    formatDecimals(frame / fps, 2),
+  )
   return (
     <>
       <div className="quobrix-caption-times">

@@ -1,5 +1,6 @@
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionWord } from '@/document/records'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { commitCueEdit } from './caption-edits'
 import { CaptionSelectionStore, type SelectedCaption } from './caption-selection'
 
@@ -30,7 +31,7 @@ export function wordBeside(node: HTMLElement, step: -1 | 1): SelectedWord | null
 
 /** When it is said in the source. */
 export function wordRange({ startSeconds, endSeconds }: CaptionWord): string {
-  return `${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`
+  return `${formatDecimals(startSeconds, 2)}–${formatDecimals(endSeconds, 2)} s`
 }
 
 /** Ends the line behind the word; the next line is the selected one then. */

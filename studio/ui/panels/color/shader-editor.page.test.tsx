@@ -9,7 +9,7 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { getCustomShader } from '@/gpu/shaders/custom-shaders'
 import { passTimeSlowly } from '@/gpu/shaders/kind-clock-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { Viewer } from '@/ui/shell/editor/viewer'
 import { wireEdits } from '@/wire-edits'
@@ -44,6 +44,7 @@ passTimeSlowly()
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   wireEdits()
   await page.viewport(1440, 900)
   const placement = { trackId: 'V1', from: 0, durationInFrames: 100, canvasWidth: 1920, canvasHeight: 1080 }

@@ -1,5 +1,6 @@
 import type { TimelineItem } from '@/document/records'
 import { colorWheels } from '@/effects/color/color-wheels'
+import { effectParamLabel } from '@/locales/catalogue-names'
 import { NumberField } from '@/ui/kit/number-field'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -24,6 +25,8 @@ const WHEELS = [
   { tint: 'offset', level: 'offset', reach: 0.5 },
 ] as const
 
+const labelOf = (param: string) => effectParamLabel(colorWheels, param, colorWheels.params[param]!)
+
 type WheelSetup = (typeof WHEELS)[number]
 
 /** From the whole picture to its parts. */
@@ -46,6 +49,7 @@ const ADJUSTMENTS: readonly string[] = [
 
 /** Colour by brightness, and what changes the picture as a whole. */
 export function WheelsPanel({ item, isDocked }: { item: TimelineItem; isDocked: boolean }) {
+  useTranslate()
   const grade = useGradeEffect(item, colorWheels.id)
   return (
     <div className="quobrix-wheels-panel">
@@ -58,7 +62,7 @@ export function WheelsPanel({ item, isDocked }: { item: TimelineItem; isDocked: 
         <div className="quobrix-grade-adjustments">
           {ADJUSTMENTS.map((param) => (
             <div key={param}>
-              <span data-tooltip="">{colorWheels.params[param]!.label}</span>
+              <span data-tooltip="">{labelOf(param)}</span>
               <GradeNumber grade={grade} param={param} />
             </div>
           ))}
@@ -75,7 +79,7 @@ function Wheel({ grade, wheel, isDocked }: { grade: GradeEffect; wheel: WheelSet
   const hue = useGradeNumber(grade, hueParam)
   const amount = useGradeNumber(grade, amountParam)
   const value = useGradeNumber(grade, level)
-  const { label } = colorWheels.params[level]!
+  const label = labelOf(level)
   const neutral = Number(colorWheels.params[level]!.default)
   const valuesOf = (next: WheelTint) => ({ [hueParam]: next.hue, [amountParam]: next.amount })
   const reset = () => commitGrade(grade, { ...valuesOf({ hue: 0, amount: 0 }), [level]: neutral })
@@ -121,10 +125,10 @@ function Wheel({ grade, wheel, isDocked }: { grade: GradeEffect; wheel: WheelSet
 }
 
 function GradeNumber({ grade, param }: { grade: GradeEffect; param: string }) {
-  const { label, min, max, step, unit } = colorWheels.params[param]!
+  const { min, max, step, unit } = colorWheels.params[param]!
   return (
     <NumberField
-      label={label}
+      label={labelOf(param)}
       value={useGradeNumber(grade, param)}
       {...{ min, max, step, unit }}
       onLiveChange={(next) => previewGrade(grade, { [param]: next })}

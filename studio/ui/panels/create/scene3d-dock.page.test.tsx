@@ -6,7 +6,7 @@ import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import '@/ui/kit/theme.css'
@@ -14,7 +14,10 @@ import { Scene3DDock } from './scene3d-dock'
 
 let root: Root
 
-beforeAll(startTranslation)
+beforeAll(async () => {
+  await startTranslation()
+  await loadEditorTexts()
+})
 afterEach(() => {
   root.unmount()
   document.body.replaceChildren()

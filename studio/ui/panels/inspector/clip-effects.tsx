@@ -9,6 +9,7 @@ import type { EffectEntry, GpuEffectDefinition, TimelineItem } from '@/document/
 import { completeEffectParams, gpuEffectDefaults } from '@/document/values/effect-params'
 import { removeAudioPulse, resetPropertiesToDefaults } from '@/editing/keys/bakes'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { effectName } from '@/locales/catalogue-names'
 import { isHandShaped } from '@/render/gizmos/hand-shaped-effect'
 import { Button } from '@/ui/kit/button'
 import {
@@ -122,7 +123,7 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
                 .filter((definition) => definition.category === category)
                 .map((definition) => (
                   <DropdownMenuItem key={definition.id} onSelect={() => add(definition.id)}>
-                    {definition.name}
+                    {effectName(definition)}
                   </DropdownMenuItem>
                 ))}
             </DropdownMenuSubContent>
@@ -163,6 +164,7 @@ function SaveEffectsButton({ effects }: { effects: readonly EffectEntry[] }) {
 const openColorPage = () => EditorLayoutStore.getState().setWorkspace('color')
 
 function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry; at: number }) {
+  useTranslate()
   const { gpuEffectType } = entry.effect
   const definition = getGpuEffect(gpuEffectType)
   const isEnabled = entry.enabled !== false
@@ -170,7 +172,7 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
   return (
     <div className="quobrix-effect" data-enabled={isEnabled || undefined}>
       <header>
-        <span data-tooltip="">{definition?.name ?? gpuEffectType}</span>
+        <span data-tooltip="">{definition ? effectName(definition) : gpuEffectType}</span>
         <EffectRowHeader
           effectId={entry.id}
           enabled={isEnabled}
@@ -184,9 +186,10 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
           onEditInColor={definition?.category === 'color' ? openColorPage : undefined}
         />
       </header>
-      {Object.entries(definition?.params ?? {}).map(([param, spec]) => (
-        <EffectParamRow key={param} item={item} entry={entry} param={param} spec={spec} />
-      ))}
+      {definition &&
+        Object.entries(definition.params).map(([param, spec]) => (
+          <EffectParamRow key={param} {...{ item, entry, definition, param, spec }} />
+        ))}
       {isHandShaped(gpuEffectType) && (
         <EditOnPreview editing={{ kind: 'effect', itemId: item.id, effectId: entry.id }} />
       )}

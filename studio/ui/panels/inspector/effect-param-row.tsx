@@ -4,8 +4,9 @@ import { isEffectParamVisible } from '@/animation/values/effect-values'
 import { useStore } from '@/base/use-store'
 import { updateEffect } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
-import type { EffectEntry, EffectParamSpec, TimelineItem } from '@/document/records'
+import type { EffectEntry, EffectParamSpec, GpuEffectDefinition, TimelineItem } from '@/document/records'
 import { completeEffectParams, isAnimatableEffectParam } from '@/document/values/effect-params'
+import { effectParamLabel, effectParamOptions } from '@/locales/catalogue-names'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
@@ -17,14 +18,17 @@ import { PropertyRow } from './property-rows'
 interface EffectParamRowProps {
   item: TimelineItem
   entry: EffectEntry
+  definition: GpuEffectDefinition
   param: string
   spec: EffectParamSpec
 }
 
 /** Nothing for a parameter that does not act now, nor for one with an editor of its own. */
-export function EffectParamRow({ item, entry, param, spec }: EffectParamRowProps) {
+export function EffectParamRow({ item, entry, definition, param, spec }: EffectParamRowProps) {
+  useTranslate()
   const itemIds = useMemo(() => [item.id], [item.id])
-  const { label, type } = spec
+  const { type } = spec
+  const label = effectParamLabel(definition, param, spec)
   const { gpuEffectType } = entry.effect
   if (type === 'json' || !isEffectParamVisible(entry, param)) return null
   const value = completeEffectParams(gpuEffectType, entry.effect.params)[param]
@@ -55,9 +59,16 @@ export function EffectParamRow({ item, entry, param, spec }: EffectParamRowProps
     case 'boolean':
       return <SwitchRow label={label} checked={value === true} onChange={change} />
     case 'select':
-      return <ChoiceRow label={label} value={String(value)} options={spec.options ?? []} onChange={change} />
+      return (
+        <ChoiceRow
+          label={label}
+          value={String(value)}
+          options={effectParamOptions(definition, spec)}
+          onChange={change}
+        />
+      )
     case 'layer':
-      return <LayerRow item={item} spec={spec} value={String(value)} onChange={change} />
+      return <LayerRow item={item} label={label} spec={spec} value={String(value)} onChange={change} />
     default:
       return (
         <PropertyRow label={label}>
@@ -81,11 +92,13 @@ const NO_LAYER = 'none'
 
 function LayerRow({
   item,
+  label,
   spec,
   value,
   onChange,
 }: {
   item: TimelineItem
+  label: string
   spec: EffectParamSpec
   value: string
   onChange(itemId: string): void
@@ -102,7 +115,7 @@ function LayerRow({
       : translate('editor.inspector.noLayer', { defaultValue: 'None' })
   return (
     <ChoiceRow
-      label={spec.label}
+      label={label}
       value={value || NO_LAYER}
       options={[
         { value: NO_LAYER, label: none },

@@ -4,6 +4,7 @@ import { useStore } from '@/base/use-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { textStylePresets } from '@/document/values/text-style-presets'
+import { textStyleName } from '@/locales/catalogue-names'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { createIcon } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
@@ -60,7 +61,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
       <ChoiceRow
         label={translate('library.design')}
         value={mixedPropertyValue(items, (item) => (item as TextItem).textStylePresetId, '')}
-        options={textStylePresets.map(({ id, label }) => ({ value: id, label }))}
+        options={textStylePresets.map((design) => ({ value: design.id, label: textStyleName(design) }))}
         placeholder={items.some((item) => item.textStylePresetId) ? undefined : '–'}
         onChange={(presetId) => applyTextStyle(itemIds, presetId)}
       />

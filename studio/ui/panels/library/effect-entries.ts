@@ -4,6 +4,7 @@ import type { EffectEntry, EffectValues } from '@/document/records'
 import { gpuEffectDefaults } from '@/document/values/effect-params'
 import { tileParams } from '@/effects/catalogue'
 import { LOOK_EFFECT_TYPE, LOOKS } from '@/effects/color/looks'
+import { effectName } from '@/locales/catalogue-names'
 import { type EffectPreset, EffectPresetStore } from '../presets/effect-preset-store'
 import type { PreviewedEffect } from '../presets/effect-preview'
 import { addEffects, addEffectsTo, takesEffects } from './add-effects'
@@ -35,9 +36,15 @@ export function effectEntries(translate: typeof Translate, saved: readonly Effec
     const { id, name, category, custom } = definition
     if (custom) return []
     return {
-      ...effectEntry(`effect:${id}`, name, id, gpuEffectDefaults(id), tileParams(definition)),
+      ...effectEntry(
+        `effect:${id}`,
+        effectName(definition),
+        id,
+        gpuEffectDefaults(id),
+        tileParams(definition),
+      ),
       group: translate(`effects.categories.${category}`),
-      words: [category],
+      words: [name, category],
     }
   })
   return [...own, ...looks, ...effects]

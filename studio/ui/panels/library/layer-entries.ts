@@ -5,6 +5,7 @@ import type { ShapeItem, ShapeType, TextItem, TimelineItem } from '@/document/re
 import { applyFillPreset } from '@/document/values/paint'
 import { textStylePresets } from '@/document/values/text-style-presets'
 import type { LibraryDrag } from '@/editing/interaction/library-drag'
+import { textStyleName } from '@/locales/catalogue-names'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { addLayer } from '@/ui/shell/editor/add-layer'
 import { editSelectedWords } from '@/ui/shell/editor/edit-words'
@@ -24,13 +25,15 @@ const SHAPES: readonly ShapeType[] = [
 
 /** Designed titles: new ones, or a new look for the text that they are dropped on. */
 export function textEntries(translate: typeof Translate): LibraryEntry[] {
-  return textStylePresets.map(({ id, label, category = 'essential', title, eyebrow, subtitle }) => {
+  return textStylePresets.map((design) => {
+    const { id, category = 'essential', title, eyebrow, subtitle } = design
+    const label = textStyleName(design)
     const template = layer({ itemType: 'text', label, textStylePresetId: id })
     return {
       id: `text-style:${id}`,
       label,
       group: translate(`library.textStyles.${category}`),
-      words: [title, eyebrow?.text ?? '', subtitle?.text ?? ''],
+      words: [design.label, title, eyebrow?.text ?? '', subtitle?.text ?? ''],
       picture: { kind: 'text-style', presetId: id },
       add() {
         addLayer(template)

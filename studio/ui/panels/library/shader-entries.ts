@@ -3,6 +3,7 @@ import { createLogger } from '@/base/logger'
 import type { translate as Translate } from '@/base/translate'
 import type { LibraryShader } from '@/gpu/records'
 import { loadShaderLibrary } from '@/gpu/shaders/shader-library'
+import { libraryShaderTexts } from '@/locales/catalogue-names'
 import type { LibraryEntry } from './library-entry'
 import {
   addLibraryShaderLayer,
@@ -45,7 +46,8 @@ export function shaderEntries(
   shaders: readonly LibraryShader[],
 ): LibraryEntry[] {
   return shaders.map((shader): LibraryEntry => {
-    const { id, name, description = '', category, kind } = shader
+    const { id, category, kind } = shader
+    const { name, description } = libraryShaderTexts(shader)
     return {
       id: `shader:${id}`,
       label: name,
@@ -53,7 +55,7 @@ export function shaderEntries(
         category: translate(`shaderLibrary.categories.${category}`),
       }),
       description: `${description} ${translate('shaderLibrary.credit')}`,
-      words: [category, 'shader'],
+      words: [shader.name, category, 'shader'],
       picture: { kind: 'file', src: `/shader-library/${id}.webp` },
       ...actionsOf(translate, shader, kind),
     }

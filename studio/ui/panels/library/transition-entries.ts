@@ -5,6 +5,7 @@ import type { translate as Translate } from '@/base/translate'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
+import { transitionDescription, transitionName } from '@/locales/catalogue-names'
 import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import type { LibraryEntry } from './library-entry'
 
@@ -39,12 +40,14 @@ export function transitionEntries(translate: typeof Translate): LibraryEntry[] {
   })
   const looks = transitionDefinitions
     .filter(({ id }) => !WITHOUT_TILE.has(id))
-    .map(({ id, label, description, category, directions }): LibraryEntry => {
+    .map((definition): LibraryEntry => {
+      const { id, label, category, directions } = definition
       const direction = directions?.[0]
       return {
         id: TRANSITION_LOOK + id,
-        label,
-        description,
+        label: transitionName(definition),
+        description: transitionDescription(definition),
+        words: [label],
         group: translate(`editor.transitions.category.${category}`),
         picture: { kind: 'transition', presentationId: id, direction },
         ...atCut(translate, { presentation: id, ...(direction && { direction }) }),

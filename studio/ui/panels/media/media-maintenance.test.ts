@@ -36,15 +36,17 @@ test('one cache that stays fails its medium alone', async () => {
   expect(await clearMediaCaches(media)).toEqual({ total: 3, succeeded: 2, failed: 1, failedItems: ['b.mp4'] })
 })
 
-test('thumbnails are drawn one by one; media without a file keep theirs', async () => {
+test('thumbnails are drawn one by one; media without a file keep theirs and are named', async () => {
   storage.getMediaFile.mockImplementation(async ({ id }) => (id === 'a' ? null : new Blob([id])))
   libraryPorts.generateThumbnail = async () => new Blob(['picture'])
   MediaLibraryStore.setState({ loadMediaItems: done })
   const progress = vi.fn()
-  expect(await regenerateThumbnails(media, progress)).toMatchObject({ total: 3, succeeded: 3 })
+  const summary = await regenerateThumbnails(media, progress)
+  expect(summary).toMatchObject({ total: 2, succeeded: 2, missingItems: ['a.mp4'] })
+  expect(maintenanceOutcomeMessage('Renew', summary).message).toContain('settings.feedback.filesMissing')
   expect(progress.mock.calls).toEqual([
-    [1, 3],
-    [2, 3],
+    [1, 2],
+    [2, 2],
   ])
   const saved = storage.saveThumbnail.mock.calls[0]![0]
   expect(saved).toMatchObject({ mediaId: 'b', timestamp: 1, width: 320, height: 180 })

@@ -12,6 +12,8 @@ export interface MaintenanceSummary {
   failed: number
   /** File names. */
   failedItems: string[]
+  /** Those without a file, which count as neither. */
+  missingItems?: string[]
 }
 
 const THUMBNAIL_SIZE = { width: 320, height: 180 }
@@ -79,12 +81,16 @@ export async function regenerateThumbnails(
     import('@/storage/workspace/media-records'),
   ])
   const failedItems: string[] = []
+  const missingItems: string[] = []
   let done = 0
   for (const media of items) {
     const { id, fileName, mimeType } = media
     try {
       const source = await mediaLibraryService.getMediaFile(media)
-      if (!source) continue
+      if (!source) {
+        missingItems.push(fileName)
+        continue
+      }
       const blob = await libraryPorts.generateThumbnail(new File([source], fileName, { type: mimeType }))
       const thumbnailId = blob && (await storeThumbnail(id, { blob, ...THUMBNAIL_SIZE }, 1))
       if (!thumbnailId) throw new Error('No thumbnail could be made')
@@ -94,17 +100,20 @@ export async function regenerateThumbnails(
       log.warn(`Failed to regenerate thumbnail for ${fileName}:`, error)
       failedItems.push(fileName)
     }
-    onProgress?.(++done, items.length)
+    onProgress?.(++done, items.length - missingItems.length)
   }
   await MediaLibraryStore.getState().loadMediaItems()
-  return report('Regenerated', 'thumbnails', summaryOf(items, failedItems))
+  const summary = summaryOf(items.slice(missingItems.length), failedItems)
+  return report('Regenerated', 'thumbnails', { ...summary, missingItems })
 }
 
 export function maintenanceOutcomeMessage(
   action: string,
-  { total, succeeded, failed, failedItems }: MaintenanceSummary,
+  summary: MaintenanceSummary,
 ): { tone: 'success' | 'error'; message: string } {
-  const say = (key: string, values: object) => translate(`settings.feedback.${key}`, { ...values, action })
+  const { total, succeeded, failed, failedItems } = summary
+  const say = (key: string, values: object) =>
+    withMissing(translate(`settings.feedback.${key}`, { ...values, action }), summary)
   const names = listNames(failedItems)
   if (total === 0) return { tone: 'success', message: say('noMediaNeededUpdating', {}) }
   if (failed === 0) return { tone: 'success', message: say('completedForItems', { count: succeeded }) }
@@ -118,21 +127,27 @@ export function maintenanceOutcomeMessage(
 /** For somebody who has gone on to other things. */
 export function showMaintenanceToast(
   texts: { success: string; failure: string; partial: string },
-  { total, succeeded, failed, failedItems }: MaintenanceSummary,
+  summary: MaintenanceSummary,
 ): void {
+  const { total, succeeded, failed, failedItems } = summary
   const names = listNames(failedItems)
   if (failed === 0) {
     const description =
       total === 0
         ? translate('settings.feedback.noMediaNeededUpdating')
         : translate('settings.toasts.itemsUpdated', { count: succeeded })
-    notices.success(texts.success, { description })
+    notices.success(texts.success, { description: withMissing(description, summary) })
   } else if (succeeded === 0) {
-    notices.error(texts.failure, { description: names })
+    notices.error(texts.failure, { description: withMissing(names, summary) })
   } else {
     const description = translate('settings.toasts.itemsUpdatedFailed', { count: succeeded, failed: names })
-    notices.error(texts.partial, { description })
+    notices.error(texts.partial, { description: withMissing(description, summary) })
   }
+}
+
+function withMissing(message: string, { missingItems = [] }: MaintenanceSummary): string {
+  if (missingItems.length === 0) return message
+  return `${message} ${translate('settings.feedback.filesMissing', { names: listNames(missingItems) })}`
 }
 
 /** Answers the names of those that failed. */

@@ -1,9 +1,9 @@
-import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
 import type { Point } from '@/base/geometry'
 import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import { easingName } from '@/locales/catalogue-names'
 import { ContextMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clipHotkeys } from '@/ui/timeline/clip-hotkeys'
@@ -83,13 +83,7 @@ export function MotionKeyMenu({ at, onClose }: MenuProps) {
       />
       <DropdownMenuSeparator />
       {INTERPOLATION_IDS.map((easing) => (
-        <MenuRow
-          key={easing}
-          label={translate(`timeline.keyframeEditor.easing.${easing}`, {
-            defaultValue: easingDefinition(easing)!.label,
-          })}
-          onSelect={() => setSelectedMotionEasing(easing)}
-        />
+        <MenuRow key={easing} label={easingName(easing)} onSelect={() => setSelectedMotionEasing(easing)} />
       ))}
       <DropdownMenuSeparator />
       <MenuRow

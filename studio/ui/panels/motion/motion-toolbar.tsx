@@ -1,8 +1,8 @@
-import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
 import { ListFilter } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { easingName } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
 import { Separator } from '@/ui/kit/separator'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -55,9 +55,7 @@ export function MotionToolbar({ isMinimized = false, onToggleMinimized, addMenu 
         <InterpolationControls
           options={INTERPOLATION_IDS.map((value) => ({
             value,
-            label: translate(`timeline.keyframeEditor.easing.${value}`, {
-              defaultValue: easingDefinition(value)!.label,
-            }),
+            label: easingName(value),
           }))}
           selected={null}
           disabled={!hasKeys}

@@ -24,6 +24,7 @@ import {
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { Progress } from '@/ui/kit/progress'
 import { Segmented } from '@/ui/kit/segmented'
 import { Slider } from '@/ui/kit/slider'
@@ -155,7 +156,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
                   onLiveChange={change(setSpeed)}
                   onCommit={setSpeed}
                 />
-                <output>{speed.toFixed(2)}×</output>
+                <output>{formatDecimals(speed, 2)}×</output>
               </div>
             </div>
           </>

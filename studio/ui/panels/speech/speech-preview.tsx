@@ -2,6 +2,7 @@ import { Pause, Play } from 'lucide'
 import type { SpeechFile } from '@/local-ai/voice-clone/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useSoundPlayer } from '../voices/use-sound-player'
@@ -30,7 +31,7 @@ export function SpeechPreview({ speech }: { speech: SpeechFile }) {
         onCommit={seek}
       />
       <span>
-        {position.toFixed(1)} / {duration.toFixed(1)}s
+        {formatDecimals(position, 1)} / {formatDecimals(duration, 1)}s
       </span>
     </div>
   )

@@ -2,6 +2,7 @@ import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { translate } from '@/base/translate'
 import type { TextItem } from '@/document/records'
 import { textStylePresets } from '@/document/values/text-style-presets'
+import { textStyleName } from '@/locales/catalogue-names'
 
 const LONGEST_NAME = 60
 
@@ -11,7 +12,7 @@ export function nameByWords({ text, label }: TextItem, patch: Partial<TextItem>)
   const isGiven =
     label !== nameOf(text) &&
     label !== translate('editor.addLayer.Text', { defaultValue: 'Text' }) &&
-    !textStylePresets.some((design) => design.label === label)
+    !textStylePresets.some((design) => design.label === label || textStyleName(design) === label)
   return next === '' || isGiven ? patch : { ...patch, label: next }
 }
 

@@ -7,6 +7,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { EasingConfig, Transition } from '@/document/records'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { checkTransitionEasing } from '@/gpu/transitions/transition-settings'
+import { transitionName, transitionParameterLabel } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { NumberField } from '@/ui/kit/number-field'
@@ -43,7 +44,7 @@ export function TransitionPanel({ transitionId }: { transitionId: string }) {
   return (
     <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
       <header>
-        <h2 data-tooltip="">{presetName ?? definition?.label}</h2>
+        <h2 data-tooltip="">{presetName ?? (definition && transitionName(definition))}</h2>
         <span>{translate('timeline.transition')}</span>
         <Button
           variant="ghost"
@@ -153,7 +154,7 @@ function LookParameters({ transition, edit }: RowProps) {
     return (
       <ParameterRow
         key={key}
-        parameter={{ ...parameter, standard: defaultValue }}
+        parameter={{ ...parameter, label: transitionParameterLabel(parameter), standard: defaultValue }}
         stored={properties[key]}
         onShow={(value) => edit.show(withValue(value))}
         onCommit={(value) => edit.commit(withValue(value))}

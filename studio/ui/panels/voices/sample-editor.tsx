@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { SoundPeaks } from '@/media/waveform/peaks'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { drawSampleWave, drawTrimOverlay, prepareWaveCanvas, type TrimSelection } from './sample-waveform'
 import { useSoundPlayer } from './use-sound-player'
@@ -99,7 +100,7 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
           {isPlaying ? <PauseIcon /> : <PlayIcon />}
         </Button>
         <span>
-          {position.toFixed(1)} / {duration.toFixed(1)}s
+          {formatDecimals(position, 1)} / {formatDecimals(duration, 1)}s
         </span>
       </footer>
       {help && <p>{help}</p>}

@@ -1,3 +1,4 @@
+import { formatNumber } from '@/ui/kit/number-text'
 export const FRAME_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60, 120, 240]
 
 /** The shapes that the projects page filters by; their names stand under `projects.formats`. */
@@ -31,6 +32,6 @@ export function aspectRatioLabel(width: number, height: number): string {
   if (ratio === 1) return '1:1'
   const named = NAMED_RATIOS.find(([x, y]) => Math.abs(x / y / ratio - 1) < 0.02)
   if (named) return named.join(':')
-  const rounded = (value: number) => String(Number(value.toFixed(2)))
+  const rounded = (value: number) => formatNumber(value, 0.1)
   return ratio > 1 ? `${rounded(ratio)}:1` : `1:${rounded(1 / ratio)}`
 }

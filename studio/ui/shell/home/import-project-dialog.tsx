@@ -60,7 +60,11 @@ export default function ImportProjectDialog() {
       const target = isInProjectsFolder ? await openProjectsFolder(folder, translate) : folder
       const { importProjectBundle } = await import('@/storage/library/project-bundle')
       const { project } = await importProjectBundle(file, target, { signal }, setProgress)
-      await useProjectList.getState().loadProjects()
+      // The project is there: another try would import it twice.
+      await useProjectList
+        .getState()
+        .loadProjects()
+        .catch((failure) => log.error('The list of projects could not be read again:', failure))
       closeProjectDialog()
       await navigate({ to: '/editor/$projectId', params: { projectId: project.id } })
     } catch (failure) {

@@ -1,8 +1,9 @@
 import { useState } from 'react'
-import { bindingTokens, type HotkeyCommand, hotkeyDisplayText, hotkeyTokenLabel } from '@/base/hotkeys'
+import { bindingTokens, type HotkeyCommand, hotkeyDisplayText, keyCapLabel, keyInPlace } from '@/base/hotkeys'
+import { useKeyboardLayout } from '@/ui/kit/use-keyboard-layout'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { KeyCap } from './key-cap'
-import { KEYBOARD_ROWS, useKeyboardLayoutLabels } from './keyboard-layout'
+import { KEYBOARD_ROWS } from './keyboard-rows'
 import { HOTKEY_COMMAND_IDS, type HotkeyMap } from './shortcut-sections'
 
 const MODIFIERS = ['mod', 'alt', 'shift']
@@ -17,13 +18,16 @@ interface DrawnKeyboardProps {
 /** Shows what each key does; the modifiers switch to what it does together with them. */
 export function DrawnKeyboard({ hotkeys, chosen, onPickKey }: DrawnKeyboardProps) {
   const translate = useTranslate()
-  const { labelForToken } = useKeyboardLayoutLabels()
+  useKeyboardLayout()
   const [layer, setLayer] = useState<readonly string[]>([])
   const [hovered, setHovered] = useState<string | null>(null)
-  const chosenTokens = chosen ? bindingTokens(hotkeys[chosen]) : []
+  const isKeyOf = (command: HotkeyCommand, place: string) => {
+    const tokens = bindingTokens(hotkeys[command])
+    return tokens.at(-1) === keyInPlace(place, tokens[0] === 'mod')
+  }
   const nameOf = (command: HotkeyCommand) => translate(`hotkeys.commands.${command}`)
   const commandOn = (token: string) => {
-    const binding = [...layer, token].join('+')
+    const binding = [...layer, keyInPlace(token, layer.includes('mod'))].join('+')
     return HOTKEY_COMMAND_IDS.find((command) => hotkeys[command] === binding)
   }
   const pick = (token: string) => {
@@ -32,9 +36,9 @@ export function DrawnKeyboard({ hotkeys, chosen, onPickKey }: DrawnKeyboardProps
       return
     }
     setHovered(null)
-    onPickKey(token, layer)
+    onPickKey(keyInPlace(token, layer.includes('mod')), layer)
   }
-  const uses = hovered ? HOTKEY_COMMAND_IDS.filter((id) => bindingTokens(hotkeys[id]).at(-1) === hovered) : []
+  const uses = hovered ? HOTKEY_COMMAND_IDS.filter((id) => isKeyOf(id, hovered)) : []
   return (
     <div className="quobrix-keyboard">
       {KEYBOARD_ROWS.map((row, at) => (
@@ -44,7 +48,7 @@ export function DrawnKeyboard({ hotkeys, chosen, onPickKey }: DrawnKeyboardProps
             const { token } = keySpec
             const isLayerKey = token !== undefined && MODIFIERS.includes(token)
             const command = token && !isLayerKey ? commandOn(token) : undefined
-            const label = token && (labelForToken(token) ?? hotkeyTokenLabel(token))
+            const label = token && keyCapLabel(token)
             return (
               <KeyCap
                 // biome-ignore lint/suspicious/noArrayIndexKey: nor do their keys.
@@ -52,7 +56,9 @@ export function DrawnKeyboard({ hotkeys, chosen, onPickKey }: DrawnKeyboardProps
                 keySpec={keySpec}
                 isLayerKey={isLayerKey}
                 isActive={
-                  isLayerKey ? layer.includes(token) : token !== undefined && chosenTokens.includes(token)
+                  isLayerKey
+                    ? layer.includes(token)
+                    : chosen !== null && token !== undefined && isKeyOf(chosen, token)
                 }
                 displayLabel={label}
                 ariaLabel={command ? `${label}: ${nameOf(command)}` : label}

@@ -1,5 +1,4 @@
-import { hotkeyTokenLabel } from '@/base/hotkeys'
-import type { KeySpec } from './keyboard-layout'
+import type { KeySpec } from './keyboard-rows'
 
 interface KeyCapProps {
   keySpec: KeySpec
@@ -22,7 +21,7 @@ export function KeyCap({ keySpec, isActive, isLayerKey, displayLabel, tooltip, .
   if (isGap) return <span style={style} />
   const face = (
     <>
-      <span>{displayLabel ?? label ?? (token && hotkeyTokenLabel(token))}</span>
+      <span>{displayLabel ?? label}</span>
       {tooltip && <small>{tooltip}</small>}
     </>
   )

@@ -1,6 +1,6 @@
-import { bindingTokens, hotkeyTokenLabel } from '@/base/hotkeys'
+import { hotkeyLabels } from '@/base/hotkeys'
+import { useKeyboardLayout } from '@/ui/kit/use-keyboard-layout'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { useKeyboardLayoutLabels } from './keyboard-layout'
 
 interface ShortcutBindingProps {
   binding: string
@@ -16,14 +16,13 @@ interface ShortcutBindingProps {
 export function ShortcutBinding(props: ShortcutBindingProps) {
   const { binding, isActive, isListening, isCustom, ariaLabel, onClick } = props
   const translate = useTranslate()
-  const { labelForToken } = useKeyboardLayoutLabels()
-  const tokens = bindingTokens(binding)
+  useKeyboardLayout()
+  const labels = hotkeyLabels(binding)
   const shown = (
     <>
       {isListening && <em>{translate('projects.settings.hotkeys.pressKey')}</em>}
-      {!isListening && tokens.length === 0 && <em>{translate('projects.settings.hotkeys.unassigned')}</em>}
-      {!isListening &&
-        tokens.map((token) => <kbd key={token}>{labelForToken(token) ?? hotkeyTokenLabel(token)}</kbd>)}
+      {!isListening && labels.length === 0 && <em>{translate('projects.settings.hotkeys.unassigned')}</em>}
+      {!isListening && labels.map((label) => <kbd key={label}>{label}</kbd>)}
       {isCustom && !isListening && <small>{translate('projects.settings.hotkeys.custom')}</small>}
     </>
   )

@@ -1,4 +1,10 @@
-import { HOTKEY_COMMANDS, type HotkeyCommand, hotkeyBinding, normalizeBinding } from '@/base/hotkeys'
+import {
+  HOTKEY_COMMANDS,
+  type HotkeyCommand,
+  hotkeyBinding,
+  hotkeyDisplayText,
+  normalizeBinding,
+} from '@/base/hotkeys'
 import type { translate } from '@/base/translate'
 
 interface ShortcutItem {
@@ -62,7 +68,11 @@ export function searchShortcuts({
           isSectionWanted ||
           contains(translate(labelKey)) ||
           keys.some(
-            (key) => contains(key) || contains(hotkeys[key]) || (pressed && hotkeys[key] === pressed),
+            (key) =>
+              contains(key) ||
+              contains(hotkeyDisplayText(hotkeys[key])) ||
+              contains(hotkeys[key]) ||
+              (pressed && hotkeys[key] === pressed),
           ),
       )
       .map((item) => ({ section, item }))

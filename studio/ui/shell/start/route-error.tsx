@@ -44,12 +44,14 @@ export function RouteError({ error: thrown }: { error: unknown }) {
 }
 
 /** An address without a page, or a project that is gone. */
-export function ProjectNotFound() {
+/** `data` is the id of a project that isn't there; any other address has none. */
+export function NotFound({ data }: { data?: unknown }) {
   const translate = useTranslate()
+  const what = data === undefined ? 'pageNotFound' : 'projectNotFound'
   return (
     <main className="quobrix-error-screen" data-level="app">
-      <h1>{translate('app.routeError.projectNotFoundTitle')}</h1>
-      <p>{translate('app.routeError.projectNotFoundDescription')}</p>
+      <h1>{translate(`app.routeError.${what}Title`)}</h1>
+      <p>{translate(`app.routeError.${what}Description`)}</p>
       <div>
         <BackToProjects />
       </div>

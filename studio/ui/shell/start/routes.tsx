@@ -10,12 +10,12 @@ import { withEditorTexts } from '@/locales/runtime'
 import { AppLayout } from '../home/app-layout'
 import { HomeFrame, HomeRoute } from '../home/home-frame'
 import { loadEditorProject, ProjectNotFoundError } from '../home/project-launch'
-import { ProjectNotFound, RouteError } from './route-error'
+import { NotFound, RouteError } from './route-error'
 
 const rootRoute = createRootRoute({
   component: AppLayout,
   errorComponent: RouteError,
-  notFoundComponent: ProjectNotFound,
+  notFoundComponent: NotFound,
 })
 
 const startRoute = createRoute({
@@ -82,7 +82,7 @@ export const router = createRouter({
   ]),
   defaultPreload: 'intent',
   defaultErrorComponent: RouteError,
-  defaultNotFoundComponent: ProjectNotFound,
+  defaultNotFoundComponent: NotFound,
 })
 
 /** Its shortcuts name the commands of the editor. */

@@ -1,11 +1,13 @@
 import { Toaster as ToastHost } from 'sonner'
 import { useStore } from '@/base/use-store'
+import { useTranslate } from '@/ui/kit/use-translate'
 import { ThemePreferenceStore } from './theme-preference'
 import './toaster.css'
 
 const TOP_OFFSET_PX = 56
 
 export default function Toaster() {
+  const translate = useTranslate()
   const theme = useStore(ThemePreferenceStore, (state) => state.preference)
   return (
     <ToastHost
@@ -14,6 +16,7 @@ export default function Toaster() {
       offset={TOP_OFFSET_PX}
       closeButton
       theme={theme}
+      toastOptions={{ closeButtonAriaLabel: translate('common.close') }}
     />
   )
 }

@@ -1,4 +1,5 @@
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { formatDecimals } from '@/ui/kit/number-text'
 
 /** Nearer to 1 the speed is as good as normal. */
 const SPEED_TOLERANCE = 0.005
@@ -11,5 +12,5 @@ export function hasAnyKeyframes(keyframes: ItemKeyframes | undefined): boolean {
 
 /** The speed as its badge writes it; null at normal speed. */
 export function speedText({ speed = 1 }: Pick<TimelineItem, 'speed'>): string | null {
-  return Math.abs(speed - 1) > SPEED_TOLERANCE ? `${speed.toFixed(2)}×` : null
+  return Math.abs(speed - 1) > SPEED_TOLERANCE ? `${formatDecimals(speed, 2)}×` : null
 }

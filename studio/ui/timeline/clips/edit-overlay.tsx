@@ -2,6 +2,7 @@ import { useStore } from '@/base/use-store'
 import { itemEnd } from '@/document/core/item-rules'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { frameToPixels } from '../viewport/scale'
 import type { RunningEdit } from './edit-session'
 import { slideVisual, slipVisual, stretchVisual, type ToolOperationVisual, trimVisual } from './edit-visuals'
@@ -52,7 +53,7 @@ export function EditOverlay({ edit, item, shown }: EditOverlayProps) {
         />
       ))}
       {edit.speed !== undefined && (
-        <span className="quobrix-stretch-speed">{`${edit.speed.toFixed(2)}x`}</span>
+        <span className="quobrix-stretch-speed">{`${formatDecimals(edit.speed, 2)}x`}</span>
       )}
     </>
   )

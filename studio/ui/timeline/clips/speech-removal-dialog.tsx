@@ -27,6 +27,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/ui/kit/dialog'
+import { formatDecimals } from '@/ui/kit/number-text'
 import { Progress } from '@/ui/kit/progress'
 import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -266,8 +267,8 @@ function describeFindings(
   if (!findings) return textOf('searching')
   if ('failure' in findings) return textOf(findings.failure)
   if (findings.candidates.length === 0) return textOf('nothing')
-  const seconds = chosen.reduce((sum, { start, end }) => sum + end - start, 0).toFixed(1)
-  return textOf(`${kind}Found`, { count: chosen.length, seconds })
+  const total = chosen.reduce((sum, { start, end }) => sum + end - start, 0)
+  return textOf(`${kind}Found`, { count: chosen.length, seconds: formatDecimals(total, 1) })
 }
 
 function listCandidates(rangesByMediaId: Record<string, Omit<Candidate, 'mediaId'>[]>): Candidate[] {

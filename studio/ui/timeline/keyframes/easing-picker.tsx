@@ -8,6 +8,7 @@ import {
 } from '@/animation/values/easing'
 import { useStore } from '@/base/use-store'
 import type { EasingConfig } from '@/document/records'
+import { easingName } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
 import { ChevronDownIcon, CloseIcon } from '@/ui/kit/icons'
 import { CompactInput } from '@/ui/kit/input'
@@ -74,10 +75,10 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
     const next = resolveEasingPresetConfig(preset)
     setSelectedEasing(next.easing, next.easingConfig)
   }
-  const tile = (preset: EasingPreset, onDelete?: () => void) => (
+  const tile = (preset: EasingPreset, label: string, onDelete?: () => void) => (
     <PresetTile
       key={preset.name}
-      label={preset.name}
+      label={label}
       isActive={isEasingPresetActive(preset, easing, easingConfig)}
       path={easingPreviewPath(resolveEasingPresetConfig(preset).easingConfig, thumbX, thumbY)}
       onClick={() => choose(preset)}
@@ -96,10 +97,15 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
         onChange={(next) => setTab(next)}
       />
       <div className="quobrix-easing-tiles">
-        {builtIn.map((preset) => tile(preset))}
+        {builtIn.map((preset) =>
+          tile(
+            preset,
+            translate(`timeline.keyframeEditor.easingPreset.${preset.name}`, { defaultValue: preset.name }),
+          ),
+        )}
         {saved
           .filter((preset) => preset.type === tab)
-          .map((preset) => tile(preset, () => deleteEasingPreset(preset.name)))}
+          .map((preset) => tile(preset, preset.name, () => deleteEasingPreset(preset.name)))}
       </div>
       <Select
         value={config.type}
@@ -109,7 +115,7 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
         <SelectContent>
           {EASING_DEFINITIONS.map((definition) => (
             <CompactSelectItem key={definition.id} value={definition.id}>
-              {definition.label}
+              {easingName(definition.id)}
             </CompactSelectItem>
           ))}
         </SelectContent>

@@ -1,9 +1,9 @@
-import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
 import { ClipboardPaste, Copy, ListFilter, Scissors, Trash2 } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
+import { easingName } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
 import { NumberField } from '@/ui/kit/number-field'
 import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
@@ -56,9 +56,7 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
       <InterpolationControls
         options={INTERPOLATION_IDS.map((value) => ({
           value,
-          label: translate(`timeline.keyframeEditor.easing.${value}`, {
-            defaultValue: easingDefinition(value)!.label,
-          }),
+          label: easingName(value),
         }))}
         selected={easing}
         disabled={!hasSelection}

@@ -2,6 +2,7 @@ import { PROPERTY_GROUPS } from '@quobrix/agent-core/catalogue/properties'
 import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { translate } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
+import { effectName } from '@/locales/catalogue-names'
 
 export interface PropertyGroup {
   id: string
@@ -74,7 +75,8 @@ function groupByEffect(properties: readonly string[]): PropertyGroup[] {
   return Array.from(effects, ([effectId, effect]) => {
     const { effectType, properties: params } = effect
     const siblings = [...effects.values()].filter((other) => other.effectType === effectType)
-    const name = getGpuEffect(effectType)?.name ?? effectType
+    const definition = getGpuEffect(effectType)
+    const name = definition ? effectName(definition) : effectType
     return {
       id: `effect:${effectId}`,
       label: siblings.length > 1 ? `${name} ${siblings.indexOf(effect) + 1}` : name,

@@ -6,6 +6,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { TimelineItem, Transition } from '@/document/records'
+import { transitionName } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './transition-box.css'
@@ -44,10 +45,12 @@ export const TransitionBox = memo(function TransitionBox({
     })
   }, [leftClip, rightClip, durationInFrames, alignment, fps])
 
+  const definition = transitionDefinition(presentation)
   const name =
     presetName ??
-    transitionDefinition(presentation)?.label ??
-    translate('timeline.transition', { defaultValue: 'Transition' })
+    (definition
+      ? transitionName(definition)
+      : translate('timeline.transition', { defaultValue: 'Transition' }))
   return (
     <div
       ref={box}

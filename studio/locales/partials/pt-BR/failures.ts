@@ -1,0 +1,14 @@
+const editor = {
+  saveState: {
+    storageFull: 'Não há mais espaço. Libere espaço no disco ou exclua mídias de que nenhum projeto precisa.',
+  },
+}
+
+const app = {
+  routeError: {
+    causeDamaged:
+      'Um arquivo deste projeto está danificado e não pode ser lido. Recupere-o de um backup ou mova o projeto para a lixeira.',
+  },
+}
+
+export default { editor, app }
