@@ -68,6 +68,23 @@ test('a tone has no click where films of other rates were cut', async () => {
   expect(Math.max(...clicks), JSON.stringify(clicks)).toBeLessThan(1e-3)
 })
 
+test('sound behind a dropout of a Vorbis recording stays in its place', async () => {
+  makeFile('dropout.webm', [
+    ...['-f', 'lavfi', '-i', 'color=gray:s=64x36:r=25:d=5'],
+    ...['-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(6283*t)*lt(mod(t\\,1)\\,0.1):s=44100:d=5'],
+    ...['-af', 'aselect=not(between(t\\,2.2\\,2.7))', '-c:v', 'libvpx', '-c:a', 'libvorbis'],
+  ])
+  const [mediaId] = await importAll(['dropout.webm'])
+  await engine('project', 'create', '--out', 'project.json')
+  const clip = { op: 'addClip', mediaId, from: 0, durationInFrames: 140 }
+  expect(await engine('edit', JSON.stringify([clip]), ...PROJECT)).toMatchObject({ exit: 0 })
+  const sound = ['--audio-only', '--lufs', 'off', '--out', 'dropout.wav']
+  await engine('render', 'project.json', ...sound, '--workspace', 'library')
+  const samples = samplesOf('dropout.wav')
+  const firstLoud = samples.findIndex((value, at) => at > 2.5 * MIX_RATE && Math.abs(value) > 0.1)
+  expect(firstLoud / MIX_RATE).toBeCloseTo(3, 1)
+})
+
 async function importAll(names: readonly string[]): Promise<(string | undefined)[]> {
   const answers = await Promise.all(names.map((name) => engine('import', name, '--workspace', 'library')))
   return answers.map(({ output }) => output.assetId)

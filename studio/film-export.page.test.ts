@@ -16,6 +16,7 @@ import type { TimelineItem } from '@/document/records'
 import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { exportVideoRate } from '@/media/export/codecs'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
+import { exportFailure } from '@/media/export/failures'
 import { discardExportOutput } from '@/media/export/output'
 import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
@@ -363,6 +364,16 @@ describe('an export that cannot go on', () => {
     )
     write.mockRestore()
     expect(await leftovers()).toEqual([])
+  })
+
+  it('does not draw the film anew when the disk was full for the worker', async () => {
+    const { composition } = await openFilm(30)
+    const { createWorker } = exportPorts
+    exportPorts.createWorker = () => {
+      throw exportFailure(new DOMException('Full', 'QuotaExceededError'))
+    }
+    await expect(exportFilm(composition)).rejects.toThrow('There is not enough free space')
+    exportPorts.createWorker = createWorker
   })
 
   it('ends with its worker and its file when it is cancelled', async () => {

@@ -5,6 +5,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { writeExportFile } from '@/storage/workspace/exports'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import type { ExportComposition, LeftOutItem, RenderableJob, RenderQueueJob, RenderResult } from '../records'
+import { exportFailure } from './failures'
 import { playedTimelines } from './played-timelines'
 import { RenderQueueStore } from './queue-store'
 import type { RenderedExport } from './render-export'
@@ -97,7 +98,8 @@ export function recordExportFailure(
     event.set('outcome', 'cancelled')
     log.event('render-queue-job', { opId: operationId, jobId: job.id, outcome: 'cancelled' })
   } else {
-    markFailed(job.id, failure instanceof Error ? failure.message : String(failure))
+    const told = exportFailure(failure)
+    markFailed(job.id, told instanceof Error ? told.message : String(told))
     event.failure(failure)
   }
 }

@@ -9,6 +9,7 @@ import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import type { ExportComposition, RenderResult, RenderSettings } from '../records'
 import { createSessionScopedWorker } from '../workers/session-worker'
 import type { ExportReply, ExportRequest } from './export-worker'
+import { isDiskFull } from './failures'
 import { serveGraphicFrames } from './graphic-frame-port'
 import { discardExportOutput, holdExportOutputLock } from './output'
 import { playedTimelines } from './played-timelines'
@@ -42,7 +43,7 @@ export interface RenderedExport {
   fallbackReason?: string
 }
 
-/** Renders in the worker; whatever fails there, except a cancel, is tried again on the page. */
+/** Renders in the worker; what fails there is tried again on the page, unless it was cancelled or the disk is full. */
 export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   const { exportMode, signal, scope: owner = currentWorkspaceScope() } = job
   const scope = jobScope(owner, signal)
@@ -59,6 +60,7 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   } catch (error) {
     if (signal.aborted) throw isAbortError(error) ? error : new DOMException('Render cancelled', 'AbortError')
     scope.assertCurrent()
+    if (isDiskFull(error)) throw error
     const fallbackReason = reasonOf(error)
     log.warn('The export continues on the page', { fallbackReason })
     const render = exportMode === 'audio' ? renderAudioOnly : renderComposition

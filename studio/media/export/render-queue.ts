@@ -14,6 +14,7 @@ import {
   removeScopedFile,
   writeScopedFile,
 } from '@/storage/workspace/storage-scope'
+import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
 import type { ExportComposition, ExportSettings, RenderableJob, RenderQueueJob } from '../records'
 import { hasItemsWithSound } from './audio-track'
 import { convertTimelineToComposition } from './export-composition'
@@ -185,7 +186,9 @@ async function runJob(job: RenderableJob, ending: AbortController): Promise<void
 }
 
 let saving: Promise<void> = Promise.resolve()
-let hasRestored = false
+let hasAsked = false
+/** One page at a time reads and writes the saved queue, so that none takes another's exports for cut off. */
+let isKeeper = false
 
 function saveQueue(): void {
   saving = saving.then(async () => {
@@ -196,7 +199,10 @@ function saveQueue(): void {
     for await (const name of folder.keys()) unneeded.add(name)
     for (const { id, snapshot } of jobs) {
       if (!snapshot || unneeded.delete(filmFile(id))) continue
-      await writeJson(`${FILMS_FOLDER}/${filmFile(id)}`, serializeSnapshot(snapshot))
+      // On a full disk the short list may still find room, and tells later which film was lost.
+      await writeJson(`${FILMS_FOLDER}/${filmFile(id)}`, serializeSnapshot(snapshot)).catch((error) =>
+        log.warn('The film of an export could not be saved', { id, error }),
+      )
     }
     await writeJson(QUEUE_FILE, serializeRenderQueue(jobs))
     for (const name of unneeded) await removeScopedFile(scope, `${FILMS_FOLDER}/${name}`)
@@ -206,14 +212,25 @@ function saveQueue(): void {
 
 /** What waited in the workspace comes with it. */
 function restoreQueue(): void {
-  if (hasRestored || !currentWorkspace()) return
-  hasRestored = true
-  // A save in between would drop what is not read yet.
-  saving = saving.then(async () => {
-    const { jobs, isPaused } = await restoreRenderQueue(await readJson(QUEUE_FILE), readFilm)
-    if (jobs.length > 0) RenderQueueStore.setState((state) => ({ isPaused, jobs: [...jobs, ...state.jobs] }))
-  })
-  saving = saving.catch((error) => log.warn('The saved render queue could not be read', error))
+  const workspace = currentWorkspace()
+  if (hasAsked || !workspace) return
+  hasAsked = true
+  const keepQueue = async () => {
+    isKeeper = true
+    // A save in between would drop what is not read yet.
+    saving = saving.then(async () => {
+      const { jobs, isPaused } = await restoreRenderQueue(await readJson(QUEUE_FILE), readFilm)
+      if (jobs.length > 0) {
+        RenderQueueStore.setState((state) => ({ isPaused, jobs: [...jobs, ...state.jobs] }))
+      }
+    })
+    saving = saving.catch((error) => log.warn('The saved render queue could not be read', error))
+    if (RenderQueueStore.getState().jobs.length > 0) saveQueue()
+    await new Promise((resolve) => workspace.signal.addEventListener('abort', resolve))
+  }
+  withWorkspaceLock('export-queue', keepQueue).catch((error) =>
+    log.warn('The render queue is not kept any more', error),
+  )
 }
 
 const filmFile = (jobId: string) => `${jobId}.json`
@@ -241,7 +258,7 @@ RenderQueueStore.subscribe((state, previous) => {
   void runNextJob()
   const outline = ({ jobs, isPaused }: typeof state) =>
     JSON.stringify([isPaused, jobs.map(({ id, status }) => [id, status])])
-  if (hasRestored && outline(state) !== outline(previous)) saveQueue()
+  if (isKeeper && outline(state) !== outline(previous)) saveQueue()
 })
 // What waits for its project runs once that opens.
 CurrentProjectStore.subscribe(() => void runNextJob())

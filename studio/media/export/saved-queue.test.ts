@@ -28,7 +28,7 @@ const saveAndRestore = (jobs: RenderQueueJob[], lostIds: string[] = []) => {
   )
 }
 
-it('gives back what was not exported, and of films only that', async () => {
+it('gives back what was not exported, and says which film was lost', async () => {
   const jobs = [
     jobOf('done', 'completed', snapshotOf('a', 'b')),
     jobOf('failed', 'failed', snapshotOf('a', 'b')),
@@ -37,9 +37,15 @@ it('gives back what was not exported, and of films only that', async () => {
   ]
   const restored = await saveAndRestore(jobs, ['done', 'lost'])
   const { snapshot: _, ...done } = jobs[0]!
+  const { snapshot: __, ...lost } = jobs[2]!
   expect(restored).toEqual({
     isPaused: true,
-    jobs: [done, jobs[1], { ...jobs[3], status: 'queued', progress: 0, phase: '' }],
+    jobs: [
+      done,
+      jobs[1],
+      { ...lost, status: 'failed', error: expect.stringContaining('could not be kept') },
+      { ...jobs[3], status: 'queued', progress: 0, phase: '' },
+    ],
   })
 })
 

@@ -1,3 +1,4 @@
+import { translate } from '@/base/translate'
 import type { CaptionCue, Composition, TimelineItem } from '@/document/records'
 import type { ExportComposition, RenderQueueJob } from '../records'
 
@@ -54,7 +55,11 @@ export async function restoreRenderQueue(
       continue
     }
     const film = await readSnapshot(job.id)
-    if (!film) continue
+    if (!film) {
+      const isPromised = job.status === 'queued' || job.status === 'rendering'
+      jobs.push(isPromised ? { ...job, status: 'failed', error: lostFilmText() } : job)
+      continue
+    }
     const snapshot = restoreSnapshot(film)
     const isCutOff = job.status === 'rendering'
     jobs.push({
@@ -64,6 +69,12 @@ export async function restoreRenderQueue(
     })
   }
   return { jobs, isPaused: jobs.some(({ status }) => status === 'queued') }
+}
+
+function lostFilmText(): string {
+  return translate('export.ended.lost', {
+    defaultValue: 'The studio was closed before this film was exported, and it could not be kept.',
+  })
 }
 
 function restoreSnapshot({ snapshot, transcriptCues }: SavedSnapshot): ExportComposition {

@@ -2,8 +2,10 @@ import { type AudioSample, AudioSampleSink, EncodedPacketSink, type InputAudioTr
 
 /** Containers round their time stamps, and recorders take some a little late. */
 const STAMP_SLACK_SECONDS = 0.015
-/** Decoded by the browser, each packet into a piece of the same length. */
-const BROWSER_CODECS = ['aac', 'opus', 'mp3']
+/** Decoded by the browser, each packet into one piece. */
+const BROWSER_CODECS = ['aac', 'opus', 'mp3', 'vorbis']
+/** Most Vorbis packets are that long, those with a sudden sound shorter. */
+const VORBIS_SAMPLES = 1024
 const TIMES_ONLY = { metadataOnly: true }
 
 /**
@@ -16,9 +18,11 @@ export async function* soundSamples(
   end = Number.POSITIVE_INFINITY,
 ): AsyncGenerator<AudioSample, void> {
   const sink = new AudioSampleSink(track)
-  if (!BROWSER_CODECS.includes((await track.getCodec()) ?? '')) return yield* sink.samples(start, end)
+  const codec = (await track.getCodec()) ?? ''
+  if (!BROWSER_CODECS.includes(codec)) return yield* sink.samples(start, end)
   const packets = new EncodedPacketSink(track)
-  let shift = await gapBefore(start, packets, (await track.getPreRollDuration()) ?? 0)
+  const usualStep = codec === 'vorbis' ? VORBIS_SAMPLES / (await track.getSampleRate()) : 0
+  let shift = await gapBefore(start, packets, (await track.getPreRollDuration()) ?? 0, usualStep)
   let packet: Awaited<ReturnType<typeof packets.getPacket>> | undefined
   let lengthBefore = 0
   for await (const sample of sink.samples(start - shift, end)) {
@@ -38,7 +42,12 @@ export async function* soundSamples(
 }
 
 /** Seconds that are missing in what a decoder takes in before it gives the sound at a time. */
-async function gapBefore(time: number, packets: EncodedPacketSink, preRoll: number): Promise<number> {
+async function gapBefore(
+  time: number,
+  packets: EncodedPacketSink,
+  preRoll: number,
+  shortestUsual: number,
+): Promise<number> {
   const last = await packets.getPacket(time, TIMES_ONLY)
   let packet = last && (await packets.getPacket(last.timestamp - preRoll, TIMES_ONLY))
   const steps: number[] = []
@@ -47,6 +56,6 @@ async function gapBefore(time: number, packets: EncodedPacketSink, preRoll: numb
     if (next) steps.push(next.timestamp - packet.timestamp)
     packet = next
   }
-  const usual = Math.min(...steps)
+  const usual = Math.max(Math.min(...steps), shortestUsual)
   return steps.reduce((gap, step) => (step - usual > STAMP_SLACK_SECONDS ? gap + step - usual : gap), 0)
 }

@@ -22,7 +22,9 @@ it('refuses files by size, type and name, in this order', () => {
   expect(check(new File(['x'], `${'a'.repeat(256)}.txt`))).toMatchObject({
     error: expect.stringContaining('Unsupported file type: txt. Supported types: video (mp4, m4v'),
   })
-  expect(check(new File(['x'], 'old.avi'))).toMatchObject({ error: expect.stringContaining('as an MP4') })
+  for (const name of ['old.avi', '00012.MTS']) {
+    expect(check(new File(['x'], name))).toMatchObject({ error: expect.stringContaining('as an MP4') })
+  }
   expect(check(new File(['x'], `${'a'.repeat(252)}.mp4`))).toMatchObject({
     error: expect.stringContaining('255'),
   })

@@ -14,6 +14,9 @@ import { readMediaFile } from './read-media-file'
 
 const MAX_NAME_LENGTH = 255
 
+/** Of cameras, broadcasts and older players, beside AVI. */
+const UNREAD_FILMS = new Set(['ts', 'mts', 'm2ts', 'mpg', 'mpeg', 'vob', 'wmv', 'flv'])
+
 /** An animation announces itself before the first picture data, near the start. */
 const PNG_SEARCH_BYTES = 1_048_576
 const PNG_SIGNATURE_BYTES = 8
@@ -41,10 +44,11 @@ export function validateImportFile(
 ): { valid: true } | { valid: false; error: string } {
   if (file.size === 0) return { valid: false, error: 'File is empty' }
   const { mimeType, kind } = fileTypeOf(file)
-  if (mimeType === 'video/x-msvideo') {
+  const extension = splitFileName(file.name).extension.slice(1).toLowerCase()
+  if (mimeType === 'video/x-msvideo' || UNREAD_FILMS.has(extension)) {
     return {
       valid: false,
-      error: `${file.name}: AVI films can’t be read. Save it as an MP4 and import that.`,
+      error: `${file.name}: ${extension.toUpperCase() || 'AVI'} films can’t be read. Save it as an MP4 and import that.`,
     }
   }
   if (!kind) {

@@ -128,7 +128,14 @@ export default {
       noCaptions: 'No captions show in this part of the film',
     },
     leave: { title: 'An export is running', description: 'It stops as soon as another project opens.' },
-    ended: { show: 'Show', done: '“{{name}}” is ready', failed: '“{{name}}” could not be exported' },
+    ended: {
+      held: '“{{name}}” is not exported yet',
+      heldWhy: 'The studio was closed before it was done.',
+      lost: 'The studio was closed before this film was exported, and it could not be kept.',
+      show: 'Show',
+      done: '“{{name}}” is ready',
+      failed: '“{{name}}” could not be exported',
+    },
     running: 'Exporting {{percent}} %',
   },
 }

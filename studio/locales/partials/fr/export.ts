@@ -138,6 +138,10 @@ export default {
       description: 'Elle s’arrête dès qu’un autre projet s’ouvre.',
     },
     ended: {
+      held: '« {{name}} » n’est pas encore exporté',
+      heldWhy: 'Le studio a été fermé avant la fin.',
+      lost: 'Le studio a été fermé avant l’export de ce film, qui n’a pas pu être conservé.',
+
       show: 'Afficher',
       done: '« {{name}} » est prêt',
       failed: 'Impossible d’exporter « {{name}} »',

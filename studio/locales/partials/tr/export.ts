@@ -133,7 +133,14 @@ export default {
       noCaptions: 'Filmin bu bölümünde görünen altyazı yok',
     },
     leave: { title: 'Dışa aktarma sürüyor', description: 'Başka bir proje açıldığında durur.' },
-    ended: { show: 'Göster', done: '“{{name}}” hazır', failed: '“{{name}}” dışa aktarılamadı' },
+    ended: {
+      held: '“{{name}}” henüz dışa aktarılmadı',
+      heldWhy: 'Stüdyo, iş bitmeden kapatıldı.',
+      lost: 'Stüdyo bu film dışa aktarılmadan kapatıldı ve film saklanamadı.',
+      show: 'Göster',
+      done: '“{{name}}” hazır',
+      failed: '“{{name}}” dışa aktarılamadı',
+    },
     running: 'Dışa aktarılıyor %{{percent}}',
   },
 }

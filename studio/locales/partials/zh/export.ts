@@ -126,7 +126,14 @@ export default {
       noCaptions: '影片的这一段没有显示字幕',
     },
     leave: { title: '正在导出', description: '打开其他项目后，导出会立即停止。' },
-    ended: { show: '查看', done: '“{{name}}”已导出', failed: '无法导出“{{name}}”' },
+    ended: {
+      held: '“{{name}}”尚未导出',
+      heldWhy: '工作室在完成之前被关闭了。',
+      lost: '工作室在导出此影片之前被关闭，影片未能保留。',
+      show: '查看',
+      done: '“{{name}}”已导出',
+      failed: '无法导出“{{name}}”',
+    },
     running: '正在导出 {{percent}}%',
   },
 }

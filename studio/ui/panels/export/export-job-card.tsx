@@ -82,9 +82,11 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
             {translate('export.dialog.download', { defaultValue: 'Save a copy…' })}
           </Button>
         ) : (
-          <Button size="xs" variant="outline" onClick={() => exportAgain(job)}>
-            {translate('common.retry')}
-          </Button>
+          job.snapshot && (
+            <Button size="xs" variant="outline" onClick={() => exportAgain(job)}>
+              {translate('common.retry')}
+            </Button>
+          )
         )}
       </div>
     </>

@@ -29,7 +29,7 @@ import { useOpenedProject } from './open-project'
 import { ColorScopesMonitor } from './places'
 import { ProjectMenu } from './project-menu'
 import { EditorReadiness } from './readiness'
-import { useRunningExport } from './running-export'
+import { useHeldExports, useRunningExport } from './running-export'
 import { saveOnCommand } from './save-project'
 import { SplitView } from './split-view'
 import { TitleBarActions } from './title-bar-actions'
@@ -73,6 +73,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useClipVision(project.id, isOpen)
   useAutomaticCaptions(project.id, isOpen)
   useImportPreparation(project.id, isOpen)
+  useHeldExports(project.id, isOpen && !isHidden)
   const hasNewFilm = useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
   const openExport = () => setExportView(hasNewFilm.current ? 'jobs' : 'settings')
 

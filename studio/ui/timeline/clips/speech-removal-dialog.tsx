@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useState } from 'react'
+import { memo, useCallback, useEffect, useMemo, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
+import { createTurns } from '@/base/turns'
 import { useStore } from '@/base/use-store'
 import { HistoryStore, nextHistoryEntry, stepEditorHistory } from '@/document/core/history'
 import type { SourceRange } from '@/storage/records'
@@ -27,6 +28,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/ui/kit/dialog'
+import { useSeen } from '@/ui/kit/near-view'
 import { formatDecimals } from '@/ui/kit/number-text'
 import { Progress } from '@/ui/kit/progress'
 import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
@@ -38,7 +40,6 @@ import { type SpeechRemovalRequest, SpeechRemovalStore } from './speech-removal-
 interface Candidate extends SourceRange {
   mediaId: string
   text?: string
-  audioConfidence?: AudioConfidence
 }
 
 type Findings = { candidates: Candidate[] } | { failure: 'failed' | 'noTranscript' | 'notEnglish' }
@@ -48,6 +49,7 @@ const NONE: readonly Candidate[] = []
 const SHORTEST_PAUSES_MS = [300, 500, 1000, 2000]
 
 const log = createLogger('SpeechRemoval')
+const listenInTurn = createTurns()
 
 /** Finds the pauses or filler words of the chosen clips, marks them there, and cuts them once the person has seen them. */
 export function SpeechRemovalDialog() {
@@ -71,11 +73,13 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
     const run = kind === 'silence' ? removeSilenceFromItems : removeFillerWordsFromItems
     setRemovedCount(run(request.itemIds, rangesByMedia(chosen)).removedRangeCount)
   }
-  const toggle = (candidate: Candidate) => {
-    const next = new Set(left)
-    if (!next.delete(candidate)) next.add(candidate)
-    setLeft(next)
-  }
+  const toggle = useCallback((candidate: Candidate) => {
+    setLeft((before) => {
+      const next = new Set(before)
+      if (!next.delete(candidate)) next.add(candidate)
+      return next
+    })
+  }, [])
   return (
     // The marks on the clips are to be seen and played meanwhile.
     <Dialog open modal={false} onOpenChange={(open) => !open && onClose()}>
@@ -157,28 +161,62 @@ interface FillerListProps {
 }
 
 function FillerList({ fillers, left, onToggle }: FillerListProps) {
-  const translateText = useTranslate()
   if (fillers.length === 0) return null
   return (
     <ul className="quobrix-speech-removal-words">
-      {fillers.map((filler) => {
-        const level = filler.audioConfidence?.level ?? 'unknown'
-        return (
-          <li key={`${filler.mediaId}:${filler.start}`}>
-            <Checkbox
-              checked={!left.has(filler)}
-              aria-label={filler.text}
-              onCheckedChange={() => onToggle(filler)}
-            />
-            <span dir="auto">{filler.text}</span>
-            <span className="quobrix-confidence" data-level={level}>
-              {translateText(`timeline.speechRemoval.confidence.${level}`)}
-            </span>
-          </li>
-        )
-      })}
+      {fillers.map((filler) => (
+        <FillerRow
+          key={`${filler.mediaId}:${filler.start}`}
+          filler={filler}
+          isChosen={!left.has(filler)}
+          onToggle={onToggle}
+        />
+      ))}
     </ul>
   )
+}
+
+interface FillerRowProps {
+  filler: Candidate
+  isChosen: boolean
+  onToggle(filler: Candidate): void
+}
+
+/** An hour of speech has hundreds: each is built, and listened to, when it comes near the view. */
+const FillerRow = memo(function FillerRow({ filler, isChosen, onToggle }: FillerRowProps) {
+  const translateText = useTranslate()
+  const [row, isSeen] = useSeen()
+  const level = useConfidence(filler, isSeen)
+  return (
+    <li ref={row}>
+      {isSeen && (
+        <>
+          <Checkbox checked={isChosen} aria-label={filler.text} onCheckedChange={() => onToggle(filler)} />
+          <span dir="auto">{filler.text}</span>
+          <span className="quobrix-confidence" data-level={level}>
+            {translateText(`timeline.speechRemoval.confidence.${level}`)}
+          </span>
+        </>
+      )}
+    </li>
+  )
+})
+
+function useConfidence(filler: Candidate, isWanted: boolean): AudioConfidence['level'] {
+  const [level, setLevel] = useState<AudioConfidence['level']>('unknown')
+  useEffect(() => {
+    if (!isWanted) return
+    let isGone = false
+    void listenInTurn(async () => {
+      if (isGone) return
+      const scored = await scoreFillers({ [filler.mediaId]: [filler] })
+      if (!isGone) setLevel(scored[filler.mediaId]![0]!.audioConfidence.level)
+    })
+    return () => {
+      isGone = true
+    }
+  }, [filler, isWanted])
+  return level
 }
 
 /** Takes back the cuts of this review alone. */
@@ -247,7 +285,7 @@ async function findFillers(itemIds: string[], preset: string, signal: AbortSigna
   const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
   const found = await detectFillersInClips(itemIds, settings, signal)
   signal.throwIfAborted()
-  return { candidates: listCandidates(await scoreFillers(found)) }
+  return { candidates: listCandidates(found) }
 }
 
 function useOverlays({ kind, itemIds }: SpeechRemovalRequest, chosen: readonly Candidate[]): void {
