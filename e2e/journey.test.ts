@@ -156,6 +156,12 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
     await page.keyboard.press('Enter')
     await clip(name).waitFor()
   }
+  const cut = async (name: string, second: number) => {
+    await goTo(second)
+    await page.keyboard.press('Control+k')
+    // Both halves of picture and sound.
+    await clip(name, 3).waitFor()
+  }
   const assets = await middleOf(page.getByRole('region', { name: 'Assets' }).first())
   await dropFiles(page, assets, ['boats.mkv', 'streets.mp4', 'theme.mp3', 'voice.wav', 'market.mp4'])
   await page.getByRole('button', { name: 'Match project' }).click()
@@ -163,17 +169,14 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
 
   await place('boats.mkv', 0)
   await page.keyboard.press('Shift+Z')
-  await goTo(30)
-  await page.keyboard.press('Control+k')
+  await cut('boats.mkv', 30)
   await clip('boats.mkv', 1).click()
   await page.keyboard.press('Delete')
   await place('streets.mp4', 30)
-  await goTo(35)
-  await page.keyboard.press('Control+k')
+  await cut('streets.mp4', 35)
   await page.keyboard.press('Control+Delete')
   await showsTime(page, 'Duration', '00:01:05:00')
-  await goTo(60)
-  await page.keyboard.press('Control+k')
+  await cut('streets.mp4', 60)
   await clip('streets.mp4', 1).click()
   await page.keyboard.press('Delete')
   await showsTime(page, 'Duration', '00:01:00:00')

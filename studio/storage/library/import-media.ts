@@ -24,6 +24,8 @@ import { tellLeftOut } from './tell-left-out'
 /** What the imports of one batch share, so that the workspace is read once. */
 export interface ImportBatch {
   workspaceMedia?: Promise<MediaMetadata[]>
+  /** Of the last file that came in. */
+  createdAt?: number
 }
 
 export interface ImportOptions {
@@ -72,7 +74,12 @@ async function copyPreparedFile(
     const stored = await persistGeneratedMediaAsset({
       file: reading.file,
       projectId,
-      mediaMetadata: { ...reading.media, contentHash, ...(attribution && { attribution }) },
+      mediaMetadata: {
+        ...reading.media,
+        contentHash,
+        createdAt: nextCreatedAt(batch),
+        ...(attribution && { attribution }),
+      },
       thumbnail: reading.thumbnail,
       guard,
     })
@@ -115,13 +122,20 @@ async function linkFile(
   guard?: EditGuard,
 ): Promise<ImportedMedia> {
   const reading = await readMediaFile(file, fileTypeOf(file).mimeType)
-  const media: MediaMetadata = { ...reading.media, storageType: 'handle', fileHandle: handle }
+  const createdAt = nextCreatedAt(batch)
+  const media: MediaMetadata = { ...reading.media, createdAt, storageType: 'handle', fileHandle: handle }
   const stored = await storeMediaRecord(media, reading.thumbnail, projectId, guard)
   const known = await listWorkspaceMedia(batch)
   known.push(stored)
   schedulePostImportWork(file, stored)
   const told = tellLeftOut(stored.fileName, reading.leftOut ?? [])
   return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec, ...told }
+}
+
+/** The library lists the newest first. Within a batch each file comes after those before it, so that no card moves. */
+function nextCreatedAt(batch: ImportBatch): number {
+  batch.createdAt = batch.createdAt === undefined ? Date.now() : batch.createdAt - 1
+  return batch.createdAt
 }
 
 /** A medium known from another project joins this one and counts as new there. */

@@ -48,7 +48,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     const records = importedRecords(media)
     for (const record of records) {
       if (get().mediaById[record.id]) replaceMediaItem(record)
-      else get().prependMediaItem(record)
+      else get().replaceMediaItems(newestFirst([record, ...get().mediaItems]))
       get().markMediaHealthy(record.id)
     }
     restoreProxies(records)

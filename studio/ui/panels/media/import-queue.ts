@@ -7,8 +7,15 @@ import { registerLeaveBlocker } from '@/ui/shell/home/leave-blockers'
 
 type ImportStep = () => Promise<readonly ImportedMedia[]>
 
-/** Steps of the imports under way; both are 0 without one. */
-export const ImportQueueStore = createStore<{ done: number; total: number }>(() => ({ done: 0, total: 0 }))
+export interface ImportQueue {
+  /** Steps of the imports under way; both are 0 without one. */
+  done: number
+  total: number
+  /** The newest medium from before them. */
+  newestBefore?: string
+}
+
+export const ImportQueueStore = createStore<ImportQueue>(() => ({ done: 0, total: 0 }))
 
 /** `settle` gets what the step imported; nothing when it failed or was given up. */
 const waiting: { step: ImportStep; settle(media: readonly ImportedMedia[]): void }[] = []
@@ -31,7 +38,8 @@ export function stopImport(): void {
 }
 
 async function workOff(): Promise<void> {
-  const projectId = MediaLibraryStore.getState().currentProjectId
+  const { currentProjectId: projectId, mediaItems } = MediaLibraryStore.getState()
+  ImportQueueStore.setState({ newestBefore: mediaItems[0]?.id })
   const allowLeaving = registerLeaveBlocker({
     outlivesSequence: true,
     id: 'import',

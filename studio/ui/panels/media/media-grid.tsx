@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { Fragment, type KeyboardEvent, type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { AssetOrganization } from '@/document/records'
@@ -8,6 +8,7 @@ import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CardMenu } from './card-menu'
 import { DeleteMediaDialog } from './delete-media-dialog'
+import type { ImportQueue } from './import-queue'
 import { MediaCard } from './media-card'
 import { MediaInfoDialog } from './media-info-dialog'
 import { MediaMarquee, startMediaMarquee } from './media-marquee'
@@ -17,10 +18,12 @@ import { placeAtPlayhead } from './place-at-playhead'
 interface MediaGridProps {
   media: readonly MediaMetadata[]
   organization: AssetOrganization
+  /** Imports whose cards have their places already, so that those behind them do not move. */
+  awaited: ImportQueue | null
 }
 
 /** The cards with their selection, their menu and what it opens. */
-export function MediaGrid({ media, organization }: MediaGridProps) {
+export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
   const translate = useTranslate()
   const selectedIds = useStore(MediaLibraryStore, (state) => state.selectedMediaIds)
   const [menu, setMenu] = useState<{ at: Point; media: MediaMetadata } | null>(null)
@@ -100,15 +103,21 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
         }}
       >
         {media.map((entry) => (
-          <MediaCard
-            key={entry.id}
-            media={entry}
-            name={labels.get(entry.id) ?? entry.fileName}
-            isSelected={selectedIdSet.has(entry.id)}
-            isCurrent={entry.id === currentId}
-            onSelect={select}
-            onOpenMenu={openMenu}
-          />
+          <Fragment key={entry.id}>
+            {entry.id === awaited?.newestBefore &&
+              Array.from({ length: awaited.total - awaited.done }, (_, at) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: one is like the other.
+                <div key={at} className="quobrix-media-card" aria-hidden="true" />
+              ))}
+            <MediaCard
+              media={entry}
+              name={labels.get(entry.id) ?? entry.fileName}
+              isSelected={selectedIdSet.has(entry.id)}
+              isCurrent={entry.id === currentId}
+              onSelect={select}
+              onOpenMenu={openMenu}
+            />
+          </Fragment>
         ))}
         <MediaMarquee />
       </div>

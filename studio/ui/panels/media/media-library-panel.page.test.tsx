@@ -128,6 +128,31 @@ describe('import', () => {
   })
 })
 
+test('a card stays where it is while more files come in', async () => {
+  await importAll('old.mp4')
+  await expect.element(card('old.mp4')).toBeVisible()
+  const handles = await Promise.all(['one.mp4', 'two.mp4', 'three.mp4'].map((name) => fileHandle(name)))
+  const places = new Map<string, string>()
+  const moved: string[] = []
+  const look = () => {
+    if (!document.querySelector('.quobrix-media-import-bar')) return
+    for (const option of document.querySelectorAll<HTMLElement>('[data-media-id]')) {
+      const { x, y } = option.getBoundingClientRect()
+      const id = option.dataset.mediaId!
+      const place = `${x} ${y}`
+      if ((places.get(id) ?? place) !== place) moved.push(id)
+      places.set(id, place)
+    }
+  }
+  const frames = setInterval(look, 5)
+  choose(...handles)
+  await page.getByRole('button', { name: 'Import', exact: true }).first().click()
+  await expect.poll(() => names()).toEqual(['one.mp4', 'two.mp4', 'three.mp4', 'old.mp4'])
+  clearInterval(frames)
+  expect(places.size).toBeGreaterThan(1)
+  expect(moved).toEqual([])
+})
+
 test('a card takes the selection along when it belongs to it', async () => {
   const [first, second, third] = await importAll('one.mp4', 'two.mp4', 'three.mp4')
   await userEvent.click(card('one.mp4'))
@@ -241,7 +266,7 @@ test('assets are filed and tagged as one undo step, and listed by folder and tag
   await filter('Folder', 'Shoot / Day 1')
   await filter('Tag', 'night')
   await expect.element(page.getByText('Shoot / Day 1 · #night')).toBeVisible()
-  expect(shown()).toEqual(['two.mp4', 'one.mp4'])
+  expect(shown()).toEqual(['one.mp4', 'two.mp4'])
   await userEvent.click(page.getByRole('button', { name: 'Show all assets' }))
   await vi.waitFor(() => expect(shown()).toHaveLength(3))
   expect(library().selectedMediaIds).toEqual([])

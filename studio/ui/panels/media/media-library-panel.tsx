@@ -67,6 +67,7 @@ function AssetList() {
   const { organization, folder, tag } = useLibraryOrganization()
   const filters = { query: view.query, folderId: folder?.id, tag }
   const shown = filterAndSortAssets(mediaItems, organization, filters, view.kind, view.sort)
+  const awaited = useStore(ImportQueueStore, (state) => state)
   const scenesLabel = translate('sceneBrowser.open')
   return (
     <>
@@ -95,11 +96,8 @@ function AssetList() {
         <ImportMenu />
       </header>
       <OrganizationBar />
-      <ImportBar />
-      <FolderIntakeBar />
-      <AnalysisBar />
       <MissingMediaBar />
-      <MediaGrid media={shown} organization={organization} />
+      <MediaGrid media={shown} organization={organization} awaited={view.sort === 'date' ? awaited : null} />
       {!isLoading && shown.length === 0 && (
         <div className="quobrix-media-empty">
           <p>
@@ -116,6 +114,10 @@ function AssetList() {
           )}
         </div>
       )}
+      {/* Below the cards, which stay in their places while work comes and goes. */}
+      <ImportBar />
+      <FolderIntakeBar />
+      <AnalysisBar />
     </>
   )
 }

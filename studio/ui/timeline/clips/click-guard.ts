@@ -21,25 +21,23 @@ export function guardClick(press: PointerEvent, pressed: Element): void {
 
 /** The browser's own click comes within the task of the release, or not at all. */
 function replaceClick(pressed: Element | null, release: PointerEvent): void {
-  const own = clickAt(release)
-  let isSent = false
-  const send = () => {
-    if (isSent) return
-    isSent = true
-    if (pressed?.isConnected) pressed.dispatchEvent(own)
+  const waiting = new AbortController()
+  const options = { capture: true, signal: waiting.signal }
+  const finish = () => {
+    if (waiting.signal.aborted) return
+    waiting.abort()
+    if (pressed?.isConnected) pressed.dispatchEvent(clickAt(release))
   }
   const replace = (click: MouseEvent) => {
-    if (click === own) return
     click.preventDefault()
     click.stopImmediatePropagation()
     // At once, so that no key that follows comes before it.
-    send()
+    finish()
   }
-  window.addEventListener('click', replace, { capture: true })
-  setTimeout(() => {
-    window.removeEventListener('click', replace, { capture: true })
-    send()
-  })
+  window.addEventListener('click', replace, options)
+  // On a busy page the next press comes before the timer, and keeps its click.
+  window.addEventListener('pointerdown', finish, options)
+  setTimeout(finish)
 }
 
 function clickAt({ clientX, clientY, shiftKey, ctrlKey, metaKey, altKey }: PointerEvent): MouseEvent {

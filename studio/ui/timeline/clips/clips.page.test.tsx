@@ -204,6 +204,31 @@ test('the volume line is pulled down after the pointer has rested on it', async 
   expect(item('sound').from).toBe(0)
 })
 
+test('an edge that the volume line crosses is trimmed, however long the pointer has rested there', async () => {
+  await moveMouse(at('A1', 50))
+  const line = element('.quobrix-volume-line').getBoundingClientRect()
+  const edge = { x: at('A1', 99.5).x, y: line.y + line.height / 2 }
+  await moveMouse(edge)
+  await new Promise((resolve) => setTimeout(resolve, 250))
+  await dragMouse(edge, { x: at('A1', 79.5).x, y: edge.y })
+  expect(item('sound')).toMatchObject({ from: 0, durationInFrames: 80 })
+})
+
+test('a click right after a drag reaches what was pressed', async () => {
+  const pressed = vi.fn()
+  const button = document.body.appendChild(document.createElement('button'))
+  button.addEventListener('click', pressed)
+  const press = (target: Element, type: string) =>
+    target.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, clientX: 9, clientY: 9 }))
+  press(clip('later'), 'pointerdown')
+  press(button, 'pointerup')
+  press(button, 'pointerdown')
+  press(button, 'pointerup')
+  button.click()
+  button.remove()
+  expect(pressed).toHaveBeenCalledOnce()
+})
+
 test('a locked track refuses presses, drags and the razor', async () => {
   const { tracks, setTracks } = ItemsStore.getState()
   setTracks(tracks.map((track) => (track.id === 'V1' ? { ...track, locked: true } : track)))

@@ -3,7 +3,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { clearInOutPoints } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { formatFrameDuration } from '@/document/values/timecode'
+import { timecodeText } from '@/document/values/timecode'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -26,7 +26,7 @@ export function SpanReadout({ fps, totalFrames }: ReadoutProps) {
       data-tooltip={translate('timeline.header.clearInOutPoints')}
       onClick={clearInOutPoints}
     >
-      {`[ ${formatFrameDuration(start, fps)} – ${formatFrameDuration(end, fps)} ]`}
+      {`[ ${timecodeText(start, fps)} – ${timecodeText(end, fps)} ]`}
     </Button>
   )
 }
@@ -43,8 +43,6 @@ export function SelectionReadout({ fps, totalFrames }: ReadoutProps) {
   const end = items.reduce((last, item) => Math.max(last, item.from + item.durationInFrames), 0)
   const count = translate('editor.propertiesSidebar.clipsSelected', { count: size })
   return (
-    <output className="quobrix-timeline-readout">
-      {`${count} · ${formatFrameDuration(end - start, fps)}`}
-    </output>
+    <output className="quobrix-timeline-readout">{`${count} · ${timecodeText(end - start, fps)}`}</output>
   )
 }
