@@ -22,7 +22,7 @@ import {
   withHarnessPage,
 } from './lib/page-session'
 import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
-import type { HarnessApi, Page } from './records'
+import type { FailureCode, HarnessApi, Page } from './records'
 import { withWarmPage } from './warm-page'
 
 type CallInput = Readonly<Record<string, unknown>>
@@ -102,7 +102,13 @@ export async function callService(url: string, method: string, input: CallInput)
   const answer = parseAnswer(body)
   if (status >= 200 && status < 300 && answer.ok !== false) return answer.result
   const message = answer.error?.message ?? `The service answered ${status}.`
-  throw new CliError('engine_failed', message, answer.error)
+  throw new CliError(refusalCode(status), message, answer.error)
+}
+
+/** Whose fault it was that the service gave no result. */
+function refusalCode(status: number): FailureCode {
+  if (status === 401) return 'service_unavailable' // to callers without its token
+  return status >= 400 && status < 500 ? 'invalid_input' : 'engine_failed'
 }
 
 async function post(url: string, body: string): Promise<{ status: number; body: string }> {

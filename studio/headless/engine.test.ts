@@ -208,6 +208,10 @@ describe('with an engine service', () => {
     const silent = await makeService({}, 502)
     const { output } = await run('source', '{}', '--service', silent.url)
     expect(output.error.message).toBe('The service answered 502.')
+    const wary = await makeService({ error: { message: 'Which token?' } }, 401)
+    expect(await run('source', '{}', '--service', wary.url)).toMatchObject({ exitCode: 8 })
+    const strict = await makeService({ error: { message: 'Too large.' } }, 413)
+    expect(await run('source', '{}', '--service', strict.url)).toMatchObject({ exitCode: 4 })
     expect(await run('source', '{}', '--service', 'http://127.0.0.1:9')).toMatchObject({
       exitCode: 8,
       output: { error: { message: expect.stringMatching(/^No headless service at http:\/\/127.0.0.1:9: /) } },

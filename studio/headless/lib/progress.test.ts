@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events'
 import { expect, it, vi } from 'vitest'
 import type { Page } from '../records'
 import { awaitStandstill, runForClient } from './progress'
@@ -18,4 +19,5 @@ it('tells how far a render is, and stops waiting for one that gets no further', 
   )
   expect(reason).toContain('Nothing was drawn')
   expect(tell.mock.calls).toEqual([['12 % rendered'], ['30 % rendered']])
+  expect(getEventListeners(signal, 'abort')).toEqual([])
 })

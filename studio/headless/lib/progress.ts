@@ -41,7 +41,10 @@ export async function awaitStandstill(
   for (let told = 0; ; ) {
     await delay(betweenMs, undefined, { signal })
     const progress = page.evaluate(() => window.quobrix.awaitProgress(), undefined).catch(() => null)
-    const percent = await Promise.race([progress, delay(stuckMs, STUCK, { signal })])
+    const answered = new AbortController()
+    const waiting = { signal: AbortSignal.any([signal, answered.signal]) }
+    const percent = await Promise.race([progress, delay(stuckMs, STUCK, waiting)])
+    answered.abort()
     if (typeof percent === 'string') return percent
     if (percent === null || Math.floor(percent) <= told) continue
     told = Math.floor(percent)

@@ -9,7 +9,11 @@ import {
   motionReference,
   occlusionReference,
 } from '@/scene3d/finishing/reference'
+import { defaultCamera, translation4 } from '@/scene3d/math/layer-model'
+import { loadScene3DPass } from '@/scene3d/pass/load-pass'
 import type { FinishingSettings, ToneMapping } from '@/scene3d/pass/records'
+import type { CapturedPlane } from '@/scene3d/records'
+import { materialDefaults } from '@/scene3d/run/materials'
 import type { CheckResult } from './gpu-checks'
 import { watchedDevice } from './shader-checks'
 
@@ -17,6 +21,8 @@ const SIZE = { width: 33, height: 24 }
 const TONE_MAPPINGS: readonly ToneMapping[] = ['none', 'aces', 'agx', 'neutral']
 /** Half floats hold a thousandth, and the passes write several times. */
 const TOLERANCE = 0.005
+/** The lens gathers light at 64 points. */
+const LENS_TOLERANCE = 0.04
 const HALF_FLOAT_PIXEL_BYTES = 8
 const NEGATIVE_HALF = 0x8000
 const PLAIN: FinishingSettings = {
@@ -48,7 +54,7 @@ export async function finishingChecks(): Promise<CheckResult[]> {
       (pixel, at) => finishReference(pixel, [...halo.data.subarray(at, at + 3)], PLAIN).glow,
     )
     checks.push(compare('bloom', await readHalfFloatTexture(device, glow!), expected))
-    return [...checks, await occlusionCheck(device, finisher)]
+    return [...checks, await occlusionCheck(device, finisher), await lensCheck(device)]
   } finally {
     for (const held of textures) held.destroy()
   }
@@ -76,6 +82,50 @@ async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<Ch
     picture!.destroy()
     aux!.destroy()
   }
+}
+
+/** The edge of a sheet behind the plane in focus: a pixel sees as much of it as of a disc beside a line. */
+async function lensCheck(device: GPUDevice): Promise<CheckResult> {
+  const { width, height } = SIZE
+  const camera = defaultCamera(SIZE)
+  const { zoom } = camera
+  const aperture = 12
+  const sheet = new OffscreenCanvas(1, 1)
+  sheet.getContext('2d')!.fillRect(0, 0, 1, 1)
+  const output = new OffscreenCanvas(width, height).getContext('2d')!
+  const [left, right, top, bottom] = [-2 * width, width / 2, -2 * height, 3 * height]
+  const plane = {
+    ...{ item: {} as CapturedPlane['item'], surface: sheet, placement: translation4(0, 0, zoom) },
+    ...{ opacity: 1, material: materialDefaults({}), trackOrder: 0 },
+    corners: [
+      { x: left, y: top },
+      { x: right, y: top },
+      { x: right, y: bottom },
+      { x: left, y: bottom },
+    ],
+  }
+  const dof = {
+    ...{ zoom, focusDistance: zoom, aperture, blurLevel: 100, fringe: 0 },
+    ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
+    iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
+  }
+  const pass = await loadScene3DPass(device)
+  await pass?.render({
+    ...{ ...SIZE, frame: 0, fps: 30, colorSpace: 'srgb', camera, planes: [plane], output },
+    ...{ lights: [], models: [], solids: [], shadows: { quality: 'high', filter: 'pcf' } },
+    finishing: { ...PLAIN, antialiasing: 'msaa4', dof },
+  })
+  const { data } = output.getImageData(0, height / 2, width, 1)
+  // Twice as far as the focus, a point is as wide as half the lens.
+  const radius = aperture / 4
+  const differences = Array.from({ length: width }, (_, x) => {
+    const away = Math.min(1, Math.max(-1, (x + 0.5 - width / 2) / radius))
+    const seen = 0.5 - (Math.asin(away) + away * Math.sqrt(1 - away ** 2)) / Math.PI
+    return Math.abs(data[x * 4 + 3]! / 255 - seen)
+  })
+  const largest = Math.max(...differences)
+  const detail = `largest difference ${largest.toFixed(5)}`
+  return { name: 'finishing: depth of field', ok: largest <= LENS_TOLERANCE, detail }
 }
 
 /** A bright spot on slopes of colour, at half the opacity towards the bottom. */

@@ -1,6 +1,6 @@
 import { createRenderCanvasContext } from '@/base/canvas-pool'
 import { createTrack } from '@/document/core/tracks'
-import type { ShapeItem, TextItem, TimelineItem } from '@/document/records'
+import type { CaptionItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import {
   createCompositionRenderer,
@@ -24,15 +24,17 @@ interface LateFontRun {
 
 /** Whether text that was drawn before its font came is drawn again as an export draws it. */
 export async function checkLateFonts(): Promise<Record<string, number | boolean>> {
-  const latin = await drawAroundLoad(lateFamily('Preview'), LATIN_TEXT)
-  const emoji = await drawAroundLoad(lateFamily('Emoji'), 'MMMM 🎬 WWWW')
-  const ascii = await drawAroundLoad(lateFamily('Ascii'), '#@%& il.,:; 0123')
-  const changed = await drawAroundLoad(lateFamily('Changed'), LATIN_TEXT, DEFAULT_FONT_FAMILY)
+  const latin = await drawAroundLoad(lateText('Preview', LATIN_TEXT))
+  const emoji = await drawAroundLoad(lateText('Emoji', 'MMMM 🎬 WWWW'))
+  const ascii = await drawAroundLoad(lateText('Ascii', '#@%& il.,:; 0123'))
+  const changed = await drawAroundLoad(lateText('Changed', LATIN_TEXT), DEFAULT_FONT_FAMILY)
+  const caption = await drawAroundLoad(lateCaption())
   return {
     fallbackVsExportLargest: largestDifference(latin.fallback, latin.exported),
     fallbackVsRefreshedLargest: largestDifference(latin.fallback, latin.refreshed),
     refreshedVsExportLargest: largestDifference(latin.refreshed, latin.exported),
     changedFontRefreshedVsExportLargest: largestDifference(changed.refreshed, changed.exported),
+    captionRefreshedVsExportLargest: largestDifference(caption.refreshed, caption.exported),
     emojiRefreshedVsExportLargest: largestDifference(emoji.refreshed, emoji.exported),
     asciiRefreshedVsExportLargest: largestDifference(ascii.refreshed, ascii.exported),
     videoOnlyFrameCacheKept: await keepsFramesWithoutText(),
@@ -40,8 +42,11 @@ export async function checkLateFonts(): Promise<Record<string, number | boolean>
 }
 
 /** With an `earlierFamily` the text takes on the late one while it is being edited. */
-async function drawAroundLoad(family: string, text: string, earlierFamily?: string): Promise<LateFontRun> {
-  const item = lateText(family, text)
+async function drawAroundLoad(
+  item: (TextItem | CaptionItem) & { fontFamily: string },
+  earlierFamily?: string,
+): Promise<LateFontRun> {
+  const family = item.fontFamily
   const stored = earlierFamily ? { ...item, fontFamily: earlierFamily } : item
   let live: TimelineItem | undefined
   const pictures = await withRenderer(
@@ -117,11 +122,28 @@ function makeComposition(item: TimelineItem): ExportComposition {
 
 const PLACEMENT = { trackId: 'track', from: 0, durationInFrames: 2 }
 
-function lateText(fontFamily: string, text: string): TextItem {
+function lateText(name: string, text: string): TextItem & { fontFamily: string } {
   return {
-    ...{ ...PLACEMENT, id: 'late-font-text', type: 'text', label: 'Late font', text, fontFamily },
+    ...{ ...PLACEMENT, id: 'late-font-text', type: 'text', label: 'Late font', text },
+    fontFamily: lateFamily(name),
     ...{ color: '#ffffff', fontSize: 72, fontWeight: 'normal', lineHeight: 0.9, textFit: 'grow' },
     ...{ textAlign: 'center', verticalAlign: 'middle' },
+    transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
+  }
+}
+
+function lateCaption(): CaptionItem & { fontFamily: string } {
+  const words = ['MMMM', 'WWWW'].map((text, at) => ({
+    ...{ id: text, text },
+    ...{ startSeconds: at / 2, endSeconds: (at + 1) / 2 },
+  }))
+  return {
+    ...{ ...PLACEMENT, id: 'recipe-caption', type: 'subtitle', label: 'Recipe caption' },
+    source: { type: 'transcript', mediaId: 'media', clipId: 'clip' },
+    cues: [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'MMMM WWWW', words }],
+    captionPresentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
+    ...{ fontFamily: lateFamily('Caption'), fontSize: 72, fontWeight: 'bold', color: '#ffffff' },
+    ...{ textAlign: 'center', lineHeight: 1, textPadding: 0 },
     transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
   }
 }

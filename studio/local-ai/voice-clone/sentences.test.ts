@@ -27,6 +27,13 @@ it('cuts a text without marks at a space that is near, else where it is full', a
   ])
 })
 
+it.each([1, 2, 3, 5])('cuts no character of two code units in half at %d tokens', async (budget) => {
+  const text = '𠀀𠀁𠀂𠀃𠀄'
+  const pieces = await splitVoiceCloneText(text, countCharacters, budget)
+  for (const piece of pieces) expect(piece).not.toMatch(/\p{Surrogate}/u)
+  expect(pieces.join('').replaceAll(' ', '')).toContain(text)
+})
+
 it('takes 75 tokens when the budget cannot be read', async () => {
   const text = 'word '.repeat(80)
   for (const budget of ['none', 0]) {

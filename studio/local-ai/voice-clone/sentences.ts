@@ -108,7 +108,7 @@ async function sliceText(text: string, budget: number, countTokens: CountTokens)
   return slices
 }
 
-/** At least one character. */
+/** At least one character, and no half of one. */
 async function longestPrefix(text: string, maxTokens: number, countTokens: CountTokens): Promise<number> {
   let longest = 1
   let low = 1
@@ -120,7 +120,8 @@ async function longestPrefix(text: string, maxTokens: number, countTokens: Count
       low = middle + 1
     } else high = middle - 1
   }
-  return longest
+  const isInsideCharacter = text.codePointAt(longest - 1)! > 0xffff
+  return isInsideCharacter ? longest - 1 || 2 : longest
 }
 
 function boundaryBefore(text: string, end: number): number {

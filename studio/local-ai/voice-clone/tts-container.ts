@@ -31,25 +31,30 @@ const log = createLogger('VoiceClone')
 /** Answers what the container takes one request at a time; a failed one does not stop those behind it. */
 export function serveTtsRequests(container: TtsContainer): (message: TtsRequestMessage | null) => void {
   const { source, post } = container
+  const cancelled = new Set<string>()
   let lastTurn: Promise<void> = Promise.resolve()
   post({ source, type: 'ready' })
 
   const handle = async (request: TtsRequestMessage) => {
     const { requestId } = request
+    if (cancelled.delete(requestId)) return
     try {
       const report = (stage: string) => post({ source, type: 'progress', requestId, stage })
-      const data = await answer(container, request, report)
+      const data = await answer(container, request, report, () => cancelled.has(requestId))
       const chunks = data.status === 'completed' ? data.audioChunks : []
       const buffers = chunks.flatMap((chunk) => chunk.buffers)
       post({ source, type: 'response', requestId, ok: true, data }, buffers)
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error)
       post({ source, type: 'response', requestId, ok: false, error: message })
+    } finally {
+      cancelled.delete(requestId)
     }
   }
   return (message) => {
     if (message?.source !== CLIENT_SOURCE || !message.requestId) return
-    lastTurn = lastTurn.then(() => handle(message))
+    if (message.action === 'cancel') cancelled.add(message.requestId)
+    else lastTurn = lastTurn.then(() => handle(message))
   }
 }
 
@@ -71,8 +76,13 @@ export function createRuntime(): BrowserOnnxTtsRuntime {
   return new BrowserOnnxTtsRuntime({ logger: log.debug })
 }
 
-async function answer(container: TtsContainer, request: TtsRequestMessage, report: Report) {
-  const { action, threadCount } = request
+async function answer(
+  container: TtsContainer,
+  request: TtsRequestMessage,
+  report: Report,
+  isCancelled: () => boolean,
+) {
+  const { action, threadCount, requestId } = request
   if (action === 'dispose') {
     container.dispose()
     return { status: 'disposed' } as const
@@ -89,6 +99,7 @@ async function answer(container: TtsContainer, request: TtsRequestMessage, repor
     report(container.stages.warmUp)
     await warmup(runtime)
   }
+  container.post({ source: container.source, type: 'loaded', requestId })
   if (action === 'warmup') return { status: 'ready' } as const
 
   runtime.profile.setEnabled(true)
@@ -100,6 +111,7 @@ async function answer(container: TtsContainer, request: TtsRequestMessage, repor
     streaming: false,
     sampleMode: 'fixed',
     voiceCloneMaxTextTokens: MAX_CHUNK_TOKENS,
+    isCancelled,
     onPreparedText: () => report(container.stages.preparedText),
     onAudioChunk(chunk) {
       audioChunks.push(serializeChunk(chunk))

@@ -10,7 +10,8 @@ export const MODEL_STORE_KEY = 'quobrix-studio-moss-tts'
 export interface TtsRequestMessage {
   source: typeof CLIENT_SOURCE
   requestId: string
-  action: 'warmup' | 'synthesize' | 'learn' | 'dispose'
+  /** `cancel` ends the speech that was asked for under the same id. */
+  action: 'warmup' | 'synthesize' | 'learn' | 'cancel' | 'dispose'
   /** 4 when left out. */
   threadCount?: number
   text?: string
@@ -43,6 +44,8 @@ type TtsResult =
 
 export type TtsAnswerMessage = { source: typeof HOST_PAGE_SOURCE | typeof WORKER_SOURCE } & (
   | { type: 'ready' }
+  /** The model can speak: its files are there, and it fits in memory. */
+  | { type: 'loaded'; requestId: string }
   | { type: 'progress'; requestId: string; stage: string }
   | { type: 'response'; requestId: string; ok: true; data: TtsResult }
   | { type: 'response'; requestId: string; ok: false; error: string }

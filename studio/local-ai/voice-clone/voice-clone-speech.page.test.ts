@@ -22,3 +22,16 @@ it('speaks in a voice of the model', async () => {
   await expect(unknown).rejects.toThrow('Voice preset not found or empty: nobody')
   expect((await next).duration * TINY_RATE).toBeCloseTo(12)
 })
+
+it('keeps the model for the next text when speech is cancelled', async () => {
+  const cancelling = new AbortController()
+  const onProgress = (stage: string) => stage.startsWith('Preparing') && cancelling.abort()
+  const cancelled = generateCloneSpeechFile({
+    ...{ text: 'hello there. '.repeat(50), voice: 'anna' },
+    ...{ signal: cancelling.signal, onProgress },
+  })
+  await expect(cancelled).rejects.toThrow(/aborted/)
+  const stages: string[] = []
+  await generateCloneSpeechFile({ text: 'hi', voice: 'anna', onProgress: (stage) => stages.push(stage) })
+  expect(stages).toEqual(['Preparing multilingual text...', 'Decoded audio chunk 1...'])
+})

@@ -31,10 +31,11 @@ interface WaitingRequest {
 
 const RUNTIME_ID = 'voice-clone:moss-tts-nano'
 const MODEL_LABEL = 'MOSS Nano'
+const CANCEL = { source: CLIENT_SOURCE, action: 'cancel' } as const
 const waiting = new Map<string, WaitingRequest>()
 
 let container: Promise<SpeechContainer> | null = null
-/** It answered once: its files are there, and it fits in memory. */
+/** Its files are there, and it fits in memory. */
 let isModelReady = false
 
 /** The voices of the model; null until its files are on this device. */
@@ -115,6 +116,7 @@ async function request(
           fail: reject,
           take(answer) {
             if (answer.type === 'progress') onProgress?.(answer.stage)
+            else if (answer.type === 'loaded') isModelReady = true
             else if (answer.type === 'response' && answer.ok) {
               isModelReady = true
               resolve(answer.data)
@@ -131,9 +133,16 @@ async function request(
   } finally {
     end.abort()
     waiting.delete(requestId)
-    // Speech cannot be interrupted, and a model that failed to load stays so.
-    if (waiting.size === 0 && (signal?.aborted || !isModelReady)) closeContainer()
-    else noteJobs()
+    // Loading cannot be interrupted, and a model that failed to load stays so.
+    if (waiting.size === 0 && !isModelReady) closeContainer()
+    else {
+      if (signal?.aborted)
+        container?.then(
+          (opened) => opened.post({ ...CANCEL, requestId }),
+          () => {},
+        )
+      noteJobs()
+    }
   }
 }
 

@@ -94,8 +94,11 @@ describe('removing silence', () => {
   })
 })
 
-it('ramps the sound where filler words were cut, of the clip that sounds', () => {
-  removeFillerWordsFromItems(['shot'], { media: [{ start: 2, end: 3 }] })
+it.each([
+  ['filler words', removeFillerWordsFromItems],
+  ['silence', removeSilenceFromItems],
+])('ramps the sound where %s was cut, of the clip that sounds', (_, remove) => {
+  remove(['shot'], { media: [{ start: 2, end: 3 }] })
   const sounds = ItemsStore.getState().itemsByTrackId.get('A1')!
   expect(sounds.map(({ audioFadeIn, audioFadeOut }) => [audioFadeIn, audioFadeOut])).toEqual([
     [undefined, 0.02],

@@ -67,16 +67,15 @@ export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {
 })
 
 /**
- * Cuts ranges of the source out of the clips and closes the gaps. Linked clips and the tracks that move along lose
- * the same time. A range that would be cut inside a transition stays.
+ * Cuts ranges of the source out of the clips, closes the gaps and ramps the sound at each cut. Linked clips and the
+ * tracks that move along lose the same time. A range that would be cut inside a transition stays.
  */
 export function removeSilenceFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
   return removeRanges('REMOVE_SILENCE', itemIds, ranges)
 }
 
-/** The same, with the sound ramped at each cut. */
 export function removeFillerWordsFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
-  return removeRanges('REMOVE_FILLER_WORDS', itemIds, ranges, rampSoundAtCuts)
+  return removeRanges('REMOVE_FILLER_WORDS', itemIds, ranges)
 }
 
 /** Marks the ranges on the clips that play them; linked clips count once. */
@@ -121,12 +120,7 @@ export function showRemovalOverlays(
   return { rangeCount: seconds.size, totalSeconds }
 }
 
-function removeRanges(
-  command: string,
-  itemIds: readonly string[],
-  rangesByMediaId: RangesByMedia,
-  finish: (cutFrames: readonly number[], trackIds: readonly string[]) => void = () => {},
-): Removal {
+function removeRanges(command: string, itemIds: readonly string[], rangesByMediaId: RangesByMedia): Removal {
   const { items, itemById } = ItemsStore.getState()
   const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
@@ -144,7 +138,7 @@ function removeRanges(
     command,
     () => {
       const { removedIds } = takeOutRanges(trackIds, intervals)
-      finish(
+      rampSoundAtCuts(
         intervals.map(({ start }) => start - framesRemovedBefore(intervals, start)),
         edited,
       )
