@@ -50,7 +50,7 @@ test('what is typed right after a text is added becomes its words and its name',
   await page.getByRole('menuitem', { name: 'Text' }).click()
   await page.keyboard.type('Harbour at dawn')
   await page.keyboard.press('Escape')
-  await page.getByRole('article', { name: 'Harbour at dawn', exact: true }).waitFor()
+  await page.getByRole('gridcell', { name: 'Harbour at dawn, ' }).waitFor()
 })
 
 test('what was changed in the last moment is there when the project opens again', async () => {

@@ -258,7 +258,7 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   ] as const) {
     await page.mouse.click(x + right, y + down)
   }
-  await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(2)
+  await expect.poll(() => page.getByRole('gridcell').count(), PATIENCE).toBe(2)
   await panel('Inspector').click()
   await addMask(page, 'Rectangle')
   await addEffect(page, 'Blur', 'Gaussian Blur')
@@ -277,15 +277,15 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   await page.getByRole('listbox').waitFor({ state: 'detached' })
 
   await page.keyboard.press('Control+a')
-  await page.getByRole('article', { name: 'Tide' }).click({ button: 'right' })
+  await page.getByRole('gridcell', { name: 'Tide' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Create compound clip' }).click()
-  await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(1)
+  await expect.poll(() => page.getByRole('gridcell').count(), PATIENCE).toBe(1)
 
   await panel('Shapes').click()
   await side.getByRole('button', { name: '3D', exact: true }).click()
   await side.getByRole('button', { name: 'Torus' }).click()
   await side.getByRole('button', { name: 'Camera' }).click()
-  await expect.poll(() => page.getByRole('article').count(), PATIENCE).toBe(3)
+  await expect.poll(() => page.getByRole('gridcell').count(), PATIENCE).toBe(3)
 
   // Two of its five seconds.
   await page.keyboard.press('Home')

@@ -1,3 +1,4 @@
+import { focusedPlace } from './focused-place'
 import { characterOnKey } from './keyboard-layout'
 import { StudioSettingsStore } from './settings'
 import { translate } from './translate'
@@ -125,8 +126,6 @@ interface BoundHotkey extends HotkeyOptions {
 }
 
 const boundHotkeys: BoundHotkey[] = []
-/** What the Tab key reached last, rather than a click. */
-let focusedByKeyboard: EventTarget | null = null
 
 /**
  * Runs the handler on the person's key until released. A press runs one command: the one bound last, whose
@@ -141,7 +140,6 @@ export function bindHotkey(
   if (boundHotkeys.length === 0) {
     window.addEventListener('keydown', runCapturingHotkey, { capture: true })
     window.addEventListener('keydown', runHotkey)
-    window.addEventListener('focusin', noteFocus)
   }
   boundHotkeys.push(bound)
   return () => {
@@ -150,17 +148,11 @@ export function bindHotkey(
     if (boundHotkeys.length > 0) return
     window.removeEventListener('keydown', runCapturingHotkey, { capture: true })
     window.removeEventListener('keydown', runHotkey)
-    window.removeEventListener('focusin', noteFocus)
   }
 }
 
 const runCapturingHotkey = (event: KeyboardEvent) => runBoundHotkey(event, true)
 const runHotkey = (event: KeyboardEvent) => runBoundHotkey(event, false)
-
-/** Only now does `:focus-visible` tell: the next key press makes it true after a click, too. */
-function noteFocus({ target }: FocusEvent): void {
-  focusedByKeyboard = target instanceof Element && target.matches(':focus-visible') ? target : null
-}
 
 function runBoundHotkey(event: KeyboardEvent, capture: boolean): void {
   if (event.defaultPrevented || event.isComposing) return
@@ -189,9 +181,9 @@ const PRESSABLE = 'button, a[href], summary, [role=button], [role=switch], [role
 function takesKeys(target: Element, pressed: string): boolean {
   if (target instanceof HTMLElement && target.isContentEditable) return true
   if (target.closest(TYPING_PLACES)) return true
-  return (
-    (pressed === 'space' || pressed === 'enter') && target === focusedByKeyboard && target.matches(PRESSABLE)
-  )
+  const place = focusedPlace()
+  const isReached = place?.element === target && place.isReachedByKeyboard
+  return (pressed === 'space' || pressed === 'enter') && isReached && target.matches(PRESSABLE)
 }
 
 const MODIFIERS = ['mod', 'alt', 'shift'] as const

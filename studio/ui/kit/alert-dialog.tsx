@@ -3,6 +3,7 @@ import { type ComponentProps, useContext } from 'react'
 import { Button, type ButtonProps } from './button'
 import { classNames } from './class-names'
 import './dialog.css'
+import { useFocusBefore } from './focus-return'
 import { PortalClass } from './portal-class'
 
 export const AlertDialog = Primitive.Root
@@ -13,7 +14,7 @@ export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof
   return (
     <Primitive.Portal>
       <Primitive.Overlay data-slot="alert-dialog-overlay" />
-      <Primitive.Content
+      <Surface
         data-slot="alert-dialog-content"
         aria-modal="true"
         className={classNames(portalClass, className)}
@@ -21,6 +22,10 @@ export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof
       />
     </Primitive.Portal>
   )
+}
+
+function Surface({ onCloseAutoFocus, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  return <Primitive.Content {...rest} onCloseAutoFocus={useFocusBefore(onCloseAutoFocus)} />
 }
 
 export function AlertDialogTitle(props: ComponentProps<typeof Primitive.Title>) {

@@ -382,6 +382,45 @@ test('a dialog keeps the focus inside until it closes', async () => {
   await expect.element(trigger).toHaveFocus()
 })
 
+function DialogWithoutTrigger() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Export
+      </button>
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={() => setIsOpen(true)}>Export again</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <Dialog open={isOpen} onOpenChange={setIsOpen}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Export the video</DialogTitle>
+          <input aria-label="Name" autoFocus />
+        </DialogContent>
+      </Dialog>
+    </>
+  )
+}
+
+test('a dialog that no trigger belongs to gives the focus back, from a menu to the button of the menu', async () => {
+  root.render(<DialogWithoutTrigger />)
+  for (const [name, keys] of [
+    ['Export', '{Enter}'],
+    ['More', '{Enter}{Enter}'],
+  ] as const) {
+    const button = page.getByRole('button', { name })
+    await expect.element(button).toBeVisible()
+    ;(button.element() as HTMLElement).focus()
+    for (const key of keys.match(/{\w+}/g)!) await userEvent.keyboard(key)
+    await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveFocus()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(button).toHaveFocus()
+  }
+})
+
 test('plain elements show their tooltip, or their own text where it is cut off', async () => {
   const show = async (element: ReactNode) => {
     // With its effects: nobody hears a pointer that came before them.

@@ -3,6 +3,7 @@ import { type ComponentProps, useContext } from 'react'
 import { Button } from './button'
 import { classNames } from './class-names'
 import './dialog.css'
+import { useFocusBefore } from './focus-return'
 import { CloseIcon } from './icons'
 import { PortalClass } from './portal-class'
 import { useTranslate } from './use-translate'
@@ -21,7 +22,7 @@ export function DialogContent(props: DialogContentProps) {
   return (
     <Primitive.Portal>
       <Primitive.Overlay data-slot="dialog-overlay" />
-      <Primitive.Content
+      <Surface
         data-slot="dialog-content"
         aria-modal="true"
         className={classNames(portalClass, className)}
@@ -29,9 +30,13 @@ export function DialogContent(props: DialogContentProps) {
       >
         {children}
         {showCloseButton && <CloseButton />}
-      </Primitive.Content>
+      </Surface>
     </Primitive.Portal>
   )
+}
+
+function Surface({ onCloseAutoFocus, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  return <Primitive.Content {...rest} onCloseAutoFocus={useFocusBefore(onCloseAutoFocus)} />
 }
 
 interface FullScreenDialogContentProps extends ComponentProps<typeof Primitive.Content> {

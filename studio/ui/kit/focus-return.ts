@@ -1,4 +1,5 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
+import { focusedPlace, returnFocusTo } from '@/base/focused-place'
 
 /**
  * For the content of a list that opens from a button. After a choice by the pointer the next key means the editor, not
@@ -14,5 +15,16 @@ export function useFocusReturn() {
       if (!hasUsedKeys.current && !document.querySelector('[aria-modal="true"]')) event.preventDefault()
       hasUsedKeys.current = false
     },
+  }
+}
+
+/** For the surface of a dialog, which is drawn first when it opens: gives the focus back to where it was. */
+export function useFocusBefore(onCloseAutoFocus?: (event: Event) => void): (event: Event) => void {
+  const [before] = useState(focusedPlace)
+  return (event) => {
+    onCloseAutoFocus?.(event)
+    if (event.defaultPrevented || !before) return
+    event.preventDefault()
+    returnFocusTo(before)
   }
 }

@@ -10,3 +10,7 @@ export function useHotkeyText(command: HotkeyCommand | undefined): string {
   useKeyboardLayout()
   return useStore(StudioSettingsStore, () => (command ? hotkeyDisplayText(hotkeyBinding(command)) : ''))
 }
+
+export function tooltipWithKeys(label: string, keys: string): string {
+  return keys ? `${label} · ${keys}` : label
+}

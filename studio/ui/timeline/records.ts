@@ -14,6 +14,7 @@ export interface ClipRowState {
  */
 export interface TimelineClipProps extends ClipRowState {
   item: TimelineItem
+  trackName: string
   /** Too narrow for a label, at the scale of the last layout. */
   isCompactWidth: boolean
   /** Frames by which it is out of step with its linked companion, 0 in step; null when it stands alone. */

@@ -135,6 +135,7 @@ export function TrackArea() {
               <section
                 id="timeline-track-sections"
                 className="quobrix-track-sections"
+                role="application"
                 aria-label={translate('timeline.clips', { defaultValue: 'Clips' })}
                 data-track-section-scroll=""
                 ref={pane}

@@ -109,7 +109,6 @@ export const media = {
     menuPicture: 'Bild',
     analyze: 'Mit KI beschreiben',
     trace: 'In Ebenen nachzeichnen',
-    menu: 'Aktionen für {{name}}',
     missing: 'Fehlt',
     black: 'Muss umgewandelt werden',
     locked: 'Kein Zugriff',

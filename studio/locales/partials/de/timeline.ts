@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'Zoom der Timeline',
     more: 'Weitere Timeline-Aktionen',
   },
+  clipName: '{{name}}, {{track}}, {{start}} bis {{end}}',
   trackHeader: {
     guide: 'Hilfsebene (nur in der Vorschau)',
     guideBadge: 'Hilfsebene',

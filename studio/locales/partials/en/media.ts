@@ -109,7 +109,6 @@ export const media = {
     menuPicture: 'Picture',
     analyze: 'Describe with AI',
     trace: 'Trace into layers',
-    menu: 'What to do with {{name}}',
     missing: 'Missing',
     black: 'Needs conversion',
     locked: 'No access',

@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'Timeline zoom',
     more: 'More timeline actions',
   },
+  clipName: '{{name}}, {{track}}, {{start}} to {{end}}',
   trackHeader: {
     guide: 'Guide layer (preview only)',
     guideBadge: 'Guide',

@@ -109,7 +109,6 @@ export const media = {
     menuPicture: 'Imagen',
     analyze: 'Describir con IA',
     trace: 'Vectorizar en capas',
-    menu: 'Acciones para {{name}}',
     missing: 'Falta',
     black: 'Hay que convertirlo',
     locked: 'Sin acceso',

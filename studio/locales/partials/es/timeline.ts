@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'Zoom de la línea de tiempo',
     more: 'Más acciones de la línea de tiempo',
   },
+  clipName: '{{name}}, {{track}}, de {{start}} a {{end}}',
   trackHeader: {
     guide: 'Capa guía (solo en la vista previa)',
     guideBadge: 'Guía',

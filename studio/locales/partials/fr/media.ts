@@ -109,7 +109,6 @@ export const media = {
     menuPicture: 'Image',
     analyze: 'Décrire avec l’IA',
     trace: 'Vectoriser en calques',
-    menu: 'Actions pour {{name}}',
     missing: 'Manquant',
     black: 'À convertir',
     locked: 'Pas d’accès',

@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'Zoom de la timeline',
     more: 'Autres actions de la timeline',
   },
+  clipName: '{{name}}, {{track}}, de {{start}} à {{end}}',
   trackHeader: {
     guide: 'Calque guide (aperçu seulement)',
     guideBadge: 'Guide',

@@ -109,7 +109,6 @@ export const media = {
     menuPicture: '画像',
     analyze: 'AIで内容を説明',
     trace: 'トレースしてレイヤーに変換',
-    menu: '「{{name}}」のメニュー',
     missing: '見つかりません',
     black: '変換が必要',
     locked: 'アクセス不可',

@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'タイムラインのズーム',
     more: 'タイムラインのその他の操作',
   },
+  clipName: '{{name}}、{{track}}、{{start}}から{{end}}まで',
   trackHeader: {
     guide: 'ガイドレイヤー（プレビューのみ）',
     guideBadge: 'ガイド',

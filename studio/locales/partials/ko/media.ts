@@ -109,7 +109,6 @@ export const media = {
     menuPicture: '이미지',
     analyze: 'AI로 내용 설명',
     trace: '추적하여 레이어로 변환',
-    menu: '“{{name}}” 메뉴',
     missing: '누락됨',
     black: '변환 필요',
     locked: '액세스 불가',

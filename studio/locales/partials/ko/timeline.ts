@@ -16,6 +16,7 @@ export const timeline = {
     zoom: '타임라인 확대/축소',
     more: '타임라인 작업 더 보기',
   },
+  clipName: '{{name}}, {{track}}, {{start}}부터 {{end}}까지',
   trackHeader: {
     guide: '가이드 레이어(미리 보기 전용)',
     guideBadge: '가이드',

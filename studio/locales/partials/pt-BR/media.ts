@@ -109,7 +109,6 @@ export const media = {
     menuPicture: 'Imagem',
     analyze: 'Descrever com IA',
     trace: 'Vetorizar em camadas',
-    menu: 'O que fazer com {{name}}',
     missing: 'Ausente',
     black: 'Precisa ser convertido',
     locked: 'Sem acesso',

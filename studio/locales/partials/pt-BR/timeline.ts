@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'Zoom da linha do tempo',
     more: 'Mais ações da linha do tempo',
   },
+  clipName: '{{name}}, {{track}}, de {{start}} a {{end}}',
   trackHeader: {
     guide: 'Camada guia (só na visualização)',
     guideBadge: 'Guia',

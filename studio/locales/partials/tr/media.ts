@@ -109,7 +109,6 @@ export const media = {
     menuPicture: 'Resim',
     analyze: 'Yapay zekâ ile betimle',
     trace: 'Katmanlara çiz',
-    menu: 'Eylemler: {{name}}',
     missing: 'Eksik',
     black: 'Dönüştürülmeli',
     locked: 'Erişim yok',

@@ -16,6 +16,7 @@ export const timeline = {
     zoom: 'Zaman çizelgesi yakınlığı',
     more: 'Diğer zaman çizelgesi eylemleri',
   },
+  clipName: '{{name}}, {{track}}, {{start}} – {{end}}',
   trackHeader: {
     guide: 'Kılavuz katman (yalnızca önizlemede)',
     guideBadge: 'Kılavuz',

@@ -109,7 +109,6 @@ export const media = {
     menuPicture: '图片',
     analyze: '用 AI 描述',
     trace: '描摹为图层',
-    menu: '对 {{name}} 的操作',
     missing: '缺失',
     black: '需要转换',
     locked: '无法访问',

@@ -16,6 +16,7 @@ export const timeline = {
     zoom: '时间线缩放',
     more: '更多时间线操作',
   },
+  clipName: '{{name}}，{{track}}，{{start}} 至 {{end}}',
   trackHeader: {
     guide: '参考图层（仅预览）',
     guideBadge: '参考',

@@ -35,34 +35,53 @@ export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
   const isDrawn = useNearView(card)
   const endDrag = useRef(() => {})
   return (
-    <div
-      ref={card}
-      className="quobrix-media-card"
-      role="option"
-      aria-selected={isSelected}
-      aria-label={name}
-      tabIndex={isCurrent ? 0 : -1}
-      data-media-id={media.id}
-      draggable
-      onClick={(event) => onSelect(media, event)}
-      onDoubleClick={() => openSourceMonitor(media.id)}
-      onKeyDown={(event) => {
-        if (event.key !== ' ' || isSelected) return
-        event.preventDefault()
-        onSelect(media, event)
-      }}
-      onContextMenu={(event) => onOpenMenu(media, event)}
-      onDragStart={(event) => {
-        endDrag.current = startMediaDrag(event, media)
-      }}
-      onDragEnd={() => endDrag.current()}
-    >
-      {isDrawn && <CardContent media={media} name={name} onOpenMenu={onOpenMenu} />}
+    <div className="quobrix-media-place">
+      <div
+        ref={card}
+        className="quobrix-media-card"
+        role="option"
+        aria-selected={isSelected}
+        aria-label={name}
+        tabIndex={isCurrent ? 0 : -1}
+        data-media-id={media.id}
+        draggable
+        onClick={(event) => onSelect(media, event)}
+        onDoubleClick={() => openSourceMonitor(media.id)}
+        onKeyDown={(event) => {
+          if (event.key !== ' ' || isSelected) return
+          event.preventDefault()
+          onSelect(media, event)
+        }}
+        onContextMenu={(event) => onOpenMenu(media, event)}
+        onDragStart={(event) => {
+          endDrag.current = startMediaDrag(event, media)
+        }}
+        onDragEnd={() => endDrag.current()}
+      >
+        {isDrawn && <CardContent media={media} name={name} />}
+      </div>
+      {isDrawn && <MenuButton onOpen={(event) => onOpenMenu(media, event)} />}
     </div>
   )
 })
 
-function CardContent({ media, name, onOpenMenu }: Pick<MediaCardProps, 'media' | 'name' | 'onOpenMenu'>) {
+/** For the pointer alone: the keyboard opens the menu on the card itself, and a list holds nothing but its options. */
+function MenuButton({ onOpen }: { onOpen(event: MouseEvent): void }) {
+  return (
+    <Button
+      variant="secondary"
+      size="icon-xs"
+      tabIndex={-1}
+      aria-hidden="true"
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={onOpen}
+    >
+      <MoreIcon />
+    </Button>
+  )
+}
+
+function CardContent({ media, name }: Pick<MediaCardProps, 'media' | 'name'>) {
   const translate = useTranslate()
   const thumbnail = useThumbnail(media)
   const isSound = media.mimeType.startsWith('audio/')
@@ -70,7 +89,6 @@ function CardContent({ media, name, onOpenMenu }: Pick<MediaCardProps, 'media' |
   const isMissing = useStore(MediaLibraryStore, (state) => media.id in state.brokenMediaInfo)
   const progress = useStore(MediaLibraryStore, (state) => runningProgress(state, media.id))
   const Icon = mediaIconOf(media.mimeType)
-  const menuLabel = translate('media.card.menu', { defaultValue: 'What to do with {{name}}', name })
   return (
     <>
       <div className="quobrix-media-picture" data-missing={isMissing || undefined}>
@@ -83,18 +101,6 @@ function CardContent({ media, name, onOpenMenu }: Pick<MediaCardProps, 'media' |
         )}
         {media.duration > 0 && <time>{formatDurationText(media.duration)}</time>}
         {progress !== null && <progress max={1} value={progress} aria-label={name} />}
-        <Button
-          variant="secondary"
-          size="icon-xs"
-          tabIndex={-1}
-          aria-label={menuLabel}
-          onClick={(event) => {
-            event.stopPropagation()
-            onOpenMenu(media, event)
-          }}
-        >
-          <MoreIcon />
-        </Button>
       </div>
       <div className="quobrix-media-name">
         {thumbnail && <Icon size={12} />}

@@ -71,6 +71,8 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
     setMenu({ at: { x: event.clientX, y: event.clientY }, media: target })
   }, [])
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    const focusedId = (event.target as HTMLElement).dataset.mediaId
+    const chosen = selected.length > 0 ? selected : media.filter(({ id }) => id === focusedId)
     const next = neighbourOf(event)
     if (next) {
       event.preventDefault()
@@ -79,12 +81,12 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
     } else if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)) {
       event.preventDefault()
       selectMedia(media.map(({ id }) => id))
-    } else if (event.key === 'Enter' && selected.length > 0) {
-      void placeAtPlayhead(selected)
-    } else if ((event.key === 'Delete' || event.key === 'Backspace') && selected.length > 0) {
+    } else if (event.key === 'Enter' && chosen.length > 0) {
+      void placeAtPlayhead(chosen)
+    } else if ((event.key === 'Delete' || event.key === 'Backspace') && chosen.length > 0) {
       // The clips on the timeline have the same key.
       event.stopPropagation()
-      setDeleted(selected)
+      setDeleted(chosen)
     }
   }
   return (

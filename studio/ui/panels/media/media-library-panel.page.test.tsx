@@ -204,7 +204,9 @@ test('a double click opens the source monitor, Enter adds a clip at the playhead
   await userEvent.dblClick(card('shot.mp4'))
   await expect.element(page.getByRole('region', { name: 'Source monitor' })).toHaveFocus()
   expect(ItemsStore.getState().items).toHaveLength(1)
-  await userEvent.click(card('shot.mp4'))
+  // Reached with Tab, a card has the focus but is not selected.
+  MediaLibraryStore.setState({ selectedMediaIds: [] })
+  ;(card('shot.mp4').element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}')
   await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(2))
   const added = ItemsStore.getState().items.find(({ id }) => id !== 'other')!

@@ -19,6 +19,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useCommandLabel } from '@/ui/shell/editor/command-label'
+import { tooltipWithKeys } from '@/ui/timeline/hotkey-text'
 import { useEachFrame } from './follow-clock'
 import type { SourceTiming } from './source-timing'
 import {
@@ -130,7 +131,7 @@ function SourceButton({ label, keys, Icon, onClick }: SourceButtonProps) {
       variant="ghost"
       size="icon-xs"
       aria-label={label}
-      data-tooltip={keys ? `${label} · ${keys}` : label}
+      data-tooltip={tooltipWithKeys(label, keys)}
       onClick={onClick}
     >
       <Icon />

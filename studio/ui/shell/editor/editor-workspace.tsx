@@ -19,15 +19,12 @@ export function EditorWorkspace({ rail, assistant, children }: EditorWorkspacePr
   const translate = useTranslate()
   const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
   return (
-    <div
-      className="quobrix-product quobrix-editor"
-      role="application"
-      aria-label={translate('editor.shell.label', { defaultValue: 'Editor' })}
-      data-editor-workspace={workspace}
-      style={MEASURES}
-    >
+    <div className="quobrix-product quobrix-editor" data-editor-workspace={workspace} style={MEASURES}>
       {rail}
-      <main className="quobrix-editor-workspace">
+      <main
+        className="quobrix-editor-workspace"
+        aria-label={translate('editor.shell.label', { defaultValue: 'Editor' })}
+      >
         <div className="quobrix-editor-center">{children}</div>
       </main>
       {assistant && <AssistantColumn {...assistant} />}

@@ -1,8 +1,10 @@
 import { ChartNoAxesColumn, ChartNoAxesGantt, Focus, Palette, PanelLeft } from 'lucide'
+import type { HotkeyCommand } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { tooltipWithKeys, useHotkeyText } from '@/ui/timeline/hotkey-text'
 import { EditorLayoutStore } from './layout-store'
 
 const LeftSideIcon = createIcon(PanelLeft, 'LeftSideIcon')
@@ -33,6 +35,7 @@ export function ColorWorkspaceToggle() {
         testId="editor-color-toggle"
         Icon={ColorIcon}
         labelKey="editor.colorPanel.dockLabel"
+        command={isGrading ? 'WORKSPACE_EDIT' : 'WORKSPACE_COLOR'}
         isPressed={isGrading}
         isHighlighted={isGrading}
         onClick={() => setWorkspace(isGrading ? 'edit' : 'color')}
@@ -49,6 +52,7 @@ export function MotionWorkspaceToggle() {
       testId="editor-motion-toggle"
       Icon={MotionIcon}
       labelKey="editor.compose.title"
+      command={isAnimating ? 'WORKSPACE_EDIT' : 'WORKSPACE_ANIMATE'}
       isPressed={isAnimating}
       isHighlighted={isAnimating}
       onClick={() => setWorkspace(isAnimating ? 'edit' : 'motion')}
@@ -63,6 +67,7 @@ export function LeftSideToggle() {
       testId="editor-right-side-toggle"
       Icon={LeftSideIcon}
       labelKey={leftSideHidden ? 'editor.shell.showLeftSide' : 'editor.shell.hideLeftSide'}
+      command="TOGGLE_LEFT_SIDE"
       isPressed={leftSideHidden}
       isHighlighted={leftSideHidden && !focusMode}
       onClick={toggleLeftSide}
@@ -77,6 +82,7 @@ export function FocusModeToggle() {
       testId="editor-focus-toggle"
       Icon={FocusIcon}
       labelKey={focusMode ? 'editor.shell.leaveFocus' : 'editor.shell.focus'}
+      command="TOGGLE_FOCUS_MODE"
       isPressed={focusMode}
       isHighlighted={focusMode}
       onClick={toggleFocusMode}
@@ -88,13 +94,17 @@ interface LayoutToggleProps {
   testId: string
   Icon: IconComponent
   labelKey: string
+  /** What a press does, where it has a key. */
+  command?: HotkeyCommand
   isPressed: boolean
   isHighlighted: boolean
   onClick(): void
 }
 
-function LayoutToggle({ testId, Icon, labelKey, isPressed, isHighlighted, onClick }: LayoutToggleProps) {
+function LayoutToggle(props: LayoutToggleProps) {
+  const { testId, Icon, labelKey, command, isPressed, isHighlighted, onClick } = props
   const label = useTranslate()(labelKey)
+  const keys = useHotkeyText(command)
   return (
     <Button
       variant="ghost"
@@ -103,7 +113,7 @@ function LayoutToggle({ testId, Icon, labelKey, isPressed, isHighlighted, onClic
       aria-label={label}
       aria-pressed={isPressed}
       data-highlighted={isHighlighted}
-      data-tooltip={label}
+      data-tooltip={tooltipWithKeys(label, keys)}
       data-tooltip-side="bottom"
       onClick={onClick}
     >

@@ -7,6 +7,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LoadedModelsButton } from '@/ui/panels/local-models/loaded-models-button'
+import { tooltipWithKeys } from '@/ui/timeline/hotkey-text'
 import { PlanButton } from '../home/plan-button'
 import { useCommandLabel } from './command-label'
 import { useHistoryStep } from './history-step'
@@ -66,7 +67,7 @@ function HistoryButton({ direction, command, Icon }: HistoryButtonProps) {
       size="icon-xs"
       aria-label={name}
       aria-disabled={!isPossible}
-      data-tooltip={keys ? `${label} · ${keys}` : label}
+      data-tooltip={tooltipWithKeys(label, keys)}
       data-tooltip-side="bottom"
       onClick={() => stepEditorHistory(direction)}
     >

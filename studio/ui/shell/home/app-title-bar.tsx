@@ -24,6 +24,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon, ProductMark } from '@/ui/kit/icon'
+import { TabOwner } from '@/ui/kit/tab-owner'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { afterMenu } from '@/ui/timeline/after-menu'
 import { RenameField } from '@/ui/timeline/rename-field'
@@ -70,15 +71,19 @@ export function AppTitleBar() {
             <ProductMark />
           </span>
         </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of its tabs */}
         <div
           ref={strip}
           className="quobrix-titlebar-tabs quobrix-tab-scroller"
-          role="tablist"
-          aria-label={translate('projectTabs.label')}
           onKeyDown={moveFocusAlongTabs}
         >
+          <TabOwner
+            label={translate('projectTabs.label')}
+            tabIds={['home', ...tabs.open.map(({ id }) => id)].map(tabElementId)}
+          />
           <button
             type="button"
+            id={tabElementId('home')}
             role="tab"
             className="quobrix-titlebar-tab quobrix-titlebar-home-tab"
             aria-selected={tabs.activeId === null}
@@ -159,6 +164,7 @@ function ProjectTab(props: ProjectTabProps) {
     >
       <button
         type="button"
+        id={tabElementId(project.id)}
         role="tab"
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}
@@ -288,6 +294,10 @@ function useTabShortcuts(tabs: WindowTabs): TabKeyTexts | null {
     return () => end.abort()
   }, [])
   return keys
+}
+
+function tabElementId(tab: string): string {
+  return `project-tab-${tab}`
 }
 
 function withKeys(label: string, keys: string | undefined): string {

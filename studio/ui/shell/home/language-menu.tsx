@@ -43,7 +43,7 @@ export function LanguageMenu({ variant = 'compact' }: { variant?: Variant }) {
           {...TRIGGER_BY_VARIANT[variant]}
           className="quobrix-language-trigger"
           data-menu={variant}
-          aria-label={translate('language.ariaLabel')}
+          aria-label={`${translate('language.ariaLabel')}: ${current.nativeName}`}
           data-tooltip={translate('language.label')}
         >
           {variant === 'compact' ? (

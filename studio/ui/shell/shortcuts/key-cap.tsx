@@ -21,8 +21,7 @@ export function KeyCap({ keySpec, isActive, isLayerKey, displayLabel, tooltip, .
   if (isGap) return <span style={style} />
   const face = (
     <>
-      <span>{displayLabel ?? label}</span>
-      {tooltip && <small>{tooltip}</small>}
+      <span>{displayLabel ?? label}</span> {tooltip && <small>{tooltip}</small>}
     </>
   )
   const { ariaLabel, onClick, onMouseEnter, onMouseLeave } = rest

@@ -115,7 +115,7 @@ export function ShortcutsSettings() {
         <div ref={list} className="quobrix-shortcuts-list">
           {shown.map(({ titleKey, items }) => (
             <section key={titleKey} aria-label={translate(titleKey)}>
-              <h3>{translate(titleKey)}</h3>
+              <h2>{translate(titleKey)}</h2>
               <ul>
                 {items
                   .flatMap(({ keys }) => keys)

@@ -74,7 +74,7 @@ function LabelRow({ item, isLinked, badge, details }: LabelRowProps) {
     <div className="quobrix-clip-label-row">
       {isLinked && <LinkMarks badge={badge} details={details} />}
       {hasLabel && (
-        <span className="quobrix-clip-label" dir="auto">
+        <span className="quobrix-clip-label" dir="auto" aria-hidden="true">
           {item.label}
         </span>
       )}

@@ -4,6 +4,7 @@ import { patchItem } from '@/document/core/item-patch'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
+import { formatDurationText } from '@/document/values/timecode'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -26,6 +27,7 @@ import { RemovalOverlays } from './removal-overlays'
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
   const { item, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
   const { id, type, mediaId } = item
+  const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(id))
   const session = useStore(EditSessionStore, ({ edit, lifted }) => {
@@ -53,10 +55,17 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   }
   return (
     <>
-      <article
+      {/* biome-ignore lint/a11y/useSemanticElements: a place in time rather than in a table */}
+      <div
         className="quobrix-clip"
-        aria-label={item.label}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the clips one by one
+        role="gridcell"
+        aria-label={translate('timeline.clipName', {
+          name: item.label,
+          track: props.trackName,
+          start: formatDurationText(item.from / fps),
+          end: formatDurationText((item.from + item.durationInFrames) / fps),
+        })}
+        aria-selected={isSelected}
         tabIndex={0}
         data-timeline-item=""
         data-item-id={id}
@@ -99,7 +108,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
           />
         )}
         {typeof session === 'object' && session && <EditOverlay edit={session} item={item} shown={shown} />}
-      </article>
+      </div>
       {menu && <ClipContextMenu request={menu} onClose={() => setMenu(null)} />}
     </>
   )

@@ -48,7 +48,7 @@ function OpenEditor() {
       aria-label={translate('timeline.keyframeEditor.label')}
       tabIndex={-1}
     >
-      <PanelResizeHandle panel={panel} />
+      <PanelResizeHandle />
       {sheet ? (
         <SheetEditor key={sheet.item.id} sheet={sheet} />
       ) : (

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, PointerEvent, RefObject } from 'react'
+import { type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -10,16 +10,25 @@ const KEY_STEP_PX = 24
 let chosenHeight: number | null = null
 
 /** Gives the editor some of the tracks' room, or takes it. */
-export function PanelResizeHandle({ panel }: { panel: RefObject<HTMLElement | null> }) {
+export function PanelResizeHandle() {
   const translate = useTranslate()
+  const handle = useRef<HTMLDivElement>(null)
+  const panel = () => handle.current!.parentElement!
+  const [shownHeight, setShownHeight] = useState(MIN_HEIGHT_PX)
+  useLayoutEffect(() => {
+    const { parentElement } = handle.current!
+    if (chosenHeight !== null) setHeight(parentElement!, chosenHeight)
+    setShownHeight(parentElement!.offsetHeight)
+  }, [])
   const resize = (height: number) => {
-    setHeight(panel.current!, Math.max(MIN_HEIGHT_PX, height))
+    setHeight(panel(), Math.max(MIN_HEIGHT_PX, height))
     // The styles keep some room for the tracks.
-    chosenHeight = panel.current!.offsetHeight
+    chosenHeight = panel().offsetHeight
+    setShownHeight(chosenHeight)
   }
   const startDrag = (press: PointerEvent<HTMLElement>) => {
     if (press.button !== 0) return
-    const before = panel.current!.offsetHeight
+    const before = panel().offsetHeight
     startPointerDrag(press, {
       move: ({ clientY }) => resize(before + press.clientY - clientY),
       end() {},
@@ -31,19 +40,18 @@ export function PanelResizeHandle({ panel }: { panel: RefObject<HTMLElement | nu
     if (change === undefined) return
     event.preventDefault()
     event.stopPropagation()
-    resize(panel.current!.offsetHeight + change)
+    resize(panel().offsetHeight + change)
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a separator that moves takes the focus, which hr cannot.
     <div
-      ref={() => {
-        if (chosenHeight !== null) setHeight(panel.current!, chosenHeight)
-      }}
+      ref={handle}
       className="quobrix-keyframe-resize"
       role="separator"
       tabIndex={0}
       aria-orientation="horizontal"
-      aria-valuenow={chosenHeight ?? undefined}
+      aria-valuemin={MIN_HEIGHT_PX}
+      aria-valuenow={shownHeight}
       aria-label={translate('timeline.keyframeEditor.resize')}
       data-resize-handle=""
       onPointerDown={startDrag}

@@ -30,23 +30,19 @@ export function SequenceTab(props: SequenceTabProps) {
   const Icon = sequenceId === null ? MainIcon : SequenceIcon
   const isClosable = sequenceId !== null
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the tab in it has the keys
     <div
-      role="tab"
       className="quobrix-sequence-tab"
       data-active={isActive}
       data-main={sequenceId === null}
       data-sequence-id={sequenceId ?? 'main'}
       data-tooltip={isRenaming ? undefined : label}
       data-tooltip-side="top"
-      aria-selected={isActive}
-      tabIndex={isActive ? 0 : -1}
       onClick={() => !isRenaming && props.onSelect(sequenceId)}
       onPointerDown={(event) => props.onPress(event, sequenceId)}
       onContextMenu={(event) => props.onOpenMenu(event, sequenceId)}
       onDoubleClick={() => props.onStartRenaming(sequenceId)}
-      onKeyDown={(event) => !isRenaming && props.onKeyDown(event, sequenceId)}
     >
-      <Icon size={13} />
       {isRenaming && isClosable ? (
         <RenameField
           className="quobrix-sequence-tab-rename"
@@ -57,9 +53,19 @@ export function SequenceTab(props: SequenceTabProps) {
           keepsFocusFrom={(element) => element.closest('.quobrix-sequence-tab[data-active="true"]') !== null}
         />
       ) : (
-        <span className="quobrix-sequence-tab-label" dir="auto">
-          {label}
-        </span>
+        <div
+          id={sequenceTabId(sequenceId)}
+          className="quobrix-sequence-tab-name"
+          role="tab"
+          aria-selected={isActive}
+          tabIndex={isActive ? 0 : -1}
+          onKeyDown={(event) => props.onKeyDown(event, sequenceId)}
+        >
+          <Icon size={13} />
+          <span className="quobrix-sequence-tab-label" dir="auto">
+            {label}
+          </span>
+        </div>
       )}
       {isClosable && !isRenaming && (
         <button
@@ -78,4 +84,8 @@ export function SequenceTab(props: SequenceTabProps) {
       )}
     </div>
   )
+}
+
+export function sequenceTabId(sequenceId: string | null): string {
+  return `sequence-tab-${sequenceId ?? 'main'}`
 }

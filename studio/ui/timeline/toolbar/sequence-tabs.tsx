@@ -9,11 +9,12 @@ import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon } from '@/ui/kit/icon'
+import { TabOwner } from '@/ui/kit/tab-owner'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { confirmLeave } from '@/ui/shell/home/leave-blockers'
 import { afterMenu } from '../after-menu'
 import { SequenceMenuRows } from './sequence-menu'
-import { SequenceTab } from './sequence-tab'
+import { SequenceTab, sequenceTabId } from './sequence-tab'
 import './sequence-tabs.css'
 import { closeSequence, moveSequenceTab, openSequence, renameSequence } from './sequences'
 
@@ -76,9 +77,11 @@ export function SequenceTabs() {
           return element ? attachFadingStrip(element) : undefined
         }}
         className="quobrix-sequence-tabs quobrix-tab-scroller"
-        role="tablist"
-        aria-label={translate('timeline.sequences.label', { defaultValue: 'Sequences' })}
       >
+        <TabOwner
+          label={translate('timeline.sequences.label', { defaultValue: 'Sequences' })}
+          tabIds={tabIds.map(sequenceTabId)}
+        />
         {tabIds.map((id) => (
           <SequenceTab
             key={id ?? 'main'}

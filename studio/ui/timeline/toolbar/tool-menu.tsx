@@ -1,3 +1,4 @@
+import type { HotkeyCommand } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { timelineToolHotkeys } from '@/editing/interaction/timeline-keys'
@@ -5,14 +6,16 @@ import { Button } from '@/ui/kit/button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { tooltipWithKeys, useHotkeyText } from '../hotkey-text'
 import { MenuRow } from '../menu-row'
 import { chooseTool, TIMELINE_TOOLS } from './timeline-tools'
 
 export function ToolMenu() {
   const translate = useTranslate()
   const activeTool = useStore(SelectionStore, (state) => state.activeTool)
-  const { labelKey, label, icon: Icon } = TIMELINE_TOOLS.find(({ id }) => id === activeTool)!
+  const { labelKey, label, icon: Icon, hotkey } = TIMELINE_TOOLS.find(({ id }) => id === activeTool)!
   const name = translate(labelKey, { defaultValue: label })
+  const keys = useHotkeyText(activeHotkey(hotkey))
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -21,7 +24,7 @@ export function ToolMenu() {
           size="xs"
           className="quobrix-tool-button"
           aria-label={name}
-          data-tooltip={name}
+          data-tooltip={tooltipWithKeys(name, keys)}
         >
           <Icon />
           <ChevronDownIcon />
@@ -42,9 +45,14 @@ export function ToolRows() {
       key={id}
       icon={icon}
       label={translate(labelKey, { defaultValue: label })}
-      hotkey={timelineToolHotkeys[hotkey]?.enabled === false ? undefined : hotkey}
+      hotkey={activeHotkey(hotkey)}
       isChecked={id === activeTool}
       onSelect={() => chooseTool(id)}
     />
   ))
+}
+
+/** Some tools have a key that is off. */
+function activeHotkey(hotkey: HotkeyCommand): HotkeyCommand | undefined {
+  return timelineToolHotkeys[hotkey]?.enabled === false ? undefined : hotkey
 }

@@ -1,7 +1,7 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { Button } from '@/ui/kit/button'
 import type { IconComponent } from '@/ui/kit/icon'
-import { useHotkeyText } from '../hotkey-text'
+import { tooltipWithKeys, useHotkeyText } from '../hotkey-text'
 
 interface ToolbarButtonProps {
   icon: IconComponent
@@ -30,7 +30,7 @@ export function ToolbarButton({
       aria-label={label}
       aria-pressed={isPressed}
       aria-keyshortcuts={keys || undefined}
-      data-tooltip={keys ? `${label} · ${keys}` : label}
+      data-tooltip={tooltipWithKeys(label, keys)}
       disabled={disabled}
       onClick={onClick}
     >

@@ -59,7 +59,7 @@ test('sequences are opened, renamed and closed by their tabs', async () => {
 
   await userEvent.keyboard('{ArrowRight}')
   await userEvent.click(tab('xxx'))
-  await userEvent.click(tab('xxx').getByRole('button'))
+  await userEvent.click(page.getByRole('button', { name: /^Close xxx/ }))
   await expect.poll(names).toEqual(['Outro'])
   expect(openSequence()).toBe(TopLevelSequencesStore.getState().topLevelSequenceIds[0])
 })

@@ -74,6 +74,7 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
         </button>
       )}
       <TrackSwitches
+        trackName={name}
         isLocked={locked}
         isSyncLocked={syncLock || isGroup}
         isDisabled={isTrackDisabled(track)}

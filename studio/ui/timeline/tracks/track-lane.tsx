@@ -1,4 +1,4 @@
-import { memo, type PointerEvent, useCallback, useState } from 'react'
+import { memo, type PointerEvent, type ReactNode, useCallback, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useStore } from '@/base/use-store'
 import { queryIntervalIndex } from '@/document/core/interval-index'
@@ -26,7 +26,7 @@ interface TrackLaneProps {
 }
 
 export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio }: TrackLaneProps) {
-  const { id, height } = track
+  const { id, name, height } = track
   const shown = useShownFrames()
   const inView = useClipsInView(id, shown)
   const [hoveredId, setHoveredId] = useState<string | null>(null)
@@ -70,23 +70,41 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
     >
       <div className="quobrix-track-content" data-timeline-track-content-layer="" ref={contentLayer}>
         {hasPainted && <ClipRowCanvas items={painted} {...rowState} />}
-        {components.map((item, at) => (
-          <TimelineClipView
-            key={item.id}
-            item={item}
-            linkedSyncOffset={syncOffsets[at] ?? null}
-            isCompactWidth={item.durationInFrames * pixelsPerFrame < COMPACT_WIDTH_PX}
-            isDetailEligible
-            onHoverChange={noteHover}
-            {...rowState}
-          />
-        ))}
+        {components.length > 0 && (
+          <ClipGrid label={name}>
+            {components.map((item, at) => (
+              <TimelineClipView
+                key={item.id}
+                item={item}
+                trackName={name}
+                linkedSyncOffset={syncOffsets[at] ?? null}
+                isCompactWidth={item.durationInFrames * pixelsPerFrame < COMPACT_WIDTH_PX}
+                isDetailEligible
+                onHoverChange={noteHover}
+                {...rowState}
+              />
+            ))}
+          </ClipGrid>
+        )}
         <PendingMedia trackId={id} />
         <LaneTransitions trackId={id} clips={inView} shown={shown} />
       </div>
     </div>
   )
 })
+
+/** To a screen reader a row whose cells can be selected and have buttons of their own; it has no box. */
+function ClipGrid({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: clips lie where their time is
+    <div className="quobrix-clip-grid" role="grid" aria-label={label} aria-multiselectable>
+      {/* biome-ignore lint/a11y/useSemanticElements lint/a11y/useFocusableInteractive: its clips take the focus */}
+      <div className="quobrix-clip-grid" role="row">
+        {children}
+      </div>
+    </div>
+  )
+}
 
 /** Not on a clip or another thing that lies over the lane. */
 function isOnLane({ target, currentTarget }: PointerEvent): boolean {

@@ -12,6 +12,7 @@ const MutedIcon = createIcon(VolumeX, 'MutedIcon')
 const SoloIcon = createIcon(Headphones, 'SoloIcon')
 
 export interface TrackSwitchesProps {
+  trackName: string
   isLocked: boolean
   isSyncLocked: boolean
   isDisabled: boolean
@@ -26,19 +27,21 @@ export interface TrackSwitchesProps {
 /** Sync lock shows only where it is off; the track's menu changes it back and forth. */
 export function TrackSwitches(props: TrackSwitchesProps) {
   const translate = useTranslate()
-  const { isLocked, isSyncLocked, isDisabled, isSolo, isAudioOnly } = props
+  const { trackName, isLocked, isSyncLocked, isDisabled, isSolo, isAudioOnly } = props
   const [on, off] = isAudioOnly ? [AudibleIcon, MutedIcon] : [ShownIcon, HiddenIcon]
   const text = (name: string) => translate(`timeline.trackHeader.${name}`)
   return (
     <div className="quobrix-track-controls">
       <TrackSwitch
         icon={isDisabled ? off : on}
+        trackName={trackName}
         label={text(isDisabled ? 'enableTrack' : 'disableTrack')}
         isOn={isDisabled}
         onPress={props.onToggleDisabled}
       />
       <TrackSwitch
         icon={isLocked ? LockedIcon : UnlockedIcon}
+        trackName={trackName}
         label={text(isLocked ? 'unlockTrack' : 'lockTrack')}
         isOn={isLocked}
         onPress={props.onToggleLock}
@@ -46,6 +49,7 @@ export function TrackSwitches(props: TrackSwitchesProps) {
       {!isSyncLocked && (
         <TrackSwitch
           icon={NotInSyncIcon}
+          trackName={trackName}
           label={text('enableSyncLock')}
           isOn
           onPress={props.onToggleSyncLock}
@@ -53,6 +57,7 @@ export function TrackSwitches(props: TrackSwitchesProps) {
       )}
       <TrackSwitch
         icon={SoloIcon}
+        trackName={trackName}
         label={text(isSolo ? 'unsoloTrack' : 'soloTrack')}
         isOn={isSolo}
         onPress={props.onToggleSolo}
@@ -63,11 +68,13 @@ export function TrackSwitches(props: TrackSwitchesProps) {
 
 function TrackSwitch({
   icon: Icon,
+  trackName,
   label,
   isOn,
   onPress,
 }: {
   icon: IconComponent
+  trackName: string
   label: string
   isOn: boolean
   onPress(): void
@@ -75,7 +82,7 @@ function TrackSwitch({
   return (
     <button
       type="button"
-      aria-label={label}
+      aria-label={`${label}, ${trackName}`}
       aria-pressed={isOn}
       data-tooltip={label}
       onPointerDown={(event) => event.stopPropagation()}
