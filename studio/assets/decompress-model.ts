@@ -1,5 +1,6 @@
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import type { DecodedMesh, DracoSpec } from './draco-decode'
+import { decodeDracoMeshes } from './draco-workers'
 import { meshoptEntryOf } from './gltf-buffers'
 import { DRACO, MESHOPT_EXTENSIONS, type ValidatedModel } from './gltf-records'
 import { type JsonObject, readExtensionEntry, readObjectList } from './json-fields'
@@ -20,7 +21,6 @@ interface QueuedPrimitive {
 
 const COMPRESSIONS: readonly string[] = [DRACO, ...MESHOPT_EXTENSIONS]
 const UNSIGNED_INT = 5125
-const MIB = 1024 * 1024
 
 /** The model's geometry as the engine reads it. Only checked models come here, so all sizes are known to agree. */
 export async function decompressModel(model: ValidatedModel, bin: Uint8Array | null): Promise<PlainModel> {
@@ -85,18 +85,11 @@ async function decodeDracoPrimitives(
   json: JsonObject,
   views: Uint8Array[],
 ): Promise<void> {
-  const { createDraco, decodeDracoMesh } = await import('./draco-decode')
-  const draco = await createDraco(Math.max(...queue.map(({ spec }) => heapCapOf(spec))))
+  const meshes = await decodeDracoMeshes(queue.map(({ spec }) => spec))
   const writer = new AccessorWriter(json, views)
-  for (const { primitive, spec, names } of queue) {
-    writeDecoded(primitive, names, decodeDracoMesh(draco, spec), spec.indexCount, writer)
+  for (const [at, { primitive, spec, names }] of queue.entries()) {
+    writeDecoded(primitive, names, meshes[at]!, spec.indexCount, writer)
   }
-}
-
-/** Some times what goes in and comes out; a hostile stream would take all there is. */
-function heapCapOf({ stream, points, attributes, indexCount }: DracoSpec): number {
-  const decoded = indexCount * 4 + points * attributes.length * 16
-  return Math.min(1024 * MIB, 64 * MIB + 8 * (stream.length + decoded))
 }
 
 function writeDecoded(

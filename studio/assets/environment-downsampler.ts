@@ -3,7 +3,7 @@ import type { ChooseSize } from './environment-limits'
 import { HALF_MAX, HALF_ONE, lightToHalf } from './half-float'
 import type { EnvironmentImage } from './records'
 
-const LARGEST: Size = { width: 2048, height: 1024 }
+const LARGEST: Size = { width: 1024, height: 512 }
 
 /** Averages a picture into a smaller one, row by row, so that the whole is never in memory. */
 export class EnvironmentDownsampler {

@@ -103,6 +103,7 @@ describe('readOpenExr', () => {
       'Tiled, deep and multi-part EXR files are not read; save it as a single scanline image.',
       { flags: 0x200, blocks: [] },
     ],
+    ['HDR images may be at most 32768 pixels a side.', { frame: [0, 0, 229_999_999, 0], blocks: [] }],
     ['EXR files compressed with PIZ are not read', { compression: 4, blocks: [] }],
     [
       'The EXR file repeats its blocks.',

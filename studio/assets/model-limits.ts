@@ -1,27 +1,28 @@
 import { throwReaderError } from './bounded-reading'
 
 const MIB = 1024 * 1024
+const LONGEST_LIST = 65_536
 
 /** What a model may hold, so that reading and drawing it fit into the memory of one worker. */
 export const MODEL_LIMITS = {
-  fileBytes: 512 * MIB,
+  fileBytes: 256 * MIB,
   jsonBytes: 32 * MIB,
   jsonDepth: 64,
   jsonValues: 4_000_000,
   dataUriBytes: 256 * MIB,
-  buffers: 256,
-  bufferViews: 65_536,
-  accessors: 65_536,
+  buffers: LONGEST_LIST,
+  bufferViews: LONGEST_LIST,
+  accessors: LONGEST_LIST,
   images: 512,
-  samplers: 4096,
-  textures: 1024,
-  materials: 1024,
-  meshes: 16_384,
-  nodes: 65_536,
-  skins: 256,
-  animations: 512,
-  primitives: 16_384,
-  vertices: 10_000_000,
+  samplers: LONGEST_LIST,
+  textures: 512,
+  materials: LONGEST_LIST,
+  meshes: LONGEST_LIST,
+  nodes: LONGEST_LIST,
+  skins: LONGEST_LIST,
+  animations: LONGEST_LIST,
+  primitives: LONGEST_LIST,
+  vertices: 5_000_000,
   /** px. */
   imageEdge: 8192,
   morphTargetsPerMesh: 256,
@@ -31,7 +32,7 @@ export const MODEL_LIMITS = {
   keys: 10_000_000,
   triangles: 10_000_000,
   decodedBytes: 1024 * MIB,
-  textureBytes: 2048 * MIB,
+  textureBytes: 1024 * MIB,
 }
 
 export type ModelLimits = typeof MODEL_LIMITS

@@ -14,9 +14,13 @@ export function cleanModelName(name: unknown, fallback: string): string {
 
 export function uniqueModelNames(names: readonly string[]): string[] {
   const given = new Set<string>()
+  const nextNumbers = new Map<string, number>()
   return names.map((name) => {
+    const stem = name.slice(0, LONGEST_STEM)
+    let number = nextNumbers.get(stem) ?? 2
     let unique = name
-    for (let number = 2; given.has(unique); number++) unique = `${name.slice(0, LONGEST_STEM)} ${number}`
+    for (; given.has(unique); number++) unique = `${stem} ${number}`
+    nextNumbers.set(stem, number)
     given.add(unique)
     return unique
   })

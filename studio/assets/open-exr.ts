@@ -3,6 +3,7 @@ import { EnvironmentDownsampler } from './environment-downsampler'
 import {
   type ChooseSize,
   checkDecodedSize,
+  checkPictureSize,
   ENVIRONMENT_LIMITS,
   type EnvironmentLimits,
 } from './environment-limits'
@@ -29,7 +30,10 @@ export function readOpenExr(
   const { frame, pixels, channels, linesPerBlock } = header
   const { width, height } = pixels
   const bytesPerPixel = channels.reduce((sum, channel) => sum + channel.bytes, 0)
-  for (const window of [pixels, frame]) checkDecodedSize(window, bytesPerPixel, linesPerBlock, limits)
+  for (const window of [pixels, frame]) {
+    checkPictureSize(window, limits)
+    checkDecodedSize(window, bytesPerPixel, linesPerBlock, limits)
+  }
   const readColor = colorReaders(channels, width)
   const blocks = listBlocks(bytes, header)
   const downsampler = new EnvironmentDownsampler(frame.width, frame.height, chooseSize)

@@ -3,6 +3,7 @@ import { EnvironmentDownsampler } from './environment-downsampler'
 import {
   type ChooseSize,
   checkDecodedSize,
+  checkPictureSize,
   ENVIRONMENT_LIMITS,
   type EnvironmentLimits,
 } from './environment-limits'
@@ -72,9 +73,7 @@ function readHeader(bytes: Uint8Array, limits: EnvironmentLimits): HdrHeader {
   const height = Number(match[2])
   const width = Number(match[3])
   if (width === 0 || height === 0) throwReaderError('malformed', 'The HDR image has no pixels.')
-  if (Math.max(width, height) > limits.edge || width * height > limits.pixels) {
-    throwReaderError('too_large', `HDR images may be at most ${limits.edge} pixels a side.`)
-  }
+  checkPictureSize({ width, height }, limits)
   return { width, height, isBottomUp: match[1] === '+', end: end + 1 }
 }
 

@@ -12,6 +12,7 @@ import { onDeviceLost, requestCachedDevice } from '@/gpu/device'
 import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
 import { subscribeVisionResults } from '@/media/frames/vision-notices'
+import { subscribeLateSolids } from '@/scene3d/extrusion/extrusion-cache'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { editorViewCamera } from '../gizmos/gizmo-scene'
@@ -113,6 +114,7 @@ export class PreviewSession {
       }),
       subscribeFontFamiliesLoaded(redraw),
       subscribeVisionResults(redraw),
+      subscribeLateSolids(redraw),
       PreviewOverrideStore.subscribe(({ preview }, previous) => {
         if (preview !== previous.preview) redraw()
       }),

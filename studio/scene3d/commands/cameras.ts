@@ -1,8 +1,10 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { bindTransformParent, localAndWorldTransform } from '@/animation/values/parents'
 import { invert4, type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createNullObjectItem, type NewItemBase } from '@/document/core/new-items'
 import { uniqueLayerLabel } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -17,6 +19,7 @@ import type {
 import { editableItem } from '@/editing/keys/editable-item'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { openTransformResolver } from '@/editing/structure/parents'
+import { isExtrudedSolid } from '../extrusion/solid-notices'
 import { anglesOf } from '../math/angles'
 import { fitCamera } from '../math/camera-fit'
 import { defaultZoom, lookAt } from '../math/layer-model'
@@ -156,7 +159,7 @@ export function frameCamera(request: {
     const item = scene.item(itemId)
     if (!item) return { refusal: 'not_found', itemId }
     if (!stands3D(item)) return { refusal: 'not_3d_capable', itemId }
-    points.push(...scene.corners(item))
+    points.push(...scene.corners(item, sidesInDepth(item, frame, canvas.fps)))
   }
   const reset = rotationsToReset(camera)
   if (keyedAmong(cameraItemId, [...ROTATIONS]).length > 0) {
@@ -186,6 +189,17 @@ export function frameCamera(request: {
     { itemIds: [cameraItemId, ...itemIds] },
   )
   return { rotationsReset: reset }
+}
+
+/** Where the front and the back of a layer lie, px behind its plane. */
+function sidesInDepth(item: TimelineItem, frame: number, fps: number): number[] {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  const { transform, extrusion } = evaluateItemAtFrame(item, keyframes, frame - item.from, fps)
+  if (item.type === 'model') {
+    const depth = Math.max(1, transform?.depth ?? transform?.height ?? 1)
+    return [-depth / 2, depth / 2]
+  }
+  return extrusion && isExtrudedSolid(item) ? [0, extrusion.depth] : [0]
 }
 
 /** px from the camera to the middle of the layer, for `focusDistance`. */

@@ -53,6 +53,15 @@ describe('cameras', () => {
       expect(fills).toBeCloseTo(1, 3)
       expect(Math.min(left / 1920, top / 1080, 1 - right / 1920, 1 - bottom / 1080)).toBeGreaterThan(0.099)
     }
+    const deep = card('deep', { depth: 900 }, { type: 'model', source: { kind: 'primitive', shape: 'box' } })
+    fillTimeline({ items: [camera, deep] })
+    frameCamera({ cameraItemId: camera.id, itemIds: ['deep'], frame: 0, from: 'above', canvas })
+    const scene = sceneNow(0, canvas)
+    for (const corner of scene.corners(deep, [-450, 450])) {
+      const [, y] = projectPoint(scene.camera, corner)!
+      expect(Math.abs(y - 540)).toBeLessThan(540)
+    }
+    fillTimeline({ items: [camera, makeLayer('flat')] })
     expect(frameCamera({ cameraItemId: camera.id, itemIds: ['flat'], frame: 0, canvas })).toEqual({
       refusal: 'not_3d_capable',
       itemId: 'flat',

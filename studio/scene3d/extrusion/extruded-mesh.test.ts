@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { seededRandom } from '@/base/seeded-random'
 import type { Extrusion } from '@/document/records'
 import { buildExtrudedMesh } from './extruded-mesh'
 import { checkMeshClosure } from './mesh-closure'
@@ -19,7 +20,7 @@ const circle = (x: number, y: number, radius: number, turn = 1): Ring =>
 const bevelled: Extrusion = { depth: 30, bevelStyle: 'convex', bevelDepth: 4 }
 
 function build(rings: Ring[], spec: Extrusion = bevelled, rule?: 'evenodd') {
-  const result = buildExtrudedMesh(rings, spec, rule)
+  const result = buildExtrudedMesh({ rings, spec, rule })
   if (!result.ok) throw new Error(result.reason)
   return result
 }
@@ -70,8 +71,22 @@ describe('buildExtrudedMesh', () => {
     expect(checkMeshClosure(mesh).openEdges).toBe(0)
   })
 
+  it('keeps the bevel beside sharp corners, and closes where its points have met', () => {
+    const letter = [0, 0, 12, 0, 35, 70, 58, 0, 70, 0, 41, 87, 29, 87]
+    const corners = letter.flatMap((x, at) => (at % 2 === 0 ? [{ x, y: letter[at + 1]! }] : []))
+    expect(build([corners], { ...bevelled, bevelDepth: 3 }).isBevelClamped).toBe(false)
+    const random = seededRandom(7)
+    for (let outline = 0; outline < 60; outline++) {
+      const ring = Array.from({ length: 9 }, () => ({ x: random() * 200, y: random() * 200 }))
+      expect(checkMeshClosure(build([ring]).mesh)).toMatchObject({ openEdges: 0, misorientedEdges: 0 })
+    }
+  })
+
   it('leaves outlines flat that would take too long', () => {
-    const dust = Array.from({ length: 2000 }, (_, at) => box(at * 2, 0, at * 2 + 1, 1))
-    expect(buildExtrudedMesh(dust, bevelled)).toEqual({ ok: false, reason: 'too_many_points' })
+    const dust = Array.from({ length: 1100 }, (_, at) => box(at * 2, 0, at * 2 + 1, 1))
+    const fine = Array.from({ length: 61_000 }, (_, at) => ({ x: at, y: at % 2 }))
+    const reasonOf = (rings: Ring[]) => buildExtrudedMesh({ rings, spec: bevelled })
+    expect(reasonOf(dust)).toEqual({ ok: false, reason: 'outline_too_complex' })
+    expect(reasonOf([fine])).toEqual({ ok: false, reason: 'too_many_points' })
   })
 })

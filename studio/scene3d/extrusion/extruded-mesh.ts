@@ -1,9 +1,8 @@
-import earcut from 'earcut'
 import type { Point } from '@/base/geometry'
-import type { Vector3 } from '@/base/matrix4'
 import type { Extrusion } from '@/document/records'
 import type { ExtrudedMesh, SolidColors } from '../pass/records'
-import { edgeDirections, insetRing, insetRoom, outward } from './inset'
+import { capTriangles } from './cap-triangles'
+import { edgeDirections, insetRing, insetRooms, outward } from './inset'
 import type { Ring } from './outline'
 import { combinePolygons, type FillRule, fillRings, type SolidPolygon } from './polygons'
 
@@ -19,8 +18,11 @@ interface Layer {
   back: number
 }
 
-const MOST_POINTS = 6000
+const MOST_POINTS = 60_000
+const MOST_RINGS = 1024
 const MOST_VERTICES = 2_000_000
+/** px. */
+const SHORTEST_EDGE = 0.02
 const DEFAULT_BEVEL = 2
 const DEFAULT_BEVEL_SEGMENTS = 5
 /** Edges that meet at a wider angle look round. */
@@ -28,21 +30,30 @@ const CREASE_COSINE = 0.86
 /** A bevel this much narrower than asked for is worth a notice. */
 const NOTICEABLE = 0.98
 
-/** The filled outline as a solid, its front at depth 0; what `cut` covers is left out. */
-export function buildExtrudedMesh(
-  rings: readonly Ring[],
-  spec: Extrusion,
-  rule: FillRule = 'nonzero',
-  cut: readonly Ring[] = [],
-): ExtrudedMeshResult {
+export interface OutlineToExtrude {
+  rings: readonly Ring[]
+  rule?: FillRule
+  /** What another solid covers. */
+  cut?: readonly Ring[]
+  spec: Extrusion
+}
+
+/** The filled outline as a solid, its front at depth 0. */
+export function buildExtrudedMesh({
+  rings,
+  rule = 'nonzero',
+  cut = [],
+  spec,
+}: OutlineToExtrude): ExtrudedMeshResult {
   const points = [...rings, ...cut].reduce((sum, ring) => sum + ring.length, 0)
   if (points > MOST_POINTS) return { ok: false, reason: 'too_many_points' }
-  const polygons = filledArea(rings, rule, cut)
+  const polygons = rings.length + cut.length > MOST_RINGS ? null : filledArea(rings, rule, cut)
   if (!polygons) return { ok: false, reason: 'outline_too_complex' }
   const mesh = new MeshWriter()
   let isBevelClamped = false
   for (const polygon of polygons) {
     const bevels = planBevels(polygon, spec)
+    if (!bevels) return { ok: false, reason: 'outline_too_complex' }
     isBevelClamped ||= bevels.some(({ isClamped }) => isClamped)
     writePolygon(polygon, bevels, spec, mesh)
     if (mesh.vertexCount > MOST_VERTICES) return { ok: false, reason: 'too_many_vertices' }
@@ -50,13 +61,31 @@ export function buildExtrudedMesh(
   return { ok: true, mesh: mesh.finish(), isBevelClamped }
 }
 
+/** px that are asked for; the solid may have less room. */
+export function bevelDepthOf({ bevelStyle = 'none', bevelDepth = DEFAULT_BEVEL }: Extrusion): number {
+  return bevelStyle === 'none' ? 0 : Math.max(0, bevelDepth)
+}
+
 function filledArea(rings: readonly Ring[], rule: FillRule, cut: readonly Ring[]): SolidPolygon[] | null {
   try {
     const filled = fillRings(rings, rule)
-    return cut.length > 0 ? combinePolygons(filled, fillRings(cut, 'nonzero'), 'subtract') : filled
+    const left = cut.length > 0 ? combinePolygons(filled, fillRings(cut, 'nonzero'), 'subtract') : filled
+    return left.flatMap((polygon) => {
+      const [outline, ...holes] = polygon.map(withoutCrumbs)
+      return outline!.length < 3 ? [] : [[outline!, ...holes.filter((hole) => hole.length >= 3)]]
+    })
   } catch {
     return null
   }
+}
+
+/** Edges too short to see point anywhere, and would send their corners there. */
+function withoutCrumbs(ring: Ring): Ring {
+  const kept: Point[] = []
+  const isNear = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y) < SHORTEST_EDGE
+  for (const point of ring) if (kept.length === 0 || !isNear(point, kept.at(-1)!)) kept.push(point)
+  while (kept.length > 1 && isNear(kept[0]!, kept.at(-1)!)) kept.pop()
+  return kept
 }
 
 interface Bevel {
@@ -65,16 +94,19 @@ interface Bevel {
   at(depth: number): readonly Point[]
 }
 
-function planBevels(polygon: SolidPolygon, spec: Extrusion): Bevel[] {
-  const { depth, bevelStyle = 'none', bevelDepth = DEFAULT_BEVEL, holeBevelDepth = 100 } = spec
-  const hasBevel = depth > 0 && bevelStyle !== 'none' && bevelDepth > 0
-  const rooms = hasBevel ? insetRoom(polygon) : []
+function planBevels(polygon: SolidPolygon, spec: Extrusion): Bevel[] | null {
+  const { depth, holeBevelDepth = 100 } = spec
+  const bevelDepth = bevelDepthOf(spec)
+  const most = Math.min(depth / 2, bevelDepth)
+  const rooms = most > 0 ? insetRooms(polygon, most) : []
+  if (!rooms) return null
   return polygon.map((ring, index) => {
     const share = index === 0 ? 1 : Math.min(100, Math.max(0, holeBevelDepth)) / 100
-    const wanted = hasBevel ? Math.min(depth / 2, bevelDepth * share) : 0
+    const wanted = Math.max(0, Math.min(depth / 2, bevelDepth * share))
     if (wanted === 0) return { width: 0, isClamped: false, at: () => ring }
-    const inset = insetRing(ring, wanted)
-    const width = Math.min(wanted, rooms[index]!, inset.limit * 0.95)
+    const most = Math.min(wanted, rooms[index]!)
+    const inset = insetRing(ring, most)
+    const width = Math.min(most, inset.limit * 0.95)
     return { width, isClamped: width < wanted * NOTICEABLE, at: inset.at }
   })
 }
@@ -86,9 +118,10 @@ function writePolygon(
   mesh: MeshWriter,
 ): void {
   const caps = bevels.map(({ at, width }) => at(width))
-  mesh.addCap('front', caps, 0)
+  const triangles = capTriangles(caps)
+  mesh.addCap('front', caps, triangles, 0)
   if (spec.depth <= 0) return
-  mesh.addCap('back', caps, spec.depth)
+  mesh.addCap('back', caps, triangles, spec.depth)
   for (const [index, ring] of polygon.entries()) {
     const { width, at } = bevels[index]!
     const profile = width > 0 ? bevelProfile(spec, width) : []
@@ -123,29 +156,31 @@ function bevelProfile(
 
 /** Gathers triangles by the side of the solid that they are on. */
 class MeshWriter {
-  private readonly positions: number[] = []
-  private readonly normals: number[] = []
-  private readonly indices: Record<keyof SolidColors, number[]> = { front: [], side: [], bevel: [], back: [] }
-
-  get vertexCount(): number {
-    return this.positions.length / 3
+  private readonly positions = new Triples((length) => new Float32Array(length))
+  private readonly normals = new Triples((length) => new Float32Array(length))
+  private readonly triangles = {
+    front: indexTriples(),
+    side: indexTriples(),
+    bevel: indexTriples(),
+    back: indexTriples(),
   }
 
-  addCap(face: 'front' | 'back', rings: readonly (readonly Point[])[], z: number): void {
+  get vertexCount(): number {
+    return this.positions.count
+  }
+
+  addCap(
+    face: 'front' | 'back',
+    rings: readonly (readonly Point[])[],
+    triangles: readonly number[],
+    z: number,
+  ): void {
     const start = this.vertexCount
-    const flat = rings.flatMap((ring) => ring.flatMap(({ x, y }) => [x, y]))
-    let count = 0
-    const holes = rings.slice(0, -1).map((ring) => {
-      count += ring.length
-      return count
-    })
-    for (const { x, y } of rings.flat()) this.addVertex([x, y, z], [0, 0, face === 'front' ? -1 : 1])
-    const triangles = earcut(flat, holes)
-    const isClockwise = areaOfTriangles(flat, triangles) > 0
-    const flips = isClockwise === (face === 'front')
+    const isFront = face === 'front'
+    for (const { x, y } of rings.flat()) this.addVertex(x, y, z, 0, 0, isFront ? -1 : 1)
     for (let at = 0; at < triangles.length; at += 3) {
-      const [a, b, c] = triangles.slice(at, at + 3).map((index) => start + index) as [number, number, number]
-      this.indices[face].push(a, flips ? c : b, flips ? b : c)
+      const [a, b, c] = [triangles[at]!, triangles[at + 1]!, triangles[at + 2]!]
+      this.triangles[face].add(start + a, start + (isFront ? c : b), start + (isFront ? b : c))
     }
   }
 
@@ -166,54 +201,84 @@ class MeshWriter {
     for (const { inset, z, out, back } of layers) {
       const places = at(inset)
       for (const [index, side] of sides.entries()) {
-        for (const [normal, place] of [
-          [side.start, places[index]!],
-          [side.end, places[(index + 1) % count]!],
-        ] as const) {
-          this.addVertex([place.x, place.y, z], [normal.x * out, normal.y * out, back])
-        }
+        const [from, to] = [places[index]!, places[(index + 1) % count]!]
+        this.addVertex(from.x, from.y, z, side.start.x * out, side.start.y * out, back)
+        this.addVertex(to.x, to.y, z, side.end.x * out, side.end.y * out, back)
       }
     }
     for (let layer = 0; layer + 1 < layers.length; layer++) {
       for (let edge = 0; edge < count; edge++) {
         const near = start + (layer * count + edge) * 2
         const far = near + count * 2
-        this.indices[face].push(near, near + 1, far + 1, near, far + 1, far)
+        this.triangles[face].add(near, near + 1, far + 1)
+        this.triangles[face].add(near, far + 1, far)
       }
     }
   }
 
   finish(): ExtrudedMesh {
-    const faces = Object.entries(this.indices) as [keyof SolidColors, number[]][]
+    const faces = Object.entries(this.triangles) as [keyof SolidColors, Triples<Uint32Array<ArrayBuffer>>][]
+    const indices = new Uint32Array(faces.reduce((sum, [, { count }]) => sum + count * 3, 0))
+    const groups: ExtrudedMesh['groups'][number][] = []
     let start = 0
-    const groups = faces.map(([face, { length: count }]) => {
-      const group = { face, start, count }
+    for (const [face, triangles] of faces) {
+      const count = triangles.count * 3
+      if (count > 0) groups.push({ face, start, count })
+      indices.set(triangles.written(), start)
       start += count
-      return group
-    })
-    const axis = (index: number) => {
-      let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-      for (let at = index; at < this.positions.length; at += 3) {
-        least = Math.min(least, this.positions[at]!)
-        most = Math.max(most, this.positions[at]!)
-      }
-      return this.positions.length > 0 ? [least, most] : [0, 0]
     }
-    const [x, y, z] = [axis(0), axis(1), axis(2)] as [number[], number[], number[]]
-    return {
-      positions: new Float32Array(this.positions),
-      normals: new Float32Array(this.normals),
-      indices: new Uint32Array(faces.flatMap(([, indices]) => indices)),
-      groups: groups.filter(({ count }) => count > 0),
-      bounds: { min: [x[0]!, y[0]!, z[0]!], max: [x[1]!, y[1]!, z[1]!] },
-    }
+    const positions = this.positions.written()
+    return { positions, normals: this.normals.written(), indices, groups, bounds: boundsOf(positions) }
   }
 
-  private addVertex(place: Vector3, normal: Vector3): void {
-    const length = Math.hypot(...normal) || 1
-    this.positions.push(...place)
-    this.normals.push(...normal.map((value) => value / length))
+  private addVertex(x: number, y: number, z: number, outX: number, outY: number, back: number): void {
+    const length = Math.sqrt(outX * outX + outY * outY + back * back) || 1
+    this.positions.add(x, y, z)
+    this.normals.add(outX / length, outY / length, back / length)
   }
+}
+
+/** Points, directions or triangles, in memory that doubles when it is full. */
+class Triples<T extends Float32Array<ArrayBuffer> | Uint32Array<ArrayBuffer>> {
+  count = 0
+  private held: T
+
+  constructor(private readonly allocate: (length: number) => T) {
+    this.held = allocate(3 * 64)
+  }
+
+  add(first: number, second: number, third: number): void {
+    const at = this.count * 3
+    if (at === this.held.length) {
+      const larger = this.allocate(at * 2)
+      larger.set(this.held)
+      this.held = larger
+    }
+    this.held[at] = first
+    this.held[at + 1] = second
+    this.held[at + 2] = third
+    this.count++
+  }
+
+  written(): T {
+    return this.held.slice(0, this.count * 3) as T
+  }
+}
+
+function indexTriples(): Triples<Uint32Array<ArrayBuffer>> {
+  return new Triples((length) => new Uint32Array(length))
+}
+
+function boundsOf(positions: Float32Array): ExtrudedMesh['bounds'] {
+  if (positions.length === 0) return { min: [0, 0, 0], max: [0, 0, 0] }
+  const min: [number, number, number] = [positions[0]!, positions[1]!, positions[2]!]
+  const max: typeof min = [...min]
+  for (let at = 0; at < positions.length; at++) {
+    const axis = (at % 3) as 0 | 1 | 2
+    min[axis] = Math.min(min[axis], positions[at]!)
+    max[axis] = Math.max(max[axis], positions[at]!)
+  }
+  return { min, max }
 }
 
 /** Of one of the two edges at a crease, else between them. */
@@ -222,13 +287,4 @@ function cornerNormal(arriving: Point, leaving: Point, own: Point): Point {
   const sum = { x: arriving.x + leaving.x, y: arriving.y + leaving.y }
   const length = Math.hypot(sum.x, sum.y)
   return { x: sum.x / length, y: sum.y / length }
-}
-
-function areaOfTriangles(flat: readonly number[], triangles: readonly number[]): number {
-  let area = 0
-  for (let at = 0; at < triangles.length; at += 3) {
-    const [a, b, c] = triangles.slice(at, at + 3).map((index) => [flat[index * 2]!, flat[index * 2 + 1]!])
-    area += (b![0]! - a![0]!) * (c![1]! - a![1]!) - (b![1]! - a![1]!) * (c![0]! - a![0]!)
-  }
-  return area
 }

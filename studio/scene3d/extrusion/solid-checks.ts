@@ -48,7 +48,8 @@ async function solidAtStart(
   const size = { width, height }
   if (shown.type === 'text') {
     const start = { relativeFrame: 0, fps, durationInFrames: shown.durationInFrames }
-    return textSolidParts(shown, size, extrusion, outlineTextGlyphs, start)
+    return textSolidParts(shown, size, extrusion, outlineTextGlyphs, start, Number.POSITIVE_INFINITY)
   }
-  return shown.type === 'shape' ? shapeSolidParts(shown, outlineShape(shown, size, 0), extrusion) : null
+  if (shown.type !== 'shape') return null
+  return shapeSolidParts(shown, outlineShape(shown, size, 0), extrusion, Number.POSITIVE_INFINITY)
 }

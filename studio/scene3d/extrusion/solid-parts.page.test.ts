@@ -21,7 +21,7 @@ it('makes closed solids of letters', async () => {
     expect(check).toMatchObject({ openEdges: 0, nonManifoldEdges: 0, misorientedEdges: 0 })
   }
   const { notices } = await textSolidParts(
-    ...([textLayer({ text: 'a漢' }), size, { depth: 20 }, outlineTextGlyphs, START] as const),
+    ...([textLayer({ text: 'a漢' }), size, { depth: 20 }, outlineTextGlyphs, START, 60_000] as const),
   )
   expect(notices).toEqual([{ code: 'missing_glyphs', flat: true, characters: '漢' }])
 })
@@ -34,7 +34,7 @@ it('lets the letters enter one by one', async () => {
   })
   const lettersAt = async (relativeFrame: number) => {
     const frame = { ...START, relativeFrame }
-    return (await textSolidParts(item, size, { depth: 20 }, outlineTextGlyphs, frame)).parts.length
+    return (await textSolidParts(item, size, { depth: 20 }, outlineTextGlyphs, frame, 60_000)).parts.length
   }
   expect([await lettersAt(15), await lettersAt(60)]).toEqual([2, 4])
 })

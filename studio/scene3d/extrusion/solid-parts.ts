@@ -1,16 +1,14 @@
 import type { Size } from '@/base/geometry'
-import { LruCache } from '@/base/lru-cache'
 import { IDENTITY4, type Matrix4, multiply4 } from '@/base/matrix4'
 import { parseSvgPathData } from '@/base/svg-path-data'
 import type { Extrusion, ShapeItem, ShapePath, TextItem } from '@/document/records'
 import type { OutlinedText, TextFrameInfo } from '@/text/records'
 import { liftFlat } from '../math/layer-model'
-import type { ExtrudedMesh, SolidPart } from '../pass/records'
+import type { SolidPart } from '../pass/records'
 import type { SolidNotice } from '../records'
-import { buildExtrudedMesh, type ExtrudedMeshResult } from './extruded-mesh'
+import { extrudeOutlines, type KeyedOutline } from './extrusion-cache'
 import { type LetterMotion, letterMotions } from './letter-motion'
-import { flattenPath, type Ring, ringsOfCurves, ringsOfGlyph, ringsOfShape } from './outline'
-import type { FillRule } from './polygons'
+import { flattenPath, ringsOfCurves, ringsOfGlyph, ringsOfShape } from './outline'
 import { outlineStrokeForExtrusion } from './stroke-outline'
 
 export type OutlineText = (item: TextItem, size: Size, letterLimit: number) => Promise<OutlinedText>
@@ -18,31 +16,23 @@ export type OutlineText = (item: TextItem, size: Size, letterLimit: number) => P
 export interface SolidParts {
   parts: SolidPart[]
   notices: SolidNotice[]
+  /** Its parts are still to come. */
+  isPending?: true
 }
 
-interface PartOutline {
-  /** Equal keys have equal outlines. */
-  key: string
-  rings(): Ring[]
-  /** What another part covers. */
-  cut?(): Ring[]
-  rule?: FillRule
+interface PartOutline extends KeyedOutline {
   matrix: Matrix4
   color: string
   motion?: LetterMotion | null
 }
 
 export const MOST_LETTERS = 2000
-const KEPT_MESHES = 1000
-const KEPT_BYTES = 256 * 1024 * 1024
-
-const meshes = new LruCache<string, ExtrudedMeshResult>({
-  maxEntries: KEPT_MESHES,
-  maxBytes: KEPT_BYTES,
-  sizeOf: (result, key) => 2 * key.length + (result.ok ? bytesOfMesh(result.mesh) : 0),
-})
-
-export function shapeSolidParts(shape: ShapeItem, paths: readonly ShapePath[], spec: Extrusion): SolidParts {
+export async function shapeSolidParts(
+  shape: ShapeItem,
+  paths: readonly ShapePath[],
+  spec: Extrusion,
+  patienceMs: number,
+): Promise<SolidParts> {
   const { fillEnabled, fillColor, fillRule, strokeEnabled, strokeColor = '#000000', strokeWidth = 0 } = shape
   const hasStroke = strokeEnabled !== false && strokeWidth > 0
   if (shape.extraFills?.length || shape.extraStrokes?.length || (hasStroke && isStrokeShaped(shape))) {
@@ -58,16 +48,19 @@ export function shapeSolidParts(shape: ShapeItem, paths: readonly ShapePath[], s
   if (fillColor && fillEnabled !== false) {
     outlines.push({
       key: `shape:${pathKey}:${fillRule ?? 'nonzero'}:${strokeKey}`,
-      rings: () => ringsOfShape(paths),
-      ...(hasStroke && { cut: strokeRings }),
-      ...{ rule: fillRule, matrix: IDENTITY4, color: fillColor },
+      outline: () => ({
+        rings: ringsOfShape(paths),
+        rule: fillRule,
+        ...(hasStroke && { cut: strokeRings() }),
+      }),
+      ...{ matrix: IDENTITY4, color: fillColor },
     })
   }
   if (hasStroke) {
     const key = `stroke:${pathKey}:${strokeKey}`
-    outlines.push({ key, rings: strokeRings, matrix: IDENTITY4, color: strokeColor })
+    outlines.push({ key, outline: () => ({ rings: strokeRings() }), matrix: IDENTITY4, color: strokeColor })
   }
-  return extrude(outlines, spec)
+  return extrude(outlines, spec, patienceMs)
 }
 
 /** Dashed, trimmed or tapered. */
@@ -83,6 +76,7 @@ export async function textSolidParts(
   spec: Extrusion,
   outlineText: OutlineText,
   frame: TextFrameInfo,
+  patienceMs: number,
 ): Promise<SolidParts> {
   const outlined = await outlineText(text, size, MOST_LETTERS + 1).catch(() => null)
   if (!outlined) return flat('not_outlined')
@@ -93,7 +87,7 @@ export async function textSolidParts(
   const letters = glyphs.map(
     ({ glyph, faceKey, glyphId, scale, matrix, color, line, middle }): PartOutline => ({
       key: `glyph:${faceKey}:${glyphId}:${scale}`,
-      rings: () => ringsOfGlyph(glyph.commands, scale),
+      outline: () => ({ rings: ringsOfGlyph(glyph.commands, scale) }),
       matrix: liftFlat(matrix, { x: 0, y: 0 }),
       color,
       motion: motionOf?.(line, middle),
@@ -102,35 +96,33 @@ export async function textSolidParts(
   const lines = bars.map(
     ({ path, color }): PartOutline => ({
       key: `bar:${path}`,
-      rings: () => ringsOfCurves(parseSvgPathData(path)),
+      outline: () => ({ rings: ringsOfCurves(parseSvgPathData(path)) }),
       matrix: IDENTITY4,
       color,
     }),
   )
-  return extrude([...letters, ...lines], spec)
-}
-
-function bytesOfMesh({ positions, normals, indices }: ExtrudedMesh): number {
-  return positions.byteLength + normals.byteLength + indices.byteLength
+  return extrude([...letters, ...lines], spec, patienceMs)
 }
 
 function flat(code: string, characters?: string): SolidParts {
   return { parts: [], notices: [{ code, flat: true, ...(characters && { characters }) }] }
 }
 
-function extrude(outlines: readonly PartOutline[], spec: Extrusion): SolidParts {
-  const { sideColor, bevelColor, backColor, ...form } = spec
-  const formKey = JSON.stringify(form)
+async function extrude(
+  outlines: readonly PartOutline[],
+  spec: Extrusion,
+  patienceMs: number,
+): Promise<SolidParts> {
+  const meshes = await extrudeOutlines(outlines, spec, patienceMs)
+  if (meshes === 'pending') return { parts: [], notices: [], isPending: true }
   const parts: SolidPart[] = []
   let isBevelClamped = false
-  for (const { key, rings, cut, rule, matrix, color, motion } of outlines) {
-    const geometryKey = `${key}:${formKey}`
-    const result = meshes.get(geometryKey) ?? buildExtrudedMesh(rings(), spec, rule, cut?.())
-    meshes.set(geometryKey, result)
+  for (const [at, { matrix, color, motion }] of outlines.entries()) {
+    const { geometryKey, result } = meshes[at]!
     if (!result.ok) return flat(result.reason)
     isBevelClamped ||= result.isBevelClamped
-    const side = sideColor ?? color
-    const colors = { front: color, side, bevel: bevelColor ?? side, back: backColor ?? color }
+    const side = spec.sideColor ?? color
+    const colors = { front: color, side, bevel: spec.bevelColor ?? side, back: spec.backColor ?? color }
     const part = { geometryKey, mesh: result.mesh, matrix, colors, alpha: 1 }
     if (!motion) parts.push(part)
     else if (motion.alpha > 0) {

@@ -37,15 +37,15 @@ describe('outlineStrokeForExtrusion', () => {
   })
 })
 
-it('makes closed solids of a stroked shape, the fill inside the stroke', () => {
+it('makes closed solids of a stroked shape, the fill inside the stroke', async () => {
   const vertices = square.map(
     ({ x, y }): PathVertex => ({ position: [x, y], inHandle: [0, 0], outHandle: [0, 0] }),
   )
   const paths: ShapePath[] = [{ vertices, closed: true }]
   const paint = { fillColor: '#ffffff', strokeColor: '#ff0000', strokeWidth: 10 }
   const solid = (fields: object) =>
-    shapeSolidParts(makeLayer('box', {}, { ...paint, ...fields }) as ShapeItem, paths, { depth: 20 })
-  const { parts } = solid({})
+    shapeSolidParts(makeLayer('box', {}, { ...paint, ...fields }) as ShapeItem, paths, { depth: 20 }, 1000)
+  const { parts } = await solid({})
   expect(parts.map(({ colors, mesh }) => [colors.front, mesh.bounds.min[0], mesh.bounds.max[0]])).toEqual([
     ['#ffffff', 5, 95],
     ['#ff0000', -5, 105],
@@ -53,5 +53,5 @@ it('makes closed solids of a stroked shape, the fill inside the stroke', () => {
   for (const { mesh } of parts) {
     expect(checkMeshClosure(mesh)).toMatchObject({ openEdges: 0, nonManifoldEdges: 0, misorientedEdges: 0 })
   }
-  expect(solid({ strokeDash: 4 }).notices).toEqual([{ code: 'paint_not_extruded', flat: true }])
+  expect((await solid({ strokeDash: 4 })).notices).toEqual([{ code: 'paint_not_extruded', flat: true }])
 })

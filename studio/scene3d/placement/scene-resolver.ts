@@ -173,16 +173,16 @@ export class Scene3DResolver {
     return placement
   }
 
-  /** Of the layer's box in the scene, clockwise from the top left. */
-  corners(item: TimelineItem): Vector3[] {
+  /** Of the layer's box in the scene, clockwise from the top left; at each of these depths behind its plane. */
+  corners(item: TimelineItem, depths: readonly number[] = [0]): Vector3[] {
     const { width, height } = this.boxSize(item.id)
     const placement = this.placementOf(item)
-    const corners: Vector3[] = [
-      [0, 0, 0],
-      [width, 0, 0],
-      [width, height, 0],
-      [0, height, 0],
-    ]
+    const corners = depths.flatMap((z): Vector3[] => [
+      [0, 0, z],
+      [width, 0, z],
+      [width, height, z],
+      [0, height, z],
+    ])
     return corners.map((corner) => placePoint4(placement, corner))
   }
 

@@ -6,6 +6,9 @@ import { type OutlineText, shapeSolidParts, textSolidParts } from '../extrusion/
 import type { SolidMember } from '../pass/records'
 import { itemAt, type MemberRequest, placeMember } from './model-member'
 
+/** A picture that will be drawn again shows the flat layer when its solid takes longer. */
+const SOLID_WAIT_MS = 300
+
 /** Null for a layer that stays flat; why, its notices tell. */
 export async function buildSolidSceneMember(
   request: MemberRequest,
@@ -19,19 +22,24 @@ export async function buildSolidSceneMember(
   if (!placed) return null
   const { x, y, uniform } = outputScale(rctx.canvasSettings)
   const size = { width: transform.width / x, height: transform.height / y }
+  const patienceMs = rctx.markActivePreviewFallbackUsed ? SOLID_WAIT_MS : Number.POSITIVE_INFINITY
   const solid =
     item.type === 'text'
-      ? await textSolidParts(item, size, extrusion, outlineText, {
-          ...{ relativeFrame: frame - item.from, fps: rctx.fps, durationInFrames: item.durationInFrames },
-        })
+      ? await textSolidParts(
+          ...([item, size, extrusion, outlineText] as const),
+          { relativeFrame: frame - item.from, fps: rctx.fps, durationInFrames: item.durationInFrames },
+          patienceMs,
+        )
       : item.type === 'shape'
-        ? shapeSolidParts(
+        ? await shapeSolidParts(
             item,
             rctx.layerDrawing?.shapePath(item, size, layerAge(item, frame) / rctx.fps) ?? [],
             extrusion,
+            patienceMs,
           )
         : { parts: [], notices: [] }
-  recordSolidNotices(item.id, solid.notices)
+  if (solid.isPending) rctx.markActivePreviewFallbackUsed?.()
+  else recordSolidNotices(item.id, solid.notices)
   if (solid.parts.length === 0) return null
   const scale = [x, 0, 0, 0, 0, y, 0, 0, 0, 0, uniform, 0, 0, 0, 0, 1]
   return {
