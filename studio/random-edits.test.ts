@@ -13,10 +13,12 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedAudioItemOf, linkedCompanionOffset } from '@/document/core/linked-clips'
 import { addMarker, attachMarkerTrigger, moveMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { loadProjectDocument } from '@/document/load/read-project'
 import { assembleProjectDocument } from '@/document/load/save-timeline'
@@ -31,6 +33,7 @@ import type {
 } from '@/document/records'
 import { rateStretchItem, reverseItems, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
 import { followsItsClip } from '@/editing/clips/cuts'
+import { commitFreezeFrame } from '@/editing/clips/freeze-frame'
 import { duplicateItems, moveItem } from '@/editing/clips/move'
 import { closeAllGaps, closeGap, rippleDeleteItems } from '@/editing/clips/ripple'
 import { joinItems, splitAllItemsAtFrame, splitItem } from '@/editing/clips/split'
@@ -42,6 +45,7 @@ import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { openTransformResolver, setTransformParentForItems } from '@/editing/structure/parents'
 import { openEditor, startRun } from '@/executor/core/editor-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { ClipClipboardStore } from '@/ui/timeline/clips/clip-clipboard'
 import { wireEdits } from './wire-edits'
 
 /** A failure names its seed: EDIT_SEED repeats it, EDIT_FILMS and EDIT_COUNT search further. */
@@ -50,11 +54,11 @@ const EDITS = Number(process.env.EDIT_COUNT ?? 60)
 const FIRST_SEED = Number(process.env.EDIT_SEED ?? 1)
 const CANVAS = { width: 1920, height: 1080, fps: 30 }
 
-type Scope = 'same-film' | 'named' | 'ripple'
+type Scope = 'same-film' | 'named' | 'ripple' | 'ripple-alone'
 
 interface Edit {
   name: string
-  /** What may change: nothing that is seen, the named clips alone, or also where others lie. */
+  /** What may change: nothing that is seen, the named clips alone, or also where others lie, with or without their sound. */
   scope: Scope
   named: string[]
   run(): unknown
@@ -73,7 +77,7 @@ beforeAll(wireEdits)
 
 function makeFilm(): void {
   openEditor()
-  const media = { id: 'media', fileName: 'film.mp4' } as never
+  const media = { id: 'media', fileName: 'film.mp4', mimeType: 'video/mp4', audioCodec: 'aac' } as never
   MediaLibraryStore.setState({ currentProjectId: 'film', isLoading: false, mediaById: { media } })
   CompositionsStore.getState().setCompositions([])
   const source = { sourceStart: 300, sourceDuration: 3000 }
@@ -138,6 +142,20 @@ function makeFilm(): void {
   setTransformParentForItems({ childItemIds: ['child'], parentItemId: 'card', frame: 60, canvas: CANVAS })
   const marker = addMarker(50, undefined, 'Beat', { clipId: 'one' })
   attachMarkerTrigger(marker, { kind: 'zoom', itemId: 'two', scale: 1.2, durationInFrames: 20 })
+  HistoryStore.getState().clearHistory()
+}
+
+/** Into a composition, or back out of it. */
+function openAnotherTimeline(): void {
+  const { activeCompositionId, enterComposition, leaveTo } = CompositionNavigationStore.getState()
+  const inner = store().items.flatMap(({ compositionId }) => compositionId ?? [])
+  if (inner.length > 0 && below(2) === 0) enterComposition(pick(inner))
+  else if (activeCompositionId) leaveTo(0)
+}
+
+function moveFilmIntoComposition(): void {
+  const ids = store().items.flatMap(({ id, trackId }) => (isTrackLocked(trackId) ? [] : [id]))
+  CompositionNavigationStore.getState().enterComposition(createCompoundClip('Scene', ids) as string)
   HistoryStore.getState().clearHistory()
 }
 
@@ -236,6 +254,25 @@ function planEdit(): Edit {
         [id, beside?.id ?? id],
       ),
     () =>
+      edit(`freeze ${id} ${inside}`, 'ripple-alone', () =>
+        commitFreezeFrame({
+          ...{ item, atFrame: inside, durationFrames: 40, fps: CANVAS.fps, src: 'blob:still' },
+          media: { id: 'media', fileName: 'still.png', width: 1920, height: 1080 } as never,
+          ...{ sampleTimeSeconds: 0, discard: async () => {} },
+        }),
+      ),
+    () =>
+      edit(
+        `copy ${several} and paste ${frame}`,
+        'named',
+        () => {
+          ClipClipboardStore.getState().copyClips(several)
+          ClipClipboardStore.getState().pasteClips(frame)
+        },
+        [],
+      ),
+    () => edit(`paste ${frame}`, 'named', () => ClipClipboardStore.getState().pasteClips(frame), []),
+    () =>
       edit(
         'remove transition',
         'named',
@@ -248,7 +285,7 @@ function planEdit(): Edit {
         [],
       ),
     () =>
-      edit(`stretch ${id}`, 'named', () =>
+      edit(`stretch ${id}`, 'ripple', () =>
         rateStretchItem(id, item.from, Math.round(item.durationInFrames / 2), (item.speed ?? 1) * 2),
       ),
     () =>
@@ -278,7 +315,8 @@ function planEdit(): Edit {
       ),
     () => {
       const nested = items.find((entry) => entry.type === 'composition') ?? item
-      return edit(`dissolve ${nested.id}`, 'named', () => dissolveClip(nested.id), [nested.id])
+      const both = expandToLinkGroups(items, [nested.id])
+      return edit(`dissolve ${nested.id}`, 'named', () => dissolveClip(nested.id), both)
     },
     () =>
       edit(
@@ -340,13 +378,11 @@ function planEdit(): Edit {
       edit(`remap ${id}`, 'named', () =>
         setTimeRemapEnabled({ itemIds: [id], enabled: true, fps: CANVAS.fps }),
       ),
-    () =>
-      edit(`reverse ${id}`, 'named', () =>
-        reverseItems(
-          expandToLinkGroups(items, [id]).flatMap((one) => store().itemById.get(one) ?? []),
-          [],
-        ),
-      ),
+    () => {
+      const group = expandToLinkGroups(items, [id])
+      const clips = items.filter((one) => group.includes(one.id))
+      return edit(`reverse ${id}`, 'named', () => reverseItems(clips, []), group)
+    },
     () =>
       edit(
         `cut on marker ${id}`,
@@ -411,7 +447,7 @@ function findFaults(edit: Edit, before: Moment, after: Moment): string[] {
   return [
     ...overlaps(after.snapshot),
     ...looseEnds(edit, before.snapshot, after.snapshot),
-    ...outOfStep(before.snapshot, after.snapshot),
+    ...outOfStep(edit, before.snapshot, after.snapshot),
     ...touchedOthers(edit, before.snapshot, after.snapshot),
     ...(edit.scope === 'same-film' ? changedFilm(before, after) : []),
   ]
@@ -470,8 +506,11 @@ function references({
   ]
 }
 
-function looseEnds({ scope }: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {
-  const known = new Set([...references(before), ...before.compositions.flatMap(references)])
+function looseEnds({ name, scope }: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {
+  const known = new Set([
+    ...references(before),
+    ...[...before.compositions, ...before.heldTimelines].flatMap(references),
+  ])
   const origins = new Set(after.items.map((item) => item.originId ?? item.id))
   // What named a layer that was removed whole shows that it is missing.
   const removed = [...before.items, ...before.compositions.flatMap(({ items }) => items)].filter(
@@ -480,6 +519,7 @@ function looseEnds({ scope }: Edit, before: EditorSnapshot, after: EditorSnapsho
   const missed = new Set([...known].map((fault) => fault.split(' names ')[1]))
   const isTold = (fault: string) =>
     missed.has(fault.split(' names ')[1]) ||
+    (name.includes('paste') && fault.startsWith('item')) ||
     (/^(item|trigger)/.test(fault) && removed.some(({ id }) => fault.includes(` names ${id},`)))
   return [
     ...references(after).filter((fault) => !known.has(fault) && !isTold(fault)),
@@ -490,35 +530,54 @@ function looseEnds({ scope }: Edit, before: EditorSnapshot, after: EditorSnapsho
       const isWhole = left.trackId === trackId && right.trackId === trackId && itemEnd(left) === right.from
       return isWhole ? [] : [`the transition between ${leftClipId} and ${rightClipId} is broken`]
     }),
-    ...allCompositions().flatMap((composition) =>
+    ...[...allCompositions(), ...after.heldTimelines].flatMap((composition) =>
       [
         ...references(composition).filter((fault) => !known.has(fault) && !isTold(fault)),
         ...overlaps(composition),
-      ].map((fault) => `in ${composition.name}: ${fault}`),
+      ].map((fault) => `in ${'name' in composition ? composition.name : 'a held timeline'}: ${fault}`),
     ),
   ]
 }
 
-function outOfStep(before: EditorSnapshot, after: EditorSnapshot): string[] {
+/** The clips that an edit takes along: those of one link group, unless the person edits them singly. */
+function takenAlong({ name, named }: Edit, items: readonly TimelineItem[]): Set<string> {
+  const isLinked = useTimelineStore.getState().linkedSelectionEnabled || name.startsWith('agent')
+  return new Set(isLinked ? expandToLinkGroups(items, named) : named)
+}
+
+function outOfStep(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {
+  if (edit.scope === 'ripple-alone') return []
+  const isSingle = !useTimelineStore.getState().linkedSelectionEnabled
+  if (isSingle && edit.scope === 'ripple') return []
+  const movedAlone = new Set(isSingle ? expandToLinkGroups(before.items, edit.named) : [])
   const ids = new Map(before.items.map((item) => [item.id, item]))
   return after.items.flatMap((item) => {
-    if (item.type !== 'video') return []
+    if (item.type !== 'video' || movedAlone.has(item.id)) return []
     const sound = linkedAudioItemOf(after.items, item)
     const isRamped = after.keyframes.some(
       (entry) =>
         entry.itemId === item.id && entry.properties.some(({ property }) => property === 'speedRamp'),
     )
-    if (!sound || isRamped || (sound.speed ?? 1) !== (item.speed ?? 1)) return []
+    // Where a remapped clip begins is told by its keys alone.
+    const isRemapped = item.timeRemapExtrapolation !== undefined
+    if (!sound || isRamped || isRemapped || (sound.speed ?? 1) !== (item.speed ?? 1)) return []
     const former = ids.get(item.id)
     if (former && linkedAudioItemOf(before.items, former)?.id !== sound.id) return []
     if (former && linkedCompanionOffset(before.items, item.id, CANVAS.fps)) return []
+    // Takes that were linked with each other by hand lie apart.
+    const takes = after.items.filter(
+      ({ type, linkedGroupId }) => type === 'video' && linkedGroupId === item.linkedGroupId,
+    )
+    if (!former && (isSingle || takes.length > 1)) return []
     const was = former ? linkedCompanionOffset(before.items, item.id, CANVAS.fps) : null
     const is = linkedCompanionOffset(after.items, item.id, CANVAS.fps)
     return Math.abs((is ?? 0) - (was ?? 0)) > 1 ? [`${item.id} went out of step by ${is} (was ${was})`] : []
   })
 }
 
-function touchedOthers({ scope, named }: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {
+function touchedOthers(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {
+  const { scope } = edit
+  const isRippled = scope === 'ripple' || scope === 'ripple-alone'
   const held = before.markers.flatMap(({ triggers = [] }) =>
     triggers.flatMap(({ kind, itemId, originId }) =>
       kind === 'cut' || kind === 'accent'
@@ -528,13 +587,13 @@ function touchedOthers({ scope, named }: Edit, before: EditorSnapshot, after: Ed
         : [],
     ),
   )
-  const touched = new Set(expandToLinkGroups(before.items, [...named, ...held]))
+  const touched = new Set([...takenAlong(edit, before.items), ...expandToLinkGroups(before.items, held)])
   const afterById = new Map(after.items.map((item) => [item.id, item]))
   return before.items.flatMap((item) => {
     const now = afterById.get(item.id)
     if (isTrackLocked(item.trackId) && now !== item) return [`${item.id} changed on its locked track`]
     if (touched.has(item.id) || scope === 'same-film' || followsItsClip(item)) return []
-    if (!now) return scope === 'ripple' ? [] : [`${item.id} is gone`]
+    if (!now) return isRippled ? [] : [`${item.id} is gone`]
     const fields = [
       'trackId',
       'durationInFrames',
@@ -544,10 +603,9 @@ function touchedOthers({ scope, named }: Edit, before: EditorSnapshot, after: Ed
       'type',
       'linkedGroupId',
     ] as const
-    const checked =
-      scope === 'ripple'
-        ? fields.filter((field) => field === 'speed' || field === 'type')
-        : (['from', ...fields] as const)
+    const checked = isRippled
+      ? fields.filter((field) => field === 'speed' || field === 'type')
+      : (['from', ...fields] as const)
     return checked.flatMap((field) =>
       now[field] === item[field] ? [] : [`${field} of ${item.id} went from ${item[field]} to ${now[field]}`],
     )
@@ -611,7 +669,10 @@ async function editFilm(seed: number): Promise<string[]> {
   const newUuid = () =>
     `id-${Math.floor(ids() * 2 ** 32).toString(36)}` as `${string}-${string}-${string}-${string}-${string}`
   vi.spyOn(crypto, 'randomUUID').mockImplementation(newUuid)
+  ClipClipboardStore.setState({ itemsClipboard: null })
   makeFilm()
+  if (seed % 3 === 0) moveFilmIntoComposition()
+  useTimelineStore.getState().setLinkedSelectionEnabled(seed % 5 !== 0)
   const log: string[] = []
   for (let count = 0; count < EDITS; count++) {
     if (store().items.length === 0) return []
@@ -640,6 +701,7 @@ async function editFilm(seed: number): Promise<string[]> {
     if (faults.length > 0)
       return [`seed ${seed}, edit ${count}: ${edit.name}`, ...faults, `after: ${log.slice(-8).join(' | ')}`]
     if (below(12) === 0) stepEditorHistory('undo')
+    if (below(12) === 0) openAnotherTimeline()
   }
   return []
 }

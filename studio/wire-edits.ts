@@ -10,6 +10,7 @@ import { layMarkedEdits } from '@/editing/clips/marked-edits'
 import { surroundingsOfOpenTimeline } from '@/editing/keys/evaluation-context'
 import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
+import { layOutChangedGroups } from '@/editing/structure/laid-out-groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { parentReference3DAt, rebaseLayerKeys } from '@/scene3d/commands/layer-keys'
@@ -29,6 +30,7 @@ export function wireEdits(): void {
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
   registerEditFollowUp('removed-pieces', handBondsOfRemoved)
   registerEditFollowUp('preset-exits', refreshPresetExits)
+  registerEditFollowUp('group-layouts', layOutChangedGroups)
   registerEditFollowUp('group-states', resyncGroupStates)
   registerEditFollowUp('clip-markers', moveClipMarkers)
   registerEditFollowUp('track-followers', resyncTrackFollowers)

@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
-import type { EasingConfig, ItemTransform, Keyframe, MotionLayer, MotionModifier } from '@/document/records'
-import { MOTION_LAYER_BLENDS, NEUTRAL_BLEND_VALUE } from '../properties/vector-components'
+import type { ItemTransform, MotionLayer, MotionModifier } from '@/document/records'
+import { NEUTRAL_BLEND_VALUE } from '../properties/vector-components'
 import { evaluateLane } from './interpolation'
 import { keepAnchorCentred } from './transform-values'
 import { valueNoise } from './value-noise'
@@ -118,39 +118,6 @@ export function createMotionModifier(type: string, id: string, intensity = 1): M
     phaseFrames: 0,
     seed: 0,
   }
-}
-
-export interface MotionPayload {
-  property: string
-  frame: number
-  value: number
-  easing: Keyframe['easing']
-  easingConfig?: EasingConfig
-}
-
-/** Keys that hold a layer's values as a motion layer over it; `anchor` has the values that change nothing. */
-export function buildMotionLayer({
-  payloads,
-  anchor,
-  id = newId(),
-  ...head
-}: Pick<MotionLayer, 'name' | 'source' | 'sourcePresetId'> & {
-  payloads: readonly MotionPayload[]
-  anchor: Readonly<Record<string, number>>
-  id?: string
-}): MotionLayer {
-  const tracks = new Map<string, MotionLayer['tracks'][number]>()
-  for (const { property, value, ...key } of payloads) {
-    const blend = MOTION_LAYER_BLENDS.get(property)
-    if (!blend) continue
-    const rest = anchor[property] ?? NEUTRAL_BLEND_VALUE[blend]
-    const track = tracks.get(property) ?? { property, blend, keyframes: [] }
-    tracks.set(property, track)
-    const offset = blend === 'add' ? value - rest : rest === 0 ? 1 : value / rest
-    track.keyframes.push({ ...key, id: newId(), value: offset })
-  }
-  for (const track of tracks.values()) track.keyframes.sort((a, b) => a.frame - b.frame)
-  return { ...head, id, enabled: true, tracks: [...tracks.values()] }
 }
 
 /** With ids of its own. */

@@ -7,7 +7,7 @@ import {
   validateGraphicFrameRequest,
 } from '@/media/export/graphic-frames'
 import type { GraphicFrame, GraphicFrameRequest } from '@/media/records'
-import { partBoxCache } from '@/render/gizmos/part-box-cache'
+import { partBoxCache } from '@/render/layers/part-box-cache'
 import { subscribeSession } from '@/storage/session'
 import { openStoredScene } from './graphic-session'
 

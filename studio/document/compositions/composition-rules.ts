@@ -1,11 +1,4 @@
-import type {
-  Canvas,
-  Composition,
-  ItemKeyframes,
-  Scene3DSettings,
-  TimelineItem,
-  Transition,
-} from '../records'
+import type { Canvas, Composition, ItemKeyframes, TimelineItem, Transition } from '../records'
 
 /** What expression checks read of the timelines; the main one has the id `main`. */
 export interface CompositionIndex {
@@ -19,18 +12,6 @@ export interface CompositionEntry {
   layers: readonly TimelineItem[]
   entries: readonly ItemKeyframes[]
 }
-
-/** A composition with all that it plays. */
-export type CompositionTree =
-  | { id: string; missing: true }
-  | { id: string; cycle: true }
-  | (Pick<Composition, 'id' | 'name' | 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> & {
-      backgroundColor: string | null
-      scene3d: Scene3DSettings | null
-      items: { item: TimelineItem; child: CompositionTree | null }[]
-      transitions: Transition[]
-      keyframes: ItemKeyframes[]
-    })
 
 /** Compositions in one another that are drawn and heard. */
 export const MAX_NESTING_DEPTH = 64
@@ -77,45 +58,6 @@ export function compositionNestingDepth(
     return depth
   }
   return Math.max(0, ...compositionsPlayedBy(items).map(depthOf))
-}
-
-/** Compositions that are played several times share their branch. */
-export function buildCompositionTree(
-  rootId: string,
-  compositionById: ReadonlyMap<string, Composition>,
-): CompositionTree {
-  const built = new Map<string, CompositionTree>()
-  const open = new Set<string>()
-  const build = (id: string): CompositionTree => {
-    const composition = compositionById.get(id)
-    if (!composition) return { id, missing: true }
-    if (open.has(id)) return { id, cycle: true }
-    const known = built.get(id)
-    if (known) return known
-    open.add(id)
-    const { name, fps, width, height, durationInFrames, tracks, transitions, keyframes } = composition
-    const tree: CompositionTree = {
-      id,
-      name,
-      fps,
-      width,
-      height,
-      durationInFrames,
-      backgroundColor: composition.backgroundColor ?? null,
-      scene3d: composition.scene3d ?? null,
-      tracks,
-      items: composition.items.map((item) => ({
-        item,
-        child: item.compositionId ? build(item.compositionId) : null,
-      })),
-      transitions: transitions ?? [],
-      keyframes: keyframes ?? [],
-    }
-    open.delete(id)
-    built.set(id, tree)
-    return tree
-  }
-  return build(rootId)
 }
 
 /** The timeline without these items, their keys and the transitions that touch them. */

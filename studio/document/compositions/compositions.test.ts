@@ -10,7 +10,7 @@ import { TransitionsStore } from '../core/transitions-store'
 import { documentPorts } from '../load/ports'
 import type { Composition, ItemKeyframes, Project, TimelineItem } from '../records'
 import { setCompositionCanvasSettings, updateProjectMetadata } from './canvas-and-controls'
-import { buildCompositionTree, compositionNestingDepth, tileFit } from './composition-rules'
+import { compositionNestingDepth, tileFit } from './composition-rules'
 import {
   allCompositions,
   compositionContainsEdited,
@@ -237,24 +237,6 @@ describe('across timelines', () => {
     })
     expect(compositionNestingDepth(getTimelineForComposition(null).items, allCompositions())).toBe(2)
     expect([compositionContainsEdited('inner'), compositionContainsEdited('outer')]).toEqual([false, true])
-  })
-
-  it('reads a composition with all it plays, and stops at lost and looping ones', () => {
-    const byId = new Map(
-      [
-        composition('top', [
-          compoundClip('own', 'top'),
-          compoundClip('lost', 'gone'),
-          makeClip('v', 'V1', 0, 9),
-        ]),
-      ].map((entry) => [entry.id, entry]),
-    )
-    const tree = buildCompositionTree('top', byId)
-    expect('items' in tree && tree.items.map(({ item, child }) => [item.id, child])).toEqual([
-      ['own', { id: 'top', cycle: true }],
-      ['lost', { id: 'gone', missing: true }],
-      ['v', null],
-    ])
   })
 
   it('finds an item wherever it is, and undoes the change there', () => {

@@ -9,8 +9,8 @@ import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '../core/tim
 import { useTimelineStore } from '../core/timeline-store'
 import { visibleTracks } from '../core/tracks'
 import { TransitionsStore } from '../core/transitions-store'
-import type { AudioEqSettings, Composition, ItemKeyframes, Marker, Track } from '../records'
-import { createCompoundClip, dissolveCompoundClip, removeEditorialItemsFromComposite } from './compound-clips'
+import type { AudioEqSettings, ItemKeyframes, Marker, Track } from '../records'
+import { createCompoundClip, dissolveCompoundClip } from './compound-clips'
 
 const opacityKeys = (itemId: string, ...frames: number[]): ItemKeyframes => ({
   itemId,
@@ -254,32 +254,6 @@ it('refuses locked clips, none, and those that hold the open composition', () =>
   fillTimeline({ items: [makeClip('a', 'V1', 0, 20)], tracks: { V1: { locked: true } } })
   expect([createCompoundClip(undefined, ['a']), createCompoundClip(undefined, [])]).toEqual([false, false])
 })
-
-it.each([
-  ['open', 10, 40],
-  ['closed', 90.4, 90],
-])(
-  'takes clips out of a 2D composition that is %s, with the tracks they leave',
-  (state, suggested, length) => {
-    const scene = {
-      ...compositionOf(createCompoundClip('Scene', ['a', 'b'])),
-      id: 'scene',
-      editorKind: 'composite-2d',
-    } as Composition
-    CompositionsStore.getState().setCompositions([scene])
-    if (state === 'open') CompositionNavigationStore.getState().enterComposition('scene')
-    const removed = removeEditorialItemsFromComposite({
-      compositionId: 'scene',
-      editorialItemIds: ['b', 'sound', 'gone'],
-      suggestedDurationInFrames: suggested,
-    })
-    CompositionNavigationStore.getState().leaveTo(0)
-    const { items, tracks, transitions, keyframes, durationInFrames } = compositionOf('scene')!
-    expect([removed, durationInFrames]).toEqual([2, length])
-    expect([items.map(({ id }) => id), tracks.map(({ name }) => name)]).toEqual([['a'], ['V1']])
-    expect([transitions, keyframes]).toEqual([[], scene.keyframes])
-  },
-)
 
 it('keeps a picture silent without its linked sound, and leads a voice to the inner tracks', () => {
   const linked = { linkedGroupId: 'pair' }

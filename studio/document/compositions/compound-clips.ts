@@ -16,9 +16,8 @@ import {
 } from '../core/linked-clips'
 import { MarkersStore } from '../core/markers-store'
 import { CompositionNavigationStore } from '../core/navigation-store'
-import { contentEndFrame, liveTimeline, refusesEdit } from '../core/open-timeline'
+import { liveTimeline, refusesEdit } from '../core/open-timeline'
 import { SelectionStore } from '../core/selection-store'
-import { withComposition } from '../core/snapshots'
 import { useTimelineStore } from '../core/timeline-store'
 import { TransitionsStore } from '../core/transitions-store'
 import type { Composition, CompositionItem, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
@@ -212,37 +211,6 @@ function beginAt(item: TimelineItem, frame: number, fps: number, sourceFrame?: n
   if (!pieces) return item
   const { id, originId, linkedGroupId } = item
   return patchItem(pieces.right, { id, originId, linkedGroupId })
-}
-
-/**
- * Takes clips out of a 2D composition, with the tracks that they leave empty, and answers how many went. A suggested
- * length is never shorter than what stays. Call it inside a command.
- */
-export function removeEditorialItemsFromComposite({
-  compositionId,
-  editorialItemIds,
-  suggestedDurationInFrames,
-}: {
-  compositionId: string
-  editorialItemIds: readonly string[]
-  suggestedDurationInFrames?: number
-}): number {
-  const { getComposition, updateComposition } = CompositionsStore.getState()
-  if (getComposition(compositionId)?.editorKind !== 'composite-2d') return 0
-  return withComposition(compositionId, () => {
-    const { itemById, tracks, setTracks } = ItemsStore.getState()
-    const ids = [...new Set(editorialItemIds)].filter((id) => itemById.has(id))
-    if (ids.length === 0) return 0
-    removeFromOpenTimeline(ids)
-    const used = new Set(ItemsStore.getState().items.map((item) => item.trackId))
-    const groups = new Set(tracks.filter(({ id }) => used.has(id)).map((track) => track.parentTrackId))
-    setTracks(tracks.filter(({ id }) => used.has(id) || groups.has(id)))
-    if (suggestedDurationInFrames !== undefined && Number.isFinite(suggestedDurationInFrames)) {
-      const durationInFrames = Math.max(1, contentEndFrame(), Math.round(suggestedDurationInFrames))
-      updateComposition(compositionId, { durationInFrames })
-    }
-    return ids.length
-  })
 }
 
 /** The picture where the clips lay, and their sound as a clip of its own. */

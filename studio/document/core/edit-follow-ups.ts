@@ -13,6 +13,7 @@ const FOLLOW_UP_ORDER = [
   'caption-clips',
   'removed-pieces',
   'preset-exits',
+  'group-layouts',
   'group-states',
   'clip-markers',
   'track-followers',

@@ -4,7 +4,6 @@ import { registerGpuEffects } from './effect-registry'
 import {
   buildNeighbourIndex,
   changedItemIds,
-  clipsWithTranscriptText,
   defaultFitTransform,
   fitOwnedTextToClips,
   getItemIntrinsicSize,
@@ -93,18 +92,6 @@ describe('texts that belong to clips', () => {
     expect(drag(0, 100)).toEqual([])
     expect(drag(20, 50)).toEqual([{ id: 'caption', from: 20, durationInFrames: 50 }])
     expect(drag(100, 50)).toEqual([{ id: 'caption', hidden: true }])
-  })
-
-  it('finds the clips that have any', () => {
-    const loose = item('loose', {
-      type: 'subtitle',
-      source: { type: 'transcript' },
-      from: 10,
-      durationInFrames: 20,
-    })
-    const clips = [item('around', {}), item('beside', { from: 20 }), item('silent', { mediaId: 'else' })]
-    expect(clipsWithTranscriptText([caption, text])).toEqual(new Set(['clip', 'other']))
-    expect(clipsWithTranscriptText([loose, ...clips])).toEqual(new Set(['around']))
   })
 })
 

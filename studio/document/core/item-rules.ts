@@ -205,27 +205,6 @@ export function transcriptClipIdOf(item: TimelineItem): string | undefined {
   return undefined
 }
 
-/** Ids of the clips that have captions or transcript text on the timeline. */
-export function clipsWithTranscriptText(items: readonly TimelineItem[]): Set<string> {
-  const clips = new Set<string>()
-  const clipsByMedia = new Map<string, TimelineItem[]>()
-  for (const item of items) {
-    const clipId = transcriptClipIdOf(item)
-    if (clipId) clips.add(clipId)
-    if (!item.mediaId || hasLetters(item)) continue
-    const sameMedia = clipsByMedia.get(item.mediaId)
-    if (sameMedia) sameMedia.push(item)
-    else clipsByMedia.set(item.mediaId, [item])
-  }
-  for (const item of items) {
-    if (!item.mediaId || transcriptClipIdOf(item) || !isCaption(item)) continue
-    for (const clip of clipsByMedia.get(item.mediaId) ?? []) {
-      if (item.from >= clip.from && itemEnd(item) <= itemEnd(clip)) clips.add(clip.id)
-    }
-  }
-  return clips
-}
-
 type OwnedTextPatch = { id: string; hidden: true } | ItemSpan
 
 /** How captions and transcript texts show while their clips are dragged: shortened, or hidden outside. */
@@ -369,10 +348,6 @@ export function defaultFitTransform(
 /** Drawn from type, which scales with the layer. */
 export function hasLetters({ type }: Pick<TimelineItem, 'type'>): boolean {
   return type === 'text' || type === 'subtitle'
-}
-
-function isCaption(item: TimelineItem): boolean {
-  return item.type === 'subtitle' || (item.type === 'text' && item.textRole === 'caption')
 }
 
 function remapSceneInputs(inputs: GraphicSceneInputs, idMap: IdLookup): GraphicSceneInputs {

@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ItemKeyframes } from '../records'
-import { carryKeyframesToCopies, propertyTracks, shiftItemKeyframes } from './keyframe-lanes'
-import { makeClip } from './timeline-fixture'
+import { propertyTracks, shiftItemKeyframes } from './keyframe-lanes'
 
 const lane = (property: string, ...frames: number[]) => ({
   property,
@@ -38,22 +37,4 @@ it('hands the whole animation on, keys from before the cut too', () => {
     behaviours: [{ start: -20, end: 20 }],
   })
   expect(framesOf(shifted)).toEqual({ opacity: [-30, 10], position: [-10] })
-})
-
-it('lends a piece the keys of its origin from where it begins in the source', () => {
-  const origin = makeClip('origin', 'V1', 0, 50)
-  const piece = makeClip('piece', 'V1', 50, 90, { originId: 'origin' })
-  const own = makeClip('own', 'V1', 90, 99, { originId: 'origin' })
-  const items = [origin, piece, own]
-  const containers = [
-    { itemId: 'origin', properties: [lane('rotation', 60), lane('opacity', 60), lane('timeRemap', 60)] },
-    { itemId: 'own', properties: [lane('opacity', 5)] },
-  ]
-  const carried = carryKeyframesToCopies(containers, [piece, own], items, new Map([['own', 2]]), [], 30)
-  expect(carried.map((container) => [container.itemId, framesOf(container)])).toEqual([
-    ['piece', { rotation: [10] }],
-    ['own', { opacity: [3] }],
-  ])
-  const plain = { ...piece, originId: undefined }
-  expect(carryKeyframesToCopies(containers, [plain], items, undefined, ['own'], 30)).toEqual([containers[1]])
 })

@@ -1,15 +1,4 @@
-import type {
-  ItemKeyframes,
-  Keyframe,
-  KeyframeLane,
-  LayerBehaviour,
-  TimelineItem,
-  VectorLane,
-} from '../records'
-import { clipSourceTiming, sourceFramesToTimelineFrames } from './source-window'
-
-/** Lanes that belong to one clip alone: pieces without keys do not borrow them. */
-const UNSHARED_LANES = new Set(['opacity', 'timeRemap', 'speedRamp'])
+import type { ItemKeyframes, Keyframe, KeyframeLane, LayerBehaviour, VectorLane } from '../records'
 
 /** Scalar lanes, then vector lanes. */
 export function propertyTracks(container?: ItemKeyframes): (KeyframeLane | VectorLane)[] {
@@ -34,55 +23,6 @@ export function shiftItemKeyframes(container: ItemKeyframes, itemId: string, fra
     ...(discreteProperties && { discreteProperties: discreteProperties.map(shiftKeys) }),
     ...(behaviours && { behaviours: behaviours.map((behaviour) => shiftSpan(behaviour, frames)) }),
   }
-}
-
-/**
- * The containers of copied or split items. A piece without keys borrows those of its origin, from where it begins
- * in the shared source; `keepIds` are taken as they are when there is nothing to shift.
- */
-export function carryKeyframesToCopies(
-  containers: readonly ItemKeyframes[],
-  copies: readonly TimelineItem[],
-  items: readonly TimelineItem[],
-  extraOffsets: ReadonlyMap<string, number> | undefined,
-  keepIds: readonly string[],
-  fps: number,
-): ItemKeyframes[] {
-  if (!extraOffsets && copies.every((copy) => !copy.originId)) {
-    const kept = new Set(keepIds)
-    return containers.filter((container) => kept.has(container.itemId))
-  }
-  const containerOf = new Map(containers.map((container) => [container.itemId, container]))
-  const allIds = new Set(items.map((item) => item.id))
-  return copies.flatMap((copy) => {
-    const own = containerOf.get(copy.id)
-    const container = own ?? borrowedKeyframes(containerOf.get(copy.originId ?? ''))
-    if (!container) return []
-    const sourceOffset = !own && allIds.has(copy.id) ? offsetInOrigin(copy, items, fps) : 0
-    const offset = sourceOffset + (extraOffsets?.get(copy.id) ?? 0)
-    return [offset > 0 ? shiftItemKeyframes(container, copy.id, offset) : { ...container, itemId: copy.id }]
-  })
-}
-
-function borrowedKeyframes(container: ItemKeyframes | undefined): ItemKeyframes | undefined {
-  const properties = container?.properties.filter(
-    (lane) => lane.keyframes.length > 0 && !UNSHARED_LANES.has(lane.property),
-  )
-  if (!container || !properties?.length) return undefined
-  return { itemId: container.itemId, animationVersion: container.animationVersion, properties }
-}
-
-/** Timeline frames from the earliest piece of the same source to where this one begins in it. */
-function offsetInOrigin(item: TimelineItem, items: readonly TimelineItem[], fps: number): number {
-  if (!item.originId || (item.type !== 'video' && item.type !== 'audio')) return 0
-  const pieces = items.filter(
-    (other) =>
-      (other.type === 'video' || other.type === 'audio') &&
-      (other.originId === item.originId || other.id === item.originId),
-  )
-  const { sourceStart, sourceFps = fps, speed } = clipSourceTiming(item)
-  const first = Math.min(sourceStart, ...pieces.map((piece) => clipSourceTiming(piece).sourceStart))
-  return Math.round(sourceFramesToTimelineFrames(sourceStart - first, speed, sourceFps, fps))
 }
 
 /** Speed keys stand in place of the clip's speed, so they change with it. */

@@ -12,7 +12,6 @@ import {
   splitTransitionDuration,
   transitionBlockedRange,
   transitionSpansForClip,
-  transitionZones,
   validateTransitions,
 } from './transition-rules'
 
@@ -164,14 +163,6 @@ describe('what transitions cover', () => {
       undefined,
       { start: 6, end: 10 },
     ])
-  })
-
-  it('keeps the zones of clips that did not change', () => {
-    const before = transitionZones([fade('a', 'b', { durationInFrames: 9 }), fade('b', 'c')])
-    expect(before.get('b')).toEqual({ left: 5, right: 5 })
-    const after = transitionZones([fade('a', 'b', { durationInFrames: 9 })], before)
-    expect(after.get('a')).toBe(before.get('a'))
-    expect(after.get('b')).toEqual({ left: 5, right: 0 })
   })
 })
 

@@ -176,31 +176,6 @@ export function transitionSpan(
   return { leftFrame: right.from - before, rightFrame: right.from + after }
 }
 
-/** Frames covered at each clip's ends. Clips whose zone is unchanged keep their record of `previous`. */
-export function transitionZones(
-  transitions: readonly Transition[],
-  previous?: ReadonlyMap<string, { left: number; right: number }>,
-): Map<string, { left: number; right: number }> {
-  const zones = new Map<string, { left: number; right: number }>()
-  const zoneOf = (clipId: string) => {
-    const zone = zones.get(clipId) ?? { left: 0, right: 0 }
-    zones.set(clipId, zone)
-    return zone
-  }
-  for (const transition of transitions) {
-    const { before, after } = splitTransitionDuration(transition.durationInFrames, transition.alignment)
-    const leftClip = zoneOf(transition.leftClipId)
-    const rightClip = zoneOf(transition.rightClipId)
-    leftClip.right = Math.max(leftClip.right, before)
-    rightClip.left = Math.max(rightClip.left, after)
-  }
-  for (const [clipId, zone] of zones) {
-    const known = previous?.get(clipId)
-    if (known?.left === zone.left && known.right === zone.right) zones.set(clipId, known)
-  }
-  return zones
-}
-
 /** Whether a transition covers this frame of the clip: no key and no cut goes there. */
 export function frameInTransition(
   frame: number,

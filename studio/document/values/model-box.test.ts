@@ -1,13 +1,6 @@
 import { expect, it } from 'vitest'
 import { placePoint4 } from '@/base/matrix4'
-import {
-  defaultModelDepth,
-  fitModelBox,
-  fitModelInBox,
-  modelBoxAnchor,
-  modelBoxMatrix,
-  primitiveDepth,
-} from './model-box'
+import { fitModelBox, fitModelInBox, modelBoxAnchor, modelBoxMatrix, primitiveDepth } from './model-box'
 
 const bounds = { min: [-1, 0, -1], max: [1, 4, 1] } as const
 const flat = { min: [0, 0, 0], max: [2, 4, 0] } as const
@@ -40,7 +33,6 @@ it('puts the anchor where the pivot lies', () => {
     anchorY: 200,
   })
   expect(fitModelInBox(bounds, { width: 200, height: 200 })).not.toHaveProperty('anchorX')
-  expect(defaultModelDepth(bounds, { width: 200, height: 200 })).toBe(100)
 })
 
 it('makes rings and planes flatter than balls', () => {

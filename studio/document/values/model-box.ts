@@ -81,10 +81,6 @@ export function fitModelInBox(
   return { ...fitted, ...modelAnchorFields(bounds, fitted, pivot) }
 }
 
-export function defaultModelDepth(bounds: ModelBounds, box: Size): number {
-  return scaledBox(extentsOf(bounds), containScale(bounds, box)).depth
-}
-
 /** How deep a shape of that size is where nobody says: as deep as wide, but for the flat ones. */
 export function primitiveDepth(source: PrimitiveSource, size: Size): number {
   if (source.shape === 'plane') return 1

@@ -162,6 +162,7 @@ describe('reversing', () => {
     const source = (frame: number) => frame + offset
     fillTimeline({
       items: [
+        makeClip('other take', 'V1', 200, 270, { ...shot, sourceStart: source(30), sourceEnd: source(100) }),
         makeClip('v', 'V1', 30, 100, { ...shot, sourceStart: source(30), sourceEnd: source(100) }),
         makeClip('a', 'A1', from, end, { ...shot, sourceStart: source(from), sourceEnd: source(end) }),
       ],

@@ -267,7 +267,12 @@ function windowInStep(
 ): { source: ItemPatch; missing: { start: number; end: number } } | undefined {
   const { linkedGroupId, from, durationInFrames } = sound
   if (sound.type !== 'audio' || !linkedGroupId || !sound.isReversed !== reversed) return undefined
-  const picture = turned.find((item) => item.type === 'video' && item.linkedGroupId === linkedGroupId)
+  const distance = (item: TimelineItem) =>
+    Math.abs(item.from - from) + Math.abs(itemEnd(item) - itemEnd(sound))
+  // Several takes may be linked with each other.
+  const [picture] = turned
+    .filter((item) => item.type === 'video' && item.linkedGroupId === linkedGroupId)
+    .sort((a, b) => distance(a) - distance(b))
   if (!picture || !picture.isReversed !== reversed || speedTravelOf(picture) || speedTravelOf(sound)) {
     return undefined
   }

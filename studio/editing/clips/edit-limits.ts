@@ -111,29 +111,6 @@ export function slipSource(item: TimelineItem, sourceFrames: number): TimelineIt
   })
 }
 
-/** The part of a slide that leaves each transition of the clip and its neighbours possible. */
-export function clampDeltaForTransitions(
-  item: TimelineItem,
-  frames: number,
-  left: Neighbour,
-  right: Neighbour,
-  items: readonly TimelineItem[],
-  transitions: readonly Transition[],
-  fps = 30,
-): number {
-  const ids = new Set([item, left, right].flatMap((clip) => clip?.id ?? []))
-  const relatedTransitions = transitionsOf(transitions, ids)
-  const context = {
-    currentItem: item,
-    leftNeighbor: left,
-    rightNeighbor: right,
-    participantContexts: [],
-    relatedTransitions,
-    itemsById: lookUp(items, relatedTransitions),
-  }
-  return largestPassing(frames, slideKeepsTransitions(context, fps))
-}
-
 /** The part of a rolled cut that leaves each transition of the two clips possible. */
 export function clampRollForTransitions(
   left: TimelineItem,

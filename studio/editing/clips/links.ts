@@ -16,41 +16,6 @@ export function canLinkItems(items: readonly TimelineItem[], itemIds: readonly s
   return others.some((id) => !together.has(id))
 }
 
-export interface VideoAudioPair {
-  video: TimelineItem
-  audio: TimelineItem
-  videoLaneIndex: number
-}
-
-/** Each picture clip with its sound clip: the linked one, else one that lies with it and plays the same source. */
-export function pairVideoWithAudio({
-  items,
-  trackOrderMap,
-  videoTrackLaneIndex,
-}: {
-  items: readonly TimelineItem[]
-  trackOrderMap: ReadonlyMap<string, number>
-  /** Clips on other tracks have no pair. */
-  videoTrackLaneIndex: ReadonlyMap<string, number>
-}): VideoAudioPair[] {
-  const orderOf = (item: TimelineItem) => trackOrderMap.get(item.trackId) ?? 0
-  const free = new Set<TimelineItem>(items.filter((item) => item.type === 'audio'))
-  return items
-    .filter((item) => item.type === 'video' || item.type === 'composition')
-    .sort((a, b) => orderOf(a) - orderOf(b) || a.from - b.from || (a.id < b.id ? -1 : 1))
-    .flatMap((video): VideoAudioPair[] => {
-      const videoLaneIndex = videoTrackLaneIndex.get(video.trackId)
-      if (videoLaneIndex === undefined) return []
-      const sounds = [...free]
-      const audio =
-        linkedAudioItemOf(sounds, video) ??
-        (video.type === 'video' ? sounds.find((sound) => liesWith(sound, video)) : undefined)
-      if (!audio) return []
-      free.delete(audio)
-      return [{ video, audio, videoLaneIndex }]
-    })
-}
-
 /** One fresh group for the clips and their old groups; selects them. False when nothing was linked. */
 export function linkItems(itemIds: readonly string[]): boolean {
   const linked = groupsOf(itemIds)
@@ -99,13 +64,4 @@ export function unlinkItems(itemIds: readonly string[]): void {
 function groupsOf(itemIds: readonly string[]): TimelineItem[] {
   const { items, itemById } = ItemsStore.getState()
   return expandToLinkGroups(items, itemIds).flatMap((id) => itemById.get(id) ?? [])
-}
-
-function liesWith(sound: TimelineItem, video: TimelineItem): boolean {
-  return (
-    video.mediaId !== undefined &&
-    sound.mediaId === video.mediaId &&
-    sound.from === video.from &&
-    sound.durationInFrames === video.durationInFrames
-  )
 }

@@ -7,8 +7,8 @@ import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { canLinkItems, linkItems, pairVideoWithAudio, unlinkItems } from './links'
-import { duplicateItems, moveItem, moveItems, moveItemsWithTracks, rippleMovesForSpanChange } from './move'
+import { canLinkItems, linkItems, unlinkItems } from './links'
+import { duplicateItems, moveItem, moveItems, moveItemsWithTracks } from './move'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
 const startsOf = (...ids: string[]) => ids.map((id) => itemOf(id).from)
@@ -70,26 +70,6 @@ it('brings new tracks and moves in one step', () => {
   moveItemsWithTracks([track, ...tracks], [{ id: 'v', from: 0, trackId: track.id }])
   expect(spansOnTrack(track.id)).toEqual([[0, 20]])
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
-})
-
-it('lets the neighbours follow a selection that grows at its end', () => {
-  fillTimeline({
-    items: [
-      makeClip('selected', 'V1', 20, 100),
-      makeClip('inside', 'V1', 95, 99),
-      makeClip('later', 'V1', 100, 120, { linkedGroupId: 'pair' }),
-      makeClip('sound', 'A1', 100, 120, { linkedGroupId: 'pair' }),
-      makeClip('before', 'V1', 0, 20),
-    ],
-  })
-  const { items } = ItemsStore.getState()
-  const moves = (...span: [number, number]) => rippleMovesForSpanChange(items, ['selected'], 20, 100, ...span)
-  expect(moves(20, 110)).toEqual([
-    { id: 'later', from: 110 },
-    { id: 'sound', from: 110 },
-  ])
-  expect(moves(15, 100)).toEqual([{ id: 'before', from: -5 }])
-  expect(moves(20, 100)).toEqual([])
 })
 
 it('copies clips with their links, crossfade and keys', () => {
@@ -171,31 +151,4 @@ describe('links', () => {
       'later',
     ])
   })
-})
-
-it('pairs pictures with their sound, linked or not', () => {
-  const items = [
-    makeClip('loose sound', 'A1', 0, 10),
-    makeClip('other', 'A1', 10, 25),
-    makeClip('linked sound', 'A2', 0, 10, { linkedGroupId: 'pair' }),
-    makeClip('loose', 'V2', 0, 10),
-    makeClip('linked', 'V1', 0, 10, { linkedGroupId: 'pair' }),
-    makeClip('silent', 'V1', 10, 20),
-    makeClip('elsewhere', 'V3', 0, 10),
-  ]
-  const pairs = pairVideoWithAudio({
-    items,
-    trackOrderMap: new Map([
-      ['V1', 1],
-      ['V2', 0],
-    ]),
-    videoTrackLaneIndex: new Map([
-      ['V1', 0],
-      ['V2', 1],
-    ]),
-  })
-  expect(pairs.map(({ video, audio, videoLaneIndex }) => [video.id, audio.id, videoLaneIndex])).toEqual([
-    ['loose', 'loose sound', 1],
-    ['linked', 'linked sound', 0],
-  ])
 })

@@ -1,7 +1,5 @@
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
@@ -64,50 +62,6 @@ export function moveItemsWithTracks(tracks: Track[], moves: readonly ItemMove[])
     },
     { count: moves.length, trackCount: tracks.length },
   )
-}
-
-/**
- * How the neighbours follow a selection whose span changes: what lies behind it moves with its end, what lies before
- * it with its start, linked companions and the other halves of transitions too.
- */
-export function rippleMovesForSpanChange(
-  items: readonly TimelineItem[],
-  movedIds: readonly string[],
-  oldStart: number,
-  oldEnd: number,
-  newStart: number,
-  newEnd: number,
-): ItemMove[] {
-  const settled = new Set(movedIds)
-  const selected = new Set(movedIds)
-  const tracks = new Set(items.filter((item) => selected.has(item.id)).map((item) => item.trackId))
-  const { transitions } = TransitionsStore.getState()
-  const follow = (
-    delta: number,
-    isBeside: (item: TimelineItem) => boolean,
-    partners: readonly string[],
-  ): ItemMove[] => {
-    if (delta === 0) return []
-    const beside = items.filter((item) => tracks.has(item.trackId) && isBeside(item))
-    const ids = [...idsOf(beside), ...partners].filter((id) => !settled.has(id))
-    const following = new Set(expandToLinkGroups(items, ids).filter((id) => !settled.has(id)))
-    for (const id of following) settled.add(id)
-    return items
-      .filter((item) => following.has(item.id))
-      .map((item) => ({ id: item.id, from: item.from + delta }))
-  }
-  return [
-    ...follow(
-      newEnd - oldEnd,
-      (item) => item.from >= oldEnd,
-      transitions.flatMap(({ leftClipId, rightClipId }) => (selected.has(leftClipId) ? rightClipId : [])),
-    ),
-    ...follow(
-      newStart - oldStart,
-      (item) => itemEnd(item) <= oldStart,
-      transitions.flatMap(({ leftClipId, rightClipId }) => (selected.has(rightClipId) ? leftClipId : [])),
-    ),
-  ]
 }
 
 /** Copies at their places, with all that hangs on the clips. */

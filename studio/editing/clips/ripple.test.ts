@@ -10,9 +10,7 @@ import {
   clearRangeOnTrack,
   closeAllGaps,
   closeGap,
-  insertSpaceAtFrame,
   mergeFrameIntervals,
-  previewRangeDelete,
   rippleDeleteItems,
   rippleDeleteRanges,
   rippleInsert,
@@ -33,20 +31,6 @@ it.each([
   ],
   [[range(5.4, 5.4), range(-3, 4)], [range(0, 4)]],
 ])('merges ranges', (ranges, merged) => expect(mergeFrameIntervals(ranges)).toEqual(merged))
-
-it('shows what a range delete will do', () => {
-  const items = [
-    makeClip('long', 'V1', 0, 50),
-    makeClip('inside', 'V2', 35, 38),
-    makeClip('later', 'V3', 45, 60),
-    makeClip('before', 'V4', 0, 10),
-  ]
-  expect(previewRangeDelete(items, [range(10, 20), range(30, 40)])).toEqual([
-    { id: 'long', durationInFrames: 30 },
-    { id: 'inside', hidden: true },
-    { id: 'later', from: 25 },
-  ])
-})
 
 /** A track being edited, and what moves along or stays. */
 function fillTracks(): void {
@@ -85,14 +69,6 @@ describe('on the tracks that move along', () => {
       spans: [
         [0, 15],
         [15, 20],
-      ],
-    },
-    {
-      name: 'opens time',
-      edit: () => insertSpaceAtFrame({ editedTrackIds: ['V1'], cutFrame: 12, amount: 15 }),
-      spans: [
-        [0, 12],
-        [27, 45],
       ],
     },
   ])('$name and keeps what is linked linked', ({ edit, spans }) => {

@@ -37,34 +37,6 @@ export function framesRemovedBefore(ranges: readonly FrameRange[], frame: number
   return ranges.reduce((sum, { start, end }) => sum + Math.max(0, Math.min(end, frame) - start), 0)
 }
 
-export interface RangePatch {
-  id: string
-  from?: number
-  durationInFrames?: number
-  hidden?: true
-}
-
-/** How the items show while the ranges are about to be taken out; sources stay. */
-export function previewRangeDelete(
-  items: readonly TimelineItem[],
-  ranges: readonly FrameRange[],
-): RangePatch[] {
-  const merged = mergeFrameIntervals(ranges)
-  return items.flatMap((item): RangePatch[] => {
-    const from = item.from - framesRemovedBefore(merged, item.from)
-    const end = itemEnd(item) - framesRemovedBefore(merged, itemEnd(item))
-    if (from === item.from && end === itemEnd(item)) return []
-    if (end <= from) return [{ id: item.id, hidden: true }]
-    return [
-      {
-        id: item.id,
-        ...(from !== item.from && { from }),
-        ...(end - from !== item.durationInFrames && { durationInFrames: end - from }),
-      },
-    ]
-  })
-}
-
 /** The tracks that move along with an edit of these. */
 export function rippleTrackIds(editedTrackIds: readonly string[]): string[] {
   return resolveTracks(ItemsStore.getState().tracks)
@@ -86,19 +58,6 @@ export function rippleDeleteRanges({
   intervals: readonly FrameRange[]
 }): RangeEdit {
   return takeOutRanges(rippleTrackIds(editedTrackIds), mergeFrameIntervals(intervals))
-}
-
-/** Opens time on the tracks that move along with the edited ones. */
-export function insertSpaceAtFrame({
-  editedTrackIds,
-  cutFrame,
-  amount,
-}: {
-  editedTrackIds: readonly string[]
-  cutFrame: number
-  amount: number
-}): RangeEdit {
-  return openTime(rippleTrackIds(editedTrackIds), cutFrame, amount)
 }
 
 /** Cuts these tracks at the frame and moves the rest to the right. */

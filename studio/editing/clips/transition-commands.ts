@@ -85,21 +85,6 @@ export function updateTransition(transitionId: string, updates: Partial<Transiti
   return true
 }
 
-/** Those that can be are changed, in one step. */
-export function updateTransitions(list: readonly { id: string; updates: Partial<Transition> }[]): void {
-  if (list.length === 0) return
-  runHistoryCommand(
-    'UPDATE_TRANSITIONS',
-    () => {
-      for (const { id, updates } of list) {
-        const patch = acceptUpdates(id, updates, false)
-        if (patch) TransitionsStore.getState()._updateTransition(id, patch)
-      }
-    },
-    { count: list.length },
-  )
-}
-
 export function removeTransitions(transitionIds: readonly string[]): void {
   const { transitions, setTransitions } = TransitionsStore.getState()
   const gone = new Set(

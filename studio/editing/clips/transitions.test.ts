@@ -14,7 +14,6 @@ import {
   endTransitionDrag,
   removeTransitions,
   updateTransition,
-  updateTransitions,
 } from './transition-commands'
 import { placeTransitions, planTransitionsOnTrack } from './transition-placement'
 
@@ -115,16 +114,6 @@ describe('changes', () => {
     expect(updateTransition('a-b', updates)).toBe(accepted)
     if (accepted) expect(transitions()[0]).toMatchObject(updates)
     else expect(transitions()).toBe(before)
-  })
-
-  it('takes what it can of a list, in one step', () => {
-    updateTransitions([
-      { id: 'a-b', updates: { durationInFrames: 40 } },
-      { id: 'c-d', updates: { durationInFrames: 40 } },
-      { id: 'gone', updates: { durationInFrames: 2 } },
-    ])
-    expect(transitions().map((transition) => transition.durationInFrames)).toEqual([8, 40])
-    expect(HistoryStore.getState().undoStack).toHaveLength(1)
   })
 
   it('replaces the whole look by a copied one', () => {

@@ -6,8 +6,8 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { ItemKeyframes, TimelineItem } from '@/document/records'
-import { CUT_FADE_SECONDS, clampDeltaForTransitions, updateTouchingNeighbours } from './edit-limits'
+import type { ItemKeyframes } from '@/document/records'
+import { CUT_FADE_SECONDS, updateTouchingNeighbours } from './edit-limits'
 import { rippleTrimItem, rollingEdit, slideItem, slipEdit, trimItem } from './trim'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
@@ -219,18 +219,6 @@ it.each([
   })
   slideItem('v', frames)
   expect(itemOf('v').from).toBe(40 + moved)
-})
-
-it.each([
-  [20, 14],
-  [-10, -10],
-  [0, 0],
-])('a slide by %i leaves the transitions their clips after %i', (frames, allowed) => {
-  const items = [makeClip('a', 'V1', 0, 40), makeClip('b', 'V1', 40, 60), makeClip('c', 'V1', 60, 85)]
-  fillTimeline({ items })
-  const [a, b, c] = items as [TimelineItem, TimelineItem, TimelineItem]
-  const transitions = [makeCrossfade('b', 'c', 10), makeCrossfade('c', 'gone', 10)]
-  expect(clampDeltaForTransitions(b, frames, a, c, items, transitions)).toBe(allowed)
 })
 
 describe('the sound at a cut', () => {

@@ -1,19 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { queryIntervalIndex } from '@/document/core/interval-index'
-import { ItemsStore } from '@/document/core/items-store'
-import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
+import { makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import type { Track, Transition } from '@/document/records'
-import {
-  buildTrackSections,
-  EnrichedItemIndex,
-  expandItemWindow,
-  indexTransitionsByClip,
-  shrinkItemWindow,
-  syncEnrichedItemIndex,
-  TRACK_SECTION_GAP_PX,
-  trackRowTops,
-  transitionsInRange,
-} from './timeline-indexes'
+import { buildTrackSections, indexTransitionsByClip, transitionsInRange } from './timeline-indexes'
 
 const idsIn = (items: readonly { id: string }[]) => items.map((item) => item.id).join('')
 
@@ -51,24 +40,6 @@ describe('interval index', () => {
   })
 })
 
-describe('the shown window', () => {
-  const row = Array.from({ length: 10 }, (_, at) => makeClip(String(at), 'V1', at * 10, at * 10 + 10))
-
-  it('grows by the nearest clips, then takes the target', () => {
-    const target = { start: 0, end: 100 }
-    const first = expandItemWindow(row, { start: 40, end: 50 }, target, 2)
-    expect(first).toEqual({ range: { start: 30, end: 60 }, added: 2 })
-    expect(expandItemWindow(row, { start: 20, end: 100 }, target, 2)).toEqual({ range: target, added: 2 })
-  })
-
-  it('gives up the farthest clips, then takes the target', () => {
-    const target = { start: 60, end: 80 }
-    const first = shrinkItemWindow(row, { start: 0, end: 100 }, target, 3)
-    expect(first).toEqual({ range: { start: 30, end: 100 }, removed: 3 })
-    expect(shrinkItemWindow(row, { start: 50, end: 90 }, target, 2)).toEqual({ range: target, removed: 2 })
-  })
-})
-
 describe('transitions', () => {
   const clips = [makeClip('A', 'V1', 0, 100), makeClip('B', 'V1', 100, 200), makeClip('C', 'V1', 200, 300)]
   const itemsById = new Map(clips.map((clip) => [clip.id, clip]))
@@ -88,25 +59,6 @@ describe('transitions', () => {
   })
 })
 
-it('follows the stacking order of the open timeline and keeps untouched records', () => {
-  fillTimeline({
-    items: [makeClip('A', 'V1', 0, 10), makeClip('B', 'V2', 0, 10), makeClip('S', 'A1', 0, 10)],
-  })
-  const stop = syncEnrichedItemIndex()
-  const read = () => EnrichedItemIndex.getState().enrichedItemsById
-  const before = read()
-  expect([...before.values()].map((item) => [item.id, item.zIndex])).toEqual([
-    ['A', 2],
-    ['B', 1],
-  ])
-  ItemsStore.getState()._moveItem('B', 5)
-  expect(read().get('B')).toMatchObject({ from: 5, zIndex: 1 })
-  expect(read().get('A')).toBe(before.get('A'))
-  stop()
-  ItemsStore.getState()._moveItem('B', 9)
-  expect(read().get('B')?.from).toBe(5)
-})
-
 describe('track rows', () => {
   const track = (id: string, order: number, fields: Partial<Track> = {}) =>
     ({ id, order, kind: id.startsWith('A') ? 'audio' : 'video', height: 50, ...fields }) as Track
@@ -124,17 +76,5 @@ describe('track rows', () => {
     expect(rows(tracks)).toEqual(['V2', 'V1', 'G', 'A1', 'A2'])
     const collapsed = tracks.map((entry) => (entry.id === 'G' ? { ...entry, isCollapsed: true } : entry))
     expect(rows(collapsed)).toEqual(['V2', 'V1', 'G'])
-  })
-
-  it('are reckoned up and down from a known one', () => {
-    const tracks = [track('V2', 0), track('V1', 1, { height: 80 }), track('A1', 2), track('A2', 3)]
-    const tops = trackRowTops(tracks, new Map([['A1', 200]]))
-    expect(Object.fromEntries(tops)).toEqual({
-      V2: 200 - TRACK_SECTION_GAP_PX - 130,
-      V1: 200 - TRACK_SECTION_GAP_PX - 80,
-      A1: 200,
-      A2: 250,
-    })
-    expect(trackRowTops(tracks, new Map()).size).toBe(0)
   })
 })

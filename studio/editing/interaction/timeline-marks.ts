@@ -4,7 +4,6 @@ export const TRACK_SECTIONS = '#timeline-track-sections'
 export const TRACK_SECTION_SCROLL = '[data-track-section-scroll]'
 export const TRACK_ROW = '[data-track-id]'
 export const TRACK_CONTENT_LAYER = '[data-timeline-track-content-layer]'
-export const COMMITTED_TRACK_SURFACE = '[data-timeline-committed-surface="tracks"]'
 export const TIMELINE_ITEM = '[data-timeline-item][data-item-id]'
 
 export function timelineScrollContainer(): HTMLElement | null {

@@ -9,7 +9,6 @@ import { startTimelineDrag } from './drag-session'
 import { EditModePreviewStore, useTimelineRowMeasure } from './edit-previews'
 import { playheadFrameNow, startPlayheadClock } from './playhead'
 import { timelineWidthStyle } from './surface-width'
-import { measureTimelineRows } from './timeline-indexes'
 import { readTrackRows } from './track-rows'
 import { scrollToItems, TimelineViewportStore, useClipVisibleWindow } from './viewport'
 
@@ -52,16 +51,6 @@ afterEach(() => {
 })
 
 describe('geometry of the page', () => {
-  it('measures drawn clips and reckons the others from their row', () => {
-    const { itemById } = ItemsStore.getState()
-    const rects = (frames: number) =>
-      measureTimelineRows(document, ['B', 'A', 'gone'], itemById, frames).map(({ rect }) =>
-        rect ? [rect.left, rect.top, rect.width, rect.height] : null,
-      )
-    expect(rects(100)).toEqual([[500, 131, 200, 48], [0, 80, 77, 30], null])
-    expect(rects(0)).toEqual([null, [0, 80, 77, 30], null])
-  })
-
   it('reads rows in the content of their scrolling section', () => {
     const { rows } = readTrackRows(ItemsStore.getState().tracks)
     expect(rows.map(({ trackId, top, bottom }) => [trackId, top, bottom])).toEqual([

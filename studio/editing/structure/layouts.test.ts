@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { makeKeyframes, makeLayer } from '@/animation/values/layer-fixture'
 import type { Rect, Size } from '@/base/geometry'
-import { HistoryStore } from '@/document/core/history'
-import { updateItem } from '@/document/core/item-commands'
+import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
+import { removeItems, updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -12,6 +12,7 @@ import type { ContainerLayout, Project } from '@/document/records'
 import { containerContentSize, placeInContainer } from './container-layout'
 import { type LayoutMember, mergeClipPieceSlots, orderLayoutSlots } from './group-slots'
 import { groupItemsInBox } from './groups'
+import { layOutChangedGroups } from './laid-out-groups'
 import {
   applyBentoLayout,
   applyGroupLayout,
@@ -19,7 +20,7 @@ import {
   layoutSceneNodes,
   resizeCanvasWithConstraints,
 } from './layouts'
-import { openLookUps } from './parents'
+import { openLookUps, setTransformParentForItems } from './parents'
 import type { SceneNode } from './scene-nodes'
 
 const canvas = { width: 1920, height: 1080, fps: 30 }
@@ -195,6 +196,28 @@ describe('on the timeline', () => {
     const { items } = ItemsStore.getState()
     expect(applyGroupLayout(item(group.id), 0)).toBe(false)
     expect(ItemsStore.getState().items).toBe(items)
+  })
+
+  it('a group makes room for layers that grow, come and go', () => {
+    registerEditFollowUp('group-layouts', layOutChangedGroups)
+    const group = groupItemsInBox({
+      ...{ childItemIds: ['a', 'b'], frame: 0, canvas },
+      groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' } },
+    })!
+    applyGroupLayout(item(group.id), 0)
+    const widthOfGroup = () => placeOf(group.id)[2]
+    expect(widthOfGroup()).toBe(170)
+    updateItem('b', { transform: { ...item('b').transform!, width: 150 } })
+    expect(widthOfGroup()).toBe(270)
+    expect(placeOf('b')[0]! - placeOf('a')[0]!).toBe(145)
+    removeItems(['b'])
+    expect(widthOfGroup()).toBe(100)
+    stepEditorHistory('undo')
+    expect(widthOfGroup()).toBe(270)
+    const parent = { childItemIds: ['moving'], parentItemId: group.id, frame: 0, canvas }
+    KeyframesStore.getState().setKeyframes([])
+    setTransformParentForItems(parent)
+    expect(widthOfGroup()).toBe(270 + 20 + placeOf('moving')[2]!)
   })
 
   it('clips are tiled without their transform keys, joined ones on one tile', () => {

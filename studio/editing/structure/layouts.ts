@@ -138,6 +138,7 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   const children = ItemsStore.getState().items.filter(
     (item) => item.transformParent?.parentItemId === group.id,
   )
+  if (children.some(({ id }) => !editableItem(id))) return false
   const members = children
     .filter((child) => !isPlacedByKeys(child))
     .flatMap((child): LayoutMember[] => {

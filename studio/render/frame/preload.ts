@@ -6,9 +6,9 @@ import { ensureCustomEffectsReady, usesCustomShaders } from '@/gpu/shaders/expor
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import type { ExportComposition } from '@/media/records'
-import { countPreviewWork, previewCounters } from '../preview/preview-counters'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { renderPlanOf } from './nested-compositions'
+import { countPreviewWork, previewCounters } from './preview-counters'
 import { collectPriorityMediaForFrames, videosInWindow } from './priority-media'
 import type { RenderMedia } from './render-media'
 

@@ -5,7 +5,7 @@ import {
   isRecordingDiagnostics,
   writeRenderDiagnostics,
 } from '@/media/frames/render-diagnostics'
-import { readPreviewCounters } from '../preview/preview-counters'
+import { readPreviewCounters } from './preview-counters'
 
 type SampleList = 'requests' | 'renders' | 'presented' | 'fallbacks' | 'preseeks'
 

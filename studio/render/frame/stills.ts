@@ -8,8 +8,8 @@ import { convertTimelineToComposition } from '@/media/export/export-composition'
 import type { ExportComposition } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
-import { editorViewCamera } from '../gizmos/gizmo-scene'
 import { PreviewCaptureStore } from '../preview/preview-capture-store'
+import { editorViewCamera } from './editor-view'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
 const FULL_HD: Size = { width: 1920, height: 1080 }

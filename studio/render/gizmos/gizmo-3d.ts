@@ -5,10 +5,10 @@ import { lookAt, rotationMatrix } from '@/scene3d/math/layer-model'
 import { projectPoint } from '@/scene3d/math/projection'
 import { add3, cross3, dot3, scale3, subtract3 } from '@/scene3d/math/vectors'
 import type { CameraRecord } from '@/scene3d/records'
+import type { GizmoMode } from '../frame/view-3d-store'
 import { cameraAxes, distanceAlongLine, meetPlane, scenePixelAt, viewRay } from './view-rays'
 
 export type Axis = 0 | 1 | 2
-export type GizmoMode = 'move' | 'rotate' | 'scale'
 
 /** `plane` names the axis that it faces; `free` moves along the picture, or scales all at once. */
 export type GizmoHandle =

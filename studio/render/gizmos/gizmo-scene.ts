@@ -1,5 +1,4 @@
 import { useMemo } from 'react'
-import type { Size } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import { isIn3D } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -7,12 +6,12 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { liveTimeline } from '@/document/core/open-timeline'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import { axisViewCamera, customViewCamera, type PerspectiveView } from '@/scene3d/math/views'
 import { evaluateScene3d } from '@/scene3d/placement/scene-at-frame'
 import type { Scene3DResolver } from '@/scene3d/placement/scene-resolver'
 import type { CameraRecord } from '@/scene3d/records'
+import { cameraOfView, openCompositionKey } from '../frame/editor-view'
+import { type SceneViewport, View3DStore, viewportOf } from '../frame/view-3d-store'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
-import { type SceneViewport, View3DStore, viewportOf } from './view-3d-store'
 
 /** The open composition's scene at a frame, as it is looked at. */
 export interface GizmoScene {
@@ -23,10 +22,6 @@ export interface GizmoScene {
   /** Of the timeline. */
   frame: number
 }
-
-const CUSTOM_VIEW = { yaw: 30, pitch: 22 }
-/** Of the composition's width. */
-const CUSTOM_VIEW_DISTANCE = 1.6
 
 /** Null for a composition of flat layers. */
 function readGizmoScene(frame: number): GizmoScene | null {
@@ -55,29 +50,4 @@ export function useGizmoScene(frame: number): GizmoScene | null {
   const openId = useStore(CompositionNavigationStore, (state) => state.activeCompositionId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the scene is read from
   return useMemo(() => readGizmoScene(frame), [frame, items, tracks, keyframes, viewports, previews, openId])
-}
-
-/** What the preview looks through in place of the active camera. */
-export function editorViewCamera(): CameraRecord | undefined {
-  const viewport = viewportOf(View3DStore.getState(), openCompositionKey())
-  if (viewport.view === 'camera' || !ItemsStore.getState().items.some(isIn3D)) return undefined
-  return cameraOfView(viewport, openTimelineCanvas()) ?? undefined
-}
-
-export function customViewOf({ custom }: SceneViewport, { width, height }: Size): PerspectiveView {
-  return (
-    custom ?? { ...CUSTOM_VIEW, target: [width / 2, height / 2, 0], distance: CUSTOM_VIEW_DISTANCE * width }
-  )
-}
-
-function cameraOfView(viewport: SceneViewport, canvas: Size): CameraRecord | null {
-  const { view, ortho } = viewport
-  if (view === 'camera') return null
-  return view === 'custom'
-    ? customViewCamera(customViewOf(viewport, canvas), canvas)
-    : axisViewCamera(view, ortho[view], canvas)
-}
-
-function openCompositionKey(): string {
-  return CompositionNavigationStore.getState().activeCompositionId ?? 'main'
 }

@@ -5,6 +5,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { GraphicItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { makeSolid } from '../frame/frame-fixture'
+import { partBoxCache } from '../layers/part-box-cache'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { CanvasEditingStore } from './canvas-editing-store'
 import {
@@ -18,7 +19,6 @@ import {
   removeGizmos,
   showGizmos,
 } from './gizmo-fixture'
-import { partBoxCache } from './part-box-cache'
 
 beforeAll(registerBuiltInEffects)
 afterEach(async () => {

@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, it } from 'vitest'
+import { partBoxCache } from '../layers/part-box-cache'
 import { effectShapeDrag } from './effect-shape-drag'
 import { graphicPartDrag } from './graphic-part-drag'
-import { partBoxCache } from './part-box-cache'
 
 describe('a part of a graphic', () => {
   const bounds = { x: 0, y: 0, width: 20, height: 20 }

@@ -10,13 +10,13 @@ import { setLayers3DTransform } from '@/scene3d/commands/layer-keys'
 import { subtract3 } from '@/scene3d/math/vectors'
 import { moveViewCamera } from '@/scene3d/math/views'
 import type { CameraRecord } from '@/scene3d/records'
+import { type CameraTool, type GizmoMode, View3DStore } from '../frame/view-3d-store'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { type DragKeys, startFrameThrottledDrag } from './drag-sessions'
 import {
   axisDragDistance,
   type GizmoDrag,
   type GizmoHandle,
-  type GizmoMode,
   type GizmoPlace,
   moveDragEffect,
   turnAboutAxis,
@@ -34,7 +34,6 @@ import {
   turnToAngles,
 } from './placed-target'
 import { draggedValues, toStoredValue } from './transform-commit'
-import { type CameraTool, View3DStore } from './view-3d-store'
 
 type SceneValues = Partial<ItemTransform>
 

@@ -7,6 +7,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { ShapeItem, TimelineItem } from '@/document/records'
 import { noteDrawnModel } from '@/scene3d/pass/drawn-models'
 import { makeKeys, makeSolid } from '../frame/frame-fixture'
+import { View3DStore } from '../frame/view-3d-store'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { CanvasEditingStore } from './canvas-editing-store'
@@ -22,7 +23,6 @@ import {
   removeGizmos,
   showGizmos,
 } from './gizmo-fixture'
-import { View3DStore } from './view-3d-store'
 
 afterEach(async () => {
   await act(() => {

@@ -4,10 +4,10 @@ import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { fitOrthoViewToPoints, fitPerspectiveViewToPoints } from '@/scene3d/math/views'
-import type { GizmoMode } from './gizmo-3d'
-import { customViewOf, type GizmoScene } from './gizmo-scene'
+import { customViewOf } from '../frame/editor-view'
+import { type CameraTool, type GizmoMode, type SceneView, View3DStore } from '../frame/view-3d-store'
+import type { GizmoScene } from './gizmo-scene'
 import type { OverlayView } from './overlay-mapping'
-import { type CameraTool, type SceneView, View3DStore } from './view-3d-store'
 
 const VIEWS: readonly SceneView[] = ['camera', 'top', 'front', 'left', 'custom']
 /** Of a square of 16. */

@@ -2,10 +2,11 @@ import { degrees } from '@/animation/values/box-matrix'
 import type { Point, Size } from '@/base/geometry'
 import { add3, length3, scale3, subtract3 } from '@/scene3d/math/vectors'
 import { type AxisView, customViewCamera, moveViewCamera, type PerspectiveView } from '@/scene3d/math/views'
+import { customViewOf } from '../frame/editor-view'
+import { type CameraTool, View3DStore } from '../frame/view-3d-store'
 import { startFrameThrottledDrag } from './drag-sessions'
-import { customViewOf, type GizmoScene } from './gizmo-scene'
+import type { GizmoScene } from './gizmo-scene'
 import { clientToCanvasPoint, type OverlayView } from './overlay-mapping'
-import { type CameraTool, View3DStore } from './view-3d-store'
 import { cameraAxes } from './view-rays'
 
 /** A px of the drag scales the view by so much. */

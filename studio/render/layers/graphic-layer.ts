@@ -2,12 +2,12 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import type { ControllerItem, GraphicItem, ShapeItem } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import type { GraphicFrameRequest } from '@/media/records'
-import { partBoxCache } from '../gizmos/part-box-cache'
 import { renderPorts } from '../ports'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
 import { graphicInputs, scenePixels } from './graphic-inputs'
 import { graphicFrameAt } from './graphic-time'
+import { partBoxCache } from './part-box-cache'
 
 /** A frame of the scene in the layer's box. */
 export async function renderGraphicLayer(

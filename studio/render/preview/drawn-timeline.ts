@@ -15,8 +15,8 @@ import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/doc
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { compositionsShownBy } from '../frame/nested-compositions'
+import { countPreviewWork, previewCounters } from '../frame/preview-counters'
 import { reversedClipOnCopy } from '../frame/reversed-copies'
-import { countPreviewWork, previewCounters } from './preview-counters'
 
 /** The open timeline as the preview draws it. */
 export interface DrawnTimeline extends ExportComposition {

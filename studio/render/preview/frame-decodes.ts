@@ -11,8 +11,8 @@ import {
   requestPreviewSeek,
 } from '@/media/frames/preview-decodes'
 import { settledWithin } from '@/media/frames/video-readiness'
+import { previewCounters } from '../frame/preview-counters'
 import { requestFilmstripFallback } from './filmstrip-fallback'
-import { previewCounters } from './preview-counters'
 import { scrubLookaheadTimes } from './scrub-lookahead'
 import type { ShownSource } from './shown-videos'
 

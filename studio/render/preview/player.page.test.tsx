@@ -1,11 +1,9 @@
-import { act, createRef } from 'react'
+import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { createPlaybackClock, type PlaybackClock } from './playback-clock'
-import { PlaybackClockProvider, Player, type PlayerHandle, useIsPlaying, usePlaybackClock } from './player'
-import { useCompositionSize, usePlayerState } from './player-context'
-import { PlayerEventEmitter } from './player-events'
+import { PlaybackClockProvider, useIsPlaying, usePlaybackClock } from './player-context'
 import { PreviewZoomMenu, ShuttleIndicator } from './preview-zoom'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -22,50 +20,26 @@ afterEach(async () => {
   stage.remove()
 })
 
-interface Seen {
-  clock?: PlaybackClock
-  state?: ReturnType<typeof usePlayerState>
+function View({ onDraw }: { onDraw(clock: PlaybackClock): void }) {
+  onDraw(usePlaybackClock())
+  return String(useIsPlaying())
 }
 
-function View({ onDraw }: { onDraw(seen: Seen): void }) {
-  onDraw({ clock: usePlaybackClock(), state: usePlayerState() })
-  const { width, height } = useCompositionSize()
-  return `${width}x${height} ${useIsPlaying()}`
-}
-
-it('gives the views beneath it a clock, its state and a size', async () => {
-  let seen: Seen = {}
-  const handle = createRef<PlayerHandle>()
+it('gives the views beneath it one clock, whose state they follow', async () => {
+  let clock: PlaybackClock | undefined
   const player = (fps: number) => (
-    <Player ref={handle} fps={fps} durationInFrames={100}>
-      <View onDraw={(now) => (seen = now)} />
-    </Player>
+    <PlaybackClockProvider fps={fps} durationInFrames={100}>
+      <View onDraw={(now) => (clock = now)} />
+    </PlaybackClockProvider>
   )
   await act(() => root.render(player(30)))
-  const own = seen.clock
+  const own = clock!
   await act(() => root.render(player(25)))
-  expect([seen.clock === own, own!.fps]).toEqual([true, 25])
-  expect(stage.textContent).toBe('1280x720 false')
-
-  const seeks = vi.fn()
-  handle.current!.addEventListener('seeked', ({ detail }) => seeks(detail))
-  await act(() => {
-    const state = seen.state!
-    state.setFrame({})
-    state.setFrame({ 'player-comp': 0 })
-    state.setFrame((current) => ({ 'player-comp': current['player-comp'] + 7 }))
-    state.setPlaying(true)
-  })
-  expect(seeks.mock.calls).toEqual([[{ frame: 7 }]])
-  expect(stage.textContent).toBe('1280x720 true')
-  await act(() => handle.current!.pause())
-
-  const bar = stage.querySelector<HTMLElement>('[role="slider"]')!
-  const { right, top } = bar.getBoundingClientRect()
-  bar.setPointerCapture = () => {}
-  const press = new PointerEvent('pointerdown', { bubbles: true, clientX: right, clientY: top })
-  await act(() => void bar.dispatchEvent(press))
-  expect(own!.currentFrame).toBe(99)
+  expect([clock === own, own.fps, stage.textContent]).toEqual([true, 25, 'false'])
+  await act(() => own.play())
+  expect(stage.textContent).toBe('true')
+  await act(() => own.pause())
+  expect(stage.textContent).toBe('false')
 })
 
 it('ends only a clock of its own', async () => {
@@ -79,19 +53,6 @@ it('ends only a clock of its own', async () => {
   await act(() => root.render(provider))
   await act(() => root.render(null))
   expect(end).not.toHaveBeenCalled()
-})
-
-it('calls every listener, whichever of them fails', () => {
-  const events = new PlayerEventEmitter()
-  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const heard = vi.fn()
-  events.addEventListener('play', () => {
-    throw new Error('broken')
-  })
-  events.addEventListener('play', heard)
-  events.dispatchPlay()
-  expect(heard).toHaveBeenCalledOnce()
-  expect(logged.mock.calls[0]![0]).toContain('Error in event listener for play:')
 })
 
 it('zooms in steps from the menu, and tells the speed of a shuttle', async () => {

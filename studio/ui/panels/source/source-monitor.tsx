@@ -4,8 +4,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { setMediaDragPayload } from '@/editing/interaction/media-drag'
 import type { PlaybackClock } from '@/render/preview/playback-clock'
-import { PlayerRoot } from '@/render/preview/player'
-import { usePlaybackClock } from '@/render/preview/player-context'
+import { PlaybackClockProvider, usePlaybackClock } from '@/render/preview/player-context'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
@@ -31,9 +30,13 @@ export function SourceMonitor() {
   if (!media) return null
   const timing = sourceTimingOf(media, projectFps)
   return (
-    <PlayerRoot key={media.id} fps={timing?.fps ?? projectFps} durationInFrames={timing?.frames ?? 1}>
+    <PlaybackClockProvider
+      key={media.id}
+      fps={timing?.fps ?? projectFps}
+      durationInFrames={timing?.frames ?? 1}
+    >
       <OpenSource media={media} timing={timing} />
-    </PlayerRoot>
+    </PlaybackClockProvider>
   )
 }
 

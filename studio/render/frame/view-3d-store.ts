@@ -1,9 +1,9 @@
 import { createStore } from '@/base/store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { AxisView, OrthoFraming, PerspectiveView } from '@/scene3d/math/views'
-import type { GizmoMode } from './gizmo-3d'
 
 export type SceneView = 'camera' | AxisView | 'custom'
+export type GizmoMode = 'move' | 'rotate' | 'scale'
 export type CameraTool = 'orbit' | 'pan' | 'dolly'
 
 /** How one composition is looked at. */
