@@ -70,7 +70,7 @@ it('reads media as an import would, and leaves no copy behind', async () => {
   const line = [0, new Array<number>(12).fill(0)] as [number, number[]]
   const lights = exr({ blocks: [line, [1, line[1]]] }) as Uint8Array<ArrayBuffer>
   expect(await quobrix.probeMedia({ url: serve(new Blob([lights])), fileName: 'still.exr' })).toMatchObject({
-    code: 'invalid_input',
+    code: 'engine_failed',
     message: expect.stringContaining('Import this picture in the editor'),
   })
   const missing = { url: '/@fs/out-of-reach.mp4', fileName: 'a.mp4' }

@@ -9,7 +9,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemTransform } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import '@/ui/kit/theme.css'
@@ -53,6 +53,7 @@ const show = (...ids: string[]) => SelectionStore.getState().selectItems(ids)
 
 beforeEach(async () => {
   await startTranslation()
+  await loadEditorTexts()
   await page.viewport(400, 1400)
   CanvasEditingStore.getState().stopEditing()
   const host = document.body.appendChild(document.createElement('div'))
