@@ -83,7 +83,7 @@ test('a film is made, looked at and delivered from the terminal', async () => {
   })
 
   const evidence = await fileEvidence(film, { durationSeconds: 5 }, 'off')
-  expect(evidence.fileVideo).toEqual({ codec: 'h264', width: 320, height: 180, fps: 30 })
+  expect(evidence.fileVideo).toEqual({ codec: 'h264', width: 320, height: 180, fps: 30, seconds: 5 })
   expect(evidence.fileFindings.filter(({ severity }) => severity === 'fail')).toEqual([])
   expect(evidence.mixFindings.filter(({ severity }) => severity === 'fail')).toEqual([])
   expect(evidence.fileFrames?.map(({ frame }) => frame)).toEqual([37, 75, 112])
