@@ -80,7 +80,9 @@ runOnce('films keep their colours, however these were written', async () => {
   const pixels = execFileSync(
     FFMPEG,
     [
-      ...['-v', 'error', '-i', join(folder, 'all.mp4'), '-vf', 'select=eq(mod(n\\,2)\\,1)', '-vsync', '0'],
+      ...['-v', 'error', '-i', join(folder, 'all.mp4'), '-vsync', '0'],
+      // Left to itself, ffmpeg rounds down, by up to 2 of 255.
+      ...['-vf', 'select=eq(mod(n\\,2)\\,1),scale=flags=accurate_rnd+full_chroma_int'],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
     ],
     { maxBuffer: 2 ** 28 },
