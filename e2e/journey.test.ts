@@ -337,6 +337,30 @@ test('a title card gets letters one by one, the effects of the clip before, and 
   await region('Effects').getByText('Halftone', { exact: true }).waitFor()
 })
 
+test('footage that the browser has locked since yesterday is told at once, and one answer opens it', async () => {
+  const { page } = await openNewProject()
+  const assets = page.getByRole('listbox', { name: 'Assets' }).getByRole('option')
+  const names = ['harbour.mp4', 'market.mp4']
+  await dropFiles(page, await middleOf(page.getByRole('region', { name: 'Assets' }).first()), names)
+  await assets.nth(1).waitFor()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await page.addInitScript(lockFootage)
+  await page.reload()
+  const notice = (text: string) => page.locator('[data-sonner-toast]', { hasText: text })
+  await notice('2 files need your permission again').waitFor()
+
+  const time = await readScale(page)
+  const harbour = assets.filter({ hasText: 'harbour.mp4' })
+  const place = () => drag(page, harbour, { x: time(0) + 5, y: time.laneY })
+  await place()
+  await notice('1 file needs your permission again').waitFor()
+  expect(await clipsOnTimeline(page)).toEqual([])
+  await page.evaluate(() => sessionStorage.setItem('answer', 'granted'))
+  await place()
+  await shows(page, ['harbour.mp4 0–4', 'harbour.mp4 0–4'])
+  await expect.poll(() => page.getByText('No access').count(), PATIENCE).toBe(0)
+})
+
 async function openNewProject() {
   const opened = await studio.open()
   const { page } = opened
@@ -344,6 +368,26 @@ async function openNewProject() {
   await startProject(page, 'Harbour')
   await page.locator('[data-timeline-ruler]').waitFor()
   return opened
+}
+
+/** As after a restart of the browser, which asks the person before linked files are read. */
+function lockFootage(): void {
+  let permission = 'prompt'
+  const { getFile } = FileSystemFileHandle.prototype
+  const isLocked = ({ name }: FileSystemHandle) => name.endsWith('.mp4') && permission !== 'granted'
+  Object.assign(FileSystemHandle.prototype, {
+    async queryPermission(this: FileSystemHandle) {
+      return isLocked(this) ? permission : 'granted'
+    },
+    async requestPermission() {
+      permission = sessionStorage.getItem('answer') ?? 'prompt'
+      return permission
+    },
+  })
+  FileSystemFileHandle.prototype.getFile = async function () {
+    if (isLocked(this)) throw new DOMException('Not allowed', 'NotAllowedError')
+    return getFile.call(this)
+  }
 }
 
 type Place = { x: number; y: number }

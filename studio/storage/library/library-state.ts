@@ -46,6 +46,7 @@ export interface LibraryState {
   orphanedClips: OrphanedClip[]
   showMissingMediaDialog: boolean
   showOrphanedClipsDialog: boolean
+  /** From the opening of a project until its files have been looked at, and during every later look. */
   isScanningMediaHealth: boolean
 }
 

@@ -171,6 +171,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         completeRecords(projectId)
       }
       if (items.length > 0) scheduleBackgroundWork(checkFiles, { priority: 'warm', delayMs: CHECK_DELAY_MS })
+      else set({ isScanningMediaHealth: false })
       return projectId
     } catch (error) {
       log.error('Could not load the media of the project', error)
@@ -190,7 +191,13 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       if (!isOpen(projectId)) libraryPorts.cancelMediaJobs()
       loading = Promise.resolve(null)
       for (const { id } of get().mediaItems) libraryPorts.proxyService.clearProxyKey(id)
-      set({ ...EMPTY_LIBRARY, currentProjectId: projectId, isLoading: projectId !== null })
+      const isOpening = projectId !== null
+      set({
+        ...EMPTY_LIBRARY,
+        currentProjectId: projectId,
+        isLoading: isOpening,
+        isScanningMediaHealth: isOpening,
+      })
     },
 
     async loadMediaItems() {

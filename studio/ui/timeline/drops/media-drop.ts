@@ -62,7 +62,7 @@ export async function dropMedia(
   if (openTimelineKey() !== timeline) return
   const requestedCount = dropped.length - unreadable.length
   if (requestedCount > 0) placeDrop(dropResult, requestedCount, labelKey)
-  if (unreadable.length > 0) await tellUnreadable(unreadable)
+  await updateMediaFaults(dropped, unreadable)
 }
 
 export function placeDrop(dropResult: DropResult, requestedCount: number, labelKey: string): void {
@@ -125,11 +125,15 @@ async function planMediaDrop(
   }
 }
 
-/** Whether they are gone or only locked shows at a look at the files. */
-async function tellUnreadable(dropped: readonly DroppedMedia[]): Promise<void> {
-  await MediaLibraryStore.getState().scanMediaHealth()
-  const { mediaById } = MediaLibraryStore.getState()
-  tellBrokenMedia(dropped.flatMap(({ mediaId }) => mediaById[mediaId] ?? []))
+/** Reading may have asked for a missing permission; whether a file is gone or only locked shows at a new look. */
+async function updateMediaFaults(
+  dropped: readonly DroppedMedia[],
+  unreadable: readonly DroppedMedia[],
+): Promise<void> {
+  const { brokenMediaInfo, mediaById, scanMediaHealth } = MediaLibraryStore.getState()
+  if (unreadable.length === 0 && !dropped.some(({ mediaId }) => mediaId in brokenMediaInfo)) return
+  await scanMediaHealth()
+  tellBrokenMedia(unreadable.flatMap(({ mediaId }) => mediaById[mediaId] ?? []))
 }
 
 function buildPlanned(
