@@ -91,8 +91,8 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
   const pieces = records.flatMap(({ originalId, result }) => {
     const left = itemById.get(originalId)
     const right = itemById.get(result.rightItem.id)
-    const isDoubled = left && right && linkedAudioItemOf(items, left) && !linkedAudioItemOf(items, right)
-    return isDoubled && left.type !== 'audio' ? [right.id] : []
+    if (!left || !right || left.type === 'audio') return []
+    return linkedAudioItemOf(items, left) && !linkedAudioItemOf(items, right) ? [right.id] : []
   })
   _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
 }

@@ -8,6 +8,7 @@ import { patchRecord } from '@/document/core/patch-record'
 import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CaptionCue, EditorSnapshot, ItemChanges, TimelineItem, Track } from '@/document/records'
+import { isSameData } from '@/document/values/same-data'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { isSpeechClip, isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { type CaptionLook, drawnSpan, isCaptionLook } from './caption-looks'
@@ -204,7 +205,7 @@ function deriveCaption(
   const { cues, ...span } = captionTimingFields(caption, clip, fps, keyedPositionOfSource(keyframes))
   const drawer = claims.get(caption.id)
   const drawn = cues.map((cue) => patchRecord<CaptionCue>(cue, { drawnBy: drawer?.get(cue.id) }))
-  const isSame = JSON.stringify(drawn) === JSON.stringify(caption.cues)
+  const isSame = isSameData(drawn, caption.cues)
   return patchRecord(caption, { ...span, cues: isSame ? caption.cues : drawn })
 }
 

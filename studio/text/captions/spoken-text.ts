@@ -7,7 +7,8 @@ const STARTS_UNSPACED = new RegExp(`^(?:${UNSPACED.source}|[\\u3000-\\u303f\\uff
 export function joinSpokenWords(words: readonly string[]): string {
   let text = ''
   for (const word of words.map((entry) => entry.trim()).filter(Boolean)) {
-    const isClose = ENDS_UNSPACED.test(text) && STARTS_UNSPACED.test(word)
+    // The last letter may take two units.
+    const isClose = STARTS_UNSPACED.test(word) && ENDS_UNSPACED.test(text.slice(-2))
     text += text === '' || isClose ? word : ` ${word}`
   }
   return text

@@ -33,9 +33,20 @@ export function followNewClips(): () => void {
       void attachCaptions(mediaId, clipIds)
     }
   }
+  let isWaiting = false
+  let isOver = false
+  /** Once an edit is whole: the pieces of a cut clip bring their captions along by then. */
+  const lookAfterEdit = () => {
+    if (isWaiting) return
+    isWaiting = true
+    queueMicrotask(() => {
+      isWaiting = false
+      if (!isOver) look()
+    })
+  }
   const endings = [
     ItemsStore.subscribe(({ items }, before) => {
-      if (items !== before.items) look()
+      if (items !== before.items) lookAfterEdit()
     }),
     MediaLibraryStore.subscribe(({ transcriptStatus }, before) => {
       if (transcriptStatus !== before.transcriptStatus) look()
@@ -44,6 +55,7 @@ export function followNewClips(): () => void {
   ]
   look()
   return () => {
+    isOver = true
     for (const end of endings) end()
   }
 }
