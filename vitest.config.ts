@@ -75,6 +75,7 @@ export default defineConfig({
           include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', '**/node_modules/**'],
           testTimeout: 30_000,
+          setupFiles: ['scripts/patient-waits.ts'],
           hookTimeout: 30_000,
           benchmark: { include: ['bench/**/*.bench.ts'] },
         },
