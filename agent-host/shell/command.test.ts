@@ -48,7 +48,8 @@ describe('only what is known to do no harm runs unasked', () => {
     'find . -name "*.ts" -exec grep -l frame {} +',
     "sed -n '10,20p' project.json | sort -rn -k2 | awk '{print $1}'",
     'ffprobe -v error -show_entries stream=width -of json media/a.mp4',
-    'for clip in a b; do echo "clip: $clip"; done',
+    'for clip in a b; do echo "clip: $clip" $clip; done',
+    'if [ -n "$x" ] && [[ $x == a* ]]; then ls; fi',
     'cd authoring/page && mkdir -p new && echo hi > new/a.html && rm -rf old && cp ../../project.json .',
     `bash -euo pipefail -c 'ls media'; printf '%s' "\${x:-y}" $((1 + 1)); time -p timeout -s KILL 5 wc -l project.json`,
     'quobrix clip move --id a --at-frame 30 && quobrix undo',
@@ -68,6 +69,12 @@ describe('only what is known to do no harm runs unasked', () => {
     'cat < ../other/project.json',
     'cat .*/secret',
     'grep -r key --file=/etc/passwd',
+    'grep -ne. /etc/passwd',
+    'rg --regexp=. /etc/passwd',
+    'cd .. && rg key',
+    `jq -n 'import "key" as $key {search: "/"}; $key'`,
+    'git diff /dev/null /etc/passwd',
+    'cd .. && git log -p',
     'ls | xargs cat',
     'authoring/ls',
     'PATH=authoring ls',
@@ -86,6 +93,12 @@ describe('only what is known to do no harm runs unasked', () => {
     'quobrix clip list --project=../other/project.json',
     'env -u QUOBRIX_TOKEN quobrix clip list',
     'bash --rcfile authoring/run -ic ls',
+    `x='BEGIN { system(1) }'; awk "$x"`,
+    `x='1 authoring/run'; timeout $x ls`,
+    'find . -name {a,-delete}',
+    `x="-v a[\\$(touch a)]"; [ $x ]`,
+    `x=-v; [ "$x" 'a[$(touch a)]' ]`,
+    'x=-v; printf "$x" PATH authoring; ls',
     `x=$(printf '\\x24(touch a)'); echo \${x@P}`,
     "x=$(printf 'a[\\x24(touch a)]'); echo $((x))",
     "x=$(printf 'a[\\x24(touch a)]'); [[ $x -eq 1 ]]",
@@ -160,6 +173,11 @@ describe('commands that destroy something elsewhere tell why', () => {
   ])('%s', (command, reason) => {
     expect(read(command)).toMatchObject({ destructive: true, reason })
   })
+})
+
+it('tells when a command may run programs that it does not name', () => {
+  expect(read(`x='1 authoring/run'; timeout $x ls`)).toMatchObject({ unread: true })
+  expect(read('timeout 1 ls "$x"').unread).toBeUndefined()
 })
 
 it('names the first twelve programs, each once', () => {

@@ -3,8 +3,8 @@ import { basename, dirname, resolve } from 'node:path'
 import { catalogOnly, splitEngineOptions } from '../../cli/engine-options'
 import { isInside } from './folders'
 import { gitDanger, readsWithGit } from './git-command'
-import { fileInOption, isHarmlessCall } from './harmless'
-import { type ShellSegment, type ShellWord, splitShellCommand } from './tokens'
+import { fileInOption, isHarmlessCall, takesAnyWords } from './harmless'
+import { HERE, type ShellSegment, type ShellWord, splitShellCommand } from './tokens'
 import { isWrapper, wrappedCommand } from './wrappers'
 
 export interface ShellJudgement {
@@ -72,8 +72,6 @@ const COMPUTED = 'Runs commands that are only known as it runs'
 const HARMLESS_TARGETS = /^\/dev\/(null|stdin|stdout|stderr|tty)$/
 
 const SHELL_OPTION = /^(-[eluxo]*c?|pipefail)$/
-
-const HERE: ShellWord = { text: '.', isComputed: false }
 
 /** A pattern that also matches "..". */
 const DOT_PATTERN = /(^|\/)\.[*?[]/
@@ -203,6 +201,9 @@ function readProgram(
   const isOption = ({ text }: ShellWord) => /^-./.test(text)
   const files = [...words.filter((word) => !isOption(word)), ...words.filter(isOption).flatMap(fileInOption)]
   const call: ProgramCall = { program, words, files, segment, before }
+  // What is filled in may name the program that they run.
+  if ((isWrapper(program) || program === 'find') && words.some(({ isSplit }) => isSplit))
+    reading.isUnread = true
   const rule = isWrapper(program) ? dangerOfWrapped : RULES.get(program.replace(/[\d.]+$/, ''))
   const danger = first.isComputed
     ? 'Runs a program that is only known as it runs'
@@ -213,11 +214,13 @@ function readProgram(
 
 /** Whether a call that is not dangerous is known to do no harm either. */
 function isHarmless(reading: Reading, { program, words, files }: ProgramCall): boolean {
+  if (words.some(({ isSplit }) => isSplit) && !takesAnyWords(program)) return false
   if (JUDGED.includes(program) || isWrapper(program)) return true
   if (MAKERS.includes(program)) return areSafe(reading, files)
   if (program === 'quobrix') return reachesEditor(words)
   // Settings of a project of its own could make git start other programs.
-  if (program === 'git') return reading.cwd !== undefined && !areSafe(reading, [HERE]) && readsWithGit(words)
+  if (program === 'git')
+    return !areSafe(reading, [HERE]) && readsWithGit(words, (file) => mayRead(reading, file))
   if (program === 'cp') {
     const isPlain = words.every(({ text }) => !text.startsWith('-') || /^-[a-su-zA-Z]+$/.test(text))
     return isPlain && files.every((file) => mayRead(reading, file))

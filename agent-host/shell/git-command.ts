@@ -1,4 +1,4 @@
-import type { ShellWord } from './tokens'
+import { HERE, type ShellWord } from './tokens'
 
 const GLOBAL_WITH_VALUE = ['-c', '--git-dir', '--work-tree', '--namespace', '--exec-path', '--config-env']
 
@@ -7,8 +7,8 @@ const REWRITES_REMOTE = ['--force', '-f', '--force-with-lease', '--mirror', '--d
 /** Subcommands that only tell what is there. */
 const READING =
   'status log diff show ls-files ls-tree rev-parse rev-list blame describe shortlog merge-base'.split(' ')
-/** Options of theirs that write a file, start a program or read outside the project. */
-const ACTING = /^(--(o(?!neline)|ext-diff|textconv|no-index|contents)|-O)/
+/** Options of theirs, as short as git takes them, that write a file, start a program or read outside the project. */
+const ACTING = /^(--(o(?!neline)|ext|textc|no-in|con)|-O)/
 
 /** Whether a form of a git command gives up work that nobody can bring back. */
 const DISCARDING: Readonly<Record<string, (words: readonly string[]) => boolean>> = {
@@ -50,14 +50,12 @@ export function gitDanger(
   return 'Discards work in a git project'
 }
 
-/** Whether a git command only reads the project in whose folder it runs. */
-export function readsWithGit(words: readonly ShellWord[]): boolean {
+/** Whether a git command only reads the project in whose folder it runs. It compares files outside it as well. */
+export function readsWithGit(words: readonly ShellWord[], mayRead: (file: ShellWord) => boolean): boolean {
   const [subcommand, ...rest] = words.filter(({ text }) => text !== '--no-pager')
-  return (
-    subcommand !== undefined &&
-    READING.includes(subcommand.text) &&
-    rest.every(({ text, isComputed }) => !isComputed && !ACTING.test(text))
-  )
+  const isHarmless = (word: ShellWord) =>
+    word.text.startsWith('-') ? !word.isComputed && !ACTING.test(word.text) : mayRead(word)
+  return subcommand !== undefined && READING.includes(subcommand.text) && [HERE, ...rest].every(isHarmless)
 }
 
 function hasLetter(word: string, letter: string): boolean {

@@ -1,4 +1,4 @@
-import type { ShellWord } from './tokens'
+import { HERE, type ShellWord } from './tokens'
 
 /** Print what they are told, or tell of the machine. */
 const PRINTERS = new Set(
@@ -10,6 +10,7 @@ const PRINTERS = new Set(
 const COMPARERS = new Set(['test', '[', '[['])
 /** Takes a text for a sum, which may hold a command. */
 const COUNTING = /^-(v|eq|ne|lt|le|gt|ge)$/
+const COMPARING = /^(-[b-np-uw-zA-Z]|[!=]?=)$/
 
 /** Read the files that they name and print what they find, whatever their options. */
 const READERS = new Set(
@@ -30,14 +31,26 @@ const READERS_WITH: Readonly<Record<string, RegExp>> = {
 
 /** Their first word is what they look for, no file. */
 const SEEKERS = new Set(['grep', 'egrep', 'fgrep', 'rg', 'jq', 'sed', 'awk'])
+/** Unless such an option tells it. */
+const PATTERN_IN_OPTION = /^(-[^-]*[ef]|--(reg|files?(=|$)))/
+
+/** Without a file, they may look at all that lies in the folder. */
+const WANDERERS = new Set(['ls', 'du', 'tree', 'grep', 'egrep', 'fgrep', 'rg'])
 
 /** Prints lines, or replaces text in what it prints. */
 const SED_SCRIPT =
   /^((\d+|\$)(,(\d+|\$))?[pdq]|s([/|#,])(?:(?!\5)[^\\\n]|\\[^\n])*\5(?:(?!\5)[^\\\n]|\\[^\n])*\5[gpiI\d]*)$/
 const AWK_THAT_ACTS = /[|>@]|system|getline|ARG|ENVIRON/
+/** Modules may lie anywhere. */
+const JQ_WITH_MODULES = /^-[^-]*f|^--from|\b(import|include)\b/
 
 /** A protocol in place of a file. */
 const ADDRESS = /^[a-z][\w+.-]*:/i
+
+/** Whether it does no harm however many words a text becomes. */
+export function takesAnyWords(program: string): boolean {
+  return PRINTERS.has(program) || program === 'printf' || program === '[['
+}
 
 /** Whether the call leaves everything as it is and reads only what it may. */
 export function isHarmlessCall(
@@ -46,19 +59,31 @@ export function isHarmlessCall(
   mayRead: (file: ShellWord) => boolean,
 ): boolean {
   if (PRINTERS.has(program)) return true
-  if (program === 'printf') return !words[0]?.text.startsWith('-')
-  if (COMPARERS.has(program)) return !words.some(({ text }) => COUNTING.test(text))
+  if (program === 'printf') return !words[0]?.isComputed && !words[0]?.text.startsWith('-')
+  if (COMPARERS.has(program)) {
+    // Elsewhere than beside a comparison, a text can be one itself.
+    const isCompared = (at: number) =>
+      [at - 1, at + 1].some((beside) => COMPARING.test(words[beside]?.text ?? ''))
+    const isPlain = words.every(({ isComputed }, at) => !isComputed || isCompared(at))
+    return !words.some(({ text }) => COUNTING.test(text)) && (program === '[[' || isPlain)
+  }
+  // What is filled in can be an option or a script.
+  if (words.some(({ isComputed }) => isComputed)) return false
   const options = words.filter(({ text }) => /^-./.test(text))
   const others = words.filter(({ text }) => !/^-./.test(text))
-  const files = SEEKERS.has(program) ? others.slice(1) : others
-  const reads = [...files, ...options.flatMap(fileInOption)].every(mayRead)
-  if (!reads || options.some(({ isComputed }) => isComputed)) return false
+  const hasPattern = /grep|^rg$/.test(program) && options.some(({ text }) => PATTERN_IN_OPTION.test(text))
+  const files = SEEKERS.has(program) && !hasPattern ? others.slice(1) : others
+  const looksAround = WANDERERS.has(program) && files.length === 0
+  const reads = [...(looksAround ? [HERE] : files), ...options.flatMap(fileInOption)].every(mayRead)
+  if (!reads) return false
   const script = others[0]?.text ?? ''
   switch (program) {
     case 'sed':
       return options.every(({ text }) => /^-[nEr]+$/.test(text)) && SED_SCRIPT.test(script)
     case 'awk':
       return options.every(({ text }) => /^-F./.test(text)) && !AWK_THAT_ACTS.test(script)
+    case 'jq':
+      return !words.some(({ text }) => JQ_WITH_MODULES.test(text))
     case 'uniq':
       return files.length < 2
     case 'ffprobe':

@@ -2,7 +2,12 @@ export interface ShellWord {
   text: string
   /** The shell works a part of it out, so the text is not what the program gets. */
   isComputed: boolean
+  /** And that outside of quotes, so the program may get several words. */
+  isSplit?: boolean
 }
+
+/** The folder in which the command runs. */
+export const HERE: ShellWord = { text: '.', isComputed: false }
 
 export interface ShellSegment {
   words: ShellWord[]
@@ -161,7 +166,8 @@ function tokenize(command: string) {
       }
       at++
     } else if (/^[<>]\(/.test(rest) || /[$`]/.test(char)) {
-      if (!takeSubstitution()) add(command[at++]!)
+      if (takeSubstitution()) word!.isSplit = true
+      else add(command[at++]!)
     } else if (char === '#' && !word) {
       const end = command.indexOf('\n', at)
       at = end < 0 ? command.length : end
@@ -191,8 +197,9 @@ function tokenize(command: string) {
       finishWord()
       at++
     } else {
-      // Braces become several words, which may lead elsewhere.
-      add(char, char === '{' && /[^\s}]/.test(command[at + 1] ?? ' '))
+      const isBrace = char === '{' && /[^\s}]/.test(command[at + 1] ?? ' ')
+      add(char, isBrace)
+      if (isBrace) word!.isSplit = true
       at++
     }
   }
