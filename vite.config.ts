@@ -6,6 +6,7 @@ import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, policyOfPage } from './desktop/window/security-policy.ts'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { fetchedParts } from './scripts/fetched-parts.ts'
+import { localSignIn } from './scripts/local-sign-in.ts'
 import { offlineStudio } from './scripts/offline-studio.ts'
 import { pureWorkers } from './scripts/pure-workers.ts'
 
@@ -67,7 +68,10 @@ const wholeStart = {
 export default defineConfig({
   root: 'studio',
   resolve,
-  plugins: [react(), studioPage(), codeLayerPage(), encoderWorkerFiles(), fetchedParts(), offlineStudio()],
+  plugins: [
+    ...[react(), studioPage(), codeLayerPage(), encoderWorkerFiles(), fetchedParts(), offlineStudio()],
+    localSignIn(),
+  ],
   server: { headers: ISOLATION_HEADERS },
   preview: {
     headers: ISOLATION_HEADERS,

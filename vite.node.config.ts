@@ -9,14 +9,15 @@ const file = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 function buildInfo(): Plugin {
   const env = loadEnv('production', file('./studio'))
   const { VITE_API_ORIGIN: api = '', VITE_STUDIO_ORIGIN: studioOrigin = '' } = env
+  const developmentOrigin = process.env.QUOBRIX_DEV_SERVER || null
   const info: BuildInfo = {
     environment: 'production',
     apiOrigin: api === '/' ? studioOrigin : api,
-    studioOrigin,
+    studioOrigin: developmentOrigin ?? studioOrigin,
     marketingOrigin: env.VITE_SITE_ORIGIN ?? '',
     authRealm: env.VITE_AUTH_REALM || 'quobrix-production',
     authProtocol: env.VITE_APP_SCHEME || 'quobrix-studio',
-    rendererDevOrigin: process.env.QUOBRIX_DEV_SERVER || null,
+    rendererDevOrigin: developmentOrigin,
     updateOrigin: env.VITE_UPDATE_ORIGIN ?? '',
     profileName: 'Quobrix Studio',
   }

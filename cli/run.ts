@@ -20,10 +20,10 @@ export async function cli(
   }
   if (first === 'studio') {
     const { runStudio } = await import('../desktop/main')
-    return runStudio(rest).then(
-      () => undefined,
-      (error: Error) => ({ exit: 1, text: `The studio could not open its window: ${error.message}` }),
-    )
+    return runStudio(rest).catch((error: Error) => ({
+      exit: 1,
+      text: `The studio could not open its window: ${error.message}`,
+    }))
   }
   if (first === '--version' || first === '-v') {
     const version = settings.version ?? serviceVersion()

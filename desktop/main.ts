@@ -6,6 +6,7 @@ import { createLogger } from '@/base/logger'
 import { AGENT_HOST_PROGRAM, BUILT_PAGES, QUOBRIX_PROGRAM, SKILL_PACK } from '@/headless/paths'
 import { linkCommand } from '../cli/command-link'
 import { supportFolder } from '../cli/engine-options'
+import type { CommandLineResult } from '../cli/settings'
 import { version } from '../package.json'
 import { handleAgentAttention } from './agents/agent-attention'
 import { startAgentHost } from './agents/agent-bridge'
@@ -37,19 +38,23 @@ const FIRST_SIZE = { width: 1440, height: 900 }
 const log = createLogger('Desktop')
 
 /** Runs the studio in a window of its own, until that is closed. Tests open it where nobody sees it. */
-export async function runStudio(words: readonly string[]): Promise<void> {
+export async function runStudio(words: readonly string[]): Promise<CommandLineResult | undefined> {
   const build: BuildInfo = JSON.parse(readFileSync(BUILD_INFO, 'utf8'))
   const folder = supportFolder(build.profileName)
   const logFolder = join(folder, 'logs')
   let window: StudioWindow | null = null
   const getWindow = () => window
   let acceptLink: DesktopSignIn['acceptLink'] = async () => false
-  const instance = await becomeOnlyInstance(folder, words, (given) => {
+  const instance = await becomeOnlyInstance(folder, words, async (given) => {
     window?.show()
     // The system starts the app again with each link to it.
-    for (const word of given) void acceptLink(word)
+    const taken = await Promise.all(
+      given.filter((word) => URL.canParse(word)).map((link) => acceptLink(link)),
+    )
+    if (taken.includes(false)) return { exit: 1, text: 'Quobrix Studio did not accept the link.' }
+    return { exit: 0, text: '' }
   })
-  if (!instance) return
+  if (!('release' in instance)) return instance.exit === 0 ? undefined : instance
   // The window holds work that is not saved yet: a fault of one piece must not close it.
   process.on('unhandledRejection', (error) => log.error('desktop.failed', error))
   process.stderr.on('error', () => {}) // the terminal may close first
@@ -107,7 +112,7 @@ export async function runStudio(words: readonly string[]): Promise<void> {
   )
   calls.toolbelt = (request) => jobs.request(request)
   calls.rasterizeDocument = documentRaster(shell)
-  calls.appMenu = buildAppMenu(shell, { version, logsFolder: logFolder })
+  calls.appMenu = buildAppMenu(shell, { version, site: build.marketingOrigin, logsFolder: logFolder })
   const updater = startUpdater(null)
   calls.updates = updater.send
   updater.onState((state) => bridge.tell('updateState', state))
@@ -153,4 +158,5 @@ export async function runStudio(words: readonly string[]): Promise<void> {
     instance.release()
     await agentsClosed
   }
+  return undefined
 }

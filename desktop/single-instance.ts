@@ -1,35 +1,31 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { createConnection, createServer } from 'node:net'
+import { createServer, type Socket } from 'node:net'
 import { dirname } from 'node:path'
-import { text } from 'node:stream/consumers'
 import { withFileLock } from '@/headless/lib/file-lock'
 import { privateDir, runtimeDir, socketPath } from '../cli/service-files'
+import type { CommandLineResult } from '../cli/settings'
+import { answerCommand, requestLine, sendCommand } from '../cli/socket'
+
+type LaterStart = (words: string[]) => Promise<CommandLineResult>
 
 /**
- * One app works with a support folder at a time. A later start hands its words to the one that runs, gets nothing and
- * is to end.
+ * One app works with a support folder at a time. A later start hands its words to the one that runs, gets the answer of
+ * that one and is to end.
  */
 export async function becomeOnlyInstance(
   supportFolder: string,
   words: readonly string[],
-  onLaterStart: (words: string[]) => void,
-): Promise<{ release(): void } | undefined> {
-  const name = createHash('sha256').update(supportFolder).digest('hex').slice(0, 16)
-  const socket = socketPath(runtimeDir(), `studio-${name}.sock`)
+  onLaterStart: LaterStart,
+): Promise<{ release(): void } | CommandLineResult> {
+  const socket = socketOf(supportFolder)
   privateDir(dirname(socket))
 
   return withFileLock(socket, async () => {
-    if (await handOver(socket, words)) return undefined
+    const answer = await callRunningApp(supportFolder, words)
+    if (!answer.unreachable) return answer
     rmSync(socket, { force: true })
-    const server = createServer(async (connection) => {
-      try {
-        const given = JSON.parse(await text(connection))
-        if (Array.isArray(given)) onLaterStart(given.map(String))
-      } catch {
-        // Whatever that was, it is no start of the app.
-      }
-    })
+    const server = createServer((connection) => void take(connection, onLaterStart))
     await new Promise<void>((listening, failed) => {
       server.once('error', failed).listen(socket, listening)
     })
@@ -42,12 +38,27 @@ export async function becomeOnlyInstance(
   })
 }
 
-/** False when nobody listens there. */
-function handOver(socket: string, words: readonly string[]): Promise<boolean> {
-  return new Promise((answer) => {
-    const connection = createConnection(socket)
-      .on('connect', () => connection.end(JSON.stringify(words)))
-      .on('error', () => answer(false))
-      .on('close', () => answer(true))
-  })
+/** What the app that works with the folder answers to the words; `unreachable` when none runs. */
+export function callRunningApp(
+  supportFolder: string,
+  words: readonly string[],
+): ReturnType<typeof sendCommand> {
+  // The socket lies where only this user gets.
+  return sendCommand(socketOf(supportFolder), { v: 1, token: '', cwd: process.cwd(), argv: [...words] })
+}
+
+function socketOf(supportFolder: string): string {
+  const name = createHash('sha256').update(supportFolder).digest('hex').slice(0, 16)
+  return socketPath(runtimeDir(), `studio-${name}.sock`)
+}
+
+async function take(connection: Socket, onLaterStart: LaterStart): Promise<void> {
+  connection.on('error', () => {}) // the other start has gone
+  try {
+    const { argv } = JSON.parse((await requestLine(connection)) ?? '')
+    connection.resume()
+    answerCommand(connection, await onLaterStart(argv.map(String)))
+  } catch {
+    connection.destroy() // whatever that was, it is no start of the app
+  }
 }

@@ -7,6 +7,8 @@ import type { DesktopShell, MessageBox } from '../shell/desktop-shell'
 
 interface AppMenuPlaces {
   version: string
+  /** The product's pages on the web, if it has any. */
+  site?: string
   /** Holds the agent's run logs. */
   logsFolder: string
   /** Of the command line; the person's own program folder unless given. */
@@ -21,10 +23,13 @@ const INSTALL = 0
 /** Serves the commands that the window, which has no system menu, offers in the studio's own. */
 export function buildAppMenu(
   shell: MenuShell,
-  { version, logsFolder, binFolder = commandFolder(), commandLine = QUOBRIX_PROGRAM }: AppMenuPlaces,
+  { version, site, logsFolder, binFolder = commandFolder(), commandLine = QUOBRIX_PROGRAM }: AppMenuPlaces,
 ): (command: unknown) => Promise<AppMenuState> {
   const runByCommand: Record<AppCommand, () => Promise<unknown>> = {
-    about: () => tell(shell, 'info', 'Quobrix Studio', `Version ${version}\n${shell.engine}`),
+    about() {
+      const facts = [`Version ${version}`, shell.engine, site].filter(Boolean)
+      return tell(shell, 'info', 'Quobrix Studio', facts.join('\n'))
+    },
     'show-agent-logs': () => openAgentLogFolder(logsFolder, shell),
     'install-command-line': () => promptInstallCommandLine(shell, binFolder, commandLine),
     async 'uninstall-command-line'() {

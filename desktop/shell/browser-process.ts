@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { killProcess } from '@/headless/lib/browser-close'
@@ -38,6 +39,11 @@ const WORK_IN_BACKGROUND = [
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
 ]
+
+/** Where the browser leaves what it was doing when it or a page of it broke. */
+export function crashFolder(profile: string): string {
+  return join(profile, 'Crash Reports')
+}
 
 /** Starts a browser of its own in the profile folder and speaks with it. */
 export async function startBrowser(profile: string, args: readonly string[]): Promise<BrowserProcess> {
@@ -80,7 +86,7 @@ export async function openAnotherWindow(profile: string, url: string): Promise<v
 
 function launch({ path, env }: ChromeBinary, profile: string, args: readonly string[]) {
   const child = spawn(path, [...ownFlags(profile), '--remote-debugging-pipe', ...args], {
-    env: { ...programEnvironment(), ...env },
+    env: { ...programEnvironment(), ...env, BREAKPAD_DUMP_LOCATION: crashFolder(profile) },
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // Ctrl+C in the terminal is for the host, which saves before it closes the browser.
     detached: process.platform !== 'win32',

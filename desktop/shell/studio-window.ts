@@ -3,7 +3,8 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { createLogger } from '@/base/logger'
-import { type BrowserProcess, startBrowser } from './browser-process'
+import { findCrashDump } from '../diagnostics/crash-dumps'
+import { type BrowserProcess, crashFolder, startBrowser } from './browser-process'
 import type { StudioWindow, StudioWindowOptions } from './desktop-shell'
 import type { DevToolsSession } from './devtools'
 import { callInPage, OWN_WORLD } from './page-call'
@@ -141,7 +142,7 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
       if (name === REPORT) receive(JSON.parse(payload))
     })
     page.on('Inspector.targetCrashed', () => {
-      log.warn('desktop.window.page-crashed')
+      void noteCrash('desktop.window.page-crashed', profile)
       if (mayRecover()) page.send('Page.reload').catch(() => {})
     })
   }
@@ -184,7 +185,7 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
 
   async function recoverBrowser(exitCode: number | null): Promise<void> {
     if (!isClosing && exitCode !== 0 && mayRecover()) {
-      log.warn('desktop.window.browser-crashed')
+      void noteCrash('desktop.window.browser-crashed', profile)
       try {
         shown = await start()
         return
@@ -270,6 +271,12 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
       callInPage(shown.page, shown.targetId, showNotification, { id, title, body }).catch(() => {})
     },
   }
+}
+
+/** The dump stays on this computer, for whoever looks into the crash. */
+async function noteCrash(event: string, profile: string): Promise<void> {
+  const dump = await findCrashDump(crashFolder(profile), Date.now())
+  log.warn(event, ...(dump ? [{ dump }] : []))
 }
 
 function windowFlags({ port, isHeadless }: WindowHome, place: WindowPlace): string[] {

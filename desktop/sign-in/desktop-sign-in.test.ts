@@ -115,23 +115,6 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
-test('only an app under development takes the token from a page, and only from its own', async () => {
-  vi.stubEnv('PATH', '')
-  const deliver = async (build: Partial<BuildInfo>, pageOrigin: string, host = 'http://localhost:5173') => {
-    const { opened, ask } = await startApp(build)
-    await ask('POST', '/api/auth/sign-in/social')
-    challenge = opened[0]!.searchParams.get('code_challenge')!
-    const token = `${encodeURIComponent(CODE)}.${opened[0]!.searchParams.get('state')}`
-    const init = { body: JSON.stringify({ token }), headers: { origin: pageOrigin } }
-    return (await ask('POST', '/__quobrix-desktop/auth', init, host))?.status
-  }
-  const development = { rendererDevOrigin: 'http://localhost:5173' }
-  expect(await deliver({}, 'http://localhost:5173')).toBeUndefined()
-  expect(await deliver(development, 'http://localhost:5173')).toBe(204)
-  expect(await deliver(development, 'https://elsewhere.test')).toBe(403)
-  expect(await deliver(development, 'http://studio.test', 'http://studio.test')).toBe(403)
-})
-
 test('a build without an account service knows the local person', async () => {
   const { signIn } = await startApp({ apiOrigin: '' })
   expect([signIn.realm, await signIn.verifyUser()]).toEqual(['local', 'local'])

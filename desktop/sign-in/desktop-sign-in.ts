@@ -1,8 +1,7 @@
-import { type BuildInfo, LOCAL_SIGN_IN_PATH } from '@quobrix/desktop-bridge/bridge'
+import type { BuildInfo } from '@quobrix/desktop-bridge/bridge'
 import type { DesktopShell, StudioWindow } from '../shell/desktop-shell'
 import { AccountClient, authClientOptions } from './account-client'
 import { acceptAuthCallback } from './auth-callback'
-import { readAuthRequestBody } from './auth-request-body'
 import { openSecretStore } from './secret-store'
 
 /** Who works in the window, as the host itself knows it. */
@@ -16,8 +15,6 @@ export interface DesktopSignIn {
   /** The headers that a request of the page needs on its way to the account service. */
   authorization(): Record<string, string>
 }
-
-const LOOPBACK_HOST = /^(?:(?:.+\.)?localhost|127\.0\.0\.1|\[::1\])$/
 
 /** The one person of a build without an account service, whom the page knows by the same id. */
 export const LOCAL_SIGN_IN: DesktopSignIn = {
@@ -62,10 +59,6 @@ export async function openSignIn(
       else if (route === 'POST /api/auth/sign-out') {
         await client.signOut()
         await onSignedOut()
-      } else if (route === `POST ${LOCAL_SIGN_IN_PATH}` && build.rendererDevOrigin) {
-        return acceptLocally(request, (token) =>
-          acceptLink(`${build.authProtocol}://auth/callback#token=${token}`),
-        )
       } else if (path.startsWith('/api/auth/')) {
         // Whatever else the service tells of a sign-in may hold its token.
         return new Response(null, { status: 404 })
@@ -73,18 +66,4 @@ export async function openSignIn(
       return Response.json({})
     },
   }
-}
-
-/** An app under development has no links of its own yet: the sign-in page, which it serves, posts the token. */
-async function acceptLocally(
-  request: Request,
-  accept: (token: string) => Promise<boolean>,
-): Promise<Response> {
-  const { origin, hostname } = new URL(request.url)
-  if (!LOOPBACK_HOST.test(hostname) || request.headers.get('origin') !== origin) {
-    return new Response(null, { status: 403 })
-  }
-  const body = await readAuthRequestBody(request).catch(() => undefined)
-  const isAccepted = typeof body?.token === 'string' && (await accept(body.token))
-  return new Response(null, { status: isAccepted ? 204 : 400 })
 }
