@@ -73,11 +73,11 @@ export function NumberField({
     onLiveChange(next)
   }
   const finish = (next: number | null) => {
-    const start = before.current ?? value
+    const start = before.current
     before.current = null
     setLive(null)
-    if (next !== null && next !== start) onCommit(next)
-    else if (live !== null) onCancel()
+    if (next !== null && next !== (start ?? value)) onCommit(next)
+    else if (start !== null) onCancel()
   }
 
   const press = (event: ReactPointerEvent<HTMLElement>) => {
@@ -101,17 +101,8 @@ export function NumberField({
           dragged = next
           changeLive(next)
         },
-        end() {
-          before.current = null
-          setLive(null)
-          if (dragged === value) onCancel()
-          else onCommit(dragged)
-        },
-        cancel() {
-          before.current = null
-          setLive(null)
-          onCancel()
-        },
+        end: () => finish(dragged),
+        cancel: () => finish(null),
         click: edit,
       },
       DRAG_THRESHOLD_PX,

@@ -44,6 +44,7 @@ test('what the person writes begins a turn; steps in a row stand together', () =
     tool({ id: 'two', status: 'success' }),
     command('quobrix clip move --item-id a --at-frame 3'),
     command('quobrix project read && rm -rf media'),
+    command('quobrix engine render film.json --out film.mp4'),
     tool({ id: 'card', status: 'approval' }),
     message('answer', 'assistant'),
     message('more', 'user'),
@@ -54,7 +55,12 @@ test('what the person writes begins a turn; steps in a row stand together', () =
     { id: 'ask' },
     {
       kind: 'steps',
-      entries: [{ id: 'one' }, { id: 'two' }, { id: 'quobrix project read && rm -rf media' }],
+      entries: [
+        { id: 'one' },
+        { id: 'two' },
+        { id: 'quobrix project read && rm -rf media' },
+        { id: 'quobrix engine render film.json --out film.mp4' },
+      ],
     },
     { id: 'answer' },
   ])

@@ -18,6 +18,9 @@ export type StepEntry = ToolEntry | RuntimeEntry | HistoryEntry
 
 export type TurnBlock = MessageEntry | NoticeEntry | { kind: 'steps'; id: string; entries: StepEntry[] }
 
+/** The engine, the tools and what names a project work without the editor, and have no other step. */
+const EDITOR_COMMAND = /^quobrix (?!engine |toolbelt |.*--project)[^;&|<>$`\n]*$/
+
 /** Each message of the person begins a turn. What waits for the person stands elsewhere. */
 export function groupTurns(entries: readonly ConversationEntry[]): Turn[] {
   const turns: Turn[] = []
@@ -49,8 +52,8 @@ export function waitsForPerson(entry: ConversationEntry): entry is ToolEntry {
 
 /** A command that does nothing but call the editor, whose own step tells it better. */
 function runsEditor(entry: ConversationEntry): boolean {
-  const isCommand = (entry.kind === 'runtime' || entry.kind === 'history') && entry.title === 'Command'
-  return isCommand && /^quobrix [^;&|<>$`\n]*$/.test(entry.kind === 'runtime' ? entry.message : entry.summary)
+  if ((entry.kind !== 'runtime' && entry.kind !== 'history') || entry.title !== 'Command') return false
+  return EDITOR_COMMAND.test(entry.kind === 'runtime' ? entry.message : entry.summary)
 }
 
 /** The message that the agent is writing now. */

@@ -82,7 +82,6 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
                 // biome-ignore lint/a11y/noStaticElementInteractions: the tile inside is the control.
                 <div
                   key={id}
-                  className="quobrix-caption-saved"
                   onContextMenu={(event) => {
                     event.preventDefault()
                     setMenu({ at: { x: event.clientX, y: event.clientY }, saved: entry })

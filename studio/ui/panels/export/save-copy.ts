@@ -9,38 +9,36 @@ import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 
 /** Hands the finished file to the browser's downloads, on the desktop to a folder; the one in the workspace stays. */
 export async function saveCopyOfExport(job: RenderQueueJob): Promise<void> {
-  try {
-    await copyExport(job)
-  } catch (error) {
-    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
-    notices.error(title, { description: (error as Error).message })
-  }
+  await saveFileCopy(readExport(job), job.output?.fileName)
 }
 
-async function copyExport({ savedPath = '', output }: RenderQueueJob): Promise<void> {
+async function readExport({ savedPath = '' }: RenderQueueJob): Promise<File> {
   const file = await readWorkspaceFile(currentWorkspaceRoot(), savedPath.split('/'))
   if (!file) throw new Error(`The file is no longer in the workspace: ${savedPath}`)
-  await saveFileCopy(file, output?.fileName ?? file.name)
+  return file
 }
 
-/** False when the person changes their mind. */
-export async function saveFileCopy(file: File, name: string): Promise<boolean> {
-  if (hasNativeStorage()) return copyToFolder(file, name)
-  downloadFile(file, name)
-  return true
-}
-
-async function copyToFolder(file: File, suggestedName: string): Promise<boolean> {
+/** False when the person changes their mind, or has been told that it failed. */
+export async function saveFileCopy(source: File | Promise<File>, fileName?: string): Promise<boolean> {
   try {
-    const copy = await pickSavePlace({ id: 'quobrix-studio-export', suggestedName })
-    const stream = await copy.createWritable()
-    await stream.write(file)
-    await stream.close()
+    const file = await source
+    const name = fileName ?? file.name
+    if (hasNativeStorage()) await copyToFolder(file, name)
+    else downloadFile(file, name)
     return true
   } catch (error) {
-    if (!isAbortError(error)) throw error
+    if (isAbortError(error)) return false
+    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
+    notices.error(title, { description: (error as Error).message })
     return false
   }
+}
+
+async function copyToFolder(file: File, suggestedName: string): Promise<void> {
+  const copy = await pickSavePlace({ id: 'quobrix-studio-export', suggestedName })
+  const stream = await copy.createWritable()
+  await stream.write(file)
+  await stream.close()
 }
 
 export function downloadFile(file: Blob, name: string): void {

@@ -23,11 +23,5 @@ export async function saveSubtitles(
     )
     return
   }
-  try {
-    const name = `${fileName}.${format}`
-    await saveFileCopy(new File([text], name, { type: 'text/plain' }), name)
-  } catch (error) {
-    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
-    notices.error(title, { description: (error as Error).message })
-  }
+  await saveFileCopy(new File([text], `${fileName}.${format}`, { type: 'text/plain' }))
 }

@@ -23,6 +23,7 @@ import { AddIcon } from './clip-effects'
 import { PlainNumberRow } from './plain-number-row'
 import { NumberRow } from './property-fields'
 import { EffectRowHeader, PropertySection } from './property-rows'
+import { moveListEntry } from './shape/list-entry'
 
 /** What a clip's sound passes, from top to bottom. */
 export function AudioEffectsSection({ item }: { item: TimelineItem }) {
@@ -83,7 +84,7 @@ function AudioEffectRow({ item, stages, at }: AudioEffectRowProps) {
           isDefault={params.every(({ key }) => (stage.params[key] ?? defaults[key]) === defaults[key])}
           canMoveUp={at > 0}
           canMoveDown={at < stages.length - 1}
-          onMove={(_, step) => setAudioEffects(item.id, swapped(stages, at, at + step))}
+          onMove={(_, step) => setAudioEffects(item.id, moveListEntry(stages, at, step))}
           onReset={reset}
           onToggle={() => change({ enabled: !isEnabled })}
           onRemove={() => setAudioEffects(item.id, stages.toSpliced(at, 1))}
@@ -130,8 +131,4 @@ function ParameterRow({ item, stage, param }: ParameterRowProps) {
 
 function newStage(type: AudioEffectType): AudioEffectStage {
   return { id: newId(), type, params: clampAudioEffectParams(type) }
-}
-
-function swapped(stages: readonly AudioEffectStage[], at: number, other: number): AudioEffectStage[] {
-  return stages.with(at, stages[other]!).with(other, stages[at]!)
 }

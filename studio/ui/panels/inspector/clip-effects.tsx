@@ -32,6 +32,7 @@ import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
 import { EffectRowHeader, PropertyRow } from './property-rows'
 import { CustomShaderFooter } from './shader-status-line'
+import { moveListEntry } from './shape/list-entry'
 
 export const AddIcon = createIcon(Plus, 'AddIcon')
 
@@ -179,7 +180,7 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
           isDefault={isAtDefaults(entry)}
           canMoveUp={at > 0}
           canMoveDown={at < effects.length - 1}
-          onMove={(_, step) => updateItem(item.id, { effects: moveEntry(effects, at, step) })}
+          onMove={(_, step) => updateItem(item.id, { effects: moveListEntry(effects, at, step) })}
           onReset={() => resetEffect(item.id, entry)}
           onToggle={(id) => updateEffect(item.id, id, { enabled: !isEnabled })}
           onRemove={(id) => removeEffect(item.id, id)}
@@ -229,10 +230,4 @@ function resetEffect(itemId: string, entry: EffectEntry): void {
     for (const { effectId, effect } of effectUpdates) updateEffect(itemId, effectId, { effect })
     for (const property of resettableProperties) removeKeyframesForProperty(itemId, property)
   })
-}
-
-function moveEntry(effects: readonly EffectEntry[], at: number, step: -1 | 1): EffectEntry[] {
-  const moved = [...effects]
-  moved.splice(at + step, 0, ...moved.splice(at, 1))
-  return moved
 }

@@ -9,6 +9,7 @@ export interface InspectorSectionFlags {
   hasCompositionItems: boolean
   hasLottieItems: boolean
   hasGifItems: boolean
+  hasAudioItems: boolean
   hasTextItems: boolean
   hasShapeItems: boolean
   hasAdjustmentItems: boolean
@@ -44,6 +45,7 @@ export function inspectorSectionFlags(items: readonly TimelineItem[]): Inspector
     hasCompositionItems: has('composition'),
     hasLottieItems: has('lottie'),
     hasGifItems: items.some(isAnimatedPicture),
+    hasAudioItems: has('video', 'audio'),
     hasTextItems: has('text'),
     hasShapeItems: has('shape'),
     hasAdjustmentItems: has('adjustment'),

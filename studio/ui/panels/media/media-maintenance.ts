@@ -23,7 +23,7 @@ const log = createLogger('MediaMaintenance')
 
 /** What was derived from the files is made anew when it is next needed. */
 export async function clearMediaCaches(items: readonly MediaMetadata[]): Promise<MaintenanceSummary> {
-  if (items.length === 0) return summaryOf(items, [])
+  if (items.length === 0) return summaryOf(0, [])
   const [records, previewAudio, caches, gifs, filmstrips, waveforms] = await Promise.all([
     import('@/storage/workspace/preview-audio-records'),
     import('@/audio/decode/preview-audio'),
@@ -49,7 +49,7 @@ export async function clearMediaCaches(items: readonly MediaMetadata[]): Promise
     log.warn('Failed to fully clear project cache for media item', { mediaId: id, fileName, failures })
     return false
   })
-  return report('Cleared caches for', 'media items', summaryOf(items, failedItems))
+  return report('Cleared caches for', 'media items', summaryOf(items.length, failedItems))
 }
 
 export async function clearMediaProxies(items: readonly MediaMetadata[]): Promise<MaintenanceSummary> {
@@ -66,7 +66,7 @@ export async function clearMediaProxies(items: readonly MediaMetadata[]): Promis
       return false
     }
   })
-  return report('Cleared proxies for', 'media items', summaryOf(items, failedItems))
+  return report('Cleared proxies for', 'media items', summaryOf(items.length, failedItems))
 }
 
 /** One after the other, so that `onProgress` counts them; media without a file keep what they have. */
@@ -74,7 +74,7 @@ export async function regenerateThumbnails(
   items: readonly MediaMetadata[],
   onProgress?: (done: number, total: number) => void,
 ): Promise<MaintenanceSummary> {
-  if (items.length === 0) return summaryOf(items, [])
+  if (items.length === 0) return summaryOf(0, [])
   const [{ mediaLibraryService }, { storeThumbnail }, { updateMedia }] = await Promise.all([
     import('@/storage/library/media-library-service'),
     import('@/storage/library/store-media'),
@@ -103,7 +103,7 @@ export async function regenerateThumbnails(
     onProgress?.(++done, items.length - missingItems.length)
   }
   await MediaLibraryStore.getState().loadMediaItems()
-  const summary = summaryOf(items.slice(missingItems.length), failedItems)
+  const summary = summaryOf(items.length - missingItems.length, failedItems)
   return report('Regenerated', 'thumbnails', { ...summary, missingItems })
 }
 
@@ -159,7 +159,7 @@ async function runOnAll(
   return items.filter((_, at) => !results[at]).map(({ fileName }) => fileName)
 }
 
-function summaryOf({ length: total }: readonly MediaMetadata[], failedItems: string[]): MaintenanceSummary {
+function summaryOf(total: number, failedItems: string[]): MaintenanceSummary {
   const failed = failedItems.length
   return { total, succeeded: total - failed, failed, failedItems }
 }

@@ -1,10 +1,11 @@
 import { Film } from 'lucide'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { ensureCaptionThumbnail } from '@/local-ai/search/caption-thumbnails'
 import { readCaptionThumbnail } from '@/storage/workspace/visual-captions'
 import { createIcon } from '@/ui/kit/icon'
+import { useSeen } from '@/ui/kit/near-view'
 import type { SceneEntry } from './use-scene-search'
 
 const FrameIcon = createIcon(Film, 'FrameIcon')
@@ -21,8 +22,8 @@ const addresses = new LruCache<string, string>({
 
 /** The picture of a described frame, read or made when it comes into view. */
 export function CaptionThumbnail({ scene }: { scene: SceneEntry }) {
-  const place = useRef<HTMLSpanElement>(null)
-  const source = useCaptionThumbnail(scene, useIsSeen(place))
+  const [place, isSeen] = useSeen()
+  const source = useCaptionThumbnail(scene, isSeen)
   return (
     <span ref={place} className="quobrix-scene-picture">
       {source ? <img src={source} alt="" draggable={false} /> : <FrameIcon size={16} />}
@@ -57,18 +58,4 @@ async function captionThumbnailSource(mediaId: string, path: string): Promise<st
   const address = URL.createObjectURL(picture)
   addresses.set(path, address)
   return address
-}
-
-/** True from the first time on. */
-function useIsSeen(place: RefObject<HTMLElement | null>): boolean {
-  const [isSeen, setSeen] = useState(false)
-  useEffect(() => {
-    if (isSeen || !place.current) return
-    const see = (entries: IntersectionObserverEntry[]) =>
-      entries.some(({ isIntersecting }) => isIntersecting) && setSeen(true)
-    const observer = new IntersectionObserver(see, { rootMargin: '200px' })
-    observer.observe(place.current)
-    return () => observer.disconnect()
-  }, [isSeen, place])
-  return isSeen
 }

@@ -10,6 +10,7 @@ import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LottieSourcePreview } from '../media/lottie-source-preview'
+import { fileFault } from '../media/media-fault'
 import { mediaIconOf } from '../media/media-kinds'
 import { useThumbnail } from '../media/use-thumbnail'
 import { followClock } from './follow-clock'
@@ -22,13 +23,10 @@ const log = createLogger('SourceMonitor')
 export function SourcePicture({ media }: { media: MediaMetadata }) {
   const translate = useTranslate()
   const url = useMediaUrl(media.id)
-  const fault = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id]?.reason)
+  const fault = useStore(MediaLibraryStore, (state) => fileFault(state, media.id))
   const [isUnreadable, setUnreadable] = useState(false)
   const fail = () => setUnreadable(true)
-  if (fault) {
-    const key = fault === 'permission_denied' ? 'media.card.locked' : 'media.card.missing'
-    return <p role="alert">{translate(key)}</p>
-  }
+  if (fault) return <p role="alert">{translate(fault)}</p>
   const kind = kindOfMimeType(media.mimeType)
   // Scenes and panoramas are no pictures by themselves, and neither is a file that the browser cannot show.
   if (isUnreadable || kind === 'model' || kind === 'environment') return <SourceThumbnail media={media} />

@@ -54,8 +54,10 @@ export function VoiceRecorder() {
   useEffect(() => {
     if (!hasUnsavedTake) return
     return registerLeaveBlocker({
-      ...{ id: 'unsaved-take', outlivesSequence: true },
-      ...{ title: translate('recording.record'), description: translate('recording.errors.saveFailed') },
+      id: 'unsaved-take',
+      outlivesSequence: true,
+      title: translate('recording.record'),
+      description: translate('recording.errors.saveFailed'),
     })
   }, [hasUnsavedTake])
   return isOpen && <VoiceRecorderPanel onClose={() => VoiceRecorderPanelStore.setState({ isOpen: false })} />
@@ -119,11 +121,7 @@ function VoiceRecorderPanel({ onClose }: { onClose(): void }) {
 function UnsavedTakeChoices({ file }: { file: File }) {
   const translate = useTranslate()
   const saveCopy = async () => {
-    try {
-      if (await saveFileCopy(file, file.name)) forgetUnsavedTake()
-    } catch {
-      // The take stays, and with it the message.
-    }
+    if (await saveFileCopy(file)) forgetUnsavedTake()
   }
   return (
     <>

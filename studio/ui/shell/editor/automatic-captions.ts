@@ -75,7 +75,9 @@ async function attachCaptions(mediaId: string, clipIds: readonly string[]): Prom
   try {
     const { mediaTranscriptionService } = await import('@/text/speech/transcription')
     await mediaTranscriptionService.enableTranscriptCaptions(mediaId, {
-      ...{ clipIds, selectUpdatedClips: false, automatic: true },
+      clipIds,
+      selectUpdatedClips: false,
+      automatic: true,
     })
   } catch (error) {
     log.warn('Captions could not be added', { mediaId, error })

@@ -31,7 +31,7 @@ import { RenameField } from '@/ui/timeline/rename-field'
 import { EditorReadyNotice } from './editor-ready-notice'
 import { confirmLeave, LeaveRequestStore } from './leave-blockers'
 import { useStartBlankProject } from './new-project'
-import { renameProject } from './project-actions'
+import { changeProjectDetails } from './project-actions'
 import { EditorStage } from './project-launch'
 import { closeProjectTabs, neighbourTab, openProjectTab, ProjectTabsStore } from './project-tabs'
 import type { TabKeyTexts, WindowTabs } from './tab-shortcuts'
@@ -182,7 +182,7 @@ function ProjectTab(props: ProjectTabProps) {
         <RenameField
           name={project.name}
           label={translate('projectTabs.rename')}
-          onRename={(name) => renameProject(project.id, { name })}
+          onRename={(name) => changeProjectDetails(project.id, { name })}
           onEnd={() => onRenaming(false)}
         />
       )}

@@ -1,4 +1,5 @@
 import { formatNumber } from '@/ui/kit/number-text'
+
 export const FRAME_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60, 120, 240]
 
 /** The shapes that the projects page filters by; their names stand under `projects.formats`. */

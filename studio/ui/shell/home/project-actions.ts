@@ -45,7 +45,7 @@ export async function moveProjectToTrash(projectId: string): Promise<void> {
 }
 
 /** The editor shows the new name, too, where the project is open. */
-export async function renameProject(
+export async function changeProjectDetails(
   projectId: string,
   details: Pick<Project, 'name'> & Partial<Pick<Project, 'description'>>,
 ): Promise<void> {

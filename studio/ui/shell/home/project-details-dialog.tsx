@@ -7,7 +7,7 @@ import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from './form-field'
 import { newProjectSchema } from './new-project-schema'
-import { renameProject } from './project-actions'
+import { changeProjectDetails } from './project-actions'
 import { closeProjectDialog } from './project-dialogs'
 
 /** Name and description; the frame is changed in the editor, where its effect can be seen. */
@@ -23,7 +23,7 @@ export default function ProjectDetailsDialog({ project }: { project: ProjectSumm
   const save = async () => {
     if (!checked.success) return
     closeProjectDialog()
-    await renameProject(project.id, { name: name.trim(), description: description.trim() })
+    await changeProjectDetails(project.id, { name: name.trim(), description: description.trim() })
   }
 
   return (

@@ -1,21 +1,28 @@
-/**
- * The browser would open a file that is dropped beside the places for files, and leave the page. What takes files cancels
- * the events before they arrive here. The answer ends it.
- */
+/** The browser would open a file that is dropped beside the places for files, and leave the page. The answer ends it. */
 export function blockFileDrops(): () => void {
+  return catchFileDrops(window, 'none', () => {})
+}
+
+/** Takes what nothing inside `place` has taken, which cancels the events before they arrive there. The answer ends it. */
+export function catchFileDrops(
+  place: GlobalEventHandlers,
+  dropEffect: 'copy' | 'none',
+  take: (files: DataTransfer) => void,
+): () => void {
   const stop = new AbortController()
-  const cancel = (event: DragEvent) => {
+  const accept = (event: DragEvent) => {
     if (event.defaultPrevented || !bringsFiles(event)) return
     event.preventDefault()
-    event.dataTransfer!.dropEffect = 'none'
+    if (event.type === 'drop') take(event.dataTransfer!)
+    else event.dataTransfer!.dropEffect = dropEffect
   }
-  window.addEventListener('dragover', cancel, { signal: stop.signal })
-  window.addEventListener('drop', cancel, { signal: stop.signal })
+  place.addEventListener('dragover', accept, { signal: stop.signal })
+  place.addEventListener('drop', accept, { signal: stop.signal })
   return () => stop.abort()
 }
 
 /** False for a file chooser of the page, which takes them by itself. */
-export function bringsFiles({ dataTransfer, target }: DragEvent): boolean {
+function bringsFiles({ dataTransfer, target }: DragEvent): boolean {
   const isChooser = target instanceof Element && target.matches('input[type="file"]')
   return !isChooser && Boolean(dataTransfer?.types.includes('Files'))
 }

@@ -43,7 +43,6 @@ export function RouteError({ error: thrown }: { error: unknown }) {
   )
 }
 
-/** An address without a page, or a project that is gone. */
 /** `data` is the id of a project that isn't there; any other address has none. */
 export function NotFound({ data }: { data?: unknown }) {
   const translate = useTranslate()

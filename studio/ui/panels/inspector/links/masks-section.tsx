@@ -1,8 +1,9 @@
 import { newId } from '@/base/ids'
 import { useStore } from '@/base/use-store'
-import type { FractionPair, Mask, PathVertex, TimelineItem } from '@/document/records'
+import type { Mask, PathVertex, TimelineItem } from '@/document/records'
 import { setMasks } from '@/editing/structure/layer-fields'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { ellipsePath, rectanglePath } from '@/render/shapes/shape-geometry'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -19,35 +20,17 @@ import { ListEntry, moveListEntry } from '../shape/list-entry'
 
 const MOST_MASKS = 16
 const LONGEST_FEATHER = 500
-const MODES: readonly Mask['mode'][] = [
-  ...(['add', 'subtract', 'intersect', 'lighten', 'darken', 'difference', 'none'] as const),
-]
-
-/** Handles that make a quarter of a circle, in fractions of its radius. */
-const ROUND = 0.5522847498
-
+const MODES = ['add', 'subtract', 'intersect', 'lighten', 'darken', 'difference', 'none'] as const
+const OUTLINES = ['rectangle', 'ellipse'] as const
 /** New masks leave a margin of the layer, so that they can be seen. */
-const OUTLINES = {
-  rectangle: [
-    [0.1, 0.1],
-    [0.9, 0.1],
-    [0.9, 0.9],
-    [0.1, 0.9],
-  ].map(([x, y]) => vertex([x!, y!], [0, 0])),
-  ellipse: [
-    vertex([0.5, 0.1], [0.4 * ROUND, 0]),
-    vertex([0.9, 0.5], [0, 0.4 * ROUND]),
-    vertex([0.5, 0.9], [-0.4 * ROUND, 0]),
-    vertex([0.1, 0.5], [0, -0.4 * ROUND]),
-  ],
-}
+const MARGIN = 0.1
 
 /** The paths that cut a layer, in the order in which they do. */
 export function MasksSection({ item }: { item: TimelineItem }) {
   const translate = useTranslate()
   const masks = item.masks ?? []
-  const add = (outline: keyof typeof OUTLINES) => {
-    const mask: Mask = { id: newId(), mode: 'add', path: OUTLINES[outline] }
+  const add = (outline: (typeof OUTLINES)[number]) => {
+    const mask: Mask = { id: newId(), mode: 'add', path: newPath(outline) }
     if (!setMasks(item.id, [...masks, mask])) return
     CanvasEditingStore.getState().startEditing({ kind: 'mask', itemId: item.id, maskId: mask.id })
   }
@@ -63,7 +46,7 @@ export function MasksSection({ item }: { item: TimelineItem }) {
           </Button>
         </DropdownMenuTrigger>
         <DropdownMenuContent align="start">
-          {(['rectangle', 'ellipse'] as const).map((outline) => (
+          {OUTLINES.map((outline) => (
             <DropdownMenuItem key={outline} onSelect={() => add(outline)}>
               {translate(`editor.shapeOperators.${outline}`)}
             </DropdownMenuItem>
@@ -170,12 +153,13 @@ function masksWith({ masks = [] }: TimelineItem, maskId: string, patch: Partial<
   return masks.map((mask) => (mask.id === maskId ? { ...mask, ...patch } : mask))
 }
 
-function vertex(position: FractionPair, [x, y]: FractionPair): PathVertex {
-  const isCorner = x === 0 && y === 0
-  return {
-    position,
-    inHandle: isCorner ? [0, 0] : [-x, -y],
-    outHandle: [x, y],
-    tangentMode: isCorner ? 'corner' : 'smooth',
-  }
+function newPath(outline: (typeof OUTLINES)[number]): PathVertex[] {
+  const size = { width: 1 - 2 * MARGIN, height: 1 - 2 * MARGIN }
+  const isRound = outline === 'ellipse'
+  const { vertices } = isRound ? ellipsePath(size) : rectanglePath(size, [0, 0, 0, 0])
+  return vertices.map(({ position: [x, y], ...handles }) => ({
+    ...handles,
+    position: [x + MARGIN, y + MARGIN],
+    tangentMode: isRound ? 'smooth' : 'corner',
+  }))
 }
