@@ -47,3 +47,10 @@ export function invertMatrix2D({ a, b, c, d, e, f }: Readonly<Matrix2D>): Matrix
     f: (b * e - a * f) / determinant,
   }
 }
+
+export function distanceToSegment({ x, y }: Point, from: Point, to: Point): number {
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const along = ((x - from.x) * dx + (y - from.y) * dy) / (dx * dx + dy * dy || 1)
+  const share = Math.min(1, Math.max(0, along))
+  return Math.hypot(x - from.x - dx * share, y - from.y - dy * share)
+}

@@ -1,5 +1,5 @@
 import type { EffectValues } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { clampNumber, finiteOr, lengthParam } from '../packing'
 import { pixelParam, qualityParam } from '../param-specs'
 import { BLUR_MODES, blurEffect, blurModeFor, blurPassCount, separateModeFor } from './blur-effect'
 
@@ -118,12 +118,8 @@ fn tapWeight(index: f32) -> f32 {
 })
 
 function gaussianOf(values: EffectValues): { radius: number; samples: number } {
-  return { radius: radiusOf(values, 10, MAX_GAUSSIAN_PX), samples: finiteOr(values.samples, 5) }
-}
-
-/** A file or an expression may say anything, and the shader takes a step for each pixel. */
-function radiusOf(values: EffectValues, defaultPx: number, maxPx: number): number {
-  return clampNumber(finiteOr(values.radius, defaultPx), 0, maxPx * finiteOr(values.lengthScale, 1))
+  const radius = lengthParam(values, 'radius', 10, 0, MAX_GAUSSIAN_PX)
+  return { radius, samples: finiteOr(values.samples, 5) }
 }
 
 function isWideGaussian(radius: number, samples: number): boolean {
@@ -132,7 +128,7 @@ function isWideGaussian(radius: number, samples: number): boolean {
 }
 
 function boxRadius(values: EffectValues): number {
-  return radiusOf(values, 5, MAX_BOX_PX)
+  return lengthParam(values, 'radius', 5, 0, MAX_BOX_PX)
 }
 
 function isWideBox(radius: number): boolean {

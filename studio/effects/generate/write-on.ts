@@ -1,4 +1,5 @@
-import type { Point } from '@/base/geometry'
+import { distanceToSegment } from '@/base/geometry'
+import { thinPath } from '@/base/thinned-path'
 import type { DataTextureImage, EffectValues } from '@/document/records'
 import { packedEffect } from '../packed-effect'
 import { clampNumber, finiteOr } from '../packing'
@@ -88,39 +89,18 @@ function buildTrailTexture(values: EffectValues): DataTextureImage {
       const [x = '', y = ''] = point.split(',')
       return { x: coordinateOf(x), y: coordinateOf(y) }
     })
-  const bends = withoutStraightPoints(trail)
+  const bends = thinPath([0, trail.length - 1], TRAIL_TOLERANCE, (index, from, to) =>
+    distanceToSegment(trail[index]!, trail[from]!, trail[to]!),
+  )
   const stride = Math.ceil(bends.length / (MOST_TRAIL_POINTS - 1))
-  const points = bends.filter((_, index) => index % stride === 0 || index === bends.length - 1)
+  const points = bends
+    .filter((_, at) => at % stride === 0 || at === bends.length - 1)
+    .map((index) => trail[index]!)
   const data = new Uint8Array(points.length * 4)
   points.forEach(({ x, y }, index) => {
     data.set([...coordinateBytes(x), ...coordinateBytes(y)], index * 4)
   })
   return { width: points.length, height: 1, depth: 1, data }
-}
-
-/** Keeps the ends and each point that lies too far from the line without it. */
-function withoutStraightPoints(points: readonly Point[]): Point[] {
-  const kept = new Set([0, points.length - 1])
-  const spans: [number, number][] = [[0, points.length - 1]]
-  for (let span = spans.pop(); span; span = spans.pop()) {
-    const [first, last] = span
-    let [farthest, most] = [first, TRAIL_TOLERANCE]
-    for (let index = first + 1; index < last; index++) {
-      const distance = distanceToSegment(points[index]!, points[first]!, points[last]!)
-      if (distance > most) [farthest, most] = [index, distance]
-    }
-    if (farthest === first) continue
-    kept.add(farthest)
-    spans.push([first, farthest], [farthest, last])
-  }
-  return points.filter((_, index) => kept.has(index))
-}
-
-function distanceToSegment({ x, y }: Point, from: Point, to: Point): number {
-  const [dx, dy] = [to.x - from.x, to.y - from.y]
-  const along = ((x - from.x) * dx + (y - from.y) * dy) / (dx * dx + dy * dy || 1)
-  const share = clampNumber(along, 0, 1)
-  return Math.hypot(x - from.x - dx * share, y - from.y - dy * share)
 }
 
 function coordinateOf(text: string): number {

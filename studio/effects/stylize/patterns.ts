@@ -21,7 +21,7 @@ export const ditherPaletteIndex = { bw: 0, gameboy: 1, cga: 2, sepia: 3 } as con
 export const asciiShapeSetIndex = { standard: 0, simple: 1, blocks: 2, dots: 3, minimal: 4 } as const
 
 /** From the densest glyph to the lightest. */
-export const asciiCharacterSets: Readonly<Record<string, string>> = {
+const asciiCharacterSets: Readonly<Record<string, string>> = {
   ascii: '@%#*+=-:. ',
   dense: '@WB#$oahkbn+=-:. ',
   binary: '01',

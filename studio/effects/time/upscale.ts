@@ -21,14 +21,12 @@ export const upscale = packedEffect({
   },
   entryPoint: 'upscaleFragment',
   pack: ({ limited, number, share }, width, height) => [
-    ...[
-      clampNumber(number('scale'), 1, 8),
-      share('sharpen'),
-      limited('offsetX'),
-      limited('offsetY'),
-      width,
-      height,
-    ],
+    clampNumber(number('scale'), 1, 8),
+    share('sharpen'),
+    limited('offsetX'),
+    limited('offsetY'),
+    width,
+    height,
   ],
   shader: /* wgsl */ `${EFFECT_INPUT_WGSL}
 struct Upscale { scale: f32, sharpen: f32, offset: vec2f, frame: vec2f }

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { thinPath } from '@/base/thinned-path'
 
 /** Under this a bell reaches no neighbour. */
 const LEAST_SIGMA = 0.5
@@ -69,21 +70,10 @@ export function deadZoneHold(
 
 /** Indices of the points that tell the path within a tolerance, also in its pace. */
 export function simplifyPath(points: readonly Point[], tolerance: number): number[] {
-  if (points.length <= 2) return points.map((_, index) => index)
-  const kept = new Set([0, points.length - 1])
-  const segments: [number, number][] = [[0, points.length - 1]]
-  for (let segment = segments.pop(); segment; segment = segments.pop()) {
-    const [from, to] = segment
-    let furthest = { index: -1, distance: tolerance }
-    for (let index = from + 1; index < to; index++) {
-      const distance = distanceFromChord(points, from, to, index)
-      if (distance > furthest.distance) furthest = { index, distance }
-    }
-    if (furthest.index < 0) continue
-    kept.add(furthest.index)
-    segments.push([from, furthest.index], [furthest.index, to])
-  }
-  return [...kept].sort((a, b) => a - b)
+  if (points.length === 0) return []
+  return thinPath([0, points.length - 1], tolerance, (index, from, to) =>
+    distanceFromChord(points, from, to, index),
+  )
 }
 
 function distanceFromChord(points: readonly Point[], from: number, to: number, index: number): number {

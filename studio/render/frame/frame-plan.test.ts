@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { EffectEntry, Track } from '@/document/records'
 import { makeComposition, makeCompoundClip, makeNested, makeSolid, makeTransition } from './frame-fixture'
 import { activeTransitionsAtFrame, itemEvaluationFrame } from './frame-state'
-import { collectPriorityMedia, collectPriorityMediaForFrames } from './priority-media'
+import { collectPriorityMediaForFrames } from './priority-media'
 import { buildRenderPlan, planRenderTasks, withoutGuideTracks } from './render-plan'
 import { upcomingVideoAssetSwitches } from './video-asset-switches'
 
@@ -102,7 +102,7 @@ it('finds the media of chosen frames through nested compositions, and ends where
     makeSolid('photo', '', { type: 'image', trackId: 'V2' }),
   ])
   const timeline = { tracks, fps, compositionById: new Map([['inner', inner]]) }
-  expect(collectPriorityMedia({ ...timeline, frame: 0 })).toEqual({
+  expect(collectPriorityMediaForFrames({ ...timeline, frames: [0] })).toEqual({
     image: ['early', 'photo'],
     video: [],
     lottie: [],

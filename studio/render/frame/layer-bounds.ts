@@ -21,12 +21,7 @@ export function layerBounds(item: FlippedItem, transform: ItemTransform, canvas:
 }
 
 /** The same for a box whose upright top left corner lies anywhere. */
-export function layerBoxCorners(
-  item: FlippedItem,
-  transform: ItemTransform,
-  left: number,
-  top: number,
-): LayerQuad {
+function layerBoxCorners(item: FlippedItem, transform: ItemTransform, left: number, top: number): LayerQuad {
   const { width, height, anchorX = width / 2, anchorY = height / 2 } = transform
   const mirrorX = item.transform?.flipHorizontal ? -1 : 1
   const mirrorY = item.transform?.flipVertical ? -1 : 1

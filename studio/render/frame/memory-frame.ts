@@ -1,6 +1,7 @@
 import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
 import { formatHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
+import { fillScaled } from '@/gpu/transitions/canvas/canvas-frame'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
@@ -79,14 +80,10 @@ async function drawCrossfade(
   const { kept, outgoing, incoming } = CROSSFADES[entry.transition.presentation]!(
     Math.min(1, Math.max(0, entry.progress)),
   )
-  const drawScaled = (context: Canvas2D, picture: OffscreenCanvas, scale: number) => {
-    const [x, y] = [(width * (1 - scale)) / 2, (height * (1 - scale)) / 2]
-    context.drawImage(picture, x, y, width * scale, height * scale)
-  }
   await withTransitionPictures(entry, trackOrder, stack, {}, async ({ left, right }) => {
-    drawScaled(target, right, incoming)
+    fillScaled({ context: target, width, height }, right, incoming, 1)
     const over = canvasPool.acquire({ width, height })
-    drawScaled(over.ctx, left, outgoing)
+    fillScaled({ context: over.ctx, width, height }, left, outgoing, 1)
     mixOnto(target, over.ctx, { x: 0, y: 0, width, height }, kept, canvasSettings.colorSpace)
     canvasPool.release(over.canvas)
   })

@@ -104,11 +104,8 @@ export class NestedCompositions {
   }
 }
 
-function projectSceneOf({
-  scene3d,
-  projectScene3d = scene3d,
-}: ExportComposition): Scene3DSettings | undefined {
-  return projectScene3d
+function projectSceneOf({ scene3d, projectScene3d }: ExportComposition): Scene3DSettings | undefined {
+  return projectScene3d ?? scene3d
 }
 
 /** The composition with the clip's own control values in its layers; kept while neither changes. */

@@ -12,12 +12,9 @@ export interface PriorityMedia {
 
 interface MediaSearch {
   tracks: readonly Track[]
+  frames: readonly number[]
   fps: number
   compositionById: ReadonlyMap<string, Composition>
-}
-
-export function collectPriorityMedia({ frame, ...search }: MediaSearch & { frame: number }): PriorityMedia {
-  return collectPriorityMediaForFrames({ ...search, frames: [frame] })
 }
 
 /** What these frames show, nested compositions included. */
@@ -26,7 +23,7 @@ export function collectPriorityMediaForFrames({
   frames,
   fps,
   compositionById,
-}: MediaSearch & { frames: readonly number[] }): PriorityMedia {
+}: MediaSearch): PriorityMedia {
   const found = { video: new Set<string>(), image: new Set<string>(), lottie: new Set<string>() }
 
   const visit = (items: readonly TimelineItem[], frame: number, rate: number, path: readonly string[]) => {

@@ -1,5 +1,5 @@
 import { degrees, radians } from '@/animation/values/box-matrix'
-import type { Point } from '@/base/geometry'
+import { distanceToSegment, type Point } from '@/base/geometry'
 import { invert4, type Matrix4, multiply4, type Vector3 } from '@/base/matrix4'
 import { lookAt, rotationMatrix } from '@/scene3d/math/layer-model'
 import { projectPoint } from '@/scene3d/math/projection'
@@ -229,14 +229,9 @@ function isInPolygon(points: readonly Point[], { x, y }: Point): boolean {
   return isInside
 }
 
-function distanceToLine(points: readonly Point[], closed: boolean, { x, y }: Point): number {
-  let least = Number.POSITIVE_INFINITY
-  for (const [at, a] of points.entries()) {
-    const b = points[at + 1] ?? (closed ? points[0]! : a)
-    const [dx, dy] = [b.x - a.x, b.y - a.y]
-    const length = dx * dx + dy * dy
-    const share = length > 0 ? Math.min(1, Math.max(0, ((x - a.x) * dx + (y - a.y) * dy) / length)) : 0
-    least = Math.min(least, Math.hypot(a.x + dx * share - x, a.y + dy * share - y))
-  }
-  return least
+function distanceToLine(points: readonly Point[], closed: boolean, pointer: Point): number {
+  const distances = points.map((from, at) =>
+    distanceToSegment(pointer, from, points[at + 1] ?? (closed ? points[0]! : from)),
+  )
+  return Math.min(...distances)
 }

@@ -1,12 +1,12 @@
 import type { Point, Size } from '@/base/geometry'
-import { invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { isIn3D } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { visibleTracks } from '@/document/core/tracks'
 import type { ShapeItem, TimelineItem } from '@/document/records'
 import { modelBoxMatrix } from '@/document/values/model-box'
 import { projectPoint } from '@/scene3d/math/projection'
-import { cross3, dot3, subtract3 } from '@/scene3d/math/vectors'
+import { cross3, dot3, placedCorners, subtract3 } from '@/scene3d/math/vectors'
 import { posedShapeOf } from '@/scene3d/pass/drawn-models'
 import { isShownAt } from '../frame/render-plan'
 import { buildShapeOutline, hasStroke } from '../shapes/draw-shape'
@@ -174,10 +174,8 @@ function shapeAlphaTester(shape: ShapeItem, size: Size): (place: Point) => numbe
 
 /** The sides of the box that a model stands in, around the plane of its layer. */
 function boxTriangles({ width, height }: Size, depth: number): number[] {
-  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map(
-    (at): Vector3 => [at & 1 ? width : 0, at & 2 ? height : 0, at & 4 ? depth / 2 : -depth / 2],
-  )
-  const sides = [0, 1, 3, 2, 4, 5, 7, 6, 0, 1, 5, 4, 2, 3, 7, 6, 0, 2, 6, 4, 1, 3, 7, 5]
+  const corners = placedCorners(IDENTITY4, [0, 0, width, height], [-depth / 2, depth / 2])
+  const sides = [0, 1, 2, 3, 4, 5, 6, 7, 0, 1, 5, 4, 3, 2, 6, 7, 0, 3, 7, 4, 1, 2, 6, 5]
   const triangles: number[] = []
   for (let side = 0; side < sides.length; side += 4) {
     const [a, b, c, d] = sides.slice(side, side + 4).map((corner) => corners[corner]!)

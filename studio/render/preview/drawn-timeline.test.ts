@@ -2,8 +2,9 @@ import { expect, it, vi } from 'vitest'
 import { ItemsStore } from '@/document/core/items-store'
 import { documentPorts } from '@/document/load/ports'
 import { makeNested, makeSolid } from '../frame/frame-fixture'
-import { drawnItem, drawnTimeline, openTimelineMedia } from './drawn-timeline'
+import { drawnItem, drawnTimeline } from './drawn-timeline'
 import { openTestProject } from './open-project-fixture'
+import { openTimelineMedia } from './timeline-media'
 
 it('plays reversed clips forward from their copies, and keeps each as one object', () => {
   const source = { type: 'video', src: 'film', sourceStart: 0, sourceEnd: 60, sourceDuration: 60 }

@@ -1,7 +1,6 @@
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { patchItem } from '@/document/core/item-patch'
-import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -10,13 +9,11 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { documentPorts } from '@/document/load/ports'
 import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
-import { compositionsShownBy } from '../frame/nested-compositions'
-import { countPreviewWork, previewCounters } from '../frame/preview-counters'
 import { reversedClipOnCopy } from '../frame/reversed-copies'
+import { awaitsAddress, timelineMedia } from './timeline-media'
 
 /** The open timeline as the preview draws it. */
 export interface DrawnTimeline extends ExportComposition {
@@ -47,105 +44,6 @@ export function drawnItem(itemId: string): TimelineItem | undefined {
   return readCurrent().itemById.get(itemId)
 }
 
-/** Told when more files have an address. */
-export const timelineMedia = {
-  subscribe(listener: () => void): () => void {
-    listeners.add(listener)
-    return () => listeners.delete(listener)
-  },
-}
-
-/** Opens every file of the timeline that has no address yet; null when those around the frame have all been tried. */
-export function openTimelineMedia(timeline: DrawnTimeline, frame: number): Promise<void> | null {
-  if (openedTimeline !== timeline) {
-    openedTimeline = timeline
-    openMissing(timeline, frame)
-  }
-  if (pendingMedia.size === 0) return null
-  const awaited = [...mediaAround(timeline, frame)].flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
-  return awaited.length > 0 ? Promise.all(awaited).then(announceAddresses) : null
-}
-
-/** Files that are slow to answer come one by one, and each time the preview goes over the timeline. */
-const ANNOUNCE_AFTER_MS = 1000
-
-const listeners = new Set<() => void>()
-const triedMedia = new Set<string>()
-/** Have answered once, with an address or without. */
-const answeredMedia = new Set<string>()
-const pendingMedia = new Map<string, Promise<void>>()
-let openedTimeline: DrawnTimeline | null = null
-/** Grows when more files have an address. */
-let addressCount = 0
-let hasNewAnswers = false
-let announcement: ReturnType<typeof setTimeout> | undefined
-// Addresses that have gone are asked for anew.
-mediaBlobUrls.subscribe(() => {
-  triedMedia.clear()
-  openedTimeline = null
-})
-
-/** Those around the frame first: among thousands they would wait for their turn. */
-function openMissing(timeline: DrawnTimeline, frame: number): void {
-  const lists = [...timeline.tracks, ...timeline.compositionById.values()]
-  const files = lists.flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? []))
-  const missing = new Set([...mediaAround(timeline, frame), ...files].filter((id) => !triedMedia.has(id)))
-  if (missing.size === 0) return
-  const startedAt = performance.now()
-  const answers = [...missing].map((mediaId) => {
-    triedMedia.add(mediaId)
-    const answer = documentPorts
-      .resolveMediaUrl(mediaId)
-      .catch(() => null)
-      .then(() => {
-        if (pendingMedia.get(mediaId) === answer) pendingMedia.delete(mediaId)
-        answeredMedia.add(mediaId)
-        hasNewAnswers = true
-        if (pendingMedia.size === 0) announceAddresses()
-        else announcement ??= setTimeout(announceAddresses, ANNOUNCE_AFTER_MS)
-      })
-    pendingMedia.set(mediaId, answer)
-    return answer
-  })
-  void Promise.all(answers).then(() => {
-    countPreviewWork('resolve', startedAt)
-    previewCounters.resolveTotalIds += missing.size
-    previewCounters.resolveLastIds = missing.size
-  })
-}
-
-function announceAddresses(): void {
-  clearTimeout(announcement)
-  announcement = undefined
-  if (!hasNewAnswers) return
-  hasNewAnswers = false
-  addressCount++
-  for (const listener of listeners) listener()
-}
-
-/** Of all that may show at a frame, also beyond its ends in a transition. */
-function mediaAround({ tracks, transitions, compositionById }: DrawnTimeline, frame: number): Set<string> {
-  const reach = Math.max(0, ...transitions.map(({ durationInFrames }) => durationInFrames))
-  const shown = tracks
-    .flatMap(({ items }) => items)
-    .filter((item) => frame >= item.from - reach && frame < itemEnd(item) + reach)
-  const files = new Set(shown.flatMap((item) => fileOf(item) ?? []))
-  const compositions = new Set(compositionsShownBy(shown, transitions))
-  // What is added on the way is walked too.
-  for (const id of compositions) {
-    const composition = compositionById.get(id)
-    if (!composition) continue
-    for (const item of composition.items) if (fileOf(item)) files.add(item.mediaId!)
-    for (const inner of compositionsShownBy(composition.items, composition.transitions))
-      compositions.add(inner)
-  }
-  return files
-}
-
-function fileOf({ type, mediaId }: TimelineItem): string | undefined {
-  return type === 'audio' ? undefined : mediaId
-}
-
 function readCurrent() {
   const inputs = readInputs()
   if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
@@ -168,7 +66,7 @@ function readInputs(): readonly unknown[] {
     CompositionsStore.getState().compositions,
     CompositionNavigationStore.getState().activeCompositionId,
     CurrentProjectStore.getState().currentProject?.metadata,
-    addressCount,
+    timelineMedia.version,
     mediaBlobUrls.version,
   ]
 }
@@ -208,7 +106,7 @@ function readTimeline(): DrawnTimeline {
 const addressedCompositions = new WeakMap<Composition, { version: string; composition: Composition }>()
 
 function withAddresses(composition: Composition): Composition {
-  const version = `${addressCount}:${mediaBlobUrls.version}`
+  const version = `${timelineMedia.version}:${mediaBlobUrls.version}`
   const known = addressedCompositions.get(composition)
   if (known?.version === version) return known.composition
   const items = playedItems(composition)
@@ -220,12 +118,11 @@ function withAddresses(composition: Composition): Composition {
 
 /** With the addresses of their files as they are now, and reversed clips on the copies that play forward. */
 function playedItems({ items, fps, keyframes = [], transitions = [] }: PlayedTimeline): TimelineItem[] {
+  const keyframesOf = new Map(keyframes.map((entry) => [entry.itemId, entry]))
   const joined = new Set(transitions.flatMap(({ leftClipId, rightClipId }) => [leftClipId, rightClipId]))
   return items.map((item) => {
     const clip = withAddress(item)
-    if (!clip.isReversed) return clip
-    const keys = keyframes.find(({ itemId }) => itemId === item.id)
-    return onCopy(clip, fps, joined.has(item.id), keys)
+    return clip.isReversed ? onCopy(clip, fps, joined.has(item.id), keyframesOf.get(item.id)) : clip
   })
 }
 
@@ -236,9 +133,7 @@ const clipsOnCopies = new WeakMap<TimelineItem, { made: readonly unknown[]; clip
 /** Stored addresses are those of an earlier session, and only count for a file that nothing else is known of. */
 function withAddress(item: TimelineItem): TimelineItem {
   if (!item.mediaId) return item
-  const file = fileOf(item)
-  const isAwaited = file !== undefined && !answeredMedia.has(file)
-  const src = mediaBlobUrls.get(item.mediaId) ?? (isAwaited ? undefined : item.src)
+  const src = mediaBlobUrls.get(item.mediaId) ?? (awaitsAddress(item) ? undefined : item.src)
   if (item.src === src) return item
   let addressed = addressedItems.get(item)
   if (!addressed || addressed.src !== src) {

@@ -31,7 +31,7 @@ export interface PreviewZoom {
   resetZoom(): void
 }
 
-export function usePreviewZoom(): PreviewZoom {
+function usePreviewZoom(): PreviewZoom {
   useSyncExternalStore(onLanguageChange, interfaceLanguage)
   const zoom = useStore(PlaybackStore, (playback) => playback.zoom)
   const { setZoom } = PlaybackStore.getState()

@@ -11,12 +11,6 @@ export interface StaleRange {
   endFrame: number
 }
 
-/** What an edit has changed of the pictures. */
-export interface FrameChangeSet {
-  frames: number[]
-  ranges: StaleRange[]
-}
-
 interface TimelineState {
   tracks: readonly Pick<Track, 'items'>[]
   keyframes: readonly ItemKeyframes[]

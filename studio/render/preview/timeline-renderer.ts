@@ -4,10 +4,11 @@ import { createLogger } from '@/base/logger'
 import type { Composition, TimelineItem } from '@/document/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from '../frame/orchestrator'
-import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
+import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
 import { liveLayers } from './live-layers'
 import { canReplacePlan } from './planned-fields'
 import { notePreviewReadiness } from './preview-readiness'
+import { openTimelineMedia } from './timeline-media'
 
 interface OpenedRenderer {
   orchestrator: RenderOrchestrator

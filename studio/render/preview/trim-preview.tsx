@@ -9,7 +9,7 @@ import { resolveDrawnClip } from '@/document/core/linked-clips'
 import type { CompositionItem, TimelineItem } from '@/document/records'
 import { SlipPreviewStore, TrimPairPreviewStore, trimPairEditInfo } from '@/editing/interaction/edit-previews'
 import { getCachedPredecodedBitmap, SAME_FRAME_SECONDS } from '@/media/frames/predecoded-frames'
-import { CompoundFrames, compoundFrameRequest } from './compound-prerender'
+import { CompoundFrames, compoundRequestOf } from './compound-frames'
 import { trimmedSourceUrl, useTrimPanelPrefetch } from './trim-decodes'
 import './trim-preview.css'
 
@@ -125,7 +125,7 @@ function CompositionFrame({ item, frame }: { item: CompositionItem; frame: numbe
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step of a drag makes another item
   useEffect(() => {
     const screen = canvas.current!
-    const request = compoundFrameRequest(item)
+    const request = compoundRequestOf(item)
     if (!request) return
     const { width, height } = screen.getBoundingClientRect()
     const box = { width: width * devicePixelRatio, height: height * devicePixelRatio }

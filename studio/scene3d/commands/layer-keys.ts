@@ -70,7 +70,7 @@ export function rebaseLayerKeys(childId: string, frame: number, canvas: Canvas):
   return state && (() => rebaseLayerKeysToParent(childId, state, frame, canvas))
 }
 
-export function captureLayer3DState(childId: string, frame: number, canvas: Canvas): Layer3DState | null {
+function captureLayer3DState(childId: string, frame: number, canvas: Canvas): Layer3DState | null {
   const scene = sceneNow(frame, canvas)
   const child = scene.item(childId)
   if (!child || !(child.threeD || is3DByType(child))) return null
@@ -78,7 +78,7 @@ export function captureLayer3DState(childId: string, frame: number, canvas: Canv
 }
 
 /** Rewrites place and turn so that the layer stands at the frame where it stood. */
-export function rebaseLayerKeysToParent(
+function rebaseLayerKeysToParent(
   childId: string,
   { placement }: Layer3DState,
   frame: number,

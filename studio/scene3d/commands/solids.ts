@@ -141,7 +141,7 @@ export function setModelSettings(
   return { keyed: keyedAmong(itemId, properties) }
 }
 
-export function applyModelChanges(
+function applyModelChanges(
   item: ModelItem,
   { materials, ...settings }: ModelSettings,
   summary?: ModelSummary,

@@ -104,9 +104,9 @@ function planBevels(polygon: SolidPolygon, spec: Extrusion): Bevel[] | null {
     const share = index === 0 ? 1 : Math.min(100, Math.max(0, holeBevelDepth)) / 100
     const wanted = Math.max(0, Math.min(depth / 2, bevelDepth * share))
     if (wanted === 0) return { width: 0, isClamped: false, at: () => ring }
-    const most = Math.min(wanted, rooms[index]!)
-    const inset = insetRing(ring, most)
-    const width = Math.min(most, inset.limit * 0.95)
+    const free = Math.min(wanted, rooms[index]!)
+    const inset = insetRing(ring, free)
+    const width = Math.min(free, inset.limit * 0.95)
     return { width, isClamped: width < wanted * NOTICEABLE, at: inset.at }
   })
 }

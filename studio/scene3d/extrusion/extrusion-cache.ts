@@ -84,8 +84,7 @@ export async function extrudeOutlines(
 
 /** Solids with room between their bevels differ in the length of their sides alone, so that one is built for all. */
 function builtDepth(spec: Extrusion): number {
-  const least = 2 * bevelDepthOf(spec) + 1
-  return Math.min(spec.depth, least)
+  return Math.min(spec.depth, 2 * bevelDepthOf(spec) + 1)
 }
 
 function inDepth(key: string, built: ExtrudedMeshResult, from: number, to: number): ExtrudedMeshResult {

@@ -87,9 +87,7 @@ export class Finisher {
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'scene3d-finishing', code: FINISHING_WGSL })
-    this.sampler = device.createSampler({
-      ...{ magFilter: 'linear', minFilter: 'linear', mipmapFilter: 'linear' },
-    })
+    this.sampler = device.createSampler({ magFilter: 'linear', minFilter: 'linear', mipmapFilter: 'linear' })
     this.uniforms = createUniformBuffer(device, 'scene3d-finishing', UNIFORM_FLOATS * 4)
   }
 

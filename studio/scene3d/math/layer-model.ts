@@ -57,7 +57,7 @@ export function liftFlat({ a, b, c, d, e, f }: Matrix2D, centre: Point): Matrix4
 }
 
 /** What carries a box from one pose into another. */
-export function flatBoxMapping(from: ItemTransform, to: ItemTransform): Matrix2D {
+function flatBoxMapping(from: ItemTransform, to: ItemTransform): Matrix2D {
   return multiply(boxMatrixOf(to), invert(boxMatrixOf(from)) ?? IDENTITY)
 }
 

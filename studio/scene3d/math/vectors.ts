@@ -1,4 +1,4 @@
-import type { Vector3 } from '@/base/matrix4'
+import { type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4'
 
 export function add3([ax, ay, az]: Vector3, [bx, by, bz]: Vector3): Vector3 {
   return [ax + bx, ay + by, az + bz]
@@ -30,12 +30,17 @@ export function normalize3(vector: Vector3): Vector3 | null {
   return length > 1e-9 ? scale3(vector, 1 / length) : null
 }
 
-/** The side at the least depth first, clockwise from the top left. */
-export function boxCorners([left, top, front]: Vector3, [right, bottom, back]: Vector3): Vector3[] {
-  return [front, back].flatMap((z): Vector3[] => [
+/** Of a placed rectangle at each of these depths, clockwise from the top left. */
+export function placedCorners(
+  placement: Matrix4,
+  [left, top, right, bottom]: readonly [left: number, top: number, right: number, bottom: number],
+  depths: readonly number[],
+): Vector3[] {
+  const corners = depths.flatMap((z): Vector3[] => [
     [left, top, z],
     [right, top, z],
     [right, bottom, z],
     [left, bottom, z],
   ])
+  return corners.map((corner) => placePoint4(placement, corner))
 }

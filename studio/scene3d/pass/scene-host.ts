@@ -8,13 +8,13 @@ import {
 } from 'three/webgpu'
 import { degrees } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
-import { IDENTITY4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { IDENTITY4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { drawsOnProcessor } from '@/gpu/device'
 import { type DepthRange, depthSlabs } from '../finishing/depth-slabs'
 import { Finisher, type OcclusionSettings } from '../finishing/finisher'
 import { blursPicture } from '../finishing/lens-blur'
 import { toCameraSpace } from '../math/projection'
-import { add3, boxCorners, scale3 } from '../math/vectors'
+import { add3, placedCorners, scale3 } from '../math/vectors'
 import type { CameraRecord } from '../records'
 import { advanceSceneClock, createSceneTarget, engineTextureOf } from './engine'
 import { cameraPlacement, engineMotion, toEngine } from './engine-space'
@@ -298,16 +298,13 @@ function bodyCorners({ planes, models, solids }: SceneSnapshot): Vector3[][] {
   return [
     ...planes.map(({ placement, corners }) => corners.map(({ x, y }) => placePoint4(placement, [x, y, 0]))),
     ...models.map(({ placement, size: { width, height, depth } }) =>
-      boxCorners([0, 0, -depth / 2], [width, height, depth / 2]).map((corner) =>
-        placePoint4(placement, corner),
-      ),
+      placedCorners(placement, [0, 0, width, height], [-depth / 2, depth / 2]),
     ),
     ...solids.flatMap(({ placement, parts }) =>
-      parts.map(({ matrix, mesh: { bounds } }) =>
-        boxCorners(bounds.min, bounds.max).map((corner) =>
-          placePoint4(placement, placePoint4(matrix, corner)),
-        ),
-      ),
+      parts.map(({ matrix, mesh }) => {
+        const { min, max } = mesh.bounds
+        return placedCorners(multiply4(placement, matrix), [min[0], min[1], max[0], max[1]], [min[2], max[2]])
+      }),
     ),
   ]
 }

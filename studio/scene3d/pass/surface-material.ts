@@ -27,19 +27,9 @@ const CASTING_ALPHA = 0.05
 /** The engine's lights are π times as bright, as its own materials share them. */
 const ENGINE_LIGHT = Math.PI
 
-/** How a surface takes light, changed before each drawing without another compilation. */
-export interface SurfaceTerms {
-  diffuse: { value: number }
-  specular: { value: number }
-  exponent: { value: number }
-  metal: { value: number }
-  ambient: { value: number }
-  transmission: { value: number }
-  opacity: { value: number }
-}
-
 type Nodes = ReturnType<typeof createNodes>
 
+/** How a surface takes light, changed before each drawing without another compilation. */
 function createNodes() {
   const term = () => uniform(1)
   return {

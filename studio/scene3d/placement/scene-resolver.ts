@@ -14,7 +14,7 @@ import {
 } from '../math/layer-model'
 import { orientationAlongPath } from '../math/path-aim'
 import { toCameraSpace } from '../math/projection'
-import { add3, normalize3, scale3 } from '../math/vectors'
+import { add3, normalize3, placedCorners, scale3 } from '../math/vectors'
 import type { SceneLight } from '../pass/records'
 import type { CameraRecord, LayerPlane } from '../records'
 import { type AimMode, cameraKindOf, lightAimOf } from './layer-lookups'
@@ -176,14 +176,7 @@ export class Scene3DResolver {
   /** Of the layer's box in the scene, clockwise from the top left; at each of these depths behind its plane. */
   corners(item: TimelineItem, depths: readonly number[] = [0]): Vector3[] {
     const { width, height } = this.boxSize(item.id)
-    const placement = this.placementOf(item)
-    const corners = depths.flatMap((z): Vector3[] => [
-      [0, 0, z],
-      [width, 0, z],
-      [width, height, z],
-      [0, height, z],
-    ])
-    return corners.map((corner) => placePoint4(placement, corner))
+    return placedCorners(this.placementOf(item), [0, 0, width, height], depths)
   }
 
   /** px from the camera to the middle of the layer; 0 or less behind it. */

@@ -3,7 +3,7 @@ import { placePoint4, type Vector3 } from '@/base/matrix4'
 import type { ItemKeyframes, MotionBlurSettings, TimelineItem } from '@/document/records'
 import { isExtrudedSolid } from '../extrusion/solid-notices'
 import type { OutlineText } from '../extrusion/solid-parts'
-import { boxCorners } from '../math/vectors'
+import { placedCorners } from '../math/vectors'
 import type { ModelMember, SolidMember, SurfaceMaterial } from '../pass/records'
 import { resolveLayer3DPlacement } from '../placement/layer-placement'
 import type { Scene3DResolver } from '../placement/scene-resolver'
@@ -96,7 +96,9 @@ export function makeSceneMotionAccess(
     async cornersAt(item, trackOrder, time) {
       if (item.type === 'model') {
         const model = await access.captureModelAt(item, trackOrder, time)
-        return model ? modelCorners(model) : []
+        if (!model) return []
+        const { width, height, depth } = model.size
+        return placedCorners(model.placement, [0, 0, width, height], [-depth / 2, depth / 2])
       }
       if (isExtrudedSolid(item)) {
         const solid = await access.captureSolidAt(item, trackOrder, time)
@@ -106,17 +108,8 @@ export function makeSceneMotionAccess(
       const placed = resolveLayer3DPlacement(requestAt(item, trackOrder, time))
       if (!placed) return []
       const { width, height } = placed.plane
-      return modelCorners({ placement: placed.placement, size: { width, height, depth: 0 } }).slice(0, 4)
+      return placedCorners(placed.placement, [0, 0, width, height], [0])
     },
   }
   return access
-}
-
-function modelCorners({
-  placement,
-  size: { width, height, depth },
-}: Pick<ModelMember, 'placement' | 'size'>): Vector3[] {
-  return boxCorners([0, 0, -depth / 2], [width, height, depth / 2]).map((corner) =>
-    placePoint4(placement, corner),
-  )
 }

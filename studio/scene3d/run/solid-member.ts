@@ -23,13 +23,14 @@ export async function buildSolidSceneMember(
   const { x, y, uniform } = outputScale(rctx.canvasSettings)
   const size = { width: transform.width / x, height: transform.height / y }
   const patienceMs = rctx.markActivePreviewFallbackUsed ? SOLID_WAIT_MS : Number.POSITIVE_INFINITY
+  const moment = {
+    relativeFrame: frame - item.from,
+    fps: rctx.fps,
+    durationInFrames: item.durationInFrames,
+  }
   const solid =
     item.type === 'text'
-      ? await textSolidParts(
-          ...([item, size, extrusion, outlineText] as const),
-          { relativeFrame: frame - item.from, fps: rctx.fps, durationInFrames: item.durationInFrames },
-          patienceMs,
-        )
+      ? await textSolidParts(item, size, extrusion, outlineText, moment, patienceMs)
       : item.type === 'shape'
         ? await shapeSolidParts(
             item,

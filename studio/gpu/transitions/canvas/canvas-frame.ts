@@ -45,7 +45,7 @@ export function fillWith({ context, width, height }: CanvasFrame, picture: Pictu
 
 /** About the middle of the frame. */
 export function fillScaled(
-  { context, width, height }: CanvasFrame,
+  { context, width, height }: Pick<CanvasFrame, 'context' | 'width' | 'height'>,
   picture: Picture,
   scale: number,
   alpha: number,

@@ -1,4 +1,5 @@
-import type { Point } from '@/base/geometry'
+import { distanceToSegment, type Point } from '@/base/geometry'
+import { thinPath } from '@/base/thinned-path'
 import type { FractionPair, PathVertex, ShapePath } from '@/document/records'
 
 /** Right, down, left and up: each next one is a turn to the right. */
@@ -96,29 +97,16 @@ export function simplifyContour(
   for (let index = 1; index < count; index++) {
     if (apart(at(0), at(index)) > apart(at(0), at(opposite))) opposite = index
   }
-  const kept = new Uint8Array(count)
-  kept[0] = 1
-  kept[opposite] = 1
-  const open: [number, number][] = [
+  const halves = [
     [0, opposite],
     [opposite, count],
-  ]
-  while (open.length > 0) {
-    const [from, to] = open.pop()!
-    let furthest = from
-    let most = tolerance
-    for (let index = from + 1; index < to; index++) {
-      const away = distanceToLine(at(index), at(from), at(to))
-      if (away > most) {
-        furthest = index
-        most = away
-      }
-    }
-    if (furthest === from) continue
-    kept[furthest] = 1
-    open.push([from, furthest], [furthest, to])
-  }
-  const corners = contour.flatMap((_, index) => (kept[index] ? index : []))
+  ] as const
+  const corners = halves.flatMap((half) =>
+    thinPath(half, tolerance, (index, from, to) => distanceToSegment(at(index), at(from), at(to))).slice(
+      0,
+      -1,
+    ),
+  )
   return sharpenCorners(alignCorners(contour, corners, cornerDegrees))
 }
 
@@ -228,14 +216,6 @@ function meetingPoint(a: Point, b: Point, c: Point, d: Point): Point | null {
   if (Math.abs(across) < 1e-6) return null
   const share = ((c.x - a.x) * second.y - (c.y - a.y) * second.x) / across
   return { x: a.x + first.x * share, y: a.y + first.y * share }
-}
-
-function distanceToLine(point: Point, from: Point, to: Point): number {
-  const length = apart(from, to)
-  if (length === 0) return apart(point, from)
-  const share = ((point.x - from.x) * (to.x - from.x) + (point.y - from.y) * (to.y - from.y)) / length ** 2
-  const near = Math.min(1, Math.max(0, share))
-  return apart(point, { x: from.x + (to.x - from.x) * near, y: from.y + (to.y - from.y) * near })
 }
 
 function angleBetween(before: Point, point: Point, after: Point): number {

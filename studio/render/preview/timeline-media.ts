@@ -1,0 +1,117 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { documentPorts } from '@/document/load/ports'
+import type { TimelineItem } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { compositionsShownBy } from '../frame/nested-compositions'
+import { countPreviewWork, previewCounters } from '../frame/preview-counters'
+
+/** Files that are slow to answer come one by one, and each time the preview goes over the timeline. */
+const ANNOUNCE_AFTER_MS = 1000
+
+const listeners = new Set<() => void>()
+const triedMedia = new Set<string>()
+const answeredMedia = new Set<string>()
+const pendingMedia = new Map<string, Promise<void>>()
+let openedTimeline: ExportComposition | null = null
+let addressCount = 0
+let hasNewAnswers = false
+let announcement: ReturnType<typeof setTimeout> | undefined
+// Addresses that have gone are asked for anew.
+mediaBlobUrls.subscribe(() => {
+  triedMedia.clear()
+  openedTimeline = null
+})
+
+/** Told when more files have an address. */
+export const timelineMedia = {
+  /** Another one each time. */
+  get version(): number {
+    return addressCount
+  },
+  subscribe(listener: () => void): () => void {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+
+/** Opens every file of the timeline that has no address yet; null when those around the frame have all been tried. */
+export function openTimelineMedia(timeline: ExportComposition, frame: number): Promise<void> | null {
+  if (openedTimeline !== timeline) {
+    openedTimeline = timeline
+    openMissing(timeline, frame)
+  }
+  if (pendingMedia.size === 0) return null
+  const awaited = [...mediaAround(timeline, frame)].flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
+  return awaited.length > 0 ? Promise.all(awaited).then(announceAddresses) : null
+}
+
+/** Its file has not answered yet, with an address or without. */
+export function awaitsAddress(item: TimelineItem): boolean {
+  const file = fileOf(item)
+  return file !== undefined && !answeredMedia.has(file)
+}
+
+/** Those around the frame first: among thousands they would wait for their turn. */
+function openMissing(timeline: ExportComposition, frame: number): void {
+  const lists = [...timeline.tracks, ...timeline.compositionById.values()]
+  const files = lists.flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? []))
+  const missing = new Set([...mediaAround(timeline, frame), ...files].filter((id) => !triedMedia.has(id)))
+  if (missing.size === 0) return
+  const startedAt = performance.now()
+  const answers = [...missing].map((mediaId) => {
+    triedMedia.add(mediaId)
+    const answer = documentPorts
+      .resolveMediaUrl(mediaId)
+      .catch(() => null)
+      .then(() => {
+        if (pendingMedia.get(mediaId) === answer) pendingMedia.delete(mediaId)
+        answeredMedia.add(mediaId)
+        hasNewAnswers = true
+        if (pendingMedia.size === 0) announceAddresses()
+        else announcement ??= setTimeout(announceAddresses, ANNOUNCE_AFTER_MS)
+      })
+    pendingMedia.set(mediaId, answer)
+    return answer
+  })
+  void Promise.all(answers).then(() => {
+    countPreviewWork('resolve', startedAt)
+    previewCounters.resolveTotalIds += missing.size
+    previewCounters.resolveLastIds = missing.size
+  })
+}
+
+function announceAddresses(): void {
+  clearTimeout(announcement)
+  announcement = undefined
+  if (!hasNewAnswers) return
+  hasNewAnswers = false
+  addressCount++
+  for (const listener of listeners) listener()
+}
+
+/** Of all that may show at a frame, also beyond its ends in a transition. */
+function mediaAround(
+  { tracks, transitions, compositionById }: ExportComposition,
+  frame: number,
+): Set<string> {
+  const reach = Math.max(0, ...transitions.map(({ durationInFrames }) => durationInFrames))
+  const shown = tracks
+    .flatMap(({ items }) => items)
+    .filter((item) => frame >= item.from - reach && frame < itemEnd(item) + reach)
+  const files = new Set(shown.flatMap((item) => fileOf(item) ?? []))
+  const compositions = new Set(compositionsShownBy(shown, transitions))
+  // What is added on the way is walked too.
+  for (const id of compositions) {
+    const composition = compositionById.get(id)
+    if (!composition) continue
+    for (const item of composition.items) if (fileOf(item)) files.add(item.mediaId!)
+    for (const inner of compositionsShownBy(composition.items, composition.transitions))
+      compositions.add(inner)
+  }
+  return files
+}
+
+function fileOf({ type, mediaId }: TimelineItem): string | undefined {
+  return type === 'audio' ? undefined : mediaId
+}
