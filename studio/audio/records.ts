@@ -90,28 +90,27 @@ export interface MusicGenerateRequest {
   seed?: number
 }
 
-export interface MusicAnalyseRequest {
-  type: 'analyse'
-  channels: Float32Array[]
+interface HeardSound {
+  channels: readonly Float32Array[]
   sampleRate: number
+}
+
+export interface MusicAnalyseRequest extends HeardSound {
+  type: 'analyse'
 }
 
 /** Seconds. */
 export type SoundSpan = readonly [start: number, end: number]
 
-export interface MixJudgeRequest {
+export interface MixJudgeRequest extends HeardSound {
   type: 'judge'
-  channels: readonly Float32Array[]
-  sampleRate: number
   musicSpans: readonly SoundSpan[]
   /** Of effects, which are no clicks. */
   attacks: readonly SoundSpan[]
 }
 
-interface SoundSummaryRequest {
+interface SoundSummaryRequest extends HeardSound {
   type: 'summarise'
-  channels: readonly Float32Array[]
-  sampleRate: number
   options: SoundSummaryOptions
 }
 
@@ -122,10 +121,8 @@ export interface SoundSummaryOptions {
   minSilenceSeconds: number
 }
 
-interface MasterRequest {
+interface MasterRequest extends HeardSound {
   type: 'master'
-  channels: readonly Float32Array[]
-  sampleRate: number
   target: LoudnessTarget
 }
 

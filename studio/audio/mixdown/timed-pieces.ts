@@ -5,7 +5,7 @@ import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { SoundStage } from './sound-stage'
 
 /** A stretch of a clip with speed or time-remap keys, at one speed. */
-export interface TimedPiece {
+interface TimedPiece {
   /** Fades it over into its neighbours, and tells its place as a clip does. */
   stage: SoundStage
   /** Frames of the clip. */

@@ -101,7 +101,7 @@ export function collectMeterSources(
   sources: MeterSource[],
 ): void {
   const { frame, fps, gainMultiplier, trackVolumeGain, trackId = '' } = request
-  const windowSeconds = Math.max(SHORTEST_WINDOW_SECONDS, 1 / Math.max(1, fps))
+  const windowSeconds = meterWindow(fps)
   for (const segment of request.segments) {
     const localFrame = frame - segment.from
     if (segment.muted || !segment.mediaId || localFrame < 0 || localFrame >= segment.durationInFrames)
@@ -127,7 +127,7 @@ export function collectNestedSources(
   { frame, fps, segments }: { frame: number; fps: number; segments: readonly AudioSegment[] },
   sources: MeterSource[],
 ): void {
-  const windowSeconds = Math.max(SHORTEST_WINDOW_SECONDS, 1 / Math.max(1, fps))
+  const windowSeconds = meterWindow(fps)
   for (const segment of segments) {
     const { mediaId, startFrame, endFrame, stages, path } = segment
     if (!mediaId || frame < startFrame || frame >= endFrame) continue
@@ -140,6 +140,10 @@ export function collectNestedSources(
     const { trackId } = path[0]!
     sources.push({ mediaId, gain, trackVolumeGain: 1, sourceTimeSeconds, windowSeconds, trackId })
   }
+}
+
+function meterWindow(fps: number): number {
+  return Math.max(SHORTEST_WINDOW_SECONDS, 1 / Math.max(1, fps))
 }
 
 /** All sources together, summed by power. */

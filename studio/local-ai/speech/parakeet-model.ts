@@ -5,7 +5,7 @@ import { fetchModelCached, joinProgress, loadModelFile } from '../models/model-f
 import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
 import { type ParakeetVocabulary, readParakeetVocabulary } from './parakeet-vocabulary'
 import type { SpeechModel } from './recognizer'
-import type { RecognizerAnswer, RecognizerSettings } from './recognizer-messages'
+import type { RecognizerAnswer, RecognizerSettings, SpeechProgressEvent } from './recognizer-messages'
 
 const FEATURES = 'nemo128.onnx'
 const ENCODER = 'encoder-model.int8.onnx'
@@ -45,15 +45,12 @@ export async function loadParakeet(
 async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<ParakeetParts> {
   const runtime = await loadInferenceRuntime()
   const progressOf = joinProgress((receivedBytes, totalBytes, fromCache) => {
-    const progress = Math.min(1, receivedBytes / totalBytes)
-    const event = {
-      progress,
-      receivedBytes,
-      totalBytes,
-      fromCache,
-      ...(hasFailed && { restarted: hasFailed }),
+    const event: SpeechProgressEvent = {
+      ...{ stage: 'downloading', progress: Math.min(1, receivedBytes / totalBytes) },
+      ...{ receivedBytes, totalBytes, fromCache },
+      ...(hasFailed && { restarted: true }),
     }
-    post({ type: 'progress', event: { stage: 'downloading', ...event } })
+    post({ type: 'progress', event })
   }, EXPECTED_BYTES)
   const addressOf = (name: string) => modelFileAddress(PUBLISHED_MODELS.parakeet, name)
   const read = (name: string) => fetchModelCached(addressOf(name), progressOf(name))

@@ -6,15 +6,6 @@ import { translate } from '@/base/translate'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import { currentWorkspace, subscribeSession } from '@/storage/session'
-import {
-  currentWorkspaceScope,
-  openScopedFolder,
-  readScopedFile,
-  removeScopedFile,
-  writeScopedFile,
-} from '@/storage/workspace/storage-scope'
-import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
 import type { ExportComposition, ExportSettings, RenderableJob, RenderQueueJob } from '../records'
 import { hasItemsWithSound } from './audio-track'
 import { convertTimelineToComposition } from './export-composition'
@@ -26,24 +17,15 @@ import {
   recordExportFailure,
   registerJobAuthority,
 } from './export-jobs'
+import { keepRenderQueue } from './kept-queue'
 import { discardExportOutput } from './output'
 import { exportPorts } from './ports'
 import { checkExportAudioCodec, resolveExportSettings } from './preflight'
 import { jobEndings, RenderQueueStore, waitsForResume } from './queue-store'
 import { DRAWN_PERCENT } from './render-composition'
 import { renderExport } from './render-export'
-import {
-  restoreRenderQueue,
-  type SavedSnapshot,
-  serializeRenderQueue,
-  serializeSnapshot,
-} from './saved-queue'
 
 export { RenderQueueStore }
-
-const QUEUE_FILE = 'export-queue/queue.json'
-/** A file a job. */
-const FILMS_FOLDER = 'export-queue/films'
 
 /** Other words after a dot belong to the name, as in "Version 1.10". */
 const CONTAINER_ENDING = /\.(mp4|mov|webm|mkv|mp3|aac|wav)$/i
@@ -185,82 +167,7 @@ async function runJob(job: RenderableJob, ending: AbortController): Promise<void
   }
 }
 
-let saving: Promise<void> = Promise.resolve()
-let hasAsked = false
-/** One page at a time reads and writes the saved queue, so that none takes another's exports for cut off. */
-let isKeeper = false
-
-function saveQueue(): void {
-  saving = saving.then(async () => {
-    const { jobs } = RenderQueueStore.getState()
-    const scope = currentWorkspaceScope()
-    const folder = await openScopedFolder(scope, FILMS_FOLDER)
-    const unneeded = new Set<string>()
-    for await (const name of folder.keys()) unneeded.add(name)
-    for (const { id, snapshot } of jobs) {
-      if (!snapshot || unneeded.delete(filmFile(id))) continue
-      // On a full disk the short list may still find room, and tells later which film was lost.
-      await writeJson(`${FILMS_FOLDER}/${filmFile(id)}`, serializeSnapshot(snapshot)).catch((error) =>
-        log.warn('The film of an export could not be saved', { id, error }),
-      )
-    }
-    await writeJson(QUEUE_FILE, serializeRenderQueue(jobs))
-    for (const name of unneeded) await removeScopedFile(scope, `${FILMS_FOLDER}/${name}`)
-  })
-  saving = saving.catch((error) => log.warn('The render queue could not be saved', error))
-}
-
-/** What waited in the workspace comes with it. */
-function restoreQueue(): void {
-  const workspace = currentWorkspace()
-  if (hasAsked || !workspace) return
-  hasAsked = true
-  const keepQueue = async () => {
-    isKeeper = true
-    // A save in between would drop what is not read yet.
-    saving = saving.then(async () => {
-      const { jobs, isPaused } = await restoreRenderQueue(await readJson(QUEUE_FILE), readFilm)
-      if (jobs.length > 0) {
-        RenderQueueStore.setState((state) => ({ isPaused, jobs: [...jobs, ...state.jobs] }))
-      }
-    })
-    saving = saving.catch((error) => log.warn('The saved render queue could not be read', error))
-    if (RenderQueueStore.getState().jobs.length > 0) saveQueue()
-    await new Promise((resolve) => workspace.signal.addEventListener('abort', resolve))
-  }
-  withWorkspaceLock('export-queue', keepQueue).catch((error) =>
-    log.warn('The render queue is not kept any more', error),
-  )
-}
-
-const filmFile = (jobId: string) => `${jobId}.json`
-
-/** A damaged one keeps no other job from coming back. */
-async function readFilm(jobId: string): Promise<SavedSnapshot | null> {
-  try {
-    return await readJson(`${FILMS_FOLDER}/${filmFile(jobId)}`)
-  } catch (error) {
-    log.warn('The film of a saved export could not be read', { jobId, error })
-    return null
-  }
-}
-
-async function readJson<Value>(path: string): Promise<Value | null> {
-  const file = await readScopedFile(currentWorkspaceScope(), path)
-  return file && JSON.parse(await file.text())
-}
-
-function writeJson(path: string, value: unknown): Promise<void> {
-  return writeScopedFile(currentWorkspaceScope(), path, new Blob([JSON.stringify(value)]))
-}
-
-RenderQueueStore.subscribe((state, previous) => {
-  void runNextJob()
-  const outline = ({ jobs, isPaused }: typeof state) =>
-    JSON.stringify([isPaused, jobs.map(({ id, status }) => [id, status])])
-  if (isKeeper && outline(state) !== outline(previous)) saveQueue()
-})
+RenderQueueStore.subscribe(() => void runNextJob())
 // What waits for its project runs once that opens.
 CurrentProjectStore.subscribe(() => void runNextJob())
-subscribeSession(restoreQueue)
-restoreQueue()
+keepRenderQueue()

@@ -21,7 +21,7 @@ const DASH_FIELDS = [
 const FURTHEST_FOCUS = 0.999
 
 /** The area that a line of this form covers. */
-export type OutlineStroke = (paths: readonly ShapePath[], form: ShapeStyle) => ShapePath[]
+type OutlineStroke = (paths: readonly ShapePath[], form: ShapeStyle) => ShapePath[]
 
 /**
  * One layer, or two: an open path of a shape layer has no fill, its stroke lies above the fill, and only fills have

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { installTranslator } from '@/base/translate'
 import type { ImportedMedia } from '../records'
-import { collectBatchImportResults, formatBatchImportMessage } from './import-batch'
+import { collectBatchImportResults, formatBatchImportMessage, type ImportOutcome } from './import-batch'
 
 /** Each sentence by its name, with what it tells. */
 const SENTENCES: Record<string, string> = {
@@ -22,15 +22,16 @@ const FAILED = 'failed'
 
 /** An entry: a name of a new file, `=name` of one that the library has, `!codec` of a silent one, `#name` of a black one, or a failure. */
 function report(...entries: string[]) {
-  const settled = entries.map((entry): PromiseSettledResult<ImportedMedia> => {
-    if (entry === FAILED) return { status: 'rejected', reason: new Error('damaged') }
+  const outcomes = entries.map((entry): ImportOutcome => {
+    const fileName = entry.replace(/^[=#]/, '')
+    if (entry === FAILED) return { fileName, result: { status: 'rejected', reason: new Error('damaged') } }
     const isDuplicate = entry.startsWith('=')
     const codec = entry.startsWith('!') && { hasUnsupportedCodec: true, audioCodec: entry.slice(1) }
     const picture = entry.startsWith('#') && { videoCodecSupported: false }
-    return { status: 'fulfilled', value: { id: entry, isDuplicate, ...codec, ...picture } as ImportedMedia }
+    const value = { id: entry, isDuplicate, ...codec, ...picture } as ImportedMedia
+    return { fileName, result: { status: 'fulfilled', value } }
   })
-  const pending = entries.map((entry) => ({ fileName: entry.replace(/^[=#]/, '') }))
-  return collectBatchImportResults(settled, pending, (id) => id.startsWith('='), {
+  return collectBatchImportResults(outcomes, (id) => id.startsWith('='), {
     includeDuplicatesInResults: false,
   })
 }

@@ -5,7 +5,8 @@ export interface BatchImportReport {
   results: ImportedMedia[]
   importedCount: number
   duplicateNames: string[]
-  unsupportedCodecFiles: { fileName: string; audioCodec: string; handle?: FileSystemFileHandle }[]
+  /** Of the sounds that cannot be decoded here, one a file. */
+  unsupportedCodecs: string[]
   /** Films whose picture cannot be decoded here. */
   blackFileNames: string[]
   failedCount: number
@@ -13,9 +14,9 @@ export interface BatchImportReport {
   failures: string[]
 }
 
-export interface PendingImport {
+export interface ImportOutcome {
   fileName: string
-  handle?: FileSystemFileHandle
+  result: PromiseSettledResult<ImportedMedia>
 }
 
 /** What an import adds to the library, its own record last. */
@@ -32,8 +33,7 @@ export function importedRecords({
 
 /** `isListed` tells whether the library held a medium before the batch. */
 export function collectBatchImportResults(
-  settled: readonly PromiseSettledResult<ImportedMedia>[],
-  pending: readonly PendingImport[],
+  outcomes: readonly ImportOutcome[],
   isListed: (mediaId: string) => boolean,
   options: { includeDuplicatesInResults: boolean },
 ): BatchImportReport {
@@ -41,40 +41,38 @@ export function collectBatchImportResults(
     results: [],
     importedCount: 0,
     duplicateNames: [],
-    unsupportedCodecFiles: [],
+    unsupportedCodecs: [],
     blackFileNames: [],
     failedCount: 0,
     failures: [],
   }
-  settled.forEach((result, index) => {
-    const entry = pending[index]
-    if (!entry) return
+  for (const { fileName, result } of outcomes) {
     if (result.status === 'rejected') {
       report.failedCount++
       report.failures.push((result.reason as Error).message)
-      return
+      continue
     }
     const media = result.value
     const isRepeated = report.results.some(({ id }) => id === media.id)
     if (media.isDuplicate && (isListed(media.id) || isRepeated)) {
-      report.duplicateNames.push(entry.fileName)
+      report.duplicateNames.push(fileName)
       if (options.includeDuplicatesInResults) report.results.push(media)
-      return
+      continue
     }
     report.results.push(media)
     report.importedCount++
-    if (media.videoCodecSupported === false) report.blackFileNames.push(entry.fileName)
+    if (media.videoCodecSupported === false) report.blackFileNames.push(fileName)
     const audioCodec = media.audioCodec ?? media.codec
-    if (media.hasUnsupportedCodec && audioCodec) report.unsupportedCodecFiles.push({ ...entry, audioCodec })
-  })
+    if (media.hasUnsupportedCodec && audioCodec) report.unsupportedCodecs.push(audioCodec)
+  }
   return report
 }
 
 /** What the person should know of a batch; null when all went well. */
 export function formatBatchImportMessage(report: BatchImportReport): string | null {
-  const { importedCount, duplicateNames, unsupportedCodecFiles, blackFileNames, failedCount } = report
+  const { importedCount, duplicateNames, unsupportedCodecs, blackFileNames, failedCount } = report
   const duplicates = duplicateNames.length
-  const unsupported = unsupportedCodecFiles.length
+  const unsupported = unsupportedCodecs.length
   if (duplicates + unsupported + blackFileNames.length + failedCount === 0) return null
   const tell = (key: string, values: TranslateOptions) => translate(`media.import.result.${key}`, values)
   const sentences: string[] = []
@@ -85,7 +83,7 @@ export function formatBatchImportMessage(report: BatchImportReport): string | nu
     sentences.push(tell(isAll ? 'known' : 'skipped', values))
   }
   if (unsupported > 0) {
-    const codecs = [...new Set(unsupportedCodecFiles.map(({ audioCodec }) => audioCodec))].join(', ')
+    const codecs = [...new Set(unsupportedCodecs)].join(', ')
     sentences.push(tell('silent', { count: unsupported, codecs }))
   }
   if (blackFileNames.length > 0) sentences.push(tell('black', { names: blackFileNames.join(', ') }))

@@ -15,6 +15,7 @@ import { encodeImageSequence, imageSequenceFps } from './image-sequences'
 import { MediaImportError } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile } from './import-file'
 import { importLayeredImage } from './import-layers'
+import type { MediaReading } from './media-description'
 import { canLinkHandle, readPickedFile } from './media-files'
 import { schedulePostImportWork } from './post-import'
 import { readMediaFile } from './read-media-file'
@@ -83,10 +84,7 @@ async function copyPreparedFile(
       thumbnail: reading.thumbnail,
       guard,
     })
-    known.push(stored)
-    schedulePostImportWork(reading.file, stored)
-    const told = tellLeftOut(stored.fileName, reading.leftOut ?? [])
-    return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec, ...told }
+    return finishImport(stored, reading, known)
   })
 
   const picture = layeredPictureOf(prepared)
@@ -125,11 +123,17 @@ async function linkFile(
   const createdAt = nextCreatedAt(batch)
   const media: MediaMetadata = { ...reading.media, createdAt, storageType: 'handle', fileHandle: handle }
   const stored = await storeMediaRecord(media, reading.thumbnail, projectId, guard)
-  const known = await listWorkspaceMedia(batch)
+  return finishImport(stored, reading, await listWorkspaceMedia(batch))
+}
+
+function finishImport(
+  stored: MediaMetadata,
+  { file, hasUnsupportedCodec, leftOut = [] }: MediaReading,
+  known: MediaMetadata[],
+): ImportedMedia {
   known.push(stored)
   schedulePostImportWork(file, stored)
-  const told = tellLeftOut(stored.fileName, reading.leftOut ?? [])
-  return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec, ...told }
+  return { ...stored, hasUnsupportedCodec, ...tellLeftOut(stored.fileName, leftOut) }
 }
 
 /** The library lists the newest first. Within a batch each file comes after those before it, so that no card moves. */

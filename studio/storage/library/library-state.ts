@@ -1,7 +1,7 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
-import type { PendingImport } from './import-batch'
+import type { ImportOutcome } from './import-batch'
 import type { ImportBatch } from './import-media'
 
 export type ProxyStatus = 'idle' | 'generating' | 'ready' | 'error'
@@ -55,7 +55,7 @@ export interface ImportRun {
   /** What the library held before. */
   listedIds: ReadonlySet<string>
   batch: ImportBatch
-  outcomes: { result: PromiseSettledResult<ImportedMedia>; file: PendingImport }[]
+  outcomes: ImportOutcome[]
 }
 
 interface LibraryActions {

@@ -13,6 +13,7 @@ import {
   collectBatchImportResults,
   countFiles,
   formatBatchImportMessage,
+  type ImportOutcome,
   importedRecords,
 } from './import-batch'
 import { EMPTY_LIBRARY, type ImportRun, type MediaLibrary, type TranscriptStatus } from './library-state'
@@ -62,23 +63,20 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     const projectId = get().currentProjectId
     if (!projectId) throw new Error('No project selected')
     const service = await loadService()
-    const { listedIds, batch, outcomes } = run ?? startImportRun()
-    const settled: PromiseSettledResult<ImportedMedia>[] = []
-    const picked = await service.groupPickedFiles(handles)
-    for (const { handle, options } of picked) {
+    const current = run ?? startImportRun()
+    const { listedIds, batch } = current
+    const outcomes: ImportOutcome[] = []
+    for (const { handle, options } of await service.groupPickedFiles(handles)) {
       const importing = service.importHandle(handle, projectId, { ...options, batch })
       const [result] = await Promise.allSettled([importing])
       if (result.status === 'fulfilled') takeIn(projectId, result.value)
       else log.error(`Failed to import ${handle.name}`, result.reason)
-      settled.push(result)
+      outcomes.push({ fileName: handle.name, result })
     }
-    const pending = picked.map(({ handle }) => ({ fileName: handle.name, handle }))
-    outcomes.push(...settled.map((result, at) => ({ result, file: pending[at]! })))
-    if (!run) reportImports({ listedIds, batch, outcomes })
-    const report = collectBatchImportResults(settled, pending, (id) => listedIds.has(id), {
-      includeDuplicatesInResults,
-    })
-    return report.results
+    current.outcomes.push(...outcomes)
+    if (!run) reportImports(current)
+    const isListed = (id: string) => listedIds.has(id)
+    return collectBatchImportResults(outcomes, isListed, { includeDuplicatesInResults }).results
   }
 
   /** The list changes at once; what could not be deleted comes back. */
@@ -155,7 +153,6 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   const loadItems = async (projectId: string): Promise<string | null> => {
     set({ isLoading: true, error: null })
     try {
-      const { getMediaForProject } = await loadService()
       const items = newestFirst(await getMediaForProject(projectId))
       if (!isOpen(projectId)) return null
       get().replaceMediaItems(items)
@@ -383,14 +380,10 @@ export function startImportRun(): ImportRun {
 
 /** Tells what the person should know of them. */
 export function reportImports({ listedIds, outcomes }: ImportRun): void {
-  const report = collectBatchImportResults(
-    outcomes.map(({ result }) => result),
-    outcomes.map(({ file }) => file),
-    (id) => listedIds.has(id),
-    { includeDuplicatesInResults: false },
-  )
+  const isListed = (id: string) => listedIds.has(id)
+  const report = collectBatchImportResults(outcomes, isListed, { includeDuplicatesInResults: false })
   const message = formatBatchImportMessage(report)
-  const isPartlyReadable = report.unsupportedCodecFiles.length + report.blackFileNames.length > 0
+  const isPartlyReadable = report.unsupportedCodecs.length + report.blackFileNames.length > 0
   const kind = report.failedCount > 0 ? 'error' : isPartlyReadable ? 'warning' : 'info'
   if (message) notices[kind](message, { description: report.failures.join('\n') || undefined })
 }

@@ -24,7 +24,6 @@ import {
 } from './workspace-files'
 
 const READS_AT_ONCE = 8
-/** Tells of a folder without a record that its medium is still being stored, or already being removed. */
 
 const log = createLogger('MediaRecords')
 

@@ -44,9 +44,9 @@ export async function getTranscript(
     if (!stored) return await readLegacyTranscript(mediaId)
     const transcript = fromTranscriptEnvelope({ ...stored, mediaId })
     const { service, model } = toTranscriptEnvelope(transcript)
-    const isRenamed = stored.service === service && stored.model === model
-    if (isRenamed && state) readTranscripts.set(mediaId, { file: state, transcript })
-    if (!isRenamed && !readOnly) await renameProvider(transcript)
+    const hasOldNames = stored.service !== service || stored.model !== model
+    if (!hasOldNames && state) readTranscripts.set(mediaId, { file: state, transcript })
+    if (hasOldNames && !readOnly) await renameProvider(transcript)
     return transcript
   } catch (error) {
     signal?.throwIfAborted()

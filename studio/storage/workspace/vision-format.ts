@@ -92,12 +92,12 @@ async function passThrough(
   return new Uint8Array(await new Response(packed).arrayBuffer())
 }
 
-/** Equal work on two media has the same key. */
 /** Of what is behind the object of a matte. */
 export function fillKeyOf(matteKey: string): string {
   return `fill-${matteKey}`
 }
 
+/** Equal work on two media has the same key. */
 export function storedResultId({ mediaId, key }: { mediaId: string; key: string }): string {
   return `${mediaId}/${key}`
 }
