@@ -20,6 +20,7 @@ import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { CURRENT_SCHEMA_VERSION } from '@/document/load/migrations'
 import { loadProjectDocument } from '@/document/load/read-project'
 import { assembleProjectDocument } from '@/document/load/save-timeline'
 import { projectStorageForm, serializeTimeline } from '@/document/load/storage-form'
@@ -40,7 +41,8 @@ import { joinItems, splitAllItemsAtFrame, splitItem } from '@/editing/clips/spli
 import { addTransition, removeTransitions } from '@/editing/clips/transition-commands'
 import { rippleTrimItem, rollingEdit, slideItem, slipEdit, trimItem } from '@/editing/clips/trim'
 import { addKeyframes } from '@/editing/keys/keyframe-commands'
-import { dissolveClip, layersBoundTo } from '@/editing/structure/compound-requests'
+import { layersBoundTo } from '@/editing/structure/compound-changes'
+import { dissolveClip } from '@/editing/structure/compound-requests'
 import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { openTransformResolver, setTransformParentForItems } from '@/editing/structure/parents'
 import { openEditor, startRun } from '@/executor/core/editor-fixture'
@@ -569,9 +571,8 @@ function outOfStep(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): s
       ({ type, linkedGroupId }) => type === 'video' && linkedGroupId === item.linkedGroupId,
     )
     if (!former && (isSingle || takes.length > 1)) return []
-    const was = former ? linkedCompanionOffset(before.items, item.id, CANVAS.fps) : null
-    const is = linkedCompanionOffset(after.items, item.id, CANVAS.fps)
-    return Math.abs((is ?? 0) - (was ?? 0)) > 1 ? [`${item.id} went out of step by ${is} (was ${was})`] : []
+    const offset = linkedCompanionOffset(after.items, item.id, CANVAS.fps) ?? 0
+    return Math.abs(offset) > 1 ? [`${item.id} went out of step by ${offset}`] : []
   })
 }
 
@@ -638,7 +639,7 @@ function documentOf({ scrollPosition, currentFrame, snapEnabled, ...document }: 
 function faultsOfStorage(): string[] {
   const project = CurrentProjectStore.getState().currentProject!
   const timeline = serializeTimeline(assembleProjectDocument())
-  const record = { ...project, schemaVersion: 63, timeline } as Project
+  const record = { ...project, schemaVersion: CURRENT_SCHEMA_VERSION, timeline } as Project
   const { project: loaded, warnings } = loadProjectDocument(
     JSON.parse(JSON.stringify(projectStorageForm(record))),
   )

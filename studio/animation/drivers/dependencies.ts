@@ -1,5 +1,6 @@
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
-import { namedItemIds } from '@/document/core/item-rules'
+import { patchItem } from '@/document/core/item-patch'
+import { referencedItemIds } from '@/document/core/item-rules'
 import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, PropertyExpression, PropertyLink, TimelineItem, Track } from '@/document/records'
 import { isVectorProperty } from '../properties/vector-components'
@@ -164,7 +165,9 @@ export function boundLayerIds(
       (itemId) => containerById.get(itemId),
       { layers: items },
     )
-    for (const source of [...sources, ...namedItemIds(item)]) {
+    // A sound lands with a layer without hanging on it.
+    const named = referencedItemIds(patchItem(item, { alignedTo: undefined }))
+    for (const source of [...sources, ...named]) {
       if (!bound.has(source)) continue
       bound.get(item.id)!.push(source)
       bound.get(source)!.push(item.id)

@@ -1,4 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { groupBy } from '@/base/group-by'
 import type {
   DiscreteLane,
   ItemKeyframes,
@@ -53,13 +54,8 @@ export function keysMoving(index: LaneIndex, property: string): (readonly { read
 function indexLanes(container: ItemKeyframes): LaneIndex {
   const links = firstEnabled(container.propertyLinks)
   const expressions = firstEnabled(container.expressions)
-  const behaviours = new Map<string, LayerBehaviour[]>()
-  for (const behaviour of container.behaviours ?? []) {
-    if (!behaviour.enabled) continue
-    const same = behaviours.get(behaviour.targetProperty)
-    if (same) same.push(behaviour)
-    else behaviours.set(behaviour.targetProperty, [behaviour])
-  }
+  const enabled = container.behaviours?.filter((behaviour) => behaviour.enabled) ?? []
+  const behaviours = groupBy(enabled, ({ targetProperty }) => targetProperty)
   const driven = new Set([...links.keys(), ...expressions.keys(), ...behaviours.keys()])
   const follows = behaviours
     .get('position')

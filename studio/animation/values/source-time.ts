@@ -1,7 +1,7 @@
 import { patchItem } from '@/document/core/item-patch'
 import { type ClipSourceTiming, clipSourceTiming } from '@/document/core/source-window'
 import type { Extrapolation, ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
-import { formatTimecode } from '@/document/values/timecode'
+import { timecodeText } from '@/document/values/timecode'
 import type { RenderSpan } from '../records'
 import { evaluateLane, interpolateKeyPair, propertyKeysOf } from './interpolation'
 import { lastKeyAt } from './key-search'
@@ -94,12 +94,10 @@ export function clipSourceInfoAt(
 ): { sourceTime: number; sourceFrame: number; timecode: string } {
   const request = sourceTimeRequest(clip, keyframes, localFrame, fps)
   const sourceFrame = localFrameToSourceFrame(request)
-  const { hours, minutes, seconds, frames, dropFrame } = formatTimecode(sourceFrame, request.sourceFps)
-  const [h, m, s, f] = [hours, minutes, seconds, frames].map((part) => String(part).padStart(2, '0'))
   return {
     sourceTime: localFrameToSourceTime(request),
     sourceFrame,
-    timecode: `${h}:${m}:${s}${dropFrame ? ';' : ':'}${f}`,
+    timecode: timecodeText(sourceFrame, request.sourceFps),
   }
 }
 

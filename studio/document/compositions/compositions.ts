@@ -6,8 +6,8 @@ import { runHistoryCommand } from '../core/history'
 import { type ItemPatch, patchItem } from '../core/item-patch'
 import { normalizeTimelineItem } from '../core/item-rules'
 import {
-  AT_MAIN_TIMELINE,
   CompositionNavigationStore,
+  MAIN_TIMELINE_NAME,
   resolveTimeline,
   TopLevelSequencesStore,
 } from '../core/navigation-store'
@@ -55,8 +55,6 @@ export interface TimelineView
   /** Beside a composition. */
   mainTimeline?: CompositionSnapshot
 }
-
-const MAIN_TIMELINE_NAME = AT_MAIN_TIMELINE.breadcrumbs[0]!.label
 
 const COMPOSITE_LIMITS = { width: 7680, height: 4320, seconds: 3600 } as const
 const DEFAULT_COMPOSITE_SECONDS = 10

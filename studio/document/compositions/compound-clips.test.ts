@@ -199,8 +199,9 @@ it('gives clips back under their ids unless another clip still plays them', () =
 
 it('keeps what the controls of a clip set, and turns the layers of a reversed one round', () => {
   const text = makeClip('name', 'V1', 0, 20, { type: 'text', text: 'Anna' } as object)
-  fillTimeline({ items: [text, makeClip('shot', 'V1', 20, 60)] })
-  const id = String(createCompoundClip('Card', ['name', 'shot']))
+  const robot = makeClip('robot', 'V2', 0, 50, { type: 'model' } as object)
+  fillTimeline({ items: [text, makeClip('shot', 'V1', 20, 60), robot] })
+  const id = String(createCompoundClip('Card', ['name', 'shot', 'robot']))
   const control = { id: 'c', name: 'Name', targetItemId: 'name', property: 'text', kind: 'text' as const }
   CompositionsStore.getState().updateComposition(id, {
     compositionControls: { version: 1, controls: [{ ...control, defaultValue: 'Anna' }] },
@@ -210,9 +211,10 @@ it('keeps what the controls of a clip set, and turns the layers of a reversed on
   ItemsStore.getState()._updateItems([[wrapper.id, changes as object]])
   dissolveCompoundClip(wrapper.id, () => undefined)
   const { itemById } = ItemsStore.getState()
-  expect([itemById.get('name'), itemById.get('shot')]).toMatchObject([
+  expect(['name', 'shot', 'robot'].map((itemId) => itemById.get(itemId))).toMatchObject([
     { text: 'Ben', from: 40 },
     { from: 0, isReversed: true },
+    { from: 10, isReversed: true },
   ])
 })
 

@@ -1,4 +1,4 @@
-import { itemEnd } from '../core/item-rules'
+import { firstOverlap, itemEnd } from '../core/item-rules'
 import { ItemsStore } from '../core/items-store'
 import { createTrack, resolveTracks, visibleTracks } from '../core/tracks'
 import type { TimelineItem, Track, TrackKind } from '../records'
@@ -135,8 +135,7 @@ function hasSwitches(
 }
 
 function hasRoom(trackId: string, span: Span): boolean {
-  const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
-  return items.every((item) => item.from >= span.end || itemEnd(item) <= span.from)
+  return !firstOverlap(ItemsStore.getState().itemsByTrackId.get(trackId) ?? [], span.from, span.end)
 }
 
 function orderAbove(order: number): number {
@@ -153,6 +152,6 @@ function lowestOrder(): number {
 
 function addTrack(track: Track): string {
   const { tracks, setTracks } = ItemsStore.getState()
-  setTracks([...tracks, track].sort((a, b) => a.order - b.order))
+  setTracks([...tracks, track])
   return track.id
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { patchItem } from '../core/item-patch'
 import { hasOwnSound } from '../core/linked-clips'
 import {
@@ -67,7 +68,7 @@ interface CompoundSources {
 
 type Compositions = ReadonlyMap<string, Composition>
 
-const CAN_REVERSE: ReadonlySet<ItemType> = new Set(['video', 'audio', 'composition'])
+const CAN_REVERSE: ReadonlySet<ItemType> = new Set(['video', 'audio', 'composition', 'model'])
 
 /** Undefined when the wrapper shows nothing of the item. */
 export function mapThroughNestedWindow(window: NestedWindow): NestedMapping | undefined {
@@ -217,15 +218,14 @@ const videoHolders = new WeakMap<Compositions, ReadonlySet<string>>()
 function compositionsWithVideo(compositionById: Compositions): ReadonlySet<string> {
   const known = videoHolders.get(compositionById)
   if (known) return known
-  const players = new Map<string, string[]>()
-  const found: string[] = []
-  for (const { id, items } of compositionById.values()) {
-    if (items.some((item) => item.type === 'video' && item.mediaId)) found.push(id)
-    for (const played of compositionsPlayedBy(items))
-      players.set(played, [...(players.get(played) ?? []), id])
-  }
-  const holders = new Set(found)
-  for (const id of holders) for (const player of players.get(id) ?? []) holders.add(player)
+  const compositions = [...compositionById.values()]
+  const playersOf = groupBy(
+    compositions.flatMap(({ id, items }) => compositionsPlayedBy(items).map((played) => ({ id, played }))),
+    ({ played }) => played,
+  )
+  const showsVideo = ({ items }: Composition) => items.some((item) => item.type === 'video' && item.mediaId)
+  const holders = new Set(compositions.filter(showsVideo).map(({ id }) => id))
+  for (const holder of holders) for (const { id } of playersOf.get(holder) ?? []) holders.add(id)
   videoHolders.set(compositionById, holders)
   return holders
 }

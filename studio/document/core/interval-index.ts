@@ -28,7 +28,7 @@ export function queryIntervalIndex(
   return found.sort((a, b) => a.listPlace - b.listPlace).map(({ item }) => item)
 }
 
-function buildIntervalIndex(items: readonly TimelineItem[] = NO_ITEMS): IntervalIndex {
+function buildIntervalIndex(items: readonly TimelineItem[]): IntervalIndex {
   const known = intervalIndexes.get(items)
   if (known) return known
   const byStart = items

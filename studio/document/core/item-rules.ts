@@ -284,20 +284,6 @@ export function remapItemReferences(item: TimelineItem, idMap: IdLookup): Timeli
   return patchItem(item, patch)
 }
 
-/** The items whose picture, words or place this one takes: those that `remapItemReferences` looks up. */
-export function namedItemIds(item: TimelineItem): string[] {
-  const ids = new Set<string>()
-  const lookUp = Object.assign(new Map<string, string>(), {
-    get(id: string) {
-      ids.add(id)
-      return undefined
-    },
-  })
-  // A sound lands with a layer without hanging on it.
-  remapItemReferences(patchItem(item, { alignedTo: undefined }), lookUp)
-  return [...ids]
-}
-
 /** The picture's own size; null where the item has none. */
 export function getItemIntrinsicSize(
   item: TimelineItem,

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest'
 import type { SubjectMatte, TimelineItem } from '../records'
 import { registerCustomGpuEffects } from './effect-registry'
 import {
-  collectConsumedSources,
   drawingGroups,
   matteSourceIds,
   matteSourceItemAt,
@@ -91,9 +90,7 @@ it('takes away the layers that others read, but never the reader or the group ar
     layer('eaten', 1, 0, 9),
     layer('seen', 1, 0, 9),
   ]
-  const ids = new Set<string>()
-  collectConsumedSources(new Map(items.map((item) => [item.id, item])), ids)
-  expect(ids).toEqual(new Set(['eaten']))
+  expect(matteSourceIds(items)).toEqual(new Set(['eaten']))
 })
 
 describe('segmentationJobFor', () => {

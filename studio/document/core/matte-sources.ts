@@ -14,11 +14,19 @@ export function matteSourceKey(item: TimelineItem): string {
   return item.originId ?? item.id
 }
 
-/** Ids of the items that others take as matte or effect input; they are never drawn as layers. */
+/** Ids of all pieces of the items that others take as matte or effect input; they are never drawn as layers. */
 export function matteSourceIds(items: readonly TimelineItem[]): Set<string> {
-  const ids = new Set<string>()
-  collectConsumedSources(new Map(items.map((item) => [item.id, item])), ids)
-  return ids
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const keys = new Set<string>()
+  for (const item of items) {
+    for (const sourceId of consumedIds(item)) {
+      const source = itemById.get(sourceId)
+      if (source && source !== item && !hangsOn(item, source, itemById)) keys.add(matteSourceKey(source))
+    }
+  }
+  if (keys.size === 0) return keys
+  const pieces = items.filter((item) => hasPicture(item) && keys.has(matteSourceKey(item)))
+  return new Set(pieces.map((item) => item.id))
 }
 
 /** The piece that stands for a source at a timeline frame. */
@@ -94,21 +102,6 @@ export function drawingGroups(
     groupOf: (itemId) => groupByItem.get(itemId),
     layersOf: (groupId) => layersByGroup.get(groupId) ?? [],
   }
-}
-
-/** Adds the items that others take as matte or effect input, all their pieces included. */
-export function collectConsumedSources(itemById: ReadonlyMap<string, TimelineItem>, ids: Set<string>): void {
-  const keys = new Set<string>()
-  for (const item of itemById.values()) {
-    for (const sourceId of consumedIds(item)) {
-      const source = itemById.get(sourceId)
-      if (source && source.id !== item.id && !hangsOn(item, source, itemById))
-        keys.add(matteSourceKey(source))
-    }
-  }
-  if (keys.size === 0) return
-  for (const item of itemById.values())
-    if (hasPicture(item) && keys.has(matteSourceKey(item))) ids.add(item.id)
 }
 
 /** The work behind a video's subject matte; its stored result is found by the key. */

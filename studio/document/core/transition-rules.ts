@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import type { TimelineItem, Transition } from '../records'
 import { normalizeEasingConfig } from '../values/easing-config'
 import { itemEnd } from './item-rules'
@@ -279,12 +280,8 @@ export function validateTransitions(
 
   const itemById = new Map(items.map((item) => [item.id, item]))
   for (const id of removedIds) itemById.delete(id)
-  const clipsByTrack = new Map<string, TimelineItem[]>()
-  for (const clip of [...itemById.values()].filter(isTransitionCapable).sort((a, b) => a.from - b.from)) {
-    const clips = clipsByTrack.get(clip.trackId)
-    if (clips) clips.push(clip)
-    else clipsByTrack.set(clip.trackId, [clip])
-  }
+  const clips = [...itemById.values()].filter(isTransitionCapable).sort((a, b) => a.from - b.from)
+  const clipsByTrack = groupBy(clips, ({ trackId }) => trackId)
   const stays = ({ leftClipId, rightClipId }: Transition) =>
     itemById.has(leftClipId) && itemById.has(rightClipId)
   const joinedCuts = new Set(transitions.filter(stays).map(cutKey))

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { asCrossDissolve, removeItemsFromTimeline } from '../compositions/composition-rules'
 import { patchItem } from '../core/item-patch'
 import type { Composition, TimelineItem, TimelineRepair, Transition } from '../records'
@@ -23,12 +24,10 @@ export function repairTrackOverlaps(
   compositionId?: string,
 ): TimelineItem[] {
   const joined = new Set(transitions.map(({ leftClipId, rightClipId }) => `${leftClipId}\n${rightClipId}`))
-  const spansByTrack = new Map<string, { item: TimelineItem; from: number }[]>()
-  for (const item of items) {
-    const spans = spansByTrack.get(item.trackId)
-    if (spans) spans.push({ item, from: item.from })
-    else spansByTrack.set(item.trackId, [{ item, from: item.from }])
-  }
+  const spansByTrack = groupBy(
+    items.map((item) => ({ item, from: item.from })),
+    ({ item }) => item.trackId,
+  )
 
   const moved = new Map<TimelineItem, number>()
   for (const [trackId, spans] of spansByTrack) {

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem, Track, Transition } from '@/document/records'
 import type { FrameRange } from '../records'
@@ -18,15 +19,12 @@ export function indexTransitionsByClip(transitions: readonly Transition[]): Tran
   const known = transitionIndexes.get(transitions)
   if (known) return known
   const transitionsByClipId = new Map<string, { incoming?: Transition; outgoing?: Transition }>()
-  const transitionsByTrackId = new Map<string, Transition[]>()
   for (const transition of transitions) {
-    const { leftClipId, rightClipId, trackId } = transition
+    const { leftClipId, rightClipId } = transition
     transitionsByClipId.set(leftClipId, { ...transitionsByClipId.get(leftClipId), outgoing: transition })
     transitionsByClipId.set(rightClipId, { ...transitionsByClipId.get(rightClipId), incoming: transition })
-    const onTrack = transitionsByTrackId.get(trackId)
-    if (onTrack) onTrack.push(transition)
-    else transitionsByTrackId.set(trackId, [transition])
   }
+  const transitionsByTrackId = groupBy(transitions, ({ trackId }) => trackId)
   const transitionsById = new Map(transitions.map((transition) => [transition.id, transition]))
   const index = { transitionsByClipId, transitionsByTrackId, transitionsById }
   transitionIndexes.set(transitions, index)

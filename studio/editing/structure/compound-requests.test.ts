@@ -7,15 +7,8 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes } from '@/document/records'
-import {
-  CompoundRequestStore,
-  changesInCompoundClip,
-  dissolveClip,
-  layersBoundTo,
-  lostWithCompoundClip,
-  requestCompoundClip,
-  requestDissolve,
-} from './compound-requests'
+import { changesInCompoundClip, layersBoundTo, lostWithCompoundClip } from './compound-changes'
+import { CompoundRequestStore, dissolveClip, requestCompoundClip, requestDissolve } from './compound-requests'
 
 const wrapperOf = () => ItemsStore.getState().items.find((item) => item.type === 'composition')!
 

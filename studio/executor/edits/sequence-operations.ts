@@ -16,10 +16,10 @@ import {
   type CompoundChange,
   type CompoundLoss,
   changesInCompoundClip,
-  dissolveClip,
   layersBoundTo,
   lostWithCompoundClip,
-} from '@/editing/structure/compound-requests'
+} from '@/editing/structure/compound-changes'
+import { dissolveClip } from '@/editing/structure/compound-requests'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { resolveTimeline } from '../core/timelines'

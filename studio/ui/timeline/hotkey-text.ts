@@ -6,6 +6,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 
 /** A command's key as menus and tooltips show it; empty when it has none. */
 export function useHotkeyText(command: HotkeyCommand | undefined): string {
+  // The names of keys change with the language and the keyboard.
   useTranslate()
   useKeyboardLayout()
   return useStore(StudioSettingsStore, () => (command ? hotkeyDisplayText(hotkeyBinding(command)) : ''))

@@ -12,7 +12,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import '@/ui/kit/theme.css'
-import { planMediaDropOnTrack } from '@/ui/timeline/drops/media-drop'
+import { dropMedia } from '@/ui/timeline/drops/media-drop'
 import { openSourceMonitor } from './open-source-monitor'
 import { SourceMonitor } from './source-monitor'
 
@@ -115,9 +115,10 @@ test('a drag takes the marked range to the timeline', async () => {
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}i{ArrowRight>4/}o')
   const dragStart = new DragEvent('dragstart', { bubbles: true, dataTransfer: new DataTransfer() })
   document.querySelector('.quobrix-source-picture')!.dispatchEvent(dragStart)
-  const { items } = await planMediaDropOnTrack(currentMediaDragPayload()!.items, 90, 'V1')
+  await dropMedia(currentMediaDragPayload()!.items, 90, { trackId: 'V1' }, 'timeline.drop.items')
   const clip = { from: 90, durationInFrames: 15, sourceStart: 10, sourceEnd: 15 }
-  expect(items).toMatchObject([
+  expect(ItemsStore.getState().items).toMatchObject([
+    { id: 'old' },
     { type: 'video', ...clip },
     { type: 'audio', ...clip },
   ])

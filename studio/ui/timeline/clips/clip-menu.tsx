@@ -105,7 +105,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
     // What happens in the menu is no press on the lane that it belongs to.
     <menu className="quobrix-clip-menu" onPointerDown={stop} onPointerMove={stop} onContextMenu={stop}>
       <ContextMenu at={request.at} onClose={onClose}>
-        <SubjectRow item={item} />
+        <SubjectRow />
         <GenerateRows item={item} />
         {sections.map((entries) => (
           <Fragment key={entries[0]!.text}>

@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { groupBy } from '@/base/group-by'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedCompanionOffset, linkedGroupMembers } from '@/document/core/linked-clips'
@@ -11,7 +12,7 @@ const bucketsOf = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, Timel
 /** Frames by which the clip is out of step with its linked companion, 0 in step; null when it stands alone. */
 export function linkedSyncOffset(item: TimelineItem, fps: number, placed = previewedClip): number | null {
   const { items } = ItemsStore.getState()
-  const buckets = bucketsOf.get(items) ?? bucketItems(items)
+  const buckets = bucketsOf.get(items) ?? groupBy(items, bucketOf)
   bucketsOf.set(items, buckets)
   const candidates = buckets.get(bucketOf(item)) ?? []
   if (candidates.length < 2 || linkedGroupMembers(candidates, item.id).length < 2) return null
@@ -31,16 +32,6 @@ export function useSyncOffsets(clips: readonly TimelineItem[], fps: number): (nu
 
 function asStored(item: TimelineItem): TimelineItem {
   return item
-}
-
-function bucketItems(items: readonly TimelineItem[]): ReadonlyMap<string, TimelineItem[]> {
-  const buckets = new Map<string, TimelineItem[]>()
-  for (const item of items) {
-    const bucket = buckets.get(bucketOf(item))
-    if (bucket) bucket.push(item)
-    else buckets.set(bucketOf(item), [item])
-  }
-  return buckets
 }
 
 /** The same for all clips of a group; pieces of one placement in old projects too. */

@@ -1,20 +1,16 @@
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { TimelineItem } from '@/document/records'
 import { setSubjectMatte, showWholeShot, subjectMatteRefusal } from '@/editing/clips/subject-matte'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '../menu-row'
 
 /** Cuts out who is seen in the clips, or shows all of them again; it stays in sight where only the Mac app can. */
-export function SubjectRow({ item }: { item: TimelineItem }) {
+export function SubjectRow() {
   const translate = useTranslate()
-  const { selectedItemIds, selectedItemIdSet } = SelectionStore.getState()
   const { itemById } = ItemsStore.getState()
-  const clips = selectedItemIdSet.has(item.id)
-    ? selectedItemIds.flatMap((id) => itemById.get(id) ?? [])
-    : [item]
-  const targets = clips.filter((clip) => !subjectMatteRefusal(clip))
+  const selected = SelectionStore.getState().selectedItemIds.flatMap((id) => itemById.get(id) ?? [])
+  const targets = selected.filter((clip) => !subjectMatteRefusal(clip))
   if (targets.length === 0) return null
   const ids = targets.map(({ id }) => id)
   const isCutOut = targets.every(({ subjectMatte }) => subjectMatte?.cutOut)

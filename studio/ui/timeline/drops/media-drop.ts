@@ -55,10 +55,7 @@ export async function dropMedia(
   labelKey: string,
 ): Promise<void> {
   const timeline = openTimelineKey()
-  const { unreadable, ...dropResult } =
-    'trackId' in target
-      ? await planMediaDropOnTrack(dropped, dropFrame, target.trackId)
-      : await planMediaDropOnZone(dropped, dropFrame, target.zone, target.anchorTrackId)
+  const { unreadable, ...dropResult } = await planMediaDrop(dropped, dropFrame, target)
   if (openTimelineKey() !== timeline) return
   const requestedCount = dropped.length - unreadable.length
   if (requestedCount > 0) placeDrop(dropResult, requestedCount, labelKey)
@@ -70,23 +67,6 @@ export function placeDrop(dropResult: DropResult, requestedCount: number, labelK
   if (!reportPlacementResult({ dropResult, requestedCount, label })) return
   prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)
   SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
-}
-
-export function planMediaDropOnTrack(
-  entries: readonly DroppedMedia[],
-  dropFrame: number,
-  trackId: string,
-): Promise<MediaDropResult> {
-  return planMediaDrop(entries, dropFrame, { trackId })
-}
-
-export function planMediaDropOnZone(
-  entries: readonly DroppedMedia[],
-  dropFrame: number,
-  zone: TrackKind,
-  anchorTrackId: string,
-): Promise<MediaDropResult> {
-  return planMediaDrop(entries, dropFrame, { zone, anchorTrackId })
 }
 
 /** Where the entries would lie; the tracks may hold new ones. */

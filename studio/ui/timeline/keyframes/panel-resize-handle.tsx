@@ -16,9 +16,9 @@ export function PanelResizeHandle() {
   const panel = () => handle.current!.parentElement!
   const [shownHeight, setShownHeight] = useState(MIN_HEIGHT_PX)
   useLayoutEffect(() => {
-    const { parentElement } = handle.current!
-    if (chosenHeight !== null) setHeight(parentElement!, chosenHeight)
-    setShownHeight(parentElement!.offsetHeight)
+    const panel = handle.current!.parentElement!
+    if (chosenHeight !== null) setHeight(panel, chosenHeight)
+    setShownHeight(panel.offsetHeight)
   }, [])
   const resize = (height: number) => {
     setHeight(panel(), Math.max(MIN_HEIGHT_PX, height))

@@ -9,7 +9,7 @@ import {
   type MeterSource,
   trackLevels,
 } from '@/audio/playback/meters'
-import { allCompositions } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -96,7 +96,8 @@ function readTimeline(): MeteredTimeline {
   const { transitions } = TransitionsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { keyframes } = KeyframesStore.getState()
-  const compositions = allCompositions()
+  // Those that are open or held play around this timeline, never in it.
+  const { compositions } = CompositionsStore.getState()
   const isSame =
     timeline?.items === items &&
     timeline.tracks === tracks &&
@@ -104,10 +105,8 @@ function readTimeline(): MeteredTimeline {
     timeline.fps === fps &&
     timeline.keyframes === keyframes &&
     timeline.compositions === compositions
-  if (!timeline || !isSame) {
-    timeline = { items, tracks, transitions, fps, keyframes, compositions, metered: [], nested: [] }
-  }
-  if (isSame) return timeline
+  if (isSame) return timeline!
+  timeline = { items, tracks, transitions, fps, keyframes, compositions, metered: [], nested: [] }
   const itemById = new Map(items.map((item) => [item.id, item]))
   const crossings = soundCrossings(buildTransitionWindows(transitions, itemById), items, fps)
   // Guides are heard while one works.

@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { timelineFrameOfSource } from '@/document/core/source-window'
@@ -78,11 +79,11 @@ function spansOf(item: TimelineItem, kind: 'shots' | 'sections', log: ShotLog | 
   const record = log?.assets[item.mediaId ?? '']
   const spans = (kind === 'shots' ? record?.shots : record?.music?.sections) ?? []
   const { fps } = useTimelineStore.getState()
-  const first = item.from
-  const end = first + item.durationInFrames
   return spans.flatMap((span) => {
     const [from, to] = [span.start, span.end]
-      .map((seconds) => Math.max(first, Math.min(end, timelineFrameOfSource(item, seconds, fps))))
+      .map((seconds) =>
+        Math.max(item.from, Math.min(itemEnd(item), timelineFrameOfSource(item, seconds, fps))),
+      )
       .sort((a, b) => a - b) as [number, number]
     return to > from ? [{ from, to }] : []
   })
