@@ -63,14 +63,12 @@ async function receive(message: MessageToAgentHost): Promise<void> {
 
 async function start(places: AgentHostPlaces): Promise<AgentHost> {
   const { dataFolder, logFolder, supportFolder, bin, toolbelt, skillPack } = places
-  const runtimeFolder = runtimeDir()
-  privateDir(runtimeFolder)
   privateDir(dataFolder)
   void pruneRunLogs(logFolder, new Date())
   const pictureFolder = join(dataFolder, 'pictures')
   rmSync(pictureFolder, { recursive: true, force: true })
 
-  const socket = socketPath(runtimeFolder, `app-${process.pid}.sock`)
+  const socket = socketPath(runtimeDir(), `app-${process.pid}.sock`)
   privateDir(dirname(socket))
   removeDeadSockets(dirname(socket))
   const agentHost = new AgentHost({

@@ -1,3 +1,4 @@
+import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { GenerateMediaArgs, ListGenerationModelsArgs } from '@quobrix/agent-core/tools/generation'
 import { waitFor } from '@/base/hosted-api'
@@ -13,7 +14,7 @@ import { buildGenerationRequest, inputName, tellGenerationIssues } from './gener
 import { downloadOutput, findGeneration, readGeneration, requestCatalogue } from './generation-service'
 import { isAvailable } from './generation-store'
 import { checkReferenceImage } from './picture-limits'
-import type { GenerationModel, GenerationRequest, GenerationSetting, GenerationView } from './records'
+import type { GenerationModel, GenerationSetting, GenerationView } from './records'
 
 const WAIT_BUDGET_MS = 10 * 60_000
 const POLL_MS = 3_000
@@ -91,16 +92,11 @@ function refuseOtherRequest(
   const isSame =
     earlier.modelId === model.id &&
     (!recorded ||
-      ((asked?.prompt ?? '') === recorded.prompt && sameParams(asked?.params ?? {}, recorded.params)))
+      ((asked?.prompt ?? '') === recorded.prompt && isSameData(asked?.params ?? {}, recorded.params)))
   if (isSame) return
   refuseInvalid(
     `The operationId ${operationId} belongs to a generation with another model, prompt or settings. Repeat that request to resume it, or take a new id.`,
   )
-}
-
-function sameParams(one: GenerationRequest['params'], other: GenerationRequest['params']): boolean {
-  const keys = new Set([...Object.keys(one), ...Object.keys(other)])
-  return [...keys].every((key) => one[key] === other[key])
 }
 
 async function submitAgentGeneration(

@@ -1,5 +1,6 @@
 import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
 import { markSceneBuild } from '@quobrix/agent-core/plan/build'
+import type { PlanOperationOf } from '@quobrix/agent-core/plan/contents'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import {
   proposePlan,
@@ -11,10 +12,7 @@ import { newId } from '@/base/ids'
 import { refuseInvalid } from '../core/errors'
 import { refusingErrors } from './refusals'
 
-export type PlanOperation = Extract<
-  OrganizationOperation,
-  { type: 'propose_plan' | 'write_script' | 'revise_script' | 'mark_build' }
->
+export type PlanOperation = PlanOperationOf<OrganizationOperation>
 
 /** The plan after the operations, each working on what the one before it left. */
 export function planAfter(

@@ -11,7 +11,7 @@ import { composeMusic, readGeneratedMusicId } from './generated-music'
 import { soundFile } from './made-sound'
 
 /** Music of the length that a video needs; seconds. */
-export interface FittedMusic {
+interface FittedMusic {
   /** Null where the asset itself fits. */
   file: File | null
   attribution: Attribution

@@ -4,7 +4,7 @@ import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { listWorkspaceEntries, writeWorkspaceFile } from '@/storage/workspace/workspace-files'
 import type { ShotLogRecord, ShotRecord } from '../records'
 import { changeShotLog, readShotLog } from './shot-log'
-import { keepNotes } from './understand-media'
+import { keepNotes } from './shot-notes'
 
 const FOLDER = ['projects', 'film', 'authoring']
 

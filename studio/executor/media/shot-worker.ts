@@ -1,6 +1,5 @@
 import { RequestWorker } from '@/media/workers/request-worker'
-import { resolveMediaUrl } from '@/storage/library/media-urls'
-import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { resolveMediaSource } from '@/storage/library/media-urls'
 import type { SourceRange } from '@/storage/records'
 import type { GreyPicture } from '../tracking/grey-picture'
 import type { CameraStep } from './shot-measures'
@@ -40,9 +39,7 @@ export async function listenToShots(
   shots: readonly SourceRange[],
   signal: AbortSignal,
 ): Promise<ShotSound[] | null> {
-  const url = await resolveMediaUrl(mediaId)
-  if (!url) throw new Error('The media file cannot be opened.')
-  const film = ObjectUrlRegistry.blobOf(url) ?? url
+  const film = await resolveMediaSource(mediaId)
   return worker.request({ type: 'sound', film, shots }, signal, (answer) =>
     answer.type === 'sound' ? answer.sounds : undefined,
   )

@@ -6,7 +6,7 @@ import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import type { MediaMetadata, SourceRange } from '@/storage/records'
+import type { MediaMetadata } from '@/storage/records'
 import { workspaceFileScope } from '@/storage/session'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { readMediaAnalysis } from '@/storage/workspace/visual-captions'
@@ -16,6 +16,7 @@ import type { AssetReadSet, HandlerContext, ShotLog, ShotLogRecord, ShotRecord, 
 import { openAssetReadSet } from './asset-read-set'
 import { describeShotLogRecord } from './shot-lines'
 import { changeShotLog, readShotLog, SHOT_LOG_PATH } from './shot-log'
+import { keepNotes, sharedSeconds } from './shot-notes'
 import { understandVideoShots } from './shots'
 
 /** Raise it when stored shots no longer fit. */
@@ -76,27 +77,6 @@ function logRecords(log: ShotLog, records: readonly ShotLogRecord[]): ShotLogRec
     log.assets[record.assetId] = logged
     return logged
   })
-}
-
-/** Each note goes to the shot that shares most with the one that it was written for. */
-export function keepNotes(shots: readonly ShotRecord[], earlier: readonly ShotRecord[]): ShotRecord[] {
-  const notes = new Map<ShotRecord, string[]>()
-  for (const old of earlier) {
-    if (!old.note || shots.length === 0) continue
-    const heir = shots.reduce((best, shot) =>
-      sharedSeconds(shot, old) > sharedSeconds(best, old) ? shot : best,
-    )
-    notes.set(heir, [...(notes.get(heir) ?? []), old.note])
-  }
-  return shots.map((shot) => {
-    const { note: _, ...measured } = shot
-    const kept = notes.get(shot)
-    return { ...measured, ...(kept && { note: kept.join('; ') }) }
-  })
-}
-
-function sharedSeconds(one: SourceRange, other: SourceRange): number {
-  return Math.min(one.end, other.end) - Math.max(one.start, other.start)
 }
 
 function kindOf(mimeType: string): string | undefined {

@@ -17,7 +17,7 @@ import { layoutReportText, reviewLayout } from './frame-layout'
 import { findInterfacePanels } from './interface-panels'
 import { timelineMotionLines } from './motion/motion-notes'
 
-export interface FrameInspection {
+interface FrameInspection {
   text: string
   issues: LayoutFinding[]
   seen: { layers: number; words: number; families: string[] }

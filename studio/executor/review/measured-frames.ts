@@ -1,6 +1,5 @@
 import { createLogger } from '@/base/logger'
-import type { RenderFrame } from '../perception/backdrops'
-import { isSeen } from '../perception/backdrops'
+import { isSeen, type RenderFrame } from '../perception/backdrops'
 import type { ReviewTimeline } from '../records'
 import {
   type FrameMeasures,

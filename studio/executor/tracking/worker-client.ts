@@ -1,6 +1,5 @@
 import { RequestWorker } from '@/media/workers/request-worker'
-import { resolveMediaUrl } from '@/storage/library/media-urls'
-import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { resolveMediaSource } from '@/storage/library/media-urls'
 import type { CameraMotion } from './camera-motion'
 import type { CursorTrack } from './cursor-track'
 import type { RegionTrack } from './region-track'
@@ -38,9 +37,7 @@ export async function requestTracking<Type extends TrackingTask['type']>(
   { mediaId, ...request }: TrackingRequest & { type: Type },
   { signal, onFrame }: { signal: AbortSignal; onFrame?(frame: number): void },
 ): Promise<TrackingResults[Type]> {
-  const url = await resolveMediaUrl(mediaId)
-  if (!url) throw new Error('The clip’s media file cannot be opened.')
-  const film = ObjectUrlRegistry.blobOf(url) ?? url
+  const film = await resolveMediaSource(mediaId)
   return worker.request({ ...request, film } as TrackingWork, signal, (answer) => {
     if (answer.type === 'progress') {
       onFrame?.(answer.frame)

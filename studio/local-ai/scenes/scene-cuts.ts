@@ -1,8 +1,7 @@
 import { createTurns } from '@/base/turns'
 import { RequestWorker } from '@/media/workers/request-worker'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
-import { resolveMediaUrl } from '@/storage/library/media-urls'
-import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { resolveMediaSource } from '@/storage/library/media-urls'
 import { saveScenes } from '@/storage/workspace/ai-outputs'
 import type { SceneCut } from './adaptive-cuts'
 
@@ -34,9 +33,7 @@ export async function findSceneCuts(
   range: SceneCutRange,
   { signal, onProgress }: { signal: AbortSignal; onProgress?(share: number): void },
 ): Promise<SceneCut[]> {
-  const url = await resolveMediaUrl(mediaId)
-  if (!url) throw new Error('The clip’s media file cannot be opened.')
-  const film = ObjectUrlRegistry.blobOf(url) ?? url
+  const film = await resolveMediaSource(mediaId)
   const cuts = await inTurn(() =>
     worker.request({ ...range, film }, signal, (answer) => {
       if (answer.type === 'complete') return answer.cuts

@@ -75,6 +75,13 @@ export function resolveMediaUrl(mediaId: string): Promise<string | null> {
   return opening
 }
 
+/** What a worker can read a medium from: its file, or the address of one that a host serves. */
+export async function resolveMediaSource(mediaId: string): Promise<Blob | string> {
+  const url = await resolveMediaUrl(mediaId)
+  if (!url) throw new Error('The clip’s media file cannot be opened.')
+  return ObjectUrlRegistry.blobOf(url) ?? url
+}
+
 /** Leaves out what cannot be opened. */
 export async function resolveMediaUrls(mediaIds: readonly string[]): Promise<Record<string, string>> {
   const urls = await Promise.all(mediaIds.map(async (id) => [id, await resolveMediaUrl(id)] as const))

@@ -33,14 +33,15 @@ export function isPlanApproved(plan: ProjectPlan): boolean {
   return plan.approval?.version === plan.version
 }
 
-/** Whether an operation of the library works on the plan alone. */
+/** The operations of the library that work on the plan alone. */
+const PLAN_OPERATIONS = ['propose_plan', 'write_script', 'revise_script', 'mark_build'] as const
+
+export type PlanOperationOf<Operation> = Extract<Operation, { type: (typeof PLAN_OPERATIONS)[number] }>
+
 export function isPlanOperation<Operation extends { type: string }>(
   operation: Operation,
-): operation is Extract<
-  Operation,
-  { type: 'propose_plan' | 'write_script' | 'revise_script' | 'mark_build' }
-> {
-  return /_plan$|_script$|^mark_build$/.test(operation.type)
+): operation is PlanOperationOf<Operation> {
+  return PLAN_OPERATIONS.some((type) => type === operation.type)
 }
 
 /** Of the plan as it stands and of every version that it can go back to. */

@@ -36,6 +36,7 @@ export async function generateSfx(call: CapabilityCall, context: HandlerContext)
     return {
       summary: `Make a sound: ${label}`,
       details: ['Made on this device; the sound is yours. No timeline placement.'],
+      isLasting: true,
       async validate() {
         made = await importMadeSound(context.importAsset, file, attribution)
       },

@@ -12,7 +12,7 @@ import {
   nestedView,
   readMotionTimeline,
 } from './motion-timeline'
-import { isVisibleAt } from './opacity'
+import { visibleSpans } from './opacity'
 import type { MotionTimeline } from './records'
 
 type SpansOf = (item: TimelineItem, keyframes: ItemKeyframes | undefined, view: ReviewTimeline) => FrameSpan[]
@@ -130,8 +130,8 @@ const eventWindows: SpansOf = (item, keyframes, view) => {
     ...(loops ? [] : textMotionSpans(item)),
     ...contentChanges(item, fps),
   ]
-  const isSeenAt = (frame: number) => isVisibleAt(item, keyframes, Math.min(frame, itemEnd(item) - 1))
-  return spans.filter(([start, end]) => [start, end - 1, (start + end) / 2].some(isSeenAt))
+  const shown = visibleSpans(item, keyframes)
+  return spans.filter(([start, end]) => shown.some(([from, to]) => start < to && end > from))
 }
 
 /** Sound that opens the video is no event. */

@@ -11,7 +11,8 @@ export function visibleSpans(
   [from, to]: FrameSpan = [item.from, itemEnd(item)],
   limit = LEAST_SEEN_OPACITY,
 ): FrameSpan[] {
-  const keys = opacityKeys(keyframes).map((key) => [item.from + key.frame, Number(key.value)] as const)
+  const lane = keyframes?.properties.find(({ property }) => property === 'opacity')
+  const keys = (lane?.keyframes ?? []).map((key) => [item.from + key.frame, Number(key.value)] as const)
   if (keys.length === 0) return (item.transform?.opacity ?? 1) > limit ? [[from, to]] : []
   const [first, last] = [keys[0]!, keys.at(-1)!]
   const held = [
@@ -27,29 +28,4 @@ export function visibleSpans(
     const shownTo = Math.min(to, after > limit ? end : Math.ceil(crossing))
     return shownFrom < shownTo ? [[shownFrom, shownTo]] : []
   })
-}
-
-/** A layer's own opacity at a timeline frame, 0 to 1, straight from key to key. */
-function opacityAt(item: TimelineItem, keyframes: ItemKeyframes | undefined, frame: number): number {
-  const keys = opacityKeys(keyframes)
-  const at = frame - item.from
-  const next = keys.findIndex((key) => key.frame >= at)
-  if (keys.length === 0) return item.transform?.opacity ?? 1
-  if (next <= 0) return Number((next === 0 ? keys[0]! : keys.at(-1)!).value)
-  const [from, to] = [keys[next - 1]!, keys[next]!]
-  const share = (at - from.frame) / Math.max(1, to.frame - from.frame)
-  return Number(from.value) + (Number(to.value) - Number(from.value)) * share
-}
-
-/** More than a hint of the layer can be seen. */
-export function isVisibleAt(
-  item: TimelineItem,
-  keyframes: ItemKeyframes | undefined,
-  frame: number,
-): boolean {
-  return opacityAt(item, keyframes, frame) > LEAST_SEEN_OPACITY
-}
-
-function opacityKeys(keyframes: ItemKeyframes | undefined) {
-  return keyframes?.properties.find(({ property }) => property === 'opacity')?.keyframes ?? []
 }

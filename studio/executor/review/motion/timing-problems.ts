@@ -83,13 +83,10 @@ function contentSpans(view: ReviewTimeline, depth = 0): FrameSpan[] {
     if (!inner) return spans
     const pace = nestedPace(item, inner, view)
     const toOuter = (frame: number) => Math.ceil(item.from + (frame - (item.sourceStart ?? 0)) / pace)
-    const inside = mergeSpans(contentSpans(inner, depth + 1)).map(([start, end]) => [
-      toOuter(start),
-      toOuter(end),
-    ])
+    const inside = mergeSpans(contentSpans(inner, depth + 1))
     return spans.flatMap(([start, end]) =>
       inside
-        .map(([from, to]): FrameSpan => [Math.max(start, from!), Math.min(end, to!)])
+        .map(([from, to]): FrameSpan => [Math.max(start, toOuter(from)), Math.min(end, toOuter(to))])
         .filter(([from, to]) => from < to),
     )
   })
