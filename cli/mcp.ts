@@ -7,9 +7,8 @@ import type { Browser } from '@/headless/records'
 import { openPagesAhead } from '@/headless/warm-page'
 import { attachment, type EngineOptions } from './engine-options'
 import { headlessHost } from './headless-host'
-import { idleMs } from './service-files'
 import { settings, useWarmEngine } from './settings'
-import { warmChrome } from './warm-chrome'
+import { idleMs, warmChrome } from './warm-chrome'
 
 const EXIT_UNATTACHED = 3
 

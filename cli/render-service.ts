@@ -12,9 +12,9 @@ import {
 } from './engine-options'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
-import { idleMs, runtimeDir, serviceVersion } from './service-files'
+import { runtimeDir, serviceVersion } from './service-files'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
-import { warmChrome } from './warm-chrome'
+import { idleMs, warmChrome } from './warm-chrome'
 
 /** This process becomes the render service. */
 export async function serveHeadless(browser = settings.browser ?? warmChrome()): Promise<CommandService> {

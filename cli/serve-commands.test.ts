@@ -9,9 +9,10 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { failedCommand } from './failed-command'
 import { type ServedCommand, serveCommands } from './serve-commands'
-import { idleMs, privateDir, readService, serviceFiles } from './service-files'
+import { privateDir, readService, serviceFiles } from './service-files'
 import { ensureService } from './service-start'
 import { sendCommand } from './socket'
+import { idleMs } from './warm-chrome'
 
 const version = 'build 1/2'
 

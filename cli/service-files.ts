@@ -19,8 +19,6 @@ import { settings } from './settings'
 /** Bytes; what is longer the system cuts off, some sooner than others. */
 const MAX_SOCKET_PATH = 103
 
-const DEFAULT_IDLE_SECONDS = 600
-
 /** How a render service is found. */
 export interface CommandServiceRecord {
   pid: number
@@ -32,12 +30,6 @@ export interface CommandServiceRecord {
 /** Private to this user; it holds what the services leave for their clients. */
 export function runtimeDir(env: NodeJS.ProcessEnv = process.env): string {
   return resolve(env.QUOBRIX_RUNTIME_DIR || join(tmpdir(), `quobrix-${process.getuid?.() ?? 'user'}`))
-}
-
-/** How long a warm browser waits for work. */
-export function idleMs({ QUOBRIX_RENDER_SERVICE_IDLE }: NodeJS.ProcessEnv): number {
-  const seconds = Number(QUOBRIX_RENDER_SERVICE_IDLE)
-  return (Number.isFinite(seconds) && seconds > 0 ? seconds : DEFAULT_IDLE_SECONDS) * 1000
 }
 
 export function privateDir(folder: string): void {

@@ -3,6 +3,8 @@ import { chromeLaunchArgs, launchChrome } from '@/headless/lib/page-session'
 import type { Browser } from '@/headless/records'
 import type { WarmBrowser } from './settings'
 
+const DEFAULT_IDLE_SECONDS = 600
+
 /** One headless browser for many commands. */
 export function warmChrome(): WarmBrowser {
   let launch: Promise<Browser> | undefined
@@ -22,4 +24,10 @@ export function warmChrome(): WarmBrowser {
       if (browser) await closeBrowser(browser)
     },
   }
+}
+
+/** How long it waits for work. */
+export function idleMs({ QUOBRIX_RENDER_SERVICE_IDLE }: NodeJS.ProcessEnv): number {
+  const seconds = Number(QUOBRIX_RENDER_SERVICE_IDLE)
+  return (Number.isFinite(seconds) && seconds > 0 ? seconds : DEFAULT_IDLE_SECONDS) * 1000
 }

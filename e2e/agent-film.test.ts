@@ -1,24 +1,22 @@
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, readdir, realpath, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ScriptedAgent } from './scripted-agent'
+import { beforeAll, expect, test } from 'vitest'
+import { homeOfTests } from './desktop-host'
+import { writeRequest } from './scripted-agent'
 import { studioOfTests } from './studio'
 
 const run = promisify(execFile)
 const WORDS = 'The boats leave the harbour at dawn'.split(' ')
 
 const studio = studioOfTests()
-let home: string
+const home = homeOfTests()
 
 beforeAll(async () => {
-  home = await realpath(await mkdtemp(join(tmpdir(), 'quobrix-home-')))
-  await mkdir(join(home, 'Films'))
   await mkdir(join(home, 'Harbour trip'))
   const film = ['-vf', 'eq=brightness=0.3', '-c:v', 'libx264', '-pix_fmt', 'yuv420p']
   await Promise.all([
@@ -29,23 +27,12 @@ beforeAll(async () => {
   ])
 }, 60_000)
 
-afterAll(() => rm(home, { recursive: true, force: true }))
-
 test('an agent makes a film of a folder by its tools alone, from the plan to the checked file', {
   timeout: 600_000,
 }, async () => {
   const { page } = await studio.open()
   page.setDefaultTimeout(60_000)
-  const picks = [join(home, 'Films')]
-  const agent = await ScriptedAgent.connect(page, { home, picks })
-  await page.reload()
-  await page.getByRole('button', { name: 'Choose' }).click()
-  await page.getByRole('dialog', { name: 'Local AI' }).waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
-  picks.push(join(home, 'Harbour trip'))
-  await page.getByRole('button', { name: 'Add a setting' }).click()
-  await page.getByRole('menuitem', { name: 'Add a folder' }).click()
+  const agent = await writeRequest(page, home)
   await page.getByText('Harbour trip · 4 media files').waitFor()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
 

@@ -1,9 +1,8 @@
-import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ScriptedAgent } from './scripted-agent'
+import { expect, test } from 'vitest'
+import { homeOfTests } from './desktop-host'
+import { addToRequest, writeRequest } from './scripted-agent'
 import { studioOfTests } from './studio'
 
 const PATIENCE = { timeout: 30_000 }
@@ -11,29 +10,14 @@ const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAACAAAAASCAIAAAC1qksFAAAAH0lEQVR42mMwSJhAU8QwasGoBaMWjFowasGoBfSwAAB4QYgfAeDhWQAAAABJRU5ErkJggg=='
 
 const studio = studioOfTests()
-let home: string
-
-beforeAll(async () => {
-  home = await realpath(await mkdtemp(join(tmpdir(), 'quobrix-home-')))
-  await mkdir(join(home, 'Films'))
-  await mkdir(join(home, 'Harbour trip'))
-  await writeFile(join(home, 'Harbour trip', 'harbour.png'), Buffer.from(PICTURE, 'base64'))
-})
-
-afterAll(() => rm(home, { recursive: true, force: true }))
+const home = homeOfTests()
+mkdirSync(join(home, 'Harbour trip'))
+writeFileSync(join(home, 'Harbour trip', 'harbour.png'), Buffer.from(PICTURE, 'base64'))
 
 test('a sentence and a folder become a project on which the agent works with the person', async () => {
   const { page, messages } = await studio.open()
   page.setDefaultTimeout(PATIENCE.timeout)
-  const picks = [join(home, 'Films')]
-  const agent = await ScriptedAgent.connect(page, { home, picks })
-  await page.reload()
-  await page.getByRole('button', { name: 'Choose' }).click()
-  await page.getByRole('dialog', { name: 'Local AI' }).waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
-  picks.push(join(home, 'Harbour trip'))
-  await addToRequest(page, 'Add a folder')
+  const agent = await writeRequest(page, home)
   await page.getByText('Harbour trip · 1 media file').waitFor()
   await addToRequest(page, 'Length')
   await page.getByRole('menuitemradio', { name: 'About 0:30' }).click()
@@ -78,8 +62,3 @@ test('a sentence and a folder become a project on which the agent works with the
   expect(prompt).toMatch(/^- span f0–/m)
   expect(messages.filter((message) => /error|failed/i.test(message))).toEqual([])
 })
-
-async function addToRequest(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: 'Add a setting' }).click()
-  await page.getByRole('menuitem', { name }).click()
-}

@@ -1,23 +1,19 @@
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { resolveMediaFile } from '../studio/headless/lib/workspace'
-import { connectDesktop } from './desktop-host'
+import { connectDesktop, homeOfTests } from './desktop-host'
 import { studioOfTests } from './studio'
 
 const studio = studioOfTests()
-let home: string
-let films: string
+const home = homeOfTests()
+const films = join(home, 'Films')
 
 beforeAll(async () => {
-  home = await realpath(await mkdtemp(join(tmpdir(), 'quobrix-home-')))
-  films = join(home, 'Films')
-  await mkdir(films)
   // Noise: too large to be fetched whole.
   const picture = ['-f', 'lavfi', '-i', 'nullsrc=s=640x360:r=30:d=3,geq=random(1)*255:128:128']
   for (const name of ['harbour.mp4', 'market.mp4']) {
@@ -28,8 +24,6 @@ beforeAll(async () => {
   }
   expect((await stat(join(home, 'harbour.mp4'))).size).toBeGreaterThan(2 ** 21)
 }, 60_000)
-
-afterAll(() => rm(home, { recursive: true, force: true }))
 
 test('the desktop keeps projects in a folder, and films where they lie', async () => {
   const { page, messages } = await studio.open()

@@ -1,3 +1,5 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type {
   AgentHostEvent,
@@ -6,6 +8,7 @@ import type {
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
 import type { Page } from 'playwright-core'
+import { afterAll, onTestFinished } from 'vitest'
 import { pageFilesOf } from '../desktop/shell/page-files'
 import { WorkspaceBroker } from '../desktop/workspace/workspace-broker'
 
@@ -16,6 +19,14 @@ interface DesktopHost {
   picks: string[]
   /** Without it the desktop has no assistant. */
   agents?(request: AgentHostRequest): AgentHostResult
+}
+
+/** The home of a person, with an empty folder "Films". It goes with the tests of the file. */
+export function homeOfTests(): string {
+  const home = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-home-')))
+  mkdirSync(join(home, 'Films'))
+  afterAll(() => rmSync(home, { recursive: true, force: true }))
+  return home
 }
 
 /** Puts the desktop's storage behind a page of the browser, from its next load on. The answer tells it of agents. */
@@ -33,6 +44,12 @@ export async function connectDesktop(
     pickPaths: async () => picks.splice(0),
     pageFiles: () => files,
   })
+  const answers: Promise<unknown>[] = []
+  onTestFinished(async () => {
+    await page.close() // it would go on saving
+    await Promise.all(answers)
+    await broker.reset()
+  })
   await page.route('**/disk/**', async (route) => {
     const request = route.request()
     const response = await broker.read(new Request(request.url(), { headers: request.headers() }))
@@ -42,12 +59,14 @@ export async function connectDesktop(
       body: Buffer.from(await response.arrayBuffer()),
     })
   })
-  await page.exposeFunction('askHost', async (request: NativeStorageRequest, data: string | null) => {
+  await page.exposeFunction('askHost', (request: NativeStorageRequest, data: string | null) => {
     const bytes = data === null ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
-    return broker.handle({ ...request, ...bytes }).then(
+    const answered = broker.handle({ ...request, ...bytes }).then(
       (answer) => ({ answer }),
       ({ name, message }: Error) => ({ failure: { name, message } }),
     )
+    answers.push(answered)
+    return answered
   })
   if (agents) await page.exposeFunction('askAgents', agents)
   await page.addInitScript(() => {

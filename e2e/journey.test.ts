@@ -142,10 +142,9 @@ test('footage dropped on the timeline is cut down by keys alone', async () => {
 test('a minute of film gets a J-cut, a voice over lower music, an inset, colour and captions', {
   timeout: 400_000,
 }, async () => {
-  const { page } = await openNewProject()
+  const { page, panel } = await openNewProject()
   const asset = (name: string) => page.getByRole('option', { name })
   const clip = (name: string, index = 0) => page.locator('[data-timeline-item]', { hasText: name }).nth(index)
-  const panel = (name: string) => page.getByTestId('editor-panel-rail').getByRole('button', { name })
   const goTo = async (second: number) => {
     await page.keyboard.press('Home')
     for (let at = 0; at < second; at++) await page.keyboard.press('Shift+ArrowRight')
@@ -234,8 +233,7 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
 test('a motion piece of keyed shapes, a drawn path, moving letters and a solid before a camera is exported', {
   timeout: 400_000,
 }, async () => {
-  const { page } = await openNewProject()
-  const panel = (name: string) => page.getByTestId('editor-panel-rail').getByRole('button', { name })
+  const { page, panel } = await openNewProject()
   const side = page.getByTestId('editor-side-panel-slot')
   await panel('Shapes').click()
   await side.getByRole('button', { name: 'Star' }).click()
@@ -299,8 +297,7 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
 test('a title card gets letters one by one, the effects of the clip before, and a shaped sound', {
   timeout: 400_000,
 }, async () => {
-  const { page } = await openNewProject()
-  const panel = (name: string) => page.getByTestId('editor-panel-rail').getByRole('button', { name })
+  const { page, panel } = await openNewProject()
   const region = (name: string) => page.getByRole('region', { name, exact: true })
   const open = (name: string) =>
     region(name).getByRole('button', { name, exact: true, expanded: false }).click()
@@ -367,7 +364,8 @@ async function openNewProject() {
   page.setDefaultTimeout(PATIENCE.timeout)
   await startProject(page, 'Harbour')
   await page.locator('[data-timeline-ruler]').waitFor()
-  return opened
+  const rail = page.getByTestId('editor-panel-rail')
+  return { ...opened, panel: (name: string) => rail.getByRole('button', { name }) }
 }
 
 /** As after a restart of the browser, which asks the person before linked files are read. */

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { FFMPEG, openTerminal } from './terminal'
 
-const { folder, engine, makeFile, close } = openTerminal()
+const { folder, engine, makeFile, importAll, close } = openTerminal()
 const PROJECT = ['--project', 'project.json', '--in-place', '--workspace', 'library']
 
 afterAll(close)
@@ -84,11 +84,6 @@ test('sound behind a dropout of a Vorbis recording stays in its place', async ()
   const firstLoud = samples.findIndex((value, at) => at > 2.5 * MIX_RATE && Math.abs(value) > 0.1)
   expect(firstLoud / MIX_RATE).toBeCloseTo(3, 1)
 })
-
-async function importAll(names: readonly string[]): Promise<(string | undefined)[]> {
-  const answers = await Promise.all(names.map((name) => engine('import', name, '--workspace', 'library')))
-  return answers.map(({ output }) => output.assetId)
-}
 
 function samplesOf(name: string): Float32Array {
   const bytes = execFileSync(

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type {
@@ -13,8 +14,27 @@ import { connectDesktop } from './desktop-host'
 /** A run waits until the footage of its request is in the library. */
 const PATIENCE = { timeout: 120_000 }
 
+/** Writes a request for a teaser on the home page, which brings the folder "Harbour trip" of the home along. */
+export async function writeRequest(page: Page, home: string): Promise<ScriptedAgent> {
+  const picks = [join(home, 'Films')]
+  const agent = await ScriptedAgent.connect(page, { home, picks })
+  await page.reload()
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await page.getByRole('dialog', { name: 'Local AI' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
+  picks.push(join(home, 'Harbour trip'))
+  await addToRequest(page, 'Add a folder')
+  return agent
+}
+
+export async function addToRequest(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Add a setting' }).click()
+  await page.getByRole('menuitem', { name }).click()
+}
+
 /** Does what the test says. */
-export class ScriptedAgent {
+class ScriptedAgent {
   private readonly requests: AgentHostRequest[] = []
   private readonly waiting = new Map<string, (receipt: ToolReceipt) => void>()
   private calls = 0

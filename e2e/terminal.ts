@@ -48,6 +48,12 @@ export function openTerminal() {
     return { exit: await ended, printed }
   }
 
+  /** Runs a line of the engine; whatever happens, it prints one JSON object. */
+  async function engine(...words: string[]): Promise<Answer> {
+    const { exit, printed } = await run(['engine', ...words])
+    return { exit, output: JSON.parse(printed) }
+  }
+
   function servicePid(): number | undefined {
     const names = existsSync(runtimeFolder) ? readdirSync(runtimeFolder) : []
     const record = names.find((name) => name.endsWith('.json'))
@@ -59,16 +65,17 @@ export function openTerminal() {
     runtimeFolder,
     start,
     run,
+    engine,
     servicePid,
 
     makeFile(name: string, args: readonly string[]): void {
       execFileSync(FFMPEG, ['-v', 'error', ...args, join(folder, name)])
     },
 
-    /** Runs a line of the engine; whatever happens, it prints one JSON object. */
-    async engine(...words: string[]): Promise<Answer> {
-      const { exit, printed } = await run(['engine', ...words])
-      return { exit, output: JSON.parse(printed) }
+    /** Answers their ids in the library beside them. */
+    async importAll(names: readonly string[]): Promise<(string | undefined)[]> {
+      const answers = await Promise.all(names.map((name) => engine('import', name, '--workspace', 'library')))
+      return answers.map(({ output }) => output.assetId)
     },
 
     async close(): Promise<void> {

@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
-import { afterAll, bench } from 'vitest'
+import { afterAll } from 'vitest'
 import { startProject, startStudio } from '../../e2e/studio'
+import { runOnce } from '../run-once'
 import { FILM, FPS, makeDocumentary } from './documentary'
 
 /**
  * A film of two hours in the built studio. Aim: it opens in under 3 s, and nothing that people do all day holds the
  * page for over 50 ms of processor time.
  */
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const NAME = 'Documentary'
 const SETTLED_MS = 1500
 
@@ -80,14 +80,13 @@ afterAll(async () => {
 })
 
 function measure(name: string, act: () => Promise<unknown>): void {
-  const run = async () => {
+  runOnce(name, async () => {
     const longest = await longestTasks(async () => {
       await act().catch((error: Error) => rows.push(`${name}: ${error.message.split('\n')[0]}`))
       await delay(SETTLED_MS)
     })
     rows.push(`${name.padEnd(40)}longest tasks ${longest.map((ms) => Math.round(ms)).join(', ')} ms`)
-  }
-  bench(name, run, ONCE)
+  })
 }
 
 /** Processor time of the page's own thread, so that what else the machine does stays out of it. */

@@ -1,16 +1,16 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, bench } from 'vitest'
+import { afterAll } from 'vitest'
 import { startProject } from '../../e2e/studio'
 import { openFilmProject } from '../preview/film-project'
 import { takeLog } from '../preview/page-log'
 import { watchMemory } from '../process-memory'
+import { runOnce } from '../run-once'
 
 /**
  * Aim: after the last minute the page and the GPU process hold at most 1.2 times the memory that they held after the
  * second one, and no more of the page's nodes and listeners. It needs a build, and Linux to read the memory.
  */
 const MINUTES = Number(process.env.ENDURANCE_MINUTES ?? 10)
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const PLAYED_MS = 7000
 const FILM = 'Untitled project'
 const OTHER = 'Other'
@@ -28,18 +28,14 @@ await page.locator('section[aria-label="Effects"] button[aria-expanded]').first(
 const rows: string[] = []
 const held: { page: number; gpu: number }[] = []
 
-bench(
-  `work for ${MINUTES} minutes`,
-  async () => {
-    for (let minute = 1; minute <= MINUTES; minute++) {
-      const end = performance.now() + 60_000
-      await takeLog(page)
-      while (performance.now() < end) await workAWhile()
-      await noteMinute(minute)
-    }
-  },
-  ONCE,
-)
+runOnce(`work for ${MINUTES} minutes`, async () => {
+  for (let minute = 1; minute <= MINUTES; minute++) {
+    const end = performance.now() + 60_000
+    await takeLog(page)
+    while (performance.now() < end) await workAWhile()
+    await noteMinute(minute)
+  }
+})
 
 afterAll(async () => {
   const [second, last] = [held[1], held.at(-1)]

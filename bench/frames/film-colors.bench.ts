@@ -6,7 +6,7 @@ import { FFMPEG, openTerminal } from '../../e2e/terminal'
 import { faults, runOnce } from '../run-once'
 
 /** Aim: the patches of every film come out within 3 of 255. It needs a build. */
-const { folder, engine, makeFile, close } = openTerminal()
+const { folder, engine, makeFile, importAll, close } = openTerminal()
 const PROJECT = ['--project', 'project.json', '--in-place', '--workspace', 'library']
 
 afterAll(close)
@@ -98,8 +98,3 @@ runOnce('films keep their colours, however these were written', async () => {
     if (!isNear) faults.push(`${JSON.stringify(film)} became ${JSON.stringify(colors)}`)
   }
 })
-
-async function importAll(names: readonly string[]): Promise<(string | undefined)[]> {
-  const answers = await Promise.all(names.map((name) => engine('import', name, '--workspace', 'library')))
-  return answers.map(({ output }) => output.assetId)
-}

@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, bench } from 'vitest'
+import { afterAll } from 'vitest'
+import { runOnce } from '../run-once'
 import { openFilmProject } from './film-project'
 import { takeLog } from './page-log'
 
@@ -7,7 +8,6 @@ import { takeLog } from './page-log'
  * Aim: playing forward and scrubbing decode each frame once, none of them in the page. Where software draws, the number
  * of pictures tells more of the machine than of the studio. It needs a build.
  */
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const SETTLED_MS = 5000
 const SEEN_MS = 2000
 
@@ -41,7 +41,7 @@ async function play(key: string): Promise<void> {
 }
 
 function measure(name: string, act: () => Promise<void>): void {
-  const run = async () => {
+  runOnce(name, async () => {
     await takeLog(page)
     const before = await threadMs()
     await act()
@@ -59,8 +59,7 @@ function measure(name: string, act: () => Promise<void>): void {
       `  main thread: ${after.task - before.task} ms, of these ${after.script - before.script} ms script`,
     )
     await delay(SETTLED_MS)
-  }
-  bench(name, run, ONCE)
+  })
 }
 
 /** At work, not waiting. */

@@ -66,7 +66,7 @@ async function crash(page: Page): Promise<void> {
 
 /** As they lie in the browser's private storage, which any page of the studio's address can read. */
 async function storedLayers(page: Page): Promise<number> {
-  await page.goto('/icon.svg')
+  await page.goto('/favicon.svg')
   return page.evaluate(async () => {
     const folders = [await navigator.storage.getDirectory()]
     for (const folder of folders) {

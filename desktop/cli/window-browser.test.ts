@@ -36,7 +36,7 @@ afterAll(async () => {
 })
 
 const openPage = async (browser: ReturnType<typeof windowBrowser>) => {
-  const context = await (await browser.acquire()).newContext({ acceptDownloads: true })
+  const context = await (await browser.acquire()).newContext()
   const page = await context.newPage()
   await page.goto(server.base, { waitUntil: 'load', timeout: 20_000 })
   return { context, page }

@@ -14,13 +14,7 @@ import {
 } from './lib/engine-cli'
 import { engineInput, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
-import {
-  CutOffError,
-  chromeLaunchArgs,
-  type PageSessionOptions,
-  sharedBrowser,
-  withHarnessPage,
-} from './lib/page-session'
+import { CutOffError, chromeLaunchArgs, sharedBrowser, withHarnessPage } from './lib/page-session'
 import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
 import type { FailureCode, HarnessApi, Page } from './records'
 import { withWarmPage } from './warm-page'
@@ -152,12 +146,12 @@ export async function withLocalPage<T>(
   options: Options,
   workspace: string | undefined,
   operation: (page: Page, mediaUrlOf: MediaUrlOf) => Promise<T>,
-  pageOptions: Pick<PageSessionOptions, 'acceptDownloads'> = {},
+  /** For films: the pages of a shared browser keep their files in memory. */
+  { onDisk = false } = {},
 ): Promise<T> {
   const devUrl = textOf(options['harness-url'])
   const pages = { workspace, build: options.build !== undefined, distDir: textOf(options.dist) }
-  // A film is written to a disk, which a shared browser's pages don't have.
-  const browser = pageOptions.acceptDownloads ? undefined : await sharedBrowser()
+  const browser = onDisk ? undefined : await sharedBrowser()
   if (browser && devUrl === undefined) {
     try {
       return await withWarmPage(browser, pages, operation)
@@ -170,7 +164,7 @@ export async function withLocalPage<T>(
 
   const { harnessUrl, route, mediaUrlOf, closeServers } = await startHarness({ ...pages, devUrl })
   const headless = options.head === undefined
-  const session = { harnessUrl, route, headless, launchArgs: chromeLaunchArgs(), ...pageOptions }
+  const session = { harnessUrl, route, headless, launchArgs: chromeLaunchArgs() }
   try {
     return await withHarnessPage(session, (page) => operation(page, mediaUrlOf))
   } finally {

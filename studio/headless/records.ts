@@ -524,11 +524,11 @@ export interface VerbCommand {
 /** Values that a verb's schemas have checked; fields left out are absent. */
 export type VerbArgs = Readonly<Record<string, unknown>>
 
-/** What the engine uses of a browser. Hidden windows of the desktop app offer the same. */
 export type KillableProcess = Pick<ChildProcess, 'kill'> & Partial<Pick<ChildProcess, 'stdio' | 'unref'>>
 
+/** What the engine uses of a browser. Hidden windows of the desktop app offer the same. */
 export interface Browser {
-  newContext(options: { acceptDownloads: boolean }): Promise<BrowserContext>
+  newContext(): Promise<BrowserContext>
   isConnected(): boolean
   /** To be killed when it doesn't close. */
   process(): KillableProcess | undefined

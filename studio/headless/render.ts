@@ -44,10 +44,9 @@ export async function renderProjectFile(
               { onWarn() {} },
             )
             const { mimeType, fileSize, durationSeconds, leftOut, reachedLufs, warnings } = summary
-            const loudness = reachedLufs === undefined ? {} : { reachedLufs }
-            return { out, mimeType, fileSize, durationSeconds, leftOut, ...loudness, warnings }
+            return { out, mimeType, fileSize, durationSeconds, leftOut, reachedLufs, warnings }
           },
-          { acceptDownloads: true },
+          { onDisk: true },
         ),
       ),
     )

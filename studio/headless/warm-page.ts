@@ -102,7 +102,7 @@ async function closePage(page: HarnessPage | undefined): Promise<void> {
 }
 
 function openPage({ harnessUrl, route }: StartedHarness, browser: Browser): Promise<HarnessPage> {
-  return openHarnessPage(browser, { harnessUrl, route, acceptDownloads: true })
+  return openHarnessPage(browser, { harnessUrl, route })
 }
 
 /** Nothing when none waits or it has died meanwhile. */

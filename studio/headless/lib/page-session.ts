@@ -14,7 +14,6 @@ export interface PageSessionOptions {
   /** On unless false. */
   headless?: boolean
   launchArgs?: string[]
-  acceptDownloads?: boolean
   ignoreConsoleError?(text: string): boolean
   /** Answers the requests of the context where no server does. */
   route?(context: BrowserContext): Promise<void>
@@ -68,8 +67,8 @@ export async function openHarnessPage(
   browser: Browser,
   options: Omit<PageSessionOptions, 'headless' | 'launchArgs'>,
 ): Promise<HarnessPage> {
-  const { harnessUrl, acceptDownloads = false, route } = options
-  const context = await browser.newContext({ acceptDownloads })
+  const { harnessUrl, route } = options
+  const context = await browser.newContext()
   try {
     await route?.(context)
     const page = await context.newPage()
@@ -169,7 +168,7 @@ export async function launchChrome({ args }: { args?: string[] } = {}): Promise<
     let isClosing = false
     return {
       // Nobody looks at its pages, and each opens sooner without a size to hold.
-      newContext: (options) => browser.newContext({ ...options, viewport: null }),
+      newContext: () => browser.newContext({ viewport: null }),
       isConnected: () => !isClosing && browser.isConnected(),
       process: () => server.process(),
       close() {

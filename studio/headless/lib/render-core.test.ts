@@ -145,7 +145,7 @@ describe('in a real browser', () => {
     const harness = await startHarness({ workspace, distDir: join(workspace, 'dist') })
     expect(harness.route !== undefined).toBe(mode === 'routed')
     try {
-      const options = { ...harness, launchArgs: chromeLaunchArgs(), acceptDownloads: true }
+      const options = { ...harness, launchArgs: chromeLaunchArgs() }
       await withHarnessPage(options, async (harnessPage) => {
         const request = { projectObject, out: join(workspace, 'out/film.mp4') }
         const job = await prepareJob(workspace, request, harness.mediaUrlOf)

@@ -13,7 +13,7 @@ import type { SourceRange } from '@/storage/records'
 import { DEFAULT_SILENCE_REMOVAL_SETTINGS } from '@/text/speech/silence'
 import { findSilences } from '@/text/speech/silence-detector'
 
-export interface AudioCheck {
+interface AudioCheck {
   name: string
   value: number
   expected: string

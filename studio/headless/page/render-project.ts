@@ -58,7 +58,7 @@ export async function renderProject(
   log.info('Headless render complete', { fileName, fileSize: blob.size, renderPath, fallbackReason })
   return {
     ...{ fileName, mimeType, fileSize: blob.size, durationSeconds, effectiveSettings: settings },
-    ...{ leftOut, warnings, ...(reachedLufs !== undefined && { reachedLufs }) },
+    ...{ leftOut, reachedLufs, warnings },
   }
 }
 
@@ -95,7 +95,7 @@ function encoderSettings(
 }
 
 /** Sparse hits and very quiet sound can't be raised all the way. */
-export function loudnessWarnings(target?: number, reached?: number | null): RenderWarning[] {
+function loudnessWarnings(target?: number, reached?: number | null): RenderWarning[] {
   if (target === undefined || typeof reached !== 'number') return []
   if (Math.abs(reached - target) <= LOUDNESS_SLACK_LU) return []
   return [

@@ -146,7 +146,6 @@ const transitions = {
     zoom: 'Zoom',
     outgoingDim: 'Abdunkeln',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

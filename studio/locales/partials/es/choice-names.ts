@@ -146,7 +146,6 @@ const transitions = {
     zoom: 'Zoom',
     outgoingDim: 'Atenuación',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

@@ -146,7 +146,6 @@ const transitions = {
     zoom: 'Zoom',
     outgoingDim: 'Assombrissement',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

@@ -146,7 +146,6 @@ const transitions = {
     zoom: 'ズーム',
     outgoingDim: '減光',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

@@ -146,7 +146,6 @@ const transitions = {
     zoom: '줌',
     outgoingDim: '어둡게',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

@@ -146,7 +146,6 @@ const transitions = {
     zoom: 'Zoom',
     outgoingDim: 'Escurecimento',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

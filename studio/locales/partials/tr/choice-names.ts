@@ -146,7 +146,6 @@ const transitions = {
     zoom: 'Zum',
     outgoingDim: 'Karartma',
   },
-  paramsOf: {},
 }
 
 const textStyles = {

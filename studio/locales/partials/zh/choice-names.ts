@@ -146,7 +146,6 @@ const transitions = {
     zoom: '缩放',
     outgoingDim: '变暗',
   },
-  paramsOf: {},
 }
 
 const textStyles = {
