@@ -101,6 +101,41 @@ export function rgbOfLab([lightness, a, b]: Readonly<Lab>): RgbUnit {
   return light.map((value) => linearToSrgb(Math.min(1, Math.max(0, value)))) as RgbUnit
 }
 
+/** The white of printed colours, and of `lab()` in style sheets. */
+export const D50: Readonly<RgbUnit> = [0.9642, 1, 0.8249]
+const D50_TO_SRGB = [
+  [3.1338561, -1.6168667, -0.4906146],
+  [-0.9787684, 1.9161415, 0.033454],
+  [0.0719453, -0.2289914, 1.4052427],
+] as const
+
+/** CIEXYZ under D50 of a CIELAB colour under the same white. */
+export function d50OfLab([lightness, a, b]: Readonly<Lab>): RgbUnit {
+  const middle = (lightness + 16) / 116
+  return [D50[0] * labRatio(middle + a / 500), labRatio(middle), D50[2] * labRatio(middle - b / 200)]
+}
+
+/** What no screen can show stays below 0 or above 1, so that mixes with it are right. */
+export function d50ToSrgb([x, y, z]: Readonly<RgbUnit>): RgbUnit {
+  return D50_TO_SRGB.map(([ofX, ofY, ofZ]) => {
+    const light = ofX * x + ofY * y + ofZ * z
+    return Math.sign(light) * linearToSrgb(Math.abs(light))
+  }) as RgbUnit
+}
+
+/** What sRGB does not hold is clipped. */
+export function oklabToSrgb([lightness, a, b]: Readonly<Lab>): RgbUnit {
+  const long = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3
+  const medium = (lightness - 0.1055613458 * a - 0.0638541728 * b) ** 3
+  const short = (lightness - 0.0894841775 * a - 1.291485548 * b) ** 3
+  const channel = (light: number) => linearToSrgb(Math.min(1, Math.max(0, light)))
+  return [
+    channel(4.0767416621 * long - 3.3077115913 * medium + 0.2309699292 * short),
+    channel(-1.2684380046 * long + 2.6097574011 * medium - 0.3413193965 * short),
+    channel(-0.0041960863 * long - 0.7034186147 * medium + 1.707614701 * short),
+  ]
+}
+
 /** The CIEDE2000 difference of two CIELAB colours. */
 export function deltaE2000(first: Readonly<Lab>, second: Readonly<Lab>): number {
   const [l1, a1, b1] = first

@@ -1,4 +1,4 @@
-import { formatHexColor, linearToSrgb, parseHexColor, type RgbaUnit, srgbToLinear } from '@/base/color'
+import { formatHexColor, oklabToSrgb, parseHexColor, type RgbaUnit, srgbToLinear } from '@/base/color'
 
 /** Channels on a scale to 255. */
 export interface RgbColor {
@@ -31,7 +31,7 @@ export function parseOklchColor(text: string): RgbColor | null {
   const lightness = numberOf(parts[0]!, 1)
   const chroma = numberOf(parts[1]!, FULL_CHROMA)
   const hue = (Number(parts[2]!.replace(/deg$/i, '')) * Math.PI) / 180
-  const [r, g, b] = oklabToSrgb(lightness, chroma * Math.cos(hue), chroma * Math.sin(hue))
+  const [r, g, b] = oklabToSrgb([lightness, chroma * Math.cos(hue), chroma * Math.sin(hue)])
   return rgbColor(r * 255, g * 255, b * 255, parts[3])
 }
 
@@ -77,7 +77,8 @@ export function mixColors(from: string, to: string, amount: number, space: Color
   const turn = endHue - startHue
   const hue = startHue + (turn - 2 * Math.PI * Math.round(turn / (2 * Math.PI))) * amount
   const chroma = Math.max(0, mix(a.chroma, b.chroma))
-  const rgb = oklabToSrgb(mix(a.lightness, b.lightness), chroma * Math.cos(hue), chroma * Math.sin(hue))
+  const lightness = mix(a.lightness, b.lightness)
+  const rgb = oklabToSrgb([lightness, chroma * Math.cos(hue), chroma * Math.sin(hue)])
   return formatHexColor([...rgb, alpha])
 }
 
@@ -96,18 +97,6 @@ function shortHex(text: string): RgbaUnit | null {
 function polarOf([r, g, b]: RgbaUnit) {
   const lab = srgbToOklab({ r: r * 255, g: g * 255, b: b * 255 })
   return { lightness: lab.l, chroma: Math.hypot(lab.a, lab.b), hue: Math.atan2(lab.b, lab.a) }
-}
-
-function oklabToSrgb(lightness: number, a: number, b: number): [number, number, number] {
-  const long = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3
-  const medium = (lightness - 0.1055613458 * a - 0.0638541728 * b) ** 3
-  const short = (lightness - 0.0894841775 * a - 1.291485548 * b) ** 3
-  const channel = (linear: number) => linearToSrgb(Math.min(1, Math.max(0, linear)))
-  return [
-    channel(4.0767416621 * long - 3.3077115913 * medium + 0.2309699292 * short),
-    channel(-1.2684380046 * long + 2.6097574011 * medium - 0.3413193965 * short),
-    channel(-0.0041960863 * long - 0.7034186147 * medium + 1.707614701 * short),
-  ]
 }
 
 function componentsOf(text: string, form: RegExp): string[] | null {

@@ -8,7 +8,7 @@ import { sha256Hex } from './sha256'
 import { passPlan } from './shader-bindings'
 import { checkPassList, checkShaderFunction, checkShaderModule } from './shader-guard'
 import { drawShaderTransition } from './transition-pass'
-import { packShaderUniforms, uniformBlockSize } from './uniform-block'
+import { FAINTEST_IMPORTED_ALPHA, packShaderUniforms, uniformBlockSize } from './uniform-block'
 
 const CATEGORIES = { effect: 'stylize', generator: 'generate', transition: 'transition' } as const
 
@@ -70,7 +70,7 @@ export function shaderTransitionIssue(
 
 /** Checks and wraps the code without a GPU; its faults are in `custom.issues`. */
 export function compileShaderEffect(shader: CustomShaderDefinition): CompiledShader {
-  const { id, name, kind, controls, inputs, passes, space, form } = shader
+  const { id, name, kind, controls, inputs, passes, space, form, origin } = shader
   const plan = passes && passPlan(passes, inputs.length)
   const wrapped = wrapShader(shader, plan)
   const uniformSize = uniformBlockSize(wrapped.layout)
@@ -99,7 +99,8 @@ export function compileShaderEffect(shader: CustomShaderDefinition): CompiledSha
       const colorSpace = values.fxColorSpace === 'display-p3' ? 'display-p3' : 'srgb'
       // A module reads its pictures itself, as they are.
       const seen = form === 'module' ? 'display' : space
-      return packShaderUniforms(wrapped.layout, values, frame, { space: seen, colorSpace })
+      const faintest = origin?.dialect ? FAINTEST_IMPORTED_ALPHA : 0
+      return packShaderUniforms(wrapped.layout, values, frame, { space: seen, colorSpace, faintest })
     },
     layerInputs: inputs.map((input) => input.name),
     custom: {

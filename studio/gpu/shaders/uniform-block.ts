@@ -39,9 +39,14 @@ interface ShaderFrameValues {
 }
 
 /** How the shader sees colours: encoded or as light, with the numbers of the render's colour space. */
+/** Imported code divides colours by their alpha, which so never is 0. */
+export const FAINTEST_IMPORTED_ALPHA = 0.00001
+
 interface ShaderColors {
   space: CustomShaderDefinition['space']
   colorSpace: PredefinedColorSpace
+  /** The least alpha that a colour gets. */
+  faintest: number
 }
 
 export function layoutControls(controls: readonly ShaderControl[]): WrappedShader['layout'] {
@@ -88,7 +93,7 @@ function packControl(
   control: ShaderControl,
   values: EffectValues,
   { width, height, scale }: ShaderFrameValues,
-  { space, colorSpace }: ShaderColors,
+  { space, colorSpace, faintest }: ShaderColors,
 ): number[] {
   const { name } = control
   const numberOf = (key: string, fallback: number) => {
@@ -127,7 +132,8 @@ function packControl(
       const written: RgbUnit = [red, green, blue]
       const shown = colorSpace === 'display-p3' ? srgbToDisplayP3(written) : written
       const channels = space === 'linear' ? shown.map(srgbToLinear) : shown
-      return [...channels.map((value) => value * alpha), alpha]
+      const cover = Math.max(faintest, alpha)
+      return [...channels.map((value) => value * cover), cover]
     }
   }
 }

@@ -1,6 +1,6 @@
 import { recordsIn } from '@/document/load/stored-timelines'
 import { type Fields, isNumber, isRecord } from '@/document/values/stored-fields'
-import { isLoopExpression } from '@/storage/intake/lottie-losses'
+import { isLoopExpression, LOTTIE_MEDIA_LAYERS } from '@/storage/intake/lottie-losses'
 
 /** Of all compositions, as often as each is played. */
 const MAX_LAYERS = 10_000
@@ -9,8 +9,6 @@ const MAX_COPIES = 1_000
 const MAX_STAR_POINTS = 1_000
 const MAX_DASHES = 50_000
 
-/** Layers with a sound or a film of their own, which is no part of the picture. */
-const MEDIA_LAYERS: ReadonlySet<unknown> = new Set([6, 9])
 const NULL_LAYER = 3
 
 /** The player stops for good over slots anywhere else. */
@@ -69,7 +67,7 @@ function cleanValues(node: Fields | unknown[]): void {
 }
 
 function boundLayer(layer: Fields, slots: Fields): void {
-  if (MEDIA_LAYERS.has(layer.ty)) layer.ty = NULL_LAYER
+  if (LOTTIE_MEDIA_LAYERS.has(layer.ty)) layer.ty = NULL_LAYER
   if (isRecord(layer.ks)) fillSlot(layer.ks, 'a', slots)
   if (isRecord(layer.t)) orderLetters(layer.t)
   boundShapes(layer.shapes, MAX_COPIES, slots)

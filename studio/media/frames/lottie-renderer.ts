@@ -51,6 +51,12 @@ export function openLottieRenderer(options: LottieRendererOptions): LottieRender
 
 /** A fresh copy of the file's animation, safe to play; of an archive the wanted one, else its first. */
 export async function loadLottieAnimation(src: string, animationId?: string): Promise<Fields | null> {
+  const animation = await readLottieFile(src, animationId)
+  return animation && boundLottie(animation) ? animation : null
+}
+
+/** The same as it stands in the file. */
+export async function readLottieFile(src: string, animationId?: string): Promise<Fields | null> {
   try {
     const bytes = await fetchLottie(src)
     if (!isArchive(bytes)) return readAnimation(new TextDecoder().decode(bytes))
@@ -190,12 +196,13 @@ async function fetchLottie(src: string): Promise<Uint8Array> {
 
 function readAnimation(text: string): Fields | null {
   const animation = parseBoundedJson(text, JSON_LIMITS)
-  return isRecord(animation) && readLottieInfo(animation) && boundLottie(animation) ? animation : null
+  return isRecord(animation) && readLottieInfo(animation) ? animation : null
 }
 
 function readAnimationText(text: string): Fields | null {
   try {
-    return readAnimation(text)
+    const animation = readAnimation(text)
+    return animation && boundLottie(animation) ? animation : null
   } catch {
     return null
   }

@@ -1,5 +1,4 @@
-import { linearToSrgb } from '@/base/color'
-import type { Vector3 } from '@/base/matrix4'
+import { D50, d50OfLab, d50ToSrgb, type RgbUnit } from '@/base/color'
 
 /** Writes the sRGB colour of four inks, each from 0 to 255. */
 export type InkConverter = (inks: ArrayLike<number>, target: Uint8Array, at: number) => void
@@ -21,14 +20,6 @@ const TAG_LIST = 128
 /** How many bytes each value has. */
 const VALUE_BYTES = { mft2: 2, mft1: 1 }
 const DARKEST_LAB = [0, 128, 128]
-
-/** The white of a profile's colours. */
-const D50: Vector3 = [0.9642, 1, 0.8249]
-const D50_TO_SRGB: readonly Vector3[] = [
-  [3.1338561, -1.6168667, -0.4906146],
-  [-0.9787684, 1.9161415, 0.033454],
-  [0.0719453, -0.2289914, 1.4052427],
-]
 
 /** Undefined for a damaged profile, and for one that has no table of the common kind. */
 export function readInkProfile(profile: Uint8Array): InkConverter | undefined {
@@ -53,15 +44,13 @@ function makeConverter(toLab: ColorTable, fromLab: ColorTable | undefined): InkC
     darkest.map((ink) => Math.round(ink * 255)),
     lab,
   )
-  const black = lightOfLab([lab[0]! * 100, 0, 0])[1]
+  const black = d50OfLab([lab[0]! * 100, 0, 0])[1]
   const values = new Float32Array(toLab.values.length)
   for (let at = 0; at < values.length; at += 3) {
     const [l, a, b] = toLab.values.subarray(at, at + 3)
-    const light = lightOfLab([l! * 100, a! * 255 - 128, b! * 255 - 128])
-    const scaled = light.map((value, axis) => (value - black * D50[axis]!) / (1 - black))
-    D50_TO_SRGB.forEach(([x, y, z], color) => {
-      values[at + color] = encode(x * scaled[0]! + y * scaled[1]! + z * scaled[2]!)
-    })
+    const light = d50OfLab([l! * 100, a! * 255 - 128, b! * 255 - 128])
+    const scaled = light.map((value, axis) => (value - black * D50[axis]!) / (1 - black)) as RgbUnit
+    values.set(d50ToSrgb(scaled), at)
   }
   const toSrgb = { ...toLab, values }
   const color = new Float32Array(3)
@@ -155,17 +144,6 @@ function onCurve(curves: Float32Array, index: number, length: number, place: num
   const low = curves[index * length + below]!
   const high = curves[index * length + Math.min(below + 1, length - 1)]!
   return low + (high - low) * (at - below)
-}
-
-function lightOfLab([l, a, b]: Vector3): Vector3 {
-  const y = (l + 16) / 116
-  const light = (value: number) => (value > 6 / 29 ? value ** 3 : (value - 4 / 29) * 3 * (6 / 29) ** 2)
-  return [light(y + a / 500) * D50[0], light(y), light(y - b / 200) * D50[2]]
-}
-
-/** What no screen can show stays below 0 or above 1, so that mixes with it are right. */
-function encode(light: number): number {
-  return Math.sign(light) * linearToSrgb(Math.abs(light))
 }
 
 function textAt(view: DataView, at: number): string {

@@ -14,6 +14,8 @@ const NOTES = {
   linkedFiles: 'pictures in other files are missing',
   lottiePictures: 'pictures in other files are missing, which a .lottie archive would hold',
   expressions: 'the expressions of the animation are not played',
+  lottieMedia: 'sounds and films inside the animation are not played',
+  mergedPaths: 'paths that cut others are not cut',
 }
 
 export type LeftOutPart = keyof typeof NOTES

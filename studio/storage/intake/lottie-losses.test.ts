@@ -1,13 +1,15 @@
 import { expect, it } from 'vitest'
 import { lottieLosses } from './lottie-losses'
 
-it('names the pictures that lie elsewhere and the layers whose expressions do not play', () => {
+it('names the pictures that lie elsewhere and the layers that do not play as they should', () => {
   const rotation = (x: string) => ({ r: { a: 0, k: 0, x } })
   const leftOut = lottieLosses({
     layers: [
       { ty: 2, nm: 'Photo', refId: 'far', ks: rotation("$bm_rt = loopOut('cycle');") },
       { ty: 2, refId: 'near' },
-      { ty: 6, refId: 'sound' },
+      { ty: 6, nm: 'Music', refId: 'sound' },
+      { ty: 4, nm: 'Ring', shapes: [{ ty: 'gr', it: [{ ty: 'mm', mm: 3 }] }] },
+      { ty: 4, nm: 'Heap', shapes: [{ ty: 'mm', mm: 2 }] },
     ],
     assets: [
       { id: 'far', p: 'img_0.png', u: 'images/' },
@@ -18,6 +20,8 @@ it('names the pictures that lie elsewhere and the layers whose expressions do no
   })
   expect(leftOut.map(({ part, layers }) => [part, layers])).toEqual([
     ['lottiePictures', ['img_0.png']],
+    ['lottieMedia', ['Music']],
+    ['mergedPaths', ['Ring']],
     ['expressions', ['Lamp']],
   ])
 })

@@ -7,6 +7,10 @@ const LOOP_EXPRESSION =
   /^(?:var \$bm_rt;)?\s*\$bm_rt = loop(?:In|Out)(?:Duration)?\((?:(["'])(?:cycle|pingpong|offset|continue)\1(?:, ?\d+)?)?\);?$/
 const LONGEST_LOOP_EXPRESSION = 100
 const PICTURE_LAYER = 2
+/** Layers with a sound or a film of their own, which is no part of the picture. */
+export const LOTTIE_MEDIA_LAYERS: ReadonlySet<unknown> = new Set([6, 9])
+/** From here on a path takes away from those before it; the player only adds them up. */
+const SUBTRACTING_MERGE = 3
 
 /** What of an animation the player leaves out, with the names of the layers and pictures. */
 export function lottieLosses(animation: Fields): LeftOut[] {
@@ -18,7 +22,14 @@ export function lottieLosses(animation: Fields): LeftOut[] {
     if (shown.has(id) && typeof file === 'string' && !file.startsWith('data:'))
       notes.add('lottiePictures', file)
   }
-  for (const layer of layers) if (hasUnplayed(layer)) notes.add('expressions', String(layer.nm ?? ''))
+  for (const layer of layers) {
+    const name = String(layer.nm ?? '')
+    if (LOTTIE_MEDIA_LAYERS.has(layer.ty)) notes.add('lottieMedia', name)
+    if (holds(layer, ({ x }) => typeof x === 'string' && !isLoopExpression(x))) notes.add('expressions', name)
+    if (holds(layer, ({ ty, mm }) => ty === 'mm' && Number(mm) >= SUBTRACTING_MERGE)) {
+      notes.add('mergedPaths', name)
+    }
+  }
   return notes.list()
 }
 
@@ -26,10 +37,11 @@ export function isLoopExpression(text: string): boolean {
   return text.length <= LONGEST_LOOP_EXPRESSION && LOOP_EXPRESSION.test(text.trim())
 }
 
-function hasUnplayed(node: object): boolean {
-  return Object.entries(node).some(([key, value]) =>
-    typeof value === 'string'
-      ? key === 'x' && !isLoopExpression(value)
-      : typeof value === 'object' && value !== null && hasUnplayed(value),
+function holds(node: Fields, isLost: (node: Fields) => boolean): boolean {
+  return (
+    isLost(node) ||
+    Object.values(node).some(
+      (value) => typeof value === 'object' && value !== null && holds(value as Fields, isLost),
+    )
   )
 }

@@ -102,8 +102,10 @@ it('names the layers that lose something', async () => {
 })
 
 it('leaves ZIP-compressed layers out and says so once', async () => {
-  const { layers, notes } = await readPsd({ layers: [{ compression: 2 }, {}, { compression: 3 }] })
-  expect([layers.length, notes]).toEqual([1, ['ZIP-compressed layers were left out']])
+  const zipped = [{ name: 'Sky', compression: 2 }, {}, { name: 'Sea', compression: 3 }]
+  const { layers, leftOut } = await readPsd({ layers: zipped })
+  expect(layers).toHaveLength(1)
+  expect(leftOut).toMatchObject([{ note: 'ZIP-compressed layers were left out', layers: ['Sky', 'Sea'] }])
 })
 
 it.each([

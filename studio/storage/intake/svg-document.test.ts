@@ -70,7 +70,7 @@ describe('paints', () => {
     ],
     [
       'the colour before one that nobody can read',
-      '<style>g{fill:red}</style><g><rect fill="lch(1 2 3 4)" style="fill:lime;fill:light-dark(#fff, #000)" width="9" height="9"/></g>',
+      '<style>g{fill:red}</style><g><rect fill="lch(1 2)" style="fill:lime;fill:light-dark(#fff, #000)" width="9" height="9"/></g>',
       { fillColor: '#00ff00' },
     ],
     [
@@ -128,6 +128,13 @@ describe('groups and masks', () => {
     else expect(shapes[0]!.masks.flat().map(({ mode }) => mode)).toEqual(modes)
   })
 
+  it('paints the shapes of a mask as whoever refers to them', () => {
+    const mask = '<path id="p" d="M1 1h9v9z"/><mask id="m" fill="white"><use href="#p"/></mask>'
+    const { shapes, skipped } = parse(`<g fill="none">${mask}<g mask="url(#m)" fill="red">${square}</g></g>`)
+    expect(shapes[0]!.masks.flat()).toMatchObject([{ mode: 'add', opacity: 1 }])
+    expect(skipped).toEqual([])
+  })
+
   it('cuts what reaches past the picture', () => {
     const masks = stylesOf('<rect x="50" width="90" height="20"/>')[0]!.masks
     expect(masks).toMatchObject([{ mode: 'add' }])
@@ -156,7 +163,7 @@ it('draws instances, each in its own viewport', () => {
 
 it('names what it leaves out, once', () => {
   const { shapes, skipped } = parse(
-    '<text>a</text><text>b</text><image href="https://example.com/a.png"/><rect width="9" height="9" filter="url(#f)"/><rect width="0" height="9"/>',
+    '<text>a</text><text>b</text><path style="clip-path:circle(9px)"/><image href="https://example.com/a.png"/><rect width="9" height="9" filter="url(#f)"/><rect width="0" height="9"/>',
   )
   expect(shapes).toHaveLength(1)
   expect(skipped).toEqual(['text', 'embedded images', 'filters'])

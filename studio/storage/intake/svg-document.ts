@@ -1,6 +1,7 @@
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import { movePath } from '@/animation/values/shape-paths'
 import { throwReaderError } from '@/assets/bounded-reading'
+import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
 import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
 import type { BlendMode, ShapePath } from '@/document/records'
@@ -27,7 +28,7 @@ import {
   type SvgPaint,
   type SvgStroke,
 } from './svg-paint'
-import { type CssRule, computeStyle, parseColor, parseCssRules, type SvgStyle } from './svg-style'
+import { type CssRule, computeStyle, parseCssRules, type SvgStyle } from './svg-style'
 import { parseXmlDocument, type XmlElement } from './xml-document'
 
 /** One drawn element, in pixels of the document. */
@@ -149,7 +150,7 @@ class SvgReader implements MaskSources {
   }
 
   private addBackground(style: SvgStyle, viewport: Rect, groups: readonly SvgGroup[]): void {
-    const color = parseColor(style['background-color'] ?? style.background ?? '')
+    const color = parseCssColor(style['background-color'] ?? style.background ?? '')
     if (!color?.[3]) return
     this.shapes.push({
       ...{ label: 'background', paths: [rectangleMask(viewport).path], opacity: 1, masks: [] },
@@ -166,8 +167,9 @@ class SvgReader implements MaskSources {
     if (filter !== 'none') this.skip('filters')
   }
 
-  styleOf(element: XmlElement): SvgStyle {
+  styleOf(element: XmlElement, around?: SvgStyle): SvgStyle {
     this.countVisit()
+    if (around) return computeStyle(element, this.rules, around)
     const known = this.styles.get(element)
     if (known) return known
     const style = computeStyle(element, this.rules, element.parent ? this.styleOf(element.parent) : {})
@@ -351,8 +353,10 @@ class SvgReader implements MaskSources {
       ['clip-path', 'clipPath', readClipPath, 'clip paths'],
       ['mask', 'mask', readMask, 'masks'],
     ] as const) {
-      const { id } = parseReference(style[property])
+      const value = style[property] ?? 'none'
+      const { id } = parseReference(value)
       const element = id === undefined ? undefined : this.elementById.get(id)
+      if (id === undefined && value !== 'none') this.skip(note)
       if (element?.name !== tag) continue
       const operations = read(element, { ...place, bounds: () => boundsOfPaths(outlines()) }, this)
       if (operations?.length === 0) return null

@@ -100,8 +100,9 @@ function collectShapes(
     : matrix
   const shapes: MaskShape[] = []
 
-  const collect = (element: XmlElement, around: Matrix2D, faded: number, isReferred: boolean): boolean => {
-    const style = sources.styleOf(element)
+  /** What `use` refers to takes over its style. */
+  const collect = (element: XmlElement, around: Matrix2D, faded: number, userStyle?: SvgStyle): boolean => {
+    const style = sources.styleOf(element, userStyle)
     if (style.display === 'none' || style.visibility === 'hidden') return true
     if (isCut(style) || element.name === 'text' || element.name === 'image') return false
     const own = multiply(around, elementMatrix(style, length))
@@ -110,10 +111,10 @@ function collectShapes(
       const target = referenceOf(element, sources.elementById)
       const [e, f] = [length(element.attributes.get('x'), 'x'), length(element.attributes.get('y'), 'y')]
       const moved = multiply(own, { a: 1, b: 0, c: 0, d: 1, e, f })
-      return !target || (!isReferred && collect(target, moved, opacity, true))
+      return !target || (!userStyle && collect(target, moved, opacity, style))
     }
     if (element.name === 'g') {
-      return element.children.every((child) => collect(child, own, opacity, isReferred))
+      return element.children.every((child) => collect(child, own, opacity, userStyle && style))
     }
     const paths = outlinesOf(element, length).map((path) => movePath({ ...path, closed: true }, own))
     if (paths.length > 0) shapes.push({ style, paths, opacity })
@@ -121,7 +122,7 @@ function collectShapes(
   }
 
   const start = multiply(units, parseTransform(holder.attributes.get('transform')))
-  return holder.children.every((child) => collect(child, start, 1, false)) ? shapes : null
+  return holder.children.every((child) => collect(child, start, 1)) ? shapes : null
 }
 
 function isCut(style: SvgStyle): boolean {

@@ -1,8 +1,9 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import { formatHexColor, hexToRgbUnit, type RgbaUnit } from '@/base/color'
+import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
 import { type LengthResolver, lengthsIn, parseTransform, scaleOf } from './svg-geometry'
-import { parseColor, type SvgStyle } from './svg-style'
+import type { SvgStyle } from './svg-style'
 import type { XmlElement } from './xml-document'
 
 export interface SvgGradientStop {
@@ -46,7 +47,8 @@ export interface PaintPlace {
 /** What paints refer to. */
 export interface PaintSources {
   elementById: ReadonlyMap<string, XmlElement>
-  styleOf(element: XmlElement): SvgStyle
+  /** Its parent's style goes on in it, unless another one is told. */
+  styleOf(element: XmlElement, around?: SvgStyle): SvgStyle
   skip(what: string): void
 }
 
@@ -112,7 +114,7 @@ export function opacityOf(value: string | undefined): number {
 function colorPaint(value: string, style: SvgStyle): SvgPaint | null {
   if (value === 'none') return null
   const named = value.toLowerCase() === 'currentcolor' ? (style.color ?? 'black') : value
-  const color = parseColor(named)
+  const color = parseCssColor(named)
   return color && { type: 'color', color }
 }
 

@@ -1,5 +1,3 @@
-import { parseOklchColor } from '@/animation/values/color-mix'
-import type { RgbaUnit } from '@/base/color'
 import { parseCssColor } from '@/base/css-color'
 import { lengthsIn, USUAL_TEXT_SIZE } from './svg-geometry'
 import type { XmlElement } from './xml-document'
@@ -72,13 +70,6 @@ const ATTRIBUTE_TESTS: Readonly<Record<string, (own: string, value: string) => b
   '^=': (own, value) => value !== '' && own.startsWith(value),
   '$=': (own, value) => value !== '' && own.endsWith(value),
   '*=': (own, value) => value !== '' && own.includes(value),
-}
-
-export function parseColor(value: string): RgbaUnit | null {
-  const color = parseCssColor(value)
-  if (color) return color
-  const wide = parseOklchColor(value)
-  return wide && [wide.r / 255, wide.g / 255, wide.b / 255, wide.a / 255]
 }
 
 /** Each selector of a rule becomes one of its own; rules that this reader can't match are left out. */
@@ -166,7 +157,7 @@ function resolveVariable(declared: string, style: SvgStyle): string {
 
 /** As in browsers, a colour that can't be read leaves in force what was said before it. */
 function isReadable(name: string, value: string): boolean {
-  return !COLORED.has(name) || NO_COLOR.test(value) || parseColor(value) !== null
+  return !COLORED.has(name) || NO_COLOR.test(value) || parseCssColor(value) !== null
 }
 
 function parseDeclarations(text: string): Declarations {

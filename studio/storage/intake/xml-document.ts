@@ -131,7 +131,7 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
   function decodeEntities(encoded: string): string {
     if (!encoded.includes('&')) return encoded
     return encoded.replace(ENTITY, (whole, name: string) => {
-      if (name.startsWith('#')) return characterOf(name.slice(1).toLowerCase())
+      if (name.startsWith('#')) return characterOf(name.slice(1))
       const value = entities.get(name)
       entityTextLeft -= value?.length ?? 0
       return value === undefined || entityTextLeft < 0 ? whole : value
@@ -143,7 +143,8 @@ function bareName(name: string, ownPrefix: string): string {
   return name.startsWith(`${ownPrefix}:`) ? name.slice(ownPrefix.length + 1) : name
 }
 
-function characterOf(digits: string): string {
-  const code = digits.startsWith('x') ? Number.parseInt(digits.slice(1), 16) : Number(digits)
+/** Of its number, which is hexadecimal behind an "x"; nothing where there is no such character. */
+export function characterOf(digits: string): string {
+  const code = /^x/i.test(digits) ? Number.parseInt(digits.slice(1), 16) : Number(digits)
   return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
 }

@@ -26,6 +26,7 @@ import {
   captionPageAt,
   cuesAt,
   isCueShown,
+  isPlainCue,
   layoutCaptionPage,
   type ShownCaptionPage,
 } from './pages'
@@ -137,7 +138,7 @@ function picturesAt(
   return cuesAt(item.cues, seconds)
     .filter(isCueShown)
     .flatMap((cue) => {
-      if (!item.captionPresentation && !cue.words) {
+      if (isPlainCue(item, cue)) {
         const isOver = seconds >= cue.endSeconds
         return isOver ? [] : textPicture(subtitleAsTextItem(item, cue.text), IDENTITY, box, render)
       }

@@ -1,10 +1,14 @@
 import { unzlibSync } from 'fflate'
+import type { CaptionWord } from '@/document/records'
+import { readWebVttLine, type TimedLine } from './web-vtt-lines'
 
 export interface EmbeddedSubtitleCue {
   id: string
   startSeconds: number
   endSeconds: number
   text: string
+  /** Where the file times them. */
+  words?: CaptionWord[]
 }
 
 export interface EmbeddedSubtitleTrack {
@@ -223,7 +227,7 @@ function openTrack(fields: readonly Element[]): OpenTrack | null {
   const textIn = (...ids: number[]) => utf8.decode(fieldOf(...ids)).replaceAll('\0', '')
   const trackNumber = numberIn(TRACK_NUMBER)
   const codecId = textIn(CODEC_ID)
-  const isText = numberIn(TRACK_TYPE) === SUBTITLE_TYPE && Object.hasOwn(CUE_TEXTS, codecId)
+  const isText = numberIn(TRACK_TYPE) === SUBTITLE_TYPE && Object.hasOwn(CUE_READERS, codecId)
   const unpack = unpackingOf(fieldOf(CONTENT_ENCODINGS))
   if (trackNumber <= 0 || !isText || !unpack) return null
   const name = textIn(NAME)
@@ -276,50 +280,38 @@ function addCue(
   const seconds = duration
     ? numberOf(duration.data) * secondsPerTick
     : (track.defaultDurationSeconds ?? FALLBACK_SECONDS)
-  const text = cueText(track.codecId, block.data.subarray(number.length + 3), unpack)
-  if (text === null) return
-  track.cues.push({
-    id: `embedded-${track.trackNumber}-${track.cues.length + 1}`,
-    startSeconds,
-    endSeconds: startSeconds + seconds,
-    text,
-  })
+  const stored = storedText(block.data.subarray(number.length + 3), unpack)
+  if (stored === null) return
+  const id = `embedded-${track.trackNumber}-${track.cues.length + 1}`
+  const line = { id, startSeconds, endSeconds: startSeconds + seconds }
+  track.cues.push({ ...line, ...CUE_READERS[track.codecId]!(stored, line) })
 }
 
-function cueText(codecId: string, payload: Uint8Array, unpack: Unpack): string | null {
+function storedText(payload: Uint8Array, unpack: Unpack): string | null {
   try {
-    const stored = utf8.decode(unpack(payload)).replaceAll('\0', '').replaceAll('\r\n', '\n')
-    return CUE_TEXTS[codecId]!(stored).trim()
+    return utf8.decode(unpack(payload)).replaceAll('\0', '').replaceAll('\r\n', '\n')
   } catch {
     return null
   }
 }
 
-/** Behind a "<" that is no tag stands a joiner without width, so that captions don't take it for one. */
-const WEB_VTT_ENTITIES: Readonly<Record<string, string>> = {
-  ...{ amp: '&', lt: '<\u2060', gt: '>', nbsp: '\u00a0', lrm: '\u200e', rlm: '\u200f' },
-}
+type CueReader = (stored: string, line: TimedLine) => Pick<EmbeddedSubtitleCue, 'text' | 'words'>
+
+const readPlain: CueReader = (stored) => ({ text: stored.trim() })
+const readScript: CueReader = (stored) => ({ text: scriptLine(stored).trim() })
+const readOldWebVtt: CueReader = (stored, line) => readWebVttLine(withoutCueHead(stored), line, 0)
 
 /** What each codec's payload says, with the markup that captions are drawn with. */
-const CUE_TEXTS: Readonly<Record<string, (stored: string) => string>> = {
-  'S_TEXT/UTF8': (stored) => stored,
-  'S_TEXT/ASCII': (stored) => stored,
-  'S_TEXT/WEBVTT': webVttText,
-  'D_WEBVTT/SUBTITLES': (stored) => webVttText(withoutCueHead(stored)),
-  'D_WEBVTT/CAPTIONS': (stored) => webVttText(withoutCueHead(stored)),
-  'S_TEXT/SSA': scriptLine,
-  'S_TEXT/ASS': scriptLine,
-  S_SSA: scriptLine,
-  S_ASS: scriptLine,
-}
-
-/** Of its tags the looks alone are kept; one that is never closed goes on to the end. */
-function webVttText(stored: string): string {
-  return stored.replaceAll(/<([^>]*)>?|&(\w+);/g, (mark, tag?: string, entity?: string) => {
-    if (entity) return WEB_VTT_ENTITIES[entity] ?? mark
-    const look = /^\/?[biu](?![^.\s])/.exec(tag ?? '')?.[0]
-    return look ? `<${look}>` : ''
-  })
+const CUE_READERS: Readonly<Record<string, CueReader>> = {
+  'S_TEXT/UTF8': readPlain,
+  'S_TEXT/ASCII': readPlain,
+  'S_TEXT/WEBVTT': (stored, line) => readWebVttLine(stored, line, line.startSeconds),
+  'D_WEBVTT/SUBTITLES': readOldWebVtt,
+  'D_WEBVTT/CAPTIONS': readOldWebVtt,
+  'S_TEXT/SSA': readScript,
+  'S_TEXT/ASS': readScript,
+  S_SSA: readScript,
+  S_ASS: readScript,
 }
 
 /** A line with the cue's name and one with its settings come first. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { CaptionItem, CaptionRecipe, CaptionWord, Marker } from '@/document/records'
-import { captionPageWords, cuesAt, subtitleLook, withMarkerEmphasis } from './pages'
+import { captionPageWords, cuesAt, isPlainCue, subtitleLook, withMarkerEmphasis } from './pages'
 import { findCaptionRecipe } from './recipes'
 
 const plain = findCaptionRecipe('plain-subtitle')!
@@ -126,4 +126,14 @@ it('emphasises the words spoken at a marker', () => {
   expect(marked.cues[1]).toBe(cues[1])
   expect(withMarkerEmphasis(item, markers, 30)).toBe(marked)
   expect(withMarkerEmphasis(item, [], 30)).toBe(item)
+})
+
+it('leaves the words of a file as they looked there, until one gets a look', () => {
+  const words = [{ id: 'w', text: 'So', startSeconds: 0, endSeconds: 1 }]
+  const timed = { id: 'c', text: 'So', startSeconds: 0, endSeconds: 1, words }
+  const from = (type: string) => ({ source: { type } }) as CaptionItem
+  expect(isPlainCue(from('subtitle-import'), timed)).toBe(true)
+  expect(isPlainCue(from('transcript'), timed)).toBe(false)
+  const loud = { ...timed, words: [{ ...words[0]!, emphasis: 'primary' as const }] }
+  expect(isPlainCue(from('subtitle-import'), loud)).toBe(false)
 })

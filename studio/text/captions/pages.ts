@@ -75,7 +75,7 @@ export function withMarkerEmphasis(item: CaptionItem, markers: readonly Marker[]
   if (known?.markers === markers && known.fps === fps) return known.item
   const cues = item.cues.map((cue) => {
     // The plain text of a subtitle file has no words of its own to style.
-    if (!item.captionPresentation && !cue.words) return cue
+    if (isPlainCue(item, cue)) return cue
     const spoken = wordsOfCue(cue)
     const words = applyMarkerEmphasis(spoken, item, markers, fps)
     return words === spoken ? cue : { ...cue, words: [...words] }
@@ -83,6 +83,13 @@ export function withMarkerEmphasis(item: CaptionItem, markers: readonly Marker[]
   const made = { markers, fps, item: { ...item, cues } }
   emphasised.set(item, made)
   return made.item
+}
+
+/** Subtitles of a file look as they did there, until somebody gives them or one of their words a look. */
+export function isPlainCue({ captionPresentation, source }: CaptionItem, { words }: CaptionCue): boolean {
+  if (captionPresentation) return false
+  const hasLook = ({ emphasis, style, motion }: CaptionWord) => emphasis || style || motion
+  return !words || (source.type === 'subtitle-import' && !words.some(hasLook))
 }
 
 /** Equal at times that show the same words alike; null while any of them may move. */

@@ -79,6 +79,7 @@ describe('subtitles inside a film', () => {
 
   it.each([
     ['Salt &amp; pepper', 'Salt & pepper'],
+    ['&#39;So&#x2026;&#39; &quot;no&quot; &#60;i>', '\'So…\' "no" <\u2060i>'],
     ['<00:01.000>Hee!<00:01.500> Hee!', 'Hee! Hee!'],
     ["<v.loud Bob>It's <i.soft>blue</i> &amp;lt;", "It's <i>blue</i> &lt;"],
     ["so <v It's a blue apple tree!", 'so'],
@@ -93,6 +94,29 @@ describe('subtitles inside a film', () => {
       file(tracks, element(0x1f43b675, element(0xe7, [0]), ...payloads)),
     )
     expect(found.map(({ cues }) => cues[0]?.text)).toEqual([shown, shown])
+  })
+
+  it('have the times that WebVTT gives single words', async () => {
+    const line = '<00:00:01.000><c> what a</c>'
+    const tracks = element(0x1654ae6b, track(1, 'S_TEXT/WEBVTT'), track(2, 'D_WEBVTT/SUBTITLES'))
+    const lasting = (id: number, stored: string) =>
+      element(0xa0, element(0xa1, block(id, 0, text(stored))), element(0x9b, number(4000)))
+    const cluster = element(
+      0x1f43b675,
+      element(0xe7, number(60_000)),
+      lasting(1, `So${line}<00:00:03.000> &lt;3`),
+      lasting(2, `\n\nSo${line.replace('00:01', '01:01')}<01:03.000> &lt;3`),
+    )
+    const found = await readEmbeddedSubtitleTracks(file(tracks, cluster))
+    for (const { cues } of found) {
+      expect(cues[0]!.text).toBe('So what a <\u20603')
+      expect(cues[0]!.words!.map((word) => [word.text, word.startSeconds, word.endSeconds])).toEqual([
+        ['So', 60, 61],
+        ['what', 61, expect.closeTo(62.43, 2)],
+        ['a', expect.closeTo(62.43, 2), 63],
+        ['<\u20603', 63, 64],
+      ])
+    }
   })
 
   it('cost a file without any, or a long recording, few reads', async () => {

@@ -44,6 +44,15 @@ vec4 fx_coord = vec4(gl_FragCoord.x, fx_u[0].y - gl_FragCoord.y, gl_FragCoord.zw
 vec4 fx_result = vec4(0.0);
 `
 
+/** Functions of GLSL for any number of components, by how many values they take. */
+const BUILT_INS_BY_VALUES: readonly ReadonlySet<string>[] = [
+  '',
+  `abs acos acosh asin asinh atan atanh ceil cos cosh degrees exp exp2 floor fract inversesqrt length log log2
+  normalize radians round roundEven sign sin sinh sqrt tan tanh trunc`,
+  'atan cross distance dot max min mod pow reflect step',
+  'clamp faceforward fma mix refract smoothstep',
+].map((names) => new Set(names.split(/\s+/)))
+
 const DROPPED_DIRECTIVES: ReadonlySet<string> = new Set(['version', 'extension', 'pragma', 'line'])
 
 /** The whole program for the translator; its messages count the lines of the pasted code. */
@@ -83,12 +92,14 @@ function rewriteCode(source: GlslSource, { controls, pictures }: ImportPlan): st
   const rewriter = new SourceRewriter(source)
   const globals = [...controls.map(({ code }) => code), ...pictures.map(({ name }) => name)]
   const variables = new Set([...globals, ...declaredVariables(source)])
+  const replaced = replacedBuiltIns(source)
   tokens.forEach((token, at) => {
     const { text, kind } = token
     if (kind !== 'ident') return
     const isCall = tokens[at + 1]?.text === '('
     const isVariable = variables.has(text) && !isCall
-    if (isTakenWord(text) || (isVariable && WGSL_BUILT_INS.has(text))) rewriter.replace(token, ownName(text))
+    const isTaken = isCall ? replaced.has(text) : isVariable && WGSL_BUILT_INS.has(text)
+    if (isTakenWord(text) || isTaken) rewriter.replace(token, ownName(text))
     else if (isMember(tokens, at)) return
     else if (text === 'main') rewriter.replace(token, 'fx_user_main')
     else if (text === 'gl_FragCoord') rewriter.replace(token, 'fx_coord')
@@ -128,6 +139,17 @@ function passPicturesInPairs({ tokens, functions }: GlslSource, rewriter: Source
       }
     }
   }
+}
+
+/** What the code writes anew for the same kinds of values; old GLSL lacked some of them. */
+function replacedBuiltIns({ tokens, functions }: GlslSource): Set<string> {
+  const replaced = functions.filter(({ name, params }) => {
+    const types = params.map(({ start, end }) =>
+      tokens.slice(start, end).find(({ text }) => /^(float|vec\d)$/.test(text)),
+    )
+    return BUILT_INS_BY_VALUES[params.length]?.has(name) && types.every(Boolean)
+  })
+  return new Set(replaced.map(({ name }) => name))
 }
 
 /** Those called like a function of WGSL would stand in its way. */

@@ -1,4 +1,5 @@
 import type { ShaderControl, ShaderInput } from '@/document/records'
+import { FAINTEST_IMPORTED_ALPHA } from '../uniform-block'
 import { pickControlName } from './control-names'
 import type { ImportedControl, ImportedPicture } from './records'
 import { globalName } from './taken-names'
@@ -54,7 +55,7 @@ export class ImportedControls {
   /** Four channels, or the three without the alpha. */
   color(code: string, type: 'vec3' | 'vec4', value = '#ffffff', label?: string) {
     return this.control(type, code, label, { type: 'color', default: value }, (read) => {
-      const straight = `${read}.rgb / max(${read}.a, 0.00001)`
+      const straight = `${read}.rgb / max(${read}.a, ${FAINTEST_IMPORTED_ALPHA})`
       return type === 'vec3' ? straight : `vec4(${straight}, ${read}.a)`
     })
   }

@@ -232,6 +232,8 @@ export const media = {
       linkedFiles: 'Bilder aus anderen Dateien fehlen: {{layers}}',
       lottiePictures: 'Bilder aus anderen Dateien fehlen: {{layers}}. Ein .lottie-Archiv enthielte sie.',
       expressions: 'Ausdrücke dieser Animation werden nicht abgespielt: {{layers}}',
+      lottieMedia: 'Töne und Filme in dieser Animation werden nicht abgespielt: {{layers}}',
+      mergedPaths: 'Pfade, die andere beschneiden, lassen sie ganz: {{layers}}',
     },
     progress: '{{number}} von {{total}} wird importiert',
     stop: 'Anhalten',

@@ -226,6 +226,8 @@ export const media = {
       lottiePictures:
         'Pictures that lie in other files are missing: {{layers}}. A .lottie archive would hold them.',
       expressions: 'The expressions of this animation are not played: {{layers}}',
+      lottieMedia: 'Sounds and films inside this animation are not played: {{layers}}',
+      mergedPaths: 'Paths that cut away from others leave them whole: {{layers}}',
     },
     progress: 'Importing {{number}} of {{total}}',
     stop: 'Stop',

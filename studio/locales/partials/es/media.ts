@@ -230,6 +230,8 @@ export const media = {
       lottiePictures:
         'Faltan imágenes que están en otros archivos: {{layers}}. Un archivo .lottie las incluiría.',
       expressions: 'Las expresiones de esta animación no se reproducen: {{layers}}',
+      lottieMedia: 'Los sonidos y vídeos de esta animación no se reproducen: {{layers}}',
+      mergedPaths: 'Los trazados que recortan otros los dejan enteros: {{layers}}',
     },
     progress: 'Importando {{number}} de {{total}}',
     stop: 'Detener',

@@ -231,6 +231,8 @@ export const media = {
       lottiePictures:
         'Des images situées dans d’autres fichiers manquent : {{layers}}. Une archive .lottie les contiendrait.',
       expressions: 'Les expressions de cette animation ne sont pas jouées : {{layers}}',
+      lottieMedia: 'Les sons et les films de cette animation ne sont pas lus : {{layers}}',
+      mergedPaths: 'Les tracés qui en découpent d’autres les laissent entiers : {{layers}}',
     },
     progress: 'Importation {{number}} sur {{total}}',
     stop: 'Arrêter',

@@ -226,6 +226,8 @@ export const media = {
       lottiePictures:
         '別のファイルにある画像が見つかりません: {{layers}}。.lottie アーカイブなら画像も含まれます。',
       expressions: 'このアニメーションのエクスプレッションは再生されません: {{layers}}',
+      lottieMedia: 'このアニメーション内の音声と動画は再生されません: {{layers}}',
+      mergedPaths: 'ほかのパスを切り抜くパスは適用されません: {{layers}}',
     },
     progress: '読み込み中 {{number}}/{{total}}',
     stop: '停止',

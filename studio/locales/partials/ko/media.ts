@@ -225,6 +225,8 @@ export const media = {
       lottiePictures:
         '다른 파일에 있는 이미지가 빠졌습니다: {{layers}}. .lottie 아카이브에는 이미지가 함께 들어 있습니다.',
       expressions: '이 애니메이션의 표현식은 재생되지 않습니다: {{layers}}',
+      lottieMedia: '이 애니메이션에 든 소리와 영상은 재생되지 않습니다: {{layers}}',
+      mergedPaths: '다른 패스를 잘라 내는 패스는 적용되지 않습니다: {{layers}}',
     },
     progress: '{{total}}개 중 {{number}}번째 가져오는 중',
     stop: '중지',

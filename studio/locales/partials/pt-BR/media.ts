@@ -230,6 +230,8 @@ export const media = {
       lottiePictures:
         'Faltam imagens que estão em outros arquivos: {{layers}}. Um arquivo .lottie as incluiria.',
       expressions: 'As expressões desta animação não são reproduzidas: {{layers}}',
+      lottieMedia: 'Os sons e vídeos desta animação não são reproduzidos: {{layers}}',
+      mergedPaths: 'Os caminhos que recortam outros os deixam inteiros: {{layers}}',
     },
     progress: 'Importando {{number}} de {{total}}',
     stop: 'Parar',

@@ -229,6 +229,8 @@ export const media = {
       linkedFiles: 'Başka dosyalardaki görüntüler eksik: {{layers}}',
       lottiePictures: 'Başka dosyalardaki görüntüler eksik: {{layers}}. Bir .lottie arşivi bunları içerir.',
       expressions: 'Bu animasyonun ifadeleri oynatılmaz: {{layers}}',
+      lottieMedia: 'Bu animasyondaki sesler ve filmler oynatılmaz: {{layers}}',
+      mergedPaths: 'Başka yolları kesen yollar uygulanmaz: {{layers}}',
     },
     progress: 'İçe aktarılıyor: {{number}}/{{total}}',
     stop: 'Durdur',

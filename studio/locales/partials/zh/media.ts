@@ -214,6 +214,8 @@ export const media = {
       linkedFiles: '缺少位于其他文件中的图片：{{layers}}',
       lottiePictures: '缺少位于其他文件中的图片：{{layers}}。.lottie 压缩包会包含这些图片。',
       expressions: '此动画的表达式不会播放：{{layers}}',
+      lottieMedia: '此动画中的声音和视频不会播放：{{layers}}',
+      mergedPaths: '裁切其他路径的路径不会生效：{{layers}}',
     },
     progress: '正在导入第 {{number}} 个，共 {{total}} 个',
     stop: '停止',

@@ -118,6 +118,31 @@ void main() {
   expect(definition.kind).toBe('generator')
 })
 
+it('takes functions that the code writes anew under the name of a built-in one', async () => {
+  const { pixel } = await drawImported({
+    dialect: 'isf',
+    source: `/*{ "CREDIT": "by Ada Example" }*/
+#ifndef GL_ES
+float distance(vec2 a, vec2 b) { return length(a - b) * 2.0; }
+#endif
+float round(float value) { return floor(value + 0.5); }
+float mix(vec2 pair) { return pair.x + pair.y; }
+void main() {
+  gl_FragColor = vec4(distance(vec2(0.0), vec2(0.5, 0.0)), round(0.4), mix(vec2(0.5)) * mix(0.0, 1.0, 1.0), 1.0);
+}`,
+  })
+  expect(pixel(5, 5)).toEqual([255, 0, 255, 255])
+})
+
+it('hands over the colour of what lets everything through', async () => {
+  const { pixel } = await drawImported({
+    dialect: 'isf',
+    source: `/*{ "INPUTS": [{ "NAME": "tint", "TYPE": "color", "DEFAULT": [1, 0.2, 0, 0] }] }*/
+void main() { gl_FragColor = vec4(tint.rgb, 1.0 - tint.a); }`,
+  })
+  expect(pixel(5, 5)).toEqual([255, 51, 0, 255])
+})
+
 it('ends a loop that would never end', async () => {
   const { outcome, probe } = await checkShaderImport({
     ...{ dialect: 'shadertoy', canvas: TEST_SIZE },

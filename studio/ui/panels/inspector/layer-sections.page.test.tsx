@@ -332,3 +332,15 @@ test('the settings of a recipe make its layers anew', async () => {
   expect(item('group')).toMatchObject({ recipe: { values: { width: 150 } } })
   expect(steps()).toBe(1)
 })
+
+test('names the layers of an animation whose expressions are not played, beside its words', async () => {
+  const words = { nm: 'Headline', ty: 5, t: { d: { k: [{ s: { t: 'Hello' } }] } } }
+  const moving = { nm: 'Lamp', ty: 4, ks: { p: { k: [0, 0], x: 'wiggle(2, 30)' } } }
+  const file = { w: 100, h: 100, fr: 30, ip: 0, op: 60, layers: [words, moving] }
+  const src = `data:application/json,${encodeURIComponent(JSON.stringify(file))}`
+  const lottie = { type: 'lottie' as const, mediaId: undefined, src, transform: box() }
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 100, lottie)] })
+  show('a')
+  await expect.element(page.getByText('The expressions of this animation are not played: Lamp')).toBeVisible()
+  await expect.element(section('Text').getByLabelText('Headline').first()).toBeVisible()
+})

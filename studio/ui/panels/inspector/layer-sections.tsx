@@ -9,7 +9,7 @@ import { GraphicControlsSection } from './graphic/graphic-controls-section'
 import { GraphicInputsSection } from './graphic/graphic-inputs-section'
 import { GraphicPartsSection } from './graphic/graphic-parts-section'
 import { ImageSourceSection } from './graphic/image-source-section'
-import { LottieTextsSection } from './graphic/lottie-texts-section'
+import { LottieSections } from './graphic/lottie-sections'
 import { LayerStylesSection } from './layer-styles/layer-styles-section'
 import { MasksSection } from './links/masks-section'
 import { MatteSection } from './links/matte-section'
@@ -68,7 +68,7 @@ function OwnKindSections({ item }: { item: TimelineItem }) {
         </>
       )
     case 'lottie':
-      return <LottieTextsSection item={item} />
+      return <LottieSections item={item} />
     case 'video':
       return item.mediaId ? <CutOutSection item={item} /> : null
     case 'model':

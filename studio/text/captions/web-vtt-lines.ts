@@ -1,0 +1,85 @@
+import type { CaptionWord } from '@/document/records'
+import { characterOf } from '@/storage/intake/xml-document'
+import { parseSubtitleMarkup } from './markup'
+import { splitSpokenText } from './spoken-text'
+
+export interface TimedLine {
+  id: string
+  startSeconds: number
+  endSeconds: number
+}
+
+const TIME_TAG = /<(?:(\d+):)?(\d+):(\d+\.\d+)>/
+
+/** Those that subtitle programs write; letters stand for themselves. */
+const ENTITIES: Readonly<Record<string, string>> = {
+  ...{ amp: '&', lt: '<', gt: '>', nbsp: '\u00a0', lrm: '\u200e', rlm: '\u200f' },
+  ...{ quot: '"', apos: "'", lsquo: '‘', rsquo: '’', ldquo: '“', rdquo: '”' },
+  ...{ hellip: '…', ndash: '–', mdash: '—' },
+}
+
+/** What the line says, and when each word does where it tells that, in seconds after `origin`. */
+export function readWebVttLine(
+  stored: string,
+  line: TimedLine,
+  origin: number,
+): { text: string; words?: CaptionWord[] } {
+  const words = TIME_TAG.test(stored) && timedWords(stored, line, origin)
+  return { text: webVttText(stored).trim(), ...(words && { words }) }
+}
+
+/** Of its tags the looks alone are kept; one that is never closed goes on to the end. */
+function webVttText(stored: string): string {
+  return stored.replaceAll(/<([^>]*)>?|&(#?\w+);/g, (mark, tag?: string, entity?: string) => {
+    if (entity) {
+      const sign = entity[0] === '#' ? characterOf(entity.slice(1)) : (ENTITIES[entity] ?? mark)
+      // A joiner without width keeps captions from taking it for a tag.
+      return sign === '<' ? '<\u2060' : sign
+    }
+    const look = /^\/?[biu](?![^.\s])/.exec(tag ?? '')?.[0]
+    return look ? `<${look}>` : ''
+  })
+}
+
+/** Words without a time of their own share that between the others by their length. */
+function timedWords(
+  stored: string,
+  { id, startSeconds, endSeconds }: TimedLine,
+  origin: number,
+): CaptionWord[] {
+  const [first = '', ...rest] = stored.split(TIME_TAG)
+  let text = shownText(first)
+  const moments = [{ at: 0, seconds: startSeconds }]
+  for (let tag = 0; tag < rest.length; tag += 4) {
+    const [hours = '0', minutes, seconds, piece = ''] = rest.slice(tag, tag + 4)
+    const shown = shownText(piece)
+    const at = text.length + shown.length - shown.trimStart().length
+    const told = origin + Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
+    moments.push({ at, seconds: Math.min(endSeconds, Math.max(moments.at(-1)!.seconds, told)) })
+    text += shown
+  }
+  moments.push({ at: text.length, seconds: endSeconds })
+
+  let end = 0
+  const words = splitSpokenText(text).map((word) => {
+    const start = text.indexOf(word, end)
+    end = start + word.length
+    return { text: word, startSeconds: secondsAt(moments, start) }
+  })
+  return words.map((word, at) => ({
+    ...{ id: `${id}:${at}`, ...word },
+    endSeconds: words[at + 1]?.startSeconds ?? endSeconds,
+  }))
+}
+
+function shownText(stored: string): string {
+  return parseSubtitleMarkup(webVttText(stored))
+    .spans.map((span) => span.text)
+    .join('')
+}
+
+function secondsAt(moments: readonly { at: number; seconds: number }[], at: number): number {
+  const next = moments.findIndex((moment) => moment.at > at)
+  const [before, after] = [moments[next - 1]!, moments[next]!]
+  return before.seconds + ((after.seconds - before.seconds) * (at - before.at)) / (after.at - before.at)
+}
