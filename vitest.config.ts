@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
+import { keptModules } from './scripts/kept-modules.ts'
 import { findChrome } from './studio/headless/lib/chrome-binary.ts'
 import { chromeLaunchArgs } from './studio/headless/lib/chrome-flags.ts'
 import { resolve } from './vite.config.ts'
@@ -82,7 +83,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [codeLayerPage()],
+        plugins: [codeLayerPage(), keptModules()],
         optimizeDeps: { include: PAGE_LIBRARIES },
         test: {
           name: 'page',

@@ -73,22 +73,12 @@ function readJson(file) {
  * @param {string[]} [args]
  */
 export function runScript(name, args = []) {
-  const status = tryScript(name, args)
-  if (status !== 0) process.exit(status)
-}
-
-/**
- * @param {string} name
- * @param {string[]} args
- * @returns {number} 0 when all went well
- */
-export function tryScript(name, args) {
   const { status } = spawnSync('npm', ['run', '--silent', name, '--', ...args], {
     cwd: ROOT,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   })
-  return status ?? 1
+  if (status !== 0) process.exit(status ?? 1)
 }
 
 /**

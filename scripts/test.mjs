@@ -1,9 +1,11 @@
 // @ts-check
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { join } from 'node:path'
-import { installPackages, ROOT, runScript, tryScript } from './setup.mjs'
+import { installPackages, ROOT, runScript } from './setup.mjs'
 
-const PAGE_REPORT = join(ROOT, 'node_modules', '.cache', 'page-tests.json')
+/** Longer than any test may take, twice. */
+const LONGEST_SILENCE_MS = 8 * 60_000
 
 installPackages()
 const chosen = process.argv.slice(2)
@@ -12,22 +14,53 @@ if (chosen.length > 0) {
 } else {
   runScript('build')
   // One after the other: browsers that share the processor with everything else miss their time limits.
-  runScript('vitest', ['--project', 'node'])
-  runPageTests()
-  runScript('vitest', ['--project', 'e2e'])
+  for (const project of ['node', 'page', 'e2e']) {
+    const left = await runTests(project)
+    // A browser that has run hundreds of files can starve one or stand still: what is left has to pass in a fresh one.
+    if (left.length > 0 && (await runTests(project, left)).length > 0) process.exit(1)
+  }
 }
 
-/** A browser that has run hundreds of files can starve one: what fails there has to pass in a fresh browser. */
-function runPageTests() {
-  rmSync(PAGE_REPORT, { force: true })
-  const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${PAGE_REPORT}`]
-  const status = tryScript('vitest', ['--project', 'page', ...reports])
-  if (status === 0) return
-  /** @type {{ testResults: { name: string, status: string }[] }} */
-  const { testResults } = existsSync(PAGE_REPORT)
-    ? JSON.parse(readFileSync(PAGE_REPORT, 'utf8'))
-    : { testResults: [] }
-  const failed = testResults.filter((file) => file.status === 'failed').map(({ name }) => name)
-  if (failed.length === 0) process.exit(status)
-  runScript('vitest', ['--project', 'page', ...failed])
+/**
+ * Ends a run that stands still.
+ * @param {string} project
+ * @param {readonly string[]} [files] all unless given
+ * @returns {Promise<string[]>} those that have not passed
+ */
+async function runTests(project, files = []) {
+  const reporters = ['--reporter=default', `--reporter=${join(ROOT, 'scripts', 'test-progress.mjs')}`]
+  const vitest = join(ROOT, 'node_modules', 'vitest', 'vitest.mjs')
+  const run = spawn(process.execPath, [vitest, 'run', '--project', project, ...reporters, ...files], {
+    cwd: ROOT,
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    detached: process.platform !== 'win32',
+  })
+  const left = new Set(files)
+  let hasBegun = false
+  const watchdog = setTimeout(() => {
+    console.error(`The ${project} tests stand still, and are ended.`)
+    stopRun('SIGKILL')
+  }, LONGEST_SILENCE_MS)
+  run.on('message', (/** @type {{ files?: string[], passed?: string }} */ news) => {
+    watchdog.refresh()
+    hasBegun = true
+    for (const file of news.files ?? []) left.add(file)
+    if (news.passed) left.delete(news.passed)
+  })
+  /** With all that it started. @param {NodeJS.Signals} signal */
+  function stopRun(signal) {
+    if (process.platform === 'win32') run.kill(signal)
+    else process.kill(-(run.pid ?? 0), signal)
+  }
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) {
+    process.once(signal, () => {
+      stopRun(signal)
+      process.exit(1)
+    })
+  }
+  const [status] = await once(run, 'exit')
+  clearTimeout(watchdog)
+  // A failure outside of the tests, which another run would repeat.
+  if (left.size === 0 && (status || !hasBegun)) process.exit(status ?? 1)
+  return [...left]
 }
