@@ -376,10 +376,12 @@ function planEdit(): Edit {
         'ripple',
         async () => beside && agent('reorder_clips', { itemIds: [beside.id, id] }),
       ),
-    () =>
-      edit(`remap ${id}`, 'named', () =>
-        setTimeRemapEnabled({ itemIds: [id], enabled: true, fps: CANVAS.fps }),
-      ),
+    () => {
+      const enabled = item.timeRemapExtrapolation === undefined
+      return edit(`${enabled ? 'remap' : 'end remap of'} ${id}`, 'named', () =>
+        setTimeRemapEnabled({ itemIds: [id], enabled, fps: CANVAS.fps }),
+      )
+    },
     () => {
       const group = expandToLinkGroups(items, [id])
       const clips = items.filter((one) => group.includes(one.id))
@@ -513,15 +515,16 @@ function looseEnds({ name, scope }: Edit, before: EditorSnapshot, after: EditorS
     ...references(before),
     ...[...before.compositions, ...before.heldTimelines].flatMap(references),
   ])
-  const origins = new Set(after.items.map((item) => item.originId ?? item.id))
+  const originOf = ({ type, originId, id }: TimelineItem) => `${type} ${originId ?? id}`
+  const origins = new Set(after.items.map(originOf))
   // What named a layer that was removed whole shows that it is missing.
   const removed = [...before.items, ...before.compositions.flatMap(({ items }) => items)].filter(
-    (item) => followsItsClip(item) || (scope !== 'same-film' && !origins.has(item.originId ?? item.id)),
+    (item) => followsItsClip(item) || (scope !== 'same-film' && !origins.has(originOf(item))),
   )
   const missed = new Set([...known].map((fault) => fault.split(' names ')[1]))
   const isTold = (fault: string) =>
     missed.has(fault.split(' names ')[1]) ||
-    (name.includes('paste') && fault.startsWith('item')) ||
+    (name.includes('paste') && /^(item|trigger)/.test(fault)) ||
     (/^(item|trigger)/.test(fault) && removed.some(({ id }) => fault.includes(` names ${id},`)))
   return [
     ...references(after).filter((fault) => !known.has(fault) && !isTold(fault)),
@@ -560,19 +563,23 @@ function outOfStep(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): s
       (entry) =>
         entry.itemId === item.id && entry.properties.some(({ property }) => property === 'speedRamp'),
     )
-    // Where a remapped clip begins is told by its keys alone.
-    const isRemapped = item.timeRemapExtrapolation !== undefined
-    if (!sound || isRamped || isRemapped || (sound.speed ?? 1) !== (item.speed ?? 1)) return []
+    if (!sound || isRamped || (sound.speed ?? 1) !== (item.speed ?? 1)) return []
     const former = ids.get(item.id)
     if (former && linkedAudioItemOf(before.items, former)?.id !== sound.id) return []
-    if (former && linkedCompanionOffset(before.items, item.id, CANVAS.fps)) return []
+    const offsetIn = (items: readonly TimelineItem[]) =>
+      linkedCompanionOffset(
+        items.filter(({ id }) => id === item.id || id === sound.id),
+        item.id,
+        CANVAS.fps,
+      )
+    if (former && offsetIn(before.items)) return []
     // Takes that were linked with each other by hand lie apart.
     const takes = after.items.filter(
       ({ type, linkedGroupId }) => type === 'video' && linkedGroupId === item.linkedGroupId,
     )
     if (!former && (isSingle || takes.length > 1)) return []
-    const offset = linkedCompanionOffset(after.items, item.id, CANVAS.fps) ?? 0
-    return Math.abs(offset) > 1 ? [`${item.id} went out of step by ${offset}`] : []
+    const offset = former ? offsetIn(after.items) : linkedCompanionOffset(after.items, item.id, CANVAS.fps)
+    return offset && Math.abs(offset) > 1 ? [`${item.id} went out of step by ${offset}`] : []
   })
 }
 
@@ -588,7 +595,14 @@ function touchedOthers(edit: Edit, before: EditorSnapshot, after: EditorSnapshot
         : [],
     ),
   )
-  const touched = new Set([...takenAlong(edit, before.items), ...expandToLinkGroups(before.items, held)])
+  const cut = before.items.filter(({ id }) => held.includes(id))
+  const besideCut = before.items.filter(({ trackId, from, durationInFrames }) =>
+    cut.some(
+      (item) => item.trackId === trackId && (item.from === from + durationInFrames || itemEnd(item) === from),
+    ),
+  )
+  const rolled = [...held, ...besideCut.map(({ id }) => id)]
+  const touched = new Set([...takenAlong(edit, before.items), ...expandToLinkGroups(before.items, rolled)])
   const afterById = new Map(after.items.map((item) => [item.id, item]))
   return before.items.flatMap((item) => {
     const now = afterById.get(item.id)

@@ -16,7 +16,11 @@ export function dependsThroughParentsOrLinks(
   getItem: GetItem,
   getKeyframes: GetKeyframes,
 ): boolean {
-  return reachable([otherId], (id) => directSources(id, getItem, getKeyframes)).has(itemId)
+  const hangsOn = (id: string) => [
+    ...directSources(id, getItem, getKeyframes),
+    getItem(id)?.trackFollow?.clipId ?? '',
+  ]
+  return reachable([otherId], hangsOn).has(itemId)
 }
 
 /** All layers that move this one, at any remove. */
@@ -155,26 +159,45 @@ export function boundLayerIds(
   keyframes: readonly ItemKeyframes[],
   chosenIds: readonly string[],
 ): string[] {
+  const sources = namedLayers(items, keyframes)
+  const bound = new Map(Array.from(sources, ([id, named]) => [id, [...named]]))
+  for (const [id, named] of sources) for (const source of named) bound.get(source)!.push(id)
+  return othersReached(chosenIds, bound)
+}
+
+/** The other layers that the chosen ones hang on, through any between. */
+export function layersNeededBy(
+  chosenIds: readonly string[],
+  { items, keyframes }: { items: readonly TimelineItem[]; keyframes: readonly ItemKeyframes[] },
+): string[] {
+  return othersReached(chosenIds, namedLayers(items, keyframes))
+}
+
+/** The layers that each one names, be it as a parent, a matte or the source of a driver. */
+function namedLayers(
+  items: readonly TimelineItem[],
+  keyframes: readonly ItemKeyframes[],
+): Map<string, string[]> {
   const itemById = new Map(items.map((item) => [item.id, item]))
   const containerById = new Map(keyframes.map((container) => [container.itemId, container]))
-  const bound = new Map<string, string[]>(items.map(({ id }) => [id, []]))
-  for (const item of items) {
-    const sources = directSources(
-      item.id,
-      (itemId) => itemById.get(itemId),
-      (itemId) => containerById.get(itemId),
-      { layers: items },
-    )
-    // A sound lands with a layer without hanging on it.
-    const named = referencedItemIds(patchItem(item, { alignedTo: undefined }))
-    for (const source of [...sources, ...named]) {
-      if (!bound.has(source)) continue
-      bound.get(item.id)!.push(source)
-      bound.get(source)!.push(item.id)
-    }
-  }
+  return new Map(
+    items.map((item) => {
+      const sources = directSources(
+        item.id,
+        (itemId) => itemById.get(itemId),
+        (itemId) => containerById.get(itemId),
+        { layers: items },
+      )
+      // A sound lands with a layer without hanging on it.
+      const named = referencedItemIds(patchItem(item, { alignedTo: undefined }))
+      return [item.id, [...sources, ...named].filter((id) => itemById.has(id))]
+    }),
+  )
+}
+
+function othersReached(chosenIds: readonly string[], next: ReadonlyMap<string, string[]>): string[] {
   const chosen = new Set(chosenIds)
-  return [...reachable(chosenIds, (id) => bound.get(id) ?? [])].filter((id) => !chosen.has(id))
+  return [...reachable(chosenIds, (id) => next.get(id) ?? [])].filter((id) => !chosen.has(id))
 }
 
 /** What a layer reads itself: its parents, its rig and what its drivers name. */

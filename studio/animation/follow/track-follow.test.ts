@@ -5,7 +5,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import type { MotionTrack, VectorKeyframe } from '@/document/records'
+import type { MotionTrack, TransformParent, VectorKeyframe } from '@/document/records'
 import { loadExpressionEngine } from '../drivers/expressions'
 import {
   attachTrackFollow,
@@ -199,6 +199,22 @@ it.each([
   expect(() => attachTrackFollow('clip', { clipId: 'clip', trackId: 'face', channels: [] })).toThrow(
     'its own track',
   )
+  ItemsStore.getState()._updateItem('clip', { transformParent: { parentItemId: 'hat' } as TransformParent })
+  expect(() => attachTrackFollow('hat', { clipId: 'clip', trackId: 'face', channels: [] })).toThrow(
+    'already moves with this layer',
+  )
+})
+
+it('follows the named clip where another piece of it plays at the same time', () => {
+  const follow = { clipId: 'clip', trackId: 'face', channels: ['position' as const] }
+  attachTrackFollow('hat', follow)
+  const { getKeyframesForItem } = KeyframesStore.getState()
+  const keys = getKeyframesForItem('hat')?.vectorProperties
+  ItemsStore.getState()._updateItem('clip', { originId: 'clip' })
+  ItemsStore.getState()._addItem({ ...itemOf('clip'), id: 'over', trackId: 'V9', originId: 'clip' })
+  endTrackFollow('hat', { bake: false })
+  attachTrackFollow('hat', follow)
+  expect(getKeyframesForItem('hat')?.vectorProperties).toEqual(keys)
 })
 
 it('blurs each face that shows, right above its clip', () => {

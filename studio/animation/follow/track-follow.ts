@@ -22,6 +22,7 @@ import type {
   TrackFollow,
 } from '@/document/records'
 import { defaultCaptionBox } from '@/document/values/caption-box'
+import { dependsThroughParentsOrLinks } from '../drivers/dependencies'
 import { animationPorts } from '../ports'
 import { createEvaluationSession } from '../values/evaluate-item'
 import { resolveItemTransform } from '../values/item-transform'
@@ -145,6 +146,11 @@ export function checkTrackFollow(
   if (!track) throw new Error(`Clip ${clipId} has no track ${trackId}`)
   if (item.motionTracks?.some(({ id }) => id === trackId))
     throw new Error('A clip cannot follow its own track')
+  const getItem = (id: string) => ItemsStore.getState().itemById.get(id)
+  const { getKeyframesForItem } = KeyframesStore.getState()
+  if (dependsThroughParentsOrLinks(item.id, clipId, getItem, getKeyframesForItem)) {
+    throw new Error('That clip already moves with this layer, so this layer cannot follow it')
+  }
   if (channels.includes('cornerPin') && track.kind !== 'plane') {
     throw new Error('Only a plane track pins corners')
   }

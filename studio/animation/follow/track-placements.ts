@@ -73,13 +73,16 @@ export function trackedFrames(
   scene: FollowScene,
 ): TrackedFrame[] {
   const end = from + durationInFrames
-  return trackedPieces(follow, scene.items)
+  // Pieces may lie over one another; the named clip wins.
+  const byFrame = new Map<number, TrackedFrame>()
+  const pieces = trackedPieces(follow, scene.items)
     .filter((clip) => clip.from < end && from < itemEnd(clip))
-    .flatMap((clip) => {
-      const track = clip.motionTracks!.find(({ id }) => id === follow.trackId)!
-      return framesOfClip(clip, track, scene, { from, end })
-    })
-    .sort((a, b) => a.frame - b.frame)
+    .sort((a, b) => Number(a.id === follow.clipId) - Number(b.id === follow.clipId))
+  for (const clip of pieces) {
+    const track = clip.motionTracks!.find(({ id }) => id === follow.trackId)!
+    for (const tracked of framesOfClip(clip, track, scene, { from, end })) byFrame.set(tracked.frame, tracked)
+  }
+  return [...byFrame.values()].sort((a, b) => a.frame - b.frame)
 }
 
 /** Whether an edit left the clip's picture where it was, as one of its sound or its colours does. */

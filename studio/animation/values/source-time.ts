@@ -1,5 +1,5 @@
 import { patchItem } from '@/document/core/item-patch'
-import { type ClipSourceTiming, clipSourceTiming } from '@/document/core/source-window'
+import { type ClipSourceTiming, clipSourceTiming, isLimitedBySource } from '@/document/core/source-window'
 import type { Extrapolation, ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import { timecodeText } from '@/document/values/timecode'
 import type { RenderSpan } from '../records'
@@ -146,9 +146,9 @@ export function renderSpanSourceStart(item: TimelineItem, renderSpan: RenderSpan
   return renderSpan.from === item.from ? timingOf(item).sourceStart : Math.max(0, renderSpan.sourceStart)
 }
 
-/** Lottie layers and models loop, so nothing ends them, but they too start somewhere and have a speed. */
+/** Pictures, Lottie layers and models loop, so nothing ends them, but they too start somewhere and have a speed. */
 function timingOf(item: TimelineItem): ClipSourceTiming {
-  if (item.type !== 'lottie' && item.type !== 'model') return clipSourceTiming(item)
+  if (isLimitedBySource(item)) return clipSourceTiming(item)
   return { sourceStart: item.sourceStart ?? 0, sourceFps: item.sourceFps, speed: item.speed ?? 1 }
 }
 

@@ -22,6 +22,8 @@ const opacityKeys = (itemId: string, ...frames: number[]): ItemKeyframes => ({
   ],
 })
 
+const still = { sourceFrameAtCut: () => undefined, layersNeededBy: () => [] }
+
 const compositionOf = (id: string | false) => CompositionsStore.getState().getComposition(String(id))
 
 beforeEach(() => {
@@ -59,7 +61,7 @@ it('moves clips into a composition with everything on them, and back', () => {
   const [, wrapper, sound] = ItemsStore.getState().items
   expect(wrapper?.linkedGroupId).toBe(sound?.linkedGroupId)
 
-  expect(dissolveCompoundClip(wrapper!.id, () => undefined)).toBe(true)
+  expect(dissolveCompoundClip(wrapper!.id, still)).toBe(true)
   expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([
     [
       [0, 20],
@@ -117,7 +119,7 @@ it.each<[string, Record<string, Partial<Track>>]>([
     [0, neutral],
   ])
   expect(inside?.tracks.map((track) => track.order)).toEqual([0, 1, 2, 3])
-  dissolveCompoundClip(String(wrappers[0]![0]), () => undefined)
+  dissolveCompoundClip(String(wrappers[0]![0]), still)
   expect(layers()).toEqual(before)
 })
 
@@ -135,7 +137,7 @@ it('shows the solo track alone, inside and after', () => {
       ),
     )
   expect(shown()).toEqual([wrapper.id])
-  dissolveCompoundClip(wrapper.id, () => undefined)
+  dissolveCompoundClip(wrapper.id, still)
   expect(shown()).toEqual(['title'])
 })
 
@@ -147,7 +149,7 @@ it('never puts a layer above others that covered the compound clip', () => {
   createCompoundClip('Scene', ['title', 'shot'])
   const { tracks, setTracks, items } = ItemsStore.getState()
   setTracks(tracks.filter((track) => track.id !== 'V3'))
-  dissolveCompoundClip(items.find((item) => item.type === 'composition')!.id, () => undefined)
+  dissolveCompoundClip(items.find((item) => item.type === 'composition')!.id, still)
   expect(layers().map(([id]) => id)).toEqual(['logo', 'title', 'shot'])
 })
 
@@ -177,7 +179,7 @@ it('takes markers and what they set off along, and gives them back', () => {
     markers[2],
   ])
   const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
-  dissolveCompoundClip(wrapper.id, () => undefined)
+  dissolveCompoundClip(wrapper.id, still)
   const byId = new Map(MarkersStore.getState().markers.map((marker) => [marker.id, marker]))
   expect([...byId.keys()].sort()).toEqual(['own', 'plain', 'shared'])
   expect([byId.get('own'), byId.get('shared')]).toEqual(markers.slice(0, 2))
@@ -187,10 +189,10 @@ it('gives clips back under their ids unless another clip still plays them', () =
   createCompoundClip('Scene', ['a', 'b'])
   const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
   ItemsStore.getState()._addItem({ ...wrapper, id: 'again', from: 200, linkedGroupId: undefined })
-  dissolveCompoundClip(wrapper.id, () => undefined)
+  dissolveCompoundClip(wrapper.id, still)
   const copied = ItemsStore.getState().items.map((item) => item.id)
   expect(copied.some((id) => id === 'a' || id === 'b')).toBe(false)
-  dissolveCompoundClip('again', () => undefined)
+  dissolveCompoundClip('again', still)
   const ids = ItemsStore.getState().items.map((item) => item.id)
   expect(ids).toEqual(expect.arrayContaining(['a', 'b', 'sound']))
   const stored = CompositionsStore.getState().compositions[0]!
@@ -209,7 +211,7 @@ it('keeps what the controls of a clip set, and turns the layers of a reversed on
   const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
   const changes = { compositionControlOverrides: { c: 'Ben' }, isReversed: true }
   ItemsStore.getState()._updateItems([[wrapper.id, changes as object]])
-  dissolveCompoundClip(wrapper.id, () => undefined)
+  dissolveCompoundClip(wrapper.id, still)
   const { itemById } = ItemsStore.getState()
   expect(['name', 'shot', 'robot'].map((itemId) => itemById.get(itemId))).toMatchObject([
     { text: 'Ben', from: 40 },
@@ -224,7 +226,7 @@ it('lays back only what a trimmed and faster clip showed, with keys in step', ()
   ItemsStore.getState()._updateItems([
     [wrapper.id, { sourceStart: 10, sourceEnd: 50, speed: 2, durationInFrames: 20 }],
   ])
-  dissolveCompoundClip(wrapper.id, () => undefined)
+  dissolveCompoundClip(wrapper.id, still)
   expect(spansOnTrack('V1').slice(1)).toEqual([
     [20, 35],
     [35, 40],
@@ -275,10 +277,7 @@ it('keeps a picture silent without its linked sound, and leads a voice to the in
   expect(inner('picture').embeddedAudioMuted).toBe(true)
   expect(inner('voice').audioDucking!.targetTrackIds).toEqual([inner('music').trackId])
 
-  dissolveCompoundClip(
-    ItemsStore.getState().items.find((item) => item.type === 'composition')!.id,
-    () => undefined,
-  )
+  dissolveCompoundClip(ItemsStore.getState().items.find((item) => item.type === 'composition')!.id, still)
   const outer = (label: string) => ItemsStore.getState().items.find((item) => item.label === label)!
   expect(outer('voice').audioDucking!.targetTrackIds).toEqual([outer('music').trackId])
 })
@@ -290,7 +289,7 @@ it('keeps a sound on the landing of its layer, inside and back outside', () => {
   expect(inner.items.find(({ id }) => id === 'hit')!.alignedTo).toEqual({ ...alignedTo, frame: 14 })
   const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
   ItemsStore.getState()._updateItem(wrapper.id, { from: 100, durationInFrames: 20, speed: 2 })
-  dissolveCompoundClip(wrapper.id, () => undefined)
+  dissolveCompoundClip(wrapper.id, still)
   const outer = (label: string) => ItemsStore.getState().items.find((item) => item.label === label)!
   expect(outer('hit').alignedTo).toEqual({ ...alignedTo, itemId: outer('b').id, frame: 107, offsetFrames: 2 })
   const alone = compositionOf(createCompoundClip(undefined, [outer('hit').id]))!

@@ -10,6 +10,7 @@ import { shiftItemKeyframes, withScaledSpeed } from '../core/keyframe-lanes'
 import { KeyframesStore } from '../core/keyframes-store'
 import {
   expandToLinkGroups,
+  hasOwnSound,
   linkedAudioItemFor,
   linkedAudioItemOf,
   silencedWithoutSound,
@@ -110,16 +111,27 @@ function withCaptions(items: readonly TimelineItem[], clipIds: readonly string[]
   return ids
 }
 
-/** Where clips with speed keys are cut in their source; nothing for those of constant speed. */
-type SourceFrameAtCut = (
-  item: TimelineItem,
-  localFrame: number,
-  keyframes: ItemKeyframes | undefined,
-  timeline: { fps: number },
-) => number | undefined
+/** What the motion of layers tells of them. */
+interface LayerMotion {
+  /** Where clips with speed keys are cut in their source; nothing for those of constant speed. */
+  sourceFrameAtCut(
+    item: TimelineItem,
+    localFrame: number,
+    keyframes: ItemKeyframes | undefined,
+    timeline: { fps: number },
+  ): number | undefined
+  /** The other layers without which these would move or look otherwise. */
+  layersNeededBy(
+    itemIds: readonly string[],
+    composition: { items: readonly TimelineItem[]; keyframes: readonly ItemKeyframes[] },
+  ): readonly string[]
+}
 
-/** Lays the clips of its composition back onto this timeline, each as long as the compound clip showed it. */
-export function dissolveCompoundClip(itemId: string, sourceFrameAtCut: SourceFrameAtCut): boolean {
+/**
+ * Lays the clips of its composition back onto this timeline, each as long as the compound clip showed it. Those that it
+ * did not show stay away, but for what the others hang on: that comes along hidden, behind the clip.
+ */
+export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boolean {
   const { items, tracks } = liveTimeline()
   const clip = items.find((item) => item.id === itemId)
   const composition = allCompositions().find(({ id }) => id === clip?.compositionId)
@@ -142,14 +154,29 @@ export function dissolveCompoundClip(itemId: string, sourceFrameAtCut: SourceFra
   const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
   const shownFrom = Math.round(clip.sourceStart ?? clip.trimStart ?? 0)
   const keyframesOf = new Map(returning.keyframes.map((container) => [container.itemId, container]))
-  const mapped = shownItems.flatMap((item) => {
-    const cut = sourceFrameAtCut(item, shownFrom - item.from, keyframesOf.get(item.id), composition)
-    const shown = beginAt(item, shownFrom, composition.fps, cut)
-    return mapItemIntoParent(shown, clip, fps, composition.fps) ?? []
+  const shown = shownItems.flatMap((item) => {
+    const cut = motion.sourceFrameAtCut(item, shownFrom - item.from, keyframesOf.get(item.id), composition)
+    const begun = beginAt(item, shownFrom, composition.fps, cut)
+    return mapItemIntoParent(begun, clip, fps, composition.fps) ?? []
   })
+  const shownIds = new Set(shown.map((item) => item.id))
+  const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
+  const shownEnd = shownFrom + Math.round(clip.durationInFrames * pace)
+  const needed = new Set(motion.layersNeededBy([...shownIds], returning))
+  const kept = shownItems.flatMap((item) => {
+    if (shownIds.has(item.id) || !needed.has(item.id) || item.type === 'audio') return []
+    const passed = Math.max(0, shownEnd - item.from)
+    return patchItem(item, {
+      from: Math.max(itemEnd(clip), outerFrame(item.from)),
+      durationInFrames: Math.max(1, Math.round(item.durationInFrames / pace)),
+      hidden: true,
+      ...(passed > 0 && { ageAtStart: (item.ageAtStart ?? 0) + passed }),
+      ...(hasOwnSound(item, shownItems) && { embeddedAudioMuted: true }),
+    })
+  })
+  const mapped = [...shown, ...kept]
   const placedIds = new Set(mapped.map((item) => item.id))
   const placedId = (id: string) => (placedIds.has(id) ? id : undefined)
-  const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
 
   runHistoryCommand(
     'DISSOLVE_COMPOUND_CLIP',
@@ -179,28 +206,28 @@ export function dissolveCompoundClip(itemId: string, sourceFrameAtCut: SourceFra
         const container = keyframesOf.get(original.id)
         const placed = mapped.find((item) => item.id === original.id)
         if (!container || !placed) continue
-        const hidden = Math.max(0, shownFrom - original.from)
+        const begin = shownIds.has(original.id) ? shownFrom : shownEnd
+        const hidden = Math.max(0, begin - original.from)
         const { setItemKeyframes, _scaleKeyframesForItem } = KeyframesStore.getState()
         const sped = withScaledSpeed(container, clip.speed ?? 1)
         setItemKeyframes(hidden > 0 ? shiftItemKeyframes(sped, original.id, hidden) : sped)
         _scaleKeyframesForItem(original.id, placed.durationInFrames * pace, placed.durationInFrames)
       }
       for (const transition of returning.transitions) {
-        if (!placedIds.has(transition.leftClipId) || !placedIds.has(transition.rightClipId)) continue
+        if (!shownIds.has(transition.leftClipId) || !shownIds.has(transition.rightClipId)) continue
         TransitionsStore.getState()._addTransition({ ...transition, trackId: trackOf(transition.trackId) })
       }
-      const placedMarkers = returning.markers.flatMap((marker) => {
-        const frame = outerFrame(marker.frame)
-        const holder = mapped.find((item) => item.id === marker.clipId)
-        return placeMarker(marker, frame, clip, holder) ?? []
-      })
+      const shownById = new Map(shown.map((item) => [item.id, item]))
+      const placedMarkers = returning.markers.flatMap(
+        (marker) => placeMarker(marker, outerFrame(marker.frame), clip, shownById) ?? [],
+      )
       if (placedMarkers.length > 0) {
         const { markers: present, setMarkers } = MarkersStore.getState()
         setMarkers(joinMarkers(present, placedMarkers))
       }
-      SelectionStore.getState().selectItems([...placedIds])
+      SelectionStore.getState().selectItems([...shownIds])
     },
-    { compositionId: composition.id, itemCount: mapped.length },
+    { compositionId: composition.id, itemCount: shown.length },
   )
   return true
 }

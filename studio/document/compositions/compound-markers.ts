@@ -43,10 +43,16 @@ export function placeMarker(
   marker: Marker,
   frame: number,
   shown: Pick<TimelineItem, 'from' | 'durationInFrames'>,
-  clip: TimelineItem | undefined,
+  clips: ReadonlyMap<string, TimelineItem>,
 ): Marker | undefined {
+  const clip = clips.get(marker.clipId ?? '')
   if (frame < shown.from || frame >= itemEnd(shown) || (marker.clipId && !clip)) return undefined
-  return { ...marker, frame, ...(clip && { clipOffset: frame - markerOrigin(clip) }) }
+  const triggers = marker.triggers?.filter(({ itemId }) => clips.has(itemId))
+  return patchRecord<Marker>(marker, {
+    frame,
+    ...(clip && { clipOffset: frame - markerOrigin(clip) }),
+    ...(triggers && { triggers: triggers.length > 0 ? triggers : undefined }),
+  })
 }
 
 function partOf(marker: Marker, triggers: NonNullable<Marker['triggers']>, keepsClip: boolean): Marker {

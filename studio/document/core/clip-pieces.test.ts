@@ -34,10 +34,10 @@ describe('cutting a clip', () => {
       [20, undefined],
     ],
     [
-      'with a time remap, whose keys read the whole window',
+      'with a time remap, for when that is turned off',
       { timeRemapExtrapolation: 'hold' },
-      [100, 200],
-      [100, 200],
+      [100, 140],
+      [140, 200],
     ],
   ] as const)('divides the source %s', (_, fields, left, right) => {
     const pieces = split(makeClip('clip', 'V1', 100, 200, fields as Partial<TimelineItem>), 140)

@@ -53,7 +53,7 @@ export function areContiguousPieces(left: TimelineItem, right: TimelineItem, fps
   if (!left.originId || left.originId !== right.originId || left.trackId !== right.trackId) return false
   if (!clipsMeetAtCut(itemEnd(left), right.from)) return false
   if ((left.speed ?? 1) !== (right.speed ?? 1) || !left.isReversed !== !right.isReversed) return false
-  if (left.timeRemapExtrapolation || right.timeRemapExtrapolation) return isSameRemapGoingOn(left, right)
+  if (left.timeRemapExtrapolation !== right.timeRemapExtrapolation) return false
   const [earlier, later] = left.isReversed ? [right, left] : [left, right]
   const span = timelineFramesToSourceFrames(
     earlier.durationInFrames,
@@ -63,17 +63,6 @@ export function areContiguousPieces(left: TimelineItem, right: TimelineItem, fps
   )
   const end = earlier.sourceEnd ?? (earlier.sourceStart ?? 0) + span
   return Math.abs(end - (later.sourceStart ?? 0)) <= LARGEST_SOURCE_JUMP
-}
-
-/** Keys of a time remap read the whole window in each piece, so only its age tells where one goes on. */
-function isSameRemapGoingOn(left: TimelineItem, right: TimelineItem): boolean {
-  const { timeRemapExtrapolation, sourceStart, sourceEnd, ageAtStart = 0, durationInFrames } = left
-  return (
-    timeRemapExtrapolation === right.timeRemapExtrapolation &&
-    sourceStart === right.sourceStart &&
-    sourceEnd === right.sourceEnd &&
-    ageAtStart + durationInFrames === right.ageAtStart
-  )
 }
 
 /** The first piece drawn out to the end of the last, with that one's source end and closing fades. */
@@ -106,15 +95,14 @@ function endEarlier(item: TimelineItem, frames: number, fps: number): TimelineIt
   })
 }
 
-/** The source windows of the two pieces; keys of a time remap read the whole window in both. */
+/** The source windows of the two pieces. */
 function cutSource(
   item: TimelineItem,
   frames: number,
   fps: number,
   sourceFrame?: number,
 ): { left: ItemPatch; right: ItemPatch } {
-  const playsNothing = item.sourceStart === undefined && item.type !== 'graphic'
-  if (playsNothing || item.timeRemapExtrapolation) return { left: {}, right: {} }
+  if (item.sourceStart === undefined && item.type !== 'graphic') return { left: {}, right: {} }
   const { sourceStart = 0, sourceEnd } = item
   const { sourceFps = item.sourceFps ?? fps, speed } = clipSourceTiming(item)
   const spanOf = (count: number) => timelineFramesToSourceFrames(count, item.speed ?? speed, sourceFps, fps)

@@ -72,12 +72,6 @@ describe('linkedCompanionOffset', () => {
     ['in step', {}, {}, null],
     ['both trimmed alike', { from: 10, sourceStart: 10 }, {}, null],
     ['picture late', { from: 5 }, {}, 5],
-    [
-      'a later piece of a remapped picture',
-      { from: 20, ageAtStart: 20, timeRemapExtrapolation: 'hold' },
-      { from: 20, sourceStart: 20 },
-      null,
-    ],
     ['sound late', {}, { from: 5 }, -5],
     ['less than half a frame', {}, { sourceStart: 4, sourceFps: 300 }, null],
     ['both reversed and trimmed', { isReversed: true, from: 10, sourceEnd: 50 }, { isReversed: true }, null],

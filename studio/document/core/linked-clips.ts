@@ -138,7 +138,13 @@ export function linkedCompanionOffset(
   if (!stored) return null
   const item = shownNow(stored)
   const candidates = members
-    .filter((member) => member.id !== itemId && playsSameSource(member, stored))
+    .filter(
+      (member) =>
+        member.id !== itemId &&
+        playsSameSource(member, stored) &&
+        // A picture that is turned round by its time remap meets a reversed sound all the same.
+        !member.isReversed === !stored.isReversed,
+    )
     .map((member) => {
       const companion = shownNow(member)
       const offset = sourceOrigin(item, fps) - sourceOrigin(companion, fps)
@@ -291,15 +297,13 @@ function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
 }
 
 /** The fractional timeline frame at which the clip would show the first frame of its source. */
-function sourceOrigin(clip: TimelineItem, fps: number): number {
+export function sourceOrigin(clip: TimelineItem, fps: number): number {
   const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
   const toTimeline = (frames: number) => sourceFramesToTimelineFrames(frames, speed, sourceFps, fps)
-  // The pieces of a clip with a time remap keep its whole window, and go on at their age.
-  const begin = clip.from - (clip.timeRemapExtrapolation ? (clip.ageAtStart ?? 0) : 0)
-  if (!clip.isReversed) return begin - toTimeline(sourceStart)
+  if (!clip.isReversed) return clip.from - toTimeline(sourceStart)
   const end =
     sourceEnd === undefined ? toTimeline(sourceStart) + clip.durationInFrames : toTimeline(sourceEnd)
-  return begin + end
+  return clip.from + end
 }
 
 /** The lanes that a sound clip has too; null when nothing of it is keyed. */

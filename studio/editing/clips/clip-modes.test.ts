@@ -23,6 +23,7 @@ import {
 import { addCaptionOnboardingMedia, addItemWithLinkedAudio } from './media-insertion'
 import { splitItem } from './split'
 import { eraseObject, setLayerOcclusion, setSubjectMatte } from './subject-matte'
+import { trimItem } from './trim'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
 const laneOf = (id: string, property: string) =>
@@ -78,6 +79,35 @@ describe('rate stretch', () => {
     expect(itemOf('a')).toMatchObject({ from: 70, durationInFrames: 80, speed: 2 })
   })
 
+  it('makes room for a companion that begins before the clip, and for linked takes on one track', () => {
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 3, 99, { linkedGroupId: 'pair', sourceStart: 24 }),
+        makeClip('a', 'A1', 13, 84, { linkedGroupId: 'pair', sourceStart: 34 }),
+        makeClip('more', 'A1', 84, 89, { linkedGroupId: 'pair', mediaId: 'song' }),
+      ],
+    })
+    rateStretchItem('a', 13, 142, 0.5)
+    expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([
+      [[0, 192]],
+      [
+        [20, 162],
+        [162, 172],
+      ],
+    ])
+  })
+
+  it('brings a companion back in step that was half a frame off', () => {
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 50, 90, { linkedGroupId: 'pair', sourceStart: 300, sourceEnd: 380, speed: 2 }),
+        makeClip('a', 'A1', 43, 91, { linkedGroupId: 'pair', sourceStart: 285, sourceEnd: 380, speed: 2 }),
+      ],
+    })
+    rateStretchItem('v', 50, 160, 0.5)
+    expect([itemOf('v').from, itemOf('a').from]).toEqual([50, 20])
+  })
+
   it('changes nothing when an earlier clip is in the way', () => {
     rateStretchItem('next', 90, 60, 0.7)
     expect(spansOnTrack('V1')[1]).toEqual([110, 150])
@@ -115,6 +145,17 @@ describe('time remap', () => {
     expect(laneOf('v', 'timeRemap') ?? []).toEqual([])
     expect(itemOf('v')).toMatchObject({ speed: 2, sourceStart: 30 })
     expect(itemOf('v').timeRemapExtrapolation).toBeUndefined()
+  })
+
+  it('leaves each piece of a cut and trimmed clip at its own place in the source', () => {
+    fillTimeline({
+      items: [makeClip('v', 'V1', 0, 100, { sourceStart: 30, sourceEnd: 130, sourceDuration: 900 })],
+    })
+    setTimeRemapEnabled({ itemIds: ['v'], enabled: true, fps: 30 })
+    const right = splitItem('v', 40)!.rightItem.id
+    trimItem(right, 'start', 10)
+    setTimeRemapEnabled({ itemIds: [right], enabled: false, fps: 30 })
+    expect(itemOf(right)).toMatchObject({ from: 50, sourceStart: 80, sourceEnd: 130 })
   })
 
   it('ends a reversal with its copy', () => {

@@ -8,7 +8,7 @@ import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { firstOverlap, itemEnd, itemTimingPatch } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { expandToLinkGroups, sourceOrigin } from '@/document/core/linked-clips'
 import { MarkersStore } from '@/document/core/markers-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import { PlanStore } from '@/document/core/plan-store'
@@ -345,14 +345,33 @@ function planStretch(itemId: string, from: number, durationInFrames: number, spe
   const item = itemById.get(itemId)
   if (!item || !canRateStretch(item)) return null
   const targets = collectLinkedTargets(items, itemId).filter(canRateStretch)
-  const start = Math.max(0, Math.round(from))
   const pace = clampStretch(speed) / (item.speed ?? 1)
-  const stretched = targets.map((target) => {
-    // The rounded length of a short clip would carry a longer companion out of step.
-    const isAsLong = target.durationInFrames === item.durationInFrames
-    const length = Math.max(1, Math.round(isAsLong ? durationInFrames : target.durationInFrames / pace))
-    const begin = Math.max(0, start + Math.round((target.from - item.from) / pace))
-    const timing = itemTimingPatch(target, begin, length, (target.speed ?? 1) * pace, fps)
+  const leads = targets.map((target) => {
+    // In step but for a part of a frame, which a slower speed would make longer.
+    const drift = sourceOrigin(target, fps) - sourceOrigin(item, fps)
+    return (target.from - item.from - (Math.abs(drift) < 1 ? drift : 0)) / pace
+  })
+  // A companion that begins before the clip needs room in front of it.
+  const start = Math.max(0, Math.round(from), ...leads.map((lead) => Math.ceil(-lead)))
+  const spans = targets.map((target, at) => {
+    const begin = start + Math.round(leads[at]!)
+    const isAsLong = target.from === item.from && target.durationInFrames === item.durationInFrames
+    const length = isAsLong ? durationInFrames : start + leads[at]! + target.durationInFrames / pace - begin
+    return { target, begin, length: Math.max(1, Math.round(length)) }
+  })
+  const stretched = spans.map(({ target, begin, length }) => {
+    const next = Math.min(
+      ...spans.flatMap((other) =>
+        other.target.trackId === target.trackId && other.begin > begin ? [other.begin] : [],
+      ),
+    )
+    const timing = itemTimingPatch(
+      target,
+      begin,
+      Math.min(length, next - begin),
+      (target.speed ?? 1) * pace,
+      fps,
+    )
     return { target, timing }
   })
 

@@ -60,6 +60,21 @@ export function collectLinkedTargets(
   return [item, ...linkedGroupMembers(items, itemId).filter((entry) => entry !== item)]
 }
 
+/** The same without those that lie before or behind another on its track: the ones beside the clip itself. */
+export function collectTargetsBeside(items: readonly TimelineItem[], itemId: string): TimelineItem[] {
+  const targets = collectLinkedTargets(items, itemId)
+  const [item] = targets
+  if (!item) return []
+  const distance = (other: TimelineItem) =>
+    Math.abs(other.from - item.from) + Math.abs(itemEnd(other) - itemEnd(item))
+  const nearest = new Map<string, TimelineItem>([[item.trackId, item]])
+  for (const target of targets) {
+    const known = nearest.get(target.trackId)
+    if (!known || (known !== item && distance(target) < distance(known))) nearest.set(target.trackId, target)
+  }
+  return [...nearest.values()]
+}
+
 /** The largest part of an amount that passes, when whatever is smaller passes too. */
 export function largestPassing(amount: number, passes: (amount: number) => boolean): number {
   if (amount === 0 || passes(amount)) return amount

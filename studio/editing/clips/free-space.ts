@@ -60,6 +60,14 @@ export function clipsBehind(clips: readonly TimelineItem[]): TimelineItem[] {
       .filter((item) => item.from >= itemEnd(clip))
       .map((item) => item.id),
   )
-  const ids = useTimelineStore.getState().linkedSelectionEnabled ? expandToLinkGroups(items, later) : later
-  return [...new Set(ids)].filter((id) => !own.has(id)).flatMap((id) => itemById.get(id) ?? [])
+  const ownGroup = new Set(expandToLinkGroups(items, [...own]))
+  const others = useTimelineStore.getState().linkedSelectionEnabled
+    ? expandToLinkGroups(
+        items,
+        later.filter((id) => !ownGroup.has(id)),
+      )
+    : []
+  return [...new Set([...later, ...others])]
+    .filter((id) => !own.has(id))
+    .flatMap((id) => itemById.get(id) ?? [])
 }

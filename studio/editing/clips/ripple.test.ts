@@ -32,6 +32,19 @@ it.each([
   [[range(5.4, 5.4), range(-3, 4)], [range(0, 4)]],
 ])('merges ranges', (ranges, merged) => expect(mergeFrameIntervals(ranges)).toEqual(merged))
 
+it('keeps clips in step whose picture lies on a track that only moves along', () => {
+  fillTimeline({
+    items: [
+      makeClip('v', 'V1', 0, 70, { linkedGroupId: 'first' }),
+      makeClip('a', 'A1', 0, 55, { linkedGroupId: 'first' }),
+      makeClip('later v', 'V2', 70, 90, { linkedGroupId: 'second', sourceStart: 15 }),
+      makeClip('later a', 'A1', 55, 90, { linkedGroupId: 'second' }),
+    ],
+  })
+  rippleDeleteItems(['v'])
+  expect([spansOnTrack('V2'), spansOnTrack('A1')]).toEqual([[[15, 35]], [[0, 35]]])
+})
+
 /** A track being edited, and what moves along or stays. */
 function fillTracks(): void {
   fillTimeline({

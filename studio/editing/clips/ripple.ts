@@ -163,9 +163,10 @@ function refusesRipple(editedTrackIds: readonly string[], frame: number): boolea
 function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): FrameRange[] {
   const taken = mergeFrameIntervals([...rangesOf.values()].flat())
   if (keepsLinkedInStep([...rangesOf.keys()], taken)) return taken
+  const inStep = new Set(rippleTrackIds([]))
   return taken.flatMap((range) => {
     const left = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
-      overlaps([range], ranges).length > 0
+      inStep.has(trackId) || overlaps([range], ranges).length > 0
         ? itemsOn(trackId).map((item) => ({ start: item.from, end: itemEnd(item) }))
         : [],
     )
@@ -175,9 +176,17 @@ function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): F
 
 function keepsLinkedInStep(trackIds: readonly string[], ranges: readonly FrameRange[]): boolean {
   const shiftOf = new Map<string, number>()
-  const moving = trackIds.flatMap((trackId) =>
-    fitShifts(trackId, (item) => framesRemovedBefore(ranges, item.from)),
-  )
+  const wantedShift = ({ from }: TimelineItem) => framesRemovedBefore(ranges, from)
+  const isWhole = (item: TimelineItem) =>
+    ranges.every(({ start, end }) => item.from >= end || itemEnd(item) <= start)
+  const moving = [
+    ...trackIds.flatMap((trackId) => fitShifts(trackId, wantedShift)),
+    ...rippleTrackIds(trackIds).flatMap((trackId) =>
+      itemsOn(trackId)
+        .filter(isWhole)
+        .map((item) => ({ item, shift: wantedShift(item) })),
+    ),
+  ]
   return moving.every(({ item: { linkedGroupId }, shift }) => {
     if (!linkedGroupId) return true
     const shared = shiftOf.get(linkedGroupId) ?? shift

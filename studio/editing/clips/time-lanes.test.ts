@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { itemSourceFrameAt } from '@/animation/values/source-time'
-import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { dissolveClip } from '../structure/compound-requests'
 import { joinItems, splitItem } from './split'
-import { sourceFrameAtCut } from './time-lanes'
 
 function fillShot(property: string, values: [number, number], fields: ItemPatch): void {
   const keyframes = values.map((value, at) => ({
@@ -64,7 +64,7 @@ it.each([
   const wrapper = ItemsStore.getState().items.find(({ type }) => type === 'composition')!
   const trimmed = { from: 0, durationInFrames: 60 / speed, sourceStart: 40, sourceEnd: 100, speed }
   ItemsStore.getState()._updateItem(wrapper.id, trimmed)
-  dissolveCompoundClip(wrapper.id, sourceFrameAtCut)
+  dissolveClip(wrapper.id)
   const after = shownAt([0, 10, 20, 40].map((frame) => frame / speed))
   expect(isNear(after, before), `${before} became ${after}`).toBe(true)
 })

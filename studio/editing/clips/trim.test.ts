@@ -261,6 +261,16 @@ describe('the sound at a cut', () => {
 })
 
 describe('rippleTrimItem', () => {
+  it('moves clips along that are linked with it on its own track', () => {
+    const linked = { linkedGroupId: 'takes', sourceEnd: 20, sourceDuration: 900 }
+    fillTimeline({ items: [makeClip('a', 'V1', 0, 20, linked), makeClip('b', 'V1', 20, 40, linked)] })
+    rippleTrimItem('a', 'end', 10)
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 30],
+      [30, 50],
+    ])
+  })
+
   it.each([
     ['start', 10, [40, 70], [70, 110], { sourceStart: 110, sourceEnd: 140 }],
     ['start', -10, [40, 90], [90, 130], { sourceStart: 90, sourceEnd: 140 }],

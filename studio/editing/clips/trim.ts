@@ -15,6 +15,7 @@ import {
   clampSlipDelta,
   clampSlipForTransitions,
   collectLinkedTargets,
+  collectTargetsBeside,
   largestPassing,
   rippleTrimLimit,
   type SlideContext,
@@ -165,7 +166,7 @@ export function slideClamp(itemId: string): { slides: Required<SlideEdit>[]; cla
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { keyframesByItemId } = KeyframesStore.getState()
-  const slides = collectLinkedTargets(items, itemId).map(slideOf)
+  const slides = collectTargetsBeside(items, itemId).map(slideOf)
   if (slides.every(({ item }) => followsItsClip(item)) || refusesEdit([itemId])) return null
   const keepsTransitions = slideKeepsTransitions(slideContextOf(slides), fps)
   const clamp: EditClamp = (frames) => {
@@ -204,7 +205,7 @@ export function rippleClamp(
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { keyframesByItemId } = KeyframesStore.getState()
-  const targets = collectLinkedTargets(items, itemId)
+  const targets = collectTargetsBeside(items, itemId)
   const later = clipsBehind(targets)
   if (targets.every(followsItsClip) || refusesEdit(idsOf([...targets, ...later]))) return null
   const direction = edge === 'end' ? 1 : -1

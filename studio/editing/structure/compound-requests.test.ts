@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
+import { worldTransformOf } from '@/animation/values/parents'
 import { sourceSecondsAt } from '@/animation/values/source-time'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -9,6 +10,7 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes } from '@/document/records'
 import { changesInCompoundClip, layersBoundTo, lostWithCompoundClip } from './compound-changes'
 import { CompoundRequestStore, dissolveClip, requestCompoundClip, requestDissolve } from './compound-requests'
+import { openTransformResolver, setTransformParentForItems } from './parents'
 
 const wrapperOf = () => ItemsStore.getState().items.find((item) => item.type === 'composition')!
 
@@ -55,6 +57,46 @@ it.each([
     for (const [at, seconds] of after.entries()) expect(seconds).toBeCloseTo(before[at]!, 1)
   },
 )
+
+it('what shown layers hang on comes back hidden from a trimmed compound clip', () => {
+  const value = (frame: number, x: number) => ({ id: `${frame}`, frame, value: x, easing: 'linear' as const })
+  fillTimeline({
+    items: [
+      makeClip('parent', 'V1', 0, 20, {
+        transform: { x: 0, y: 0, width: 10, height: 10, rotation: 0 },
+      } as ItemPatch),
+      makeClip('child', 'V2', 0, 100, {
+        transform: { x: 0, y: 0, width: 10, height: 10, rotation: 0, opacity: 1 },
+        trackMatte: { itemId: 'matte', mode: 'alpha' },
+      } as ItemPatch),
+      makeClip('matte', 'V3', 80, 100),
+      makeClip('unused', 'V4', 0, 20),
+    ],
+    keyframes: [
+      { itemId: 'parent', properties: [{ property: 'x', keyframes: [value(0, 0), value(100, 500)] }] },
+    ],
+  })
+  const canvas = { width: 1920, height: 1080, fps: 30 }
+  setTransformParentForItems({ childItemIds: ['child'], parentItemId: 'parent', frame: 0, canvas })
+  const childAt = (frame: number) =>
+    worldTransformOf(ItemsStore.getState().itemById.get('child')!, openTransformResolver(frame, canvas)).x
+  const before = childAt(60)
+  createCompoundClip('Scene', ['parent', 'child', 'matte', 'unused'])
+  ItemsStore.getState()._updateItem(wrapperOf().id, {
+    from: 0,
+    durationInFrames: 30,
+    sourceStart: 40,
+    sourceEnd: 70,
+  })
+  dissolveClip(wrapperOf().id)
+  expect(childAt(20)).toBeCloseTo(before)
+  const spans = ItemsStore.getState().items.map((item) => [item.id, item.from, item.hidden === true])
+  expect(spans.sort()).toEqual([
+    ['child', 0, false],
+    ['matte', 40, true],
+    ['parent', 30, true],
+  ])
+})
 
 it('asks before layers come apart or look different, and only then', () => {
   fillTimeline({

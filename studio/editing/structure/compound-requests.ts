@@ -1,3 +1,4 @@
+import { layersNeededBy } from '@/animation/drivers/dependencies'
 import { createStore } from '@/base/store'
 import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
 import { sourceFrameAtCut } from '../clips/time-lanes'
@@ -37,5 +38,5 @@ export function requestDissolve(itemId: string): void {
 }
 
 export function dissolveClip(itemId: string): boolean {
-  return dissolveCompoundClip(itemId, sourceFrameAtCut)
+  return dissolveCompoundClip(itemId, { sourceFrameAtCut, layersNeededBy })
 }

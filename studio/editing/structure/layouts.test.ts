@@ -198,6 +198,21 @@ describe('on the timeline', () => {
     expect(ItemsStore.getState().items).toBe(items)
   })
 
+  it('a locked layer stays where it is, and the others are laid out', () => {
+    const group = groupItemsInBox({
+      ...{ childItemIds: ['a', 'b', 'moving'], frame: 0, canvas },
+      groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' } },
+    })!
+    KeyframesStore.getState().setKeyframes([])
+    const { tracks, setTracks, _updateItem } = ItemsStore.getState()
+    setTracks([...tracks, { ...tracks[0]!, id: 'locked', locked: true }])
+    _updateItem('moving', { trackId: 'locked' })
+    const locked = placeOf('moving')
+    expect(applyGroupLayout(item(group.id), 0)).toBe(true)
+    expect(placeOf('b')[0]! - placeOf('a')[0]!).toBe(95)
+    expect(placeOf('moving')).toEqual(locked)
+  })
+
   it('a group makes room for layers that grow, come and go', () => {
     registerEditFollowUp('group-layouts', layOutChangedGroups)
     const group = groupItemsInBox({

@@ -128,7 +128,7 @@ export function layoutGroupChildren(
 /** What calculations leave of a distance of 0. */
 const STANDS_PX = 1e-6
 
-/** Places a group's layers anew; those that move by keys of their own stay. True when its box changed. */
+/** Places a group's layers anew; locked ones and those that move by keys of their own stay. True when its box changed. */
 export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   const layout = group.type === 'controller' ? group.groupStyle?.layout : undefined
   if (!layout || !editableItem(group.id)) return false
@@ -138,9 +138,8 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   const children = ItemsStore.getState().items.filter(
     (item) => item.transformParent?.parentItemId === group.id,
   )
-  if (children.some(({ id }) => !editableItem(id))) return false
   const members = children
-    .filter((child) => !isPlacedByKeys(child))
+    .filter((child) => editableItem(child.id) && !isPlacedByKeys(child))
     .flatMap((child): LayoutMember[] => {
       const box = groupBoundingBox([worldTransformOf(child, resolver)], undefined, world.rotation)
       const { id, originId, from } = child
@@ -165,7 +164,9 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   const resized = isResized ? { ...group, transform: resizeAboutAnchor(own, box) } : group
   const getVersion = (id: string) => (id === group.id ? resized : ItemsStore.getState().itemById.get(id))
   const parentWorld = worldTransformOf(resized, openTransformResolver(frame, canvas, getVersion))
-  const patches = children.map((child): [string, ItemPatch] => {
+  // In a box of another size even those that stay need another binding.
+  const bound = isResized ? children : children.filter(({ id }) => moves.has(id))
+  const patches = bound.map((child): [string, ItemPatch] => {
     const { local, world: childWorld } = localAndWorldTransform(child, resolver)
     const { dx, dy } = moves.get(child.id) ?? { dx: 0, dy: 0 }
     const transformParent = bindTransformParent({

@@ -3,6 +3,7 @@ import { resolveItemTransform } from '@/animation/values/item-transform'
 import { makeKeyframes, makeLayer } from '@/animation/values/layer-fixture'
 import { IDENTITY4 } from '@/base/matrix4'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
@@ -90,6 +91,9 @@ describe('a transform parent', () => {
     expect(bind(['other', 'sound'])).toBe(false)
     expect(bind(['other'], { parentItemId: 'gone' })).toBe(false)
     expect(item('other').transformParent).toBeUndefined()
+    const trackFollow = { clipId: 'other', trackId: 'face', channels: ['position'], offset: { x: 0, y: 0 } }
+    ItemsStore.getState()._updateItem('parent', { trackFollow } as ItemPatch)
+    expect(bind(['other'], { parentItemId: 'parent' })).toBe(false)
     expect(steps()).toHaveLength(1)
   })
 })

@@ -1,6 +1,6 @@
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import {
   HistoryStore,
@@ -18,6 +18,7 @@ import { moveItem } from '@/editing/clips/move'
 import { joinItems, splitItem } from '@/editing/clips/split'
 import { trimItem } from '@/editing/clips/trim'
 import { addKeyframes } from '@/editing/keys/keyframe-commands'
+import { dissolveClip } from '@/editing/structure/compound-requests'
 import { isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { isCaptionLook } from './caption-looks'
 import { attachCaptionLook, attachTranscriptCaptions, editCaptionCue, releaseCaptionLook } from './commands'
@@ -166,7 +167,7 @@ it('captions and their looks go into a compound clip with their clip', () => {
   const inside = CompositionsStore.getState().getComposition(compositionId)!.items
   expect(inside.map(({ type }) => type).sort()).toEqual(['audio', 'graphic', 'subtitle', 'video'])
   expect(captions()).toEqual([])
-  dissolveCompoundClip(items().find(({ type }) => type === 'composition')!.id, () => undefined)
+  dissolveClip(items().find(({ type }) => type === 'composition')!.id)
   expect(linesOf(captions()[0])).toHaveLength(4)
   expect(items().filter(isCaptionLook)).toHaveLength(1)
 })
