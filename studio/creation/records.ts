@@ -14,6 +14,16 @@ export interface CreationRecord {
   itemIds: string[]
   /** In the order in which home listed the files. */
   supportingAssetIds: string[]
+  /** While the setup is under way: what a page that is loaded anew needs to go on. */
+  kept?: KeptSetup
+}
+
+export interface KeptSetup {
+  /** The source first; the workspace remembers their handles by these ids. */
+  files: { id: string; name: string }[]
+  hasSource: boolean
+  intakeId?: string
+  tool: PendingQuickTool | null
 }
 
 interface NamedChoice {

@@ -25,9 +25,13 @@ export function leavePendingQuickTool(projectId: string, tool: PendingQuickTool)
   pendingTools.set(projectId, tool)
 }
 
+export function pendingQuickToolOf(projectId: string): PendingQuickTool | null {
+  return pendingTools.get(projectId) ?? null
+}
+
 /** Hands it over once. */
 export function takePendingQuickTool(projectId: string): PendingQuickTool | null {
-  const tool = pendingTools.get(projectId) ?? null
+  const tool = pendingQuickToolOf(projectId)
   pendingTools.delete(projectId)
   return tool
 }

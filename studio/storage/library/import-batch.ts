@@ -90,7 +90,3 @@ export function formatBatchImportMessage(report: BatchImportReport): string | nu
   if (failedCount > 0) sentences.push(tell('failed', { count: failedCount }))
   return sentences.join(' ')
 }
-
-export function countFiles(count: number): string {
-  return `${count} ${count === 1 ? 'file' : 'files'}`
-}

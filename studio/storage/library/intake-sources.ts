@@ -12,13 +12,18 @@ export function keepIntakeSource(
   return saveHandleRecord(picked, guard)
 }
 
+export async function readIntakeHandle(name: string): Promise<FileSystemFileHandle | null> {
+  const record = await getHandle('media', name)
+  return (record?.handle as FileSystemFileHandle | undefined) ?? null
+}
+
 /** Rejects with a sentence for the person. */
 export async function readIntakeSource(name: string | undefined): Promise<File> {
-  const handle = name && (await getHandle('media', name))?.handle
+  const handle = name && (await readIntakeHandle(name))
   if (!handle) {
     throw new Error('Source access is unavailable. Choose the folder again to reconnect it.')
   }
-  return readPickedFile(handle as FileSystemFileHandle)
+  return readPickedFile(handle)
 }
 
 export async function releaseIntakeSources(names: readonly string[]): Promise<void> {

@@ -3,6 +3,7 @@ import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
 import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
 import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../records'
@@ -11,7 +12,6 @@ import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
 import {
   collectBatchImportResults,
-  countFiles,
   formatBatchImportMessage,
   type ImportOutcome,
   importedRecords,
@@ -255,11 +255,12 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
           failed.push(mediaId)
         }
       }
+      const done = translate('media.relink.done', { count: success.length })
       if (success.length === 0) {
-        if (failed.length > 0) notices.error(`Failed to relink ${countFiles(failed.length)}`)
+        if (failed.length > 0) notices.error(translate('media.relink.failed', { count: failed.length }))
       } else if (failed.length > 0) {
-        notices.warning(`Relinked ${countFiles(success.length)}, ${failed.length} failed`)
-      } else notices.success(`Relinked ${countFiles(success.length)}`)
+        notices.warning(translate('media.relink.partly', { done, count: failed.length }))
+      } else notices.success(done)
       return { success, failed }
     },
 
@@ -331,8 +332,10 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         set({ orphanedClips: get().orphanedClips.filter((clip) => !relinked.has(clip.itemId)) })
         if (isLinked) return true
         log.debug(`[relinkOrphanedClip] Relinked clip ${itemId} to media ${mediaId}`)
-        const subject = relinked.size > 1 ? 'Linked clips relinked' : 'Clip relinked'
-        notices.success(`${subject} to "${media.fileName}"`)
+        const { fileName } = media
+        notices.success(
+          relinked.size > 1 ? `Linked clips relinked to "${fileName}"` : `Clip relinked to "${fileName}"`,
+        )
         return true
       } catch (error) {
         log.error('[relinkOrphanedClip] error:', error)
@@ -343,7 +346,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     removeOrphanedClips(itemIds) {
       const removed = new Set(removeClips(itemIds))
       set({ orphanedClips: get().orphanedClips.filter((clip) => !removed.has(clip.itemId)) })
-      notices.info(`Removed ${itemIds.length} orphaned ${itemIds.length === 1 ? 'clip' : 'clips'}`)
+      notices.info(translate('media.orphans.removed', { count: itemIds.length }))
     },
     openOrphanedClipsDialog: () => set({ showOrphanedClipsDialog: true }),
     closeOrphanedClipsDialog: () => set({ showOrphanedClipsDialog: false }),

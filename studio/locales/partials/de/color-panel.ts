@@ -27,6 +27,7 @@ const colorPanel = {
     parade: 'Parade',
     vectorscope: 'Vektorskop',
     histogram: 'Histogramm',
+    skin: 'Haut',
   },
 }
 

@@ -165,6 +165,7 @@ export const quickTools = {
   needsService: 'Dafür braucht es den Quobrix-Dienst, den dieses Studio noch nicht erreicht.',
   importing: '{{name}} wird importiert',
   continueManually: 'Von Hand weitermachen',
+  filesLost: 'Diese Dateien müssen noch einmal hinzugefügt werden',
   retrySetup: 'Noch einmal versuchen',
   running: {
     blank: 'Das Projekt wird vorbereitet …',

@@ -6,6 +6,7 @@ const editor = {
 }
 
 const app = {
+  notices: 'Mitteilungen',
   routeError: {
     causeDamaged:
       'Eine Datei dieses Projekts ist beschädigt und lässt sich nicht lesen. Hole sie aus einer Sicherung zurück oder lege das Projekt in den Papierkorb.',

@@ -241,6 +241,11 @@ export const media = {
     leave: 'Die übrigen bleiben draußen, sobald ein anderes Projekt geöffnet wird.',
   },
   relink: {
+    partly: '{{done}}, {{count}} fehlgeschlagen',
+    done_one: '{{count}} Datei neu verknüpft',
+    done_other: '{{count}} Dateien neu verknüpft',
+    failed_one: '{{count}} Datei ließ sich nicht neu verknüpfen',
+    failed_other: '{{count}} Dateien ließen sich nicht neu verknüpfen',
     allow: 'Zugriff erlauben …',
     allowAll: 'Zugriff erlauben',
     locked_one: '{{count}} Datei braucht wieder deine Erlaubnis',
@@ -252,6 +257,8 @@ export const media = {
     noMatch: 'Keine dieser Dateien heißt wie eine fehlende.',
   },
   orphans: {
+    removed_one: '{{count}} Clip ohne Medium entfernt',
+    removed_other: '{{count}} Clips ohne Medien entfernt',
     title: 'Clips ohne Medien',
     text: 'Ihre Medien gehören nicht mehr zum Projekt. Gib ihnen andere oder nimm sie heraus.',
     replace: 'Ersetzen …',

@@ -27,6 +27,7 @@ const colorPanel = {
     parade: 'Parade',
     vectorscope: 'Vectorscope',
     histogram: 'Histogram',
+    skin: 'skin',
   },
 }
 

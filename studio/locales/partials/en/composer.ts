@@ -158,6 +158,7 @@ export const quickTools = {
   needsService: 'This needs the Quobrix service, which this studio cannot reach yet.',
   importing: 'Importing {{name}}',
   continueManually: 'Continue manually',
+  filesLost: 'These files have to be added again',
   retrySetup: 'Retry setup',
   running: {
     blank: 'Preparing the project…',

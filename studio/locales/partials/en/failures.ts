@@ -5,6 +5,7 @@ const editor = {
 }
 
 const app = {
+  notices: 'Notices',
   routeError: {
     causeDamaged:
       'A file of this project is damaged and can’t be read. Put it back from a backup, or move the project to the trash.',

@@ -235,6 +235,11 @@ export const media = {
     leave: 'The rest stays out as soon as another project opens.',
   },
   relink: {
+    partly: '{{done}}, {{count}} failed',
+    done_one: 'Relinked {{count}} file',
+    done_other: 'Relinked {{count}} files',
+    failed_one: 'Failed to relink {{count}} file',
+    failed_other: 'Failed to relink {{count}} files',
     allow: 'Allow access…',
     allowAll: 'Allow access',
     locked_one: '{{count}} file needs your permission again',
@@ -246,6 +251,8 @@ export const media = {
     noMatch: 'None of these files has the name of a missing one.',
   },
   orphans: {
+    removed_one: 'Removed {{count}} orphaned clip',
+    removed_other: 'Removed {{count}} orphaned clips',
     title: 'Clips without media',
     text: 'Their media are no longer in Assets. Give them others, or take them out.',
     replace: 'Replace…',

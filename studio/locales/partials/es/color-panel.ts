@@ -27,6 +27,7 @@ const colorPanel = {
     parade: 'Parade',
     vectorscope: 'Vectorscopio',
     histogram: 'Histograma',
+    skin: 'piel',
   },
 }
 

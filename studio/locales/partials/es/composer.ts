@@ -165,6 +165,7 @@ export const quickTools = {
   needsService: 'Esto necesita el servicio de Quobrix, al que este estudio aún no puede conectarse.',
   importing: 'Importando {{name}}',
   continueManually: 'Seguir a mano',
+  filesLost: 'Hay que volver a añadir estos archivos',
   retrySetup: 'Reintentar la preparación',
   running: {
     blank: 'Preparando el proyecto…',

@@ -6,6 +6,7 @@ const editor = {
 }
 
 const app = {
+  notices: 'Avisos',
   routeError: {
     causeDamaged:
       'Un archivo de este proyecto está dañado y no se puede leer. Recupéralo de una copia de seguridad o mueve el proyecto a la papelera.',

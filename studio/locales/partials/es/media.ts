@@ -239,6 +239,11 @@ export const media = {
     leave: 'El resto quedará fuera en cuanto se abra otro proyecto.',
   },
   relink: {
+    partly: '{{done}}, {{count}} con error',
+    done_one: '{{count}} archivo vuelto a enlazar',
+    done_other: '{{count}} archivos vueltos a enlazar',
+    failed_one: 'No se pudo volver a enlazar {{count}} archivo',
+    failed_other: 'No se pudieron volver a enlazar {{count}} archivos',
     allow: 'Permitir acceso…',
     allowAll: 'Permitir acceso',
     locked_one: '{{count}} archivo necesita tu permiso de nuevo',
@@ -250,6 +255,8 @@ export const media = {
     noMatch: 'Ninguno de estos archivos se llama como uno de los que faltan.',
   },
   orphans: {
+    removed_one: 'Se quitó {{count}} clip sin medio',
+    removed_other: 'Se quitaron {{count}} clips sin medios',
     title: 'Clips sin medios',
     text: 'Sus medios ya no están en Recursos. Asígnales otros o quítalos.',
     replace: 'Reemplazar…',

@@ -159,6 +159,7 @@ export const quickTools = {
   needsService: 'Il faut pour cela le service Quobrix, que ce studio ne peut pas encore joindre.',
   importing: 'Importation de {{name}}',
   continueManually: 'Continuer à la main',
+  filesLost: 'Ces fichiers sont à ajouter de nouveau',
   retrySetup: 'Réessayer la préparation',
   running: {
     blank: 'Préparation du projet…',

@@ -6,6 +6,7 @@ const editor = {
 }
 
 const app = {
+  notices: 'Notifications',
   routeError: {
     causeDamaged:
       'Un fichier de ce projet est endommagé et illisible. Remettez-le depuis une sauvegarde ou placez le projet dans la corbeille.',

@@ -240,6 +240,11 @@ export const media = {
     leave: 'Les fichiers restants ne seront pas importés si un autre projet s’ouvre.',
   },
   relink: {
+    partly: '{{done}}, {{count}} en échec',
+    done_one: '{{count}} fichier relié',
+    done_other: '{{count}} fichiers reliés',
+    failed_one: '{{count}} fichier n’a pas pu être relié',
+    failed_other: '{{count}} fichiers n’ont pas pu être reliés',
     allow: 'Autoriser l’accès…',
     allowAll: 'Autoriser l’accès',
     locked_one: '{{count}} fichier a de nouveau besoin de votre autorisation',
@@ -251,6 +256,8 @@ export const media = {
     noMatch: 'Aucun de ces fichiers ne porte le nom d’un fichier manquant.',
   },
   orphans: {
+    removed_one: '{{count}} clip sans média retiré',
+    removed_other: '{{count}} clips sans média retirés',
     title: 'Clips sans média',
     text: 'Leurs médias ne sont plus dans le projet. Attribuez-leur d’autres médias ou retirez-les.',
     replace: 'Remplacer…',

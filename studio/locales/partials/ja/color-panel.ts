@@ -27,6 +27,7 @@ const colorPanel = {
     parade: 'パレード',
     vectorscope: 'ベクトルスコープ',
     histogram: 'ヒストグラム',
+    skin: '肌',
   },
 }
 

@@ -162,6 +162,7 @@ export const quickTools = {
   needsService: 'これには Quobrix サービスが必要ですが、このスタジオからはまだ接続できません。',
   importing: '{{name}}を読み込み中',
   continueManually: '手動で続ける',
+  filesLost: '次のファイルをもう一度追加してください',
   retrySetup: '準備をやり直す',
   running: {
     blank: 'プロジェクトを準備しています…',

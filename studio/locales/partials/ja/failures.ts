@@ -6,6 +6,7 @@ const editor = {
 }
 
 const app = {
+  notices: '通知',
   routeError: {
     causeDamaged:
       'このプロジェクトのファイルが破損していて読み取れません。バックアップから復元するか、プロジェクトをゴミ箱に移動してください。',

@@ -235,6 +235,11 @@ export const media = {
     leave: '別のプロジェクトを開くと、残りのファイルは読み込まれません。',
   },
   relink: {
+    partly: '{{done}}（失敗：{{count}}）',
+    done_one: '{{count}}個のファイルを再リンクしました',
+    done_other: '{{count}}個のファイルを再リンクしました',
+    failed_one: '{{count}}個のファイルを再リンクできませんでした',
+    failed_other: '{{count}}個のファイルを再リンクできませんでした',
     allow: 'アクセスを許可…',
     allowAll: 'アクセスを許可',
     locked_one: '{{count}}個のファイルへのアクセスをもう一度許可してください',
@@ -246,6 +251,8 @@ export const media = {
     noMatch: '見つからないファイルと同じ名前のファイルがありません。',
   },
   orphans: {
+    removed_one: 'メディアのないクリップを{{count}}個削除しました',
+    removed_other: 'メディアのないクリップを{{count}}個削除しました',
     title: 'メディアのないクリップ',
     text: 'メディアがアセットに残っていません。別のメディアを割り当てるか、クリップを削除してください。',
     replace: '置き換え…',

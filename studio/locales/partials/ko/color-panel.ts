@@ -27,6 +27,7 @@ const colorPanel = {
     parade: '퍼레이드',
     vectorscope: '벡터스코프',
     histogram: '히스토그램',
+    skin: '피부',
   },
 }
 

@@ -158,6 +158,7 @@ export const quickTools = {
   needsService: 'Quobrix 서비스가 필요하지만 이 스튜디오에서는 아직 연결할 수 없습니다.',
   importing: '{{name}} 가져오는 중',
   continueManually: '직접 계속하기',
+  filesLost: '다음 파일을 다시 추가해야 합니다',
   retrySetup: '준비 다시 시도',
   running: {
     blank: '프로젝트 준비 중…',

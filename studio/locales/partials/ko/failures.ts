@@ -6,6 +6,7 @@ const editor = {
 }
 
 const app = {
+  notices: '알림',
   routeError: {
     causeDamaged:
       '이 프로젝트의 파일이 손상되어 읽을 수 없습니다. 백업에서 복원하거나 프로젝트를 휴지통으로 옮기세요.',

@@ -234,6 +234,11 @@ export const media = {
     leave: '다른 프로젝트를 열면 나머지 파일은 가져오지 않습니다.',
   },
   relink: {
+    partly: '{{done}}, {{count}}개 실패',
+    done_one: '파일 {{count}}개를 다시 연결했습니다',
+    done_other: '파일 {{count}}개를 다시 연결했습니다',
+    failed_one: '파일 {{count}}개를 다시 연결할 수 없습니다',
+    failed_other: '파일 {{count}}개를 다시 연결할 수 없습니다',
     allow: '액세스 허용…',
     allowAll: '액세스 허용',
     locked_one: '파일 {{count}}개에 대한 액세스를 다시 허용해야 합니다',
@@ -245,6 +250,8 @@ export const media = {
     noMatch: '누락된 파일과 이름이 같은 파일이 없습니다.',
   },
   orphans: {
+    removed_one: '미디어가 없는 클립 {{count}}개를 제거했습니다',
+    removed_other: '미디어가 없는 클립 {{count}}개를 제거했습니다',
     title: '미디어가 없는 클립',
     text: '미디어가 더 이상 에셋에 없습니다. 다른 미디어를 지정하거나 클립을 제거하세요.',
     replace: '바꾸기…',

@@ -27,6 +27,7 @@ const colorPanel = {
     parade: 'Parade',
     vectorscope: 'Vetorscópio',
     histogram: 'Histograma',
+    skin: 'pele',
   },
 }
 

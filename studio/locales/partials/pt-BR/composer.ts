@@ -161,6 +161,7 @@ export const quickTools = {
   needsService: 'Isto precisa do serviço Quobrix, que este estúdio ainda não consegue acessar.',
   importing: 'Importando {{name}}',
   continueManually: 'Continuar manualmente',
+  filesLost: 'Estes arquivos precisam ser adicionados de novo',
   retrySetup: 'Tentar preparar de novo',
   running: {
     blank: 'Preparando o projeto…',

@@ -5,6 +5,7 @@ const editor = {
 }
 
 const app = {
+  notices: 'Avisos',
   routeError: {
     causeDamaged:
       'Um arquivo deste projeto está danificado e não pode ser lido. Recupere-o de um backup ou mova o projeto para a lixeira.',

@@ -239,6 +239,11 @@ export const media = {
     leave: 'Os demais ficam de fora assim que outro projeto for aberto.',
   },
   relink: {
+    partly: '{{done}}, {{count}} com falha',
+    done_one: '{{count}} arquivo vinculado de novo',
+    done_other: '{{count}} arquivos vinculados de novo',
+    failed_one: 'Não foi possível vincular {{count}} arquivo',
+    failed_other: 'Não foi possível vincular {{count}} arquivos',
     allow: 'Permitir acesso…',
     allowAll: 'Permitir acesso',
     locked_one: '{{count}} arquivo precisa da sua permissão de novo',
@@ -250,6 +255,8 @@ export const media = {
     noMatch: 'Nenhum destes arquivos tem o nome de um que está faltando.',
   },
   orphans: {
+    removed_one: '{{count}} clipe sem mídia removido',
+    removed_other: '{{count}} clipes sem mídia removidos',
     title: 'Clipes sem mídia',
     text: 'A mídia deles não está mais no projeto. Escolha outra para eles ou remova-os.',
     replace: 'Substituir…',

@@ -27,6 +27,7 @@ const colorPanel = {
     parade: 'Parade',
     vectorscope: 'Vektörskop',
     histogram: 'Histogram',
+    skin: 'ten',
   },
 }
 

@@ -162,6 +162,7 @@ export const quickTools = {
   needsService: 'Bunun için Quobrix hizmeti gerekir; bu stüdyo ona henüz ulaşamıyor.',
   importing: '{{name}} içe aktarılıyor',
   continueManually: 'Elle devam et',
+  filesLost: 'Bu dosyaların yeniden eklenmesi gerekiyor',
   retrySetup: 'Hazırlığı yeniden dene',
   running: {
     blank: 'Proje hazırlanıyor…',

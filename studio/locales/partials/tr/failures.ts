@@ -5,6 +5,7 @@ const editor = {
 }
 
 const app = {
+  notices: 'Bildirimler',
   routeError: {
     causeDamaged:
       'Bu projenin bir dosyası hasarlı ve okunamıyor. Dosyayı bir yedekten geri koyun veya projeyi çöp kutusuna taşıyın.',

@@ -238,6 +238,11 @@ export const media = {
     leave: 'Başka bir proje açılırsa kalan dosyalar alınmaz.',
   },
   relink: {
+    partly: '{{done}}, {{count}} başarısız',
+    done_one: '{{count}} dosya yeniden bağlandı',
+    done_other: '{{count}} dosya yeniden bağlandı',
+    failed_one: '{{count}} dosya yeniden bağlanamadı',
+    failed_other: '{{count}} dosya yeniden bağlanamadı',
     allow: 'Erişime izin ver…',
     allowAll: 'Erişime izin ver',
     locked_one: '{{count}} dosya yeniden izninizi istiyor',
@@ -249,6 +254,8 @@ export const media = {
     noMatch: 'Bu dosyaların hiçbiri eksik bir dosyanın adını taşımıyor.',
   },
   orphans: {
+    removed_one: 'Medyası olmayan {{count}} klip kaldırıldı',
+    removed_other: 'Medyası olmayan {{count}} klip kaldırıldı',
     title: 'Medyası olmayan klipler',
     text: 'Medyaları artık projede yok. Onlara başka medya verin ya da onları çıkarın.',
     replace: 'Değiştir…',

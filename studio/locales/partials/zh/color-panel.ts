@@ -27,6 +27,7 @@ const colorPanel = {
     parade: '分量图',
     vectorscope: '矢量图',
     histogram: '直方图',
+    skin: '肤色',
   },
 }
 

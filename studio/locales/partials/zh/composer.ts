@@ -158,6 +158,7 @@ export const quickTools = {
   needsService: '此功能需要 Quobrix 服务，而本工作室目前还无法连接。',
   importing: '正在导入 {{name}}',
   continueManually: '手动继续',
+  filesLost: '需要重新添加这些文件',
   retrySetup: '重试准备',
   running: {
     blank: '正在准备项目…',

@@ -5,6 +5,7 @@ const editor = {
 }
 
 const app = {
+  notices: '通知',
   routeError: {
     causeDamaged: '此项目的一个文件已损坏，无法读取。请从备份中恢复该文件，或将项目移到回收站。',
   },

@@ -223,6 +223,11 @@ export const media = {
     leave: '打开其他项目后，其余文件将不会导入。',
   },
   relink: {
+    partly: '{{done}}，{{count}} 个失败',
+    done_one: '已重新链接 {{count}} 个文件',
+    done_other: '已重新链接 {{count}} 个文件',
+    failed_one: '{{count}} 个文件无法重新链接',
+    failed_other: '{{count}} 个文件无法重新链接',
     allow: '允许访问…',
     allowAll: '允许访问',
     locked_one: '{{count}} 个文件需要你重新允许访问',
@@ -234,6 +239,8 @@ export const media = {
     noMatch: '这些文件的名称都与缺失的文件不符。',
   },
   orphans: {
+    removed_one: '已移除 {{count}} 个缺少素材的片段',
+    removed_other: '已移除 {{count}} 个缺少素材的片段',
     title: '缺少素材的片段',
     text: '它们的素材已不在“素材”中。请替换素材，或移除这些片段。',
     replace: '替换…',

@@ -3,6 +3,7 @@ import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } fro
 import { recordPanelMark } from '@/base/telemetry'
 import type { ConversationEntry } from '@/conversation/records'
 import type { EditorAgentSession } from '@/conversation/session/agent-session-store'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -50,7 +51,7 @@ export function AgentPanel({ surface }: AgentPanelProps) {
           <PanelHeader surface={surface} />
           {error ? (
             <div className="quobrix-agent-error" role="alert">
-              <p>{error}</p>
+              <p>{errorText(error)}</p>
               <Button size="xs" variant="secondary" onClick={retry}>
                 {translate('common.retry')}
               </Button>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { Dialog } from '@/ui/kit/dialog'
 import { CloseIcon } from '@/ui/kit/icons'
@@ -26,7 +27,7 @@ function HistoryErrorBar() {
   if (!error) return null
   return (
     <div className="quobrix-agent-error" role="alert">
-      <p>{error}</p>
+      <p>{errorText(error)}</p>
       <Button
         size="xs"
         variant="secondary"

@@ -1,3 +1,4 @@
+import { useTranslate } from '@/ui/kit/use-translate'
 import { LUMA_WEIGHTS, SCOPE_LEVELS } from './luma-histogram'
 import './scope-overlays.css'
 
@@ -61,6 +62,7 @@ const TARGETS = [
 
 /** Over a vectorscope. */
 export function VectorscopeOverlay() {
+  const translate = useTranslate()
   return (
     <svg className="quobrix-vectorscope" viewBox="0 0 100 100" aria-hidden="true">
       <path d="M50 2V98M2 50H98" />
@@ -68,7 +70,7 @@ export function VectorscopeOverlay() {
       <circle cx="50" cy="50" r="24" />
       <line x1="50" y1="50" x2={SKIN_END.x} y2={SKIN_END.y} />
       <text data-skin="" x={SKIN_END.x} y={SKIN_END.y}>
-        skin
+        {translate('editor.colorPanel.scopes.skin')}
       </text>
       {TARGETS.map(({ label, x, y }) => {
         const distance = Math.hypot(x - 50, y - 50)

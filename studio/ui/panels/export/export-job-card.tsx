@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { newId } from '@/base/ids'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
+import { errorText } from '@/locales/error-text'
 import { describeRemainingTime, exportPhaseMessages } from '@/media/export/progress-texts'
 import { RenderQueueStore, waitsForResume } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
@@ -102,7 +103,7 @@ function LeftOutItems({ items }: { items: NonNullable<RenderQueueJob['output']>[
       <ul>
         {items.map(({ itemId, label, reason }) => (
           <li key={itemId}>
-            <strong>{label}</strong>: {reason}
+            <strong>{label}</strong>: {errorText(reason)}
           </li>
         ))}
       </ul>
@@ -118,7 +119,7 @@ function endedText(job: RenderQueueJob, translate: ReturnType<typeof useTranslat
     const next = translate('export.dialog.failedNext', {
       defaultValue: 'Try again, or choose a smaller size or another format.',
     })
-    return `${job.error ?? ''} ${next}`.trim()
+    return `${errorText(job.error ?? '')} ${next}`.trim()
   }
   return [formatDurationText(job.output?.durationSeconds ?? 0), fileSizeText(job.fileSize ?? 0)].join(' · ')
 }

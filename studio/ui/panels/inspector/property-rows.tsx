@@ -9,6 +9,7 @@ import {
   useId,
   useState,
 } from 'react'
+import { interfaceLanguage } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
@@ -109,7 +110,9 @@ interface PropertyRowProps {
 
 export function PropertyRow(props: PropertyRowProps) {
   const { label, layout = 'inline', property = '', headerAction, children } = props
-  const tooltip = props.tooltip ?? propertyDefinition(property)?.description ?? ''
+  // The catalogue is written for agents, in English alone.
+  const told = interfaceLanguage() === 'en' ? propertyDefinition(property)?.description : undefined
+  const tooltip = props.tooltip ?? told ?? ''
   const labelCell = (
     <span className="quobrix-property-label" data-tooltip={tooltip} data-tooltip-side="left">
       {label}

@@ -10,6 +10,7 @@ import {
   stopLocalModelDownload,
 } from '@/local-ai/models/setup'
 import type { LocalModelEntry } from '@/local-ai/records'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import {
   Dialog,
@@ -48,7 +49,7 @@ export default function LocalModelSetupDialog() {
             <ModelRow key={model.id} model={model} received={receivedBytes[model.id] ?? 0} />
           ))}
         </ul>
-        {(problem ?? error) && <p role="alert">{problem ?? error}</p>}
+        {(problem ?? error) && <p role="alert">{errorText((problem ?? error)!)}</p>}
         <AutomaticSwitch />
         <DialogFooter>
           {held > 0 && (phase === 'ready' || phase === 'paused' || phase === 'error') && (

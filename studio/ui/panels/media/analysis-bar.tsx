@@ -1,5 +1,6 @@
 import { useStore } from '@/base/use-store'
 import { MediaAnalysisStore } from '@/local-ai/media-analysis'
+import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaAnalysisJob } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
@@ -43,7 +44,7 @@ function PausedBar({ job }: { job: MediaAnalysisJob }) {
     <div className="quobrix-media-bar quobrix-analysis-bar" role="status">
       <span data-tooltip={failure ?? ''}>
         {translate('media.analysis.result', { done, total: entries.length })}
-        {failure && <small>{failure}</small>}
+        {failure && <small>{errorText(failure)}</small>}
       </span>
       <Button variant="secondary" size="xs" onClick={resumeAnalysis}>
         {translate(failure ? 'media.analysis.retry' : 'media.analysis.resume')}
@@ -81,7 +82,7 @@ function SuggestionBar({
 export function FailureBar({ error, onDismiss }: { error: string; onDismiss(): void }) {
   return (
     <div className="quobrix-media-bar quobrix-analysis-bar" data-failed role="alert">
-      <span>{error}</span>
+      <span>{errorText(error)}</span>
       <DismissButton onClick={onDismiss} />
     </div>
   )

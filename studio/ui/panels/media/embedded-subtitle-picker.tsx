@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { interfaceLanguage, translate as translateText } from '@/base/translate'
 import { useStore } from '@/base/use-store'
+import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import type { EmbeddedSubtitleTrack } from '@/text/captions/matroska-subtitles'
@@ -136,7 +137,7 @@ function pickTrack(track: EmbeddedSubtitleTrack): void {
     const fallback = translateText('media.embeddedSubtitles.insertFailed', {
       defaultValue: 'Failed to insert subtitles.',
     })
-    setError((error instanceof Error && error.message) || fallback)
+    setError((error instanceof Error && errorText(error.message)) || fallback)
   }
 }
 

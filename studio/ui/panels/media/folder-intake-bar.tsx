@@ -1,6 +1,7 @@
 import { LoaderCircle, Pause } from 'lucide'
 import { useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { errorText } from '@/locales/error-text'
 import { FolderIntakeStore, summarizeFolderIntake } from '@/storage/library/folder-intake'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { FolderIntakeRecord } from '@/storage/records'
@@ -81,7 +82,7 @@ function IntakeDetails({ job: { entries, skipped } }: { job: FolderIntakeRecord 
           <li key={id}>
             <span data-tooltip="">{path.join('/')}</span>
             <span>{translate(duplicate ? 'media.intake.reused' : `media.intake.status.${status}`)}</span>
-            {message && <small>{message}</small>}
+            {message && <small>{errorText(message)}</small>}
           </li>
         ))}
         {skipped.slice(0, shownCount).map(({ path, reason }) => (

@@ -1,6 +1,7 @@
 import { ChevronDown, Plus } from 'lucide'
 import { type FormEvent, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { errorText } from '@/locales/error-text'
 import { hasMediaFilePickerSupport } from '@/storage/library/file-picker'
 import { FolderIntakeStore } from '@/storage/library/folder-intake'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -103,7 +104,7 @@ function AddressDialog({ onClose }: { onClose(): void }) {
       await importFromAddress(address.trim())
       onClose()
     } catch (failure) {
-      setError((failure as Error).message)
+      setError(errorText((failure as Error).message))
       setLoading(false)
     }
   }

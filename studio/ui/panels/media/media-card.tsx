@@ -99,7 +99,7 @@ function CardContent({ media, name }: Pick<MediaCardProps, 'media' | 'name'>) {
             {translate(fault)}
           </span>
         )}
-        {media.duration > 0 && <time>{formatDurationText(media.duration)}</time>}
+        {media.duration > 0 && <time aria-hidden="true">{formatDurationText(media.duration)}</time>}
         {progress !== null && <progress max={1} value={progress} aria-label={name} />}
       </div>
       <div className="quobrix-media-name">

@@ -32,12 +32,18 @@ const SceneBrowserPanel = lazy(async () => ({
 
 /** The project's assets, or the scenes in them: found, imported, dragged onto the timeline and worked on. */
 export function MediaLibraryPanel() {
+  const translate = useTranslate()
   const areScenesOpen = useStore(SceneBrowserStore, (state) => state.isOpen)
   const { isOver, dropHandlers } = useFileDrop()
   return (
     <div className="quobrix-media-panel">
       <SourceMonitor />
-      <section className="quobrix-media-library" data-drop={isOver || undefined} {...dropHandlers}>
+      <section
+        className="quobrix-media-library"
+        aria-label={translate('editor.panels.media')}
+        data-drop={isOver || undefined}
+        {...dropHandlers}
+      >
         {areScenesOpen ? (
           <>
             <Suspense>

@@ -1,4 +1,5 @@
 import { type ComponentProps, type FormEvent, useId, useState } from 'react'
+import { errorText } from '@/locales/error-text'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
@@ -48,7 +49,7 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
       LibraryOrganizationView.getState().organize(organizeOperations(choice, organization))
       onClose()
     } catch (refusal) {
-      setError((refusal as Error).message)
+      setError(errorText((refusal as Error).message))
     }
   }
   return (

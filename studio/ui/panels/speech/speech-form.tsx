@@ -8,6 +8,7 @@ import { LOCAL_VOICE_RUNTIME } from '@/local-ai/synthesis/local-voice'
 import { SPEECH_LANGUAGES } from '@/local-ai/synthesis/speech-language'
 import type { SpeechFile } from '@/local-ai/voice-clone/records'
 import { prepareVoiceClone } from '@/local-ai/voice-clone/voice-clone-speech'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import {
   Dialog,
@@ -307,7 +308,7 @@ function useWork() {
       await task({ signal, onProgress: (stage) => show({ stage }) })
       show({ isRunning: false })
     } catch (error) {
-      show({ isRunning: false, error: signal.aborted ? null : (error as Error).message })
+      show({ isRunning: false, error: signal.aborted ? null : errorText((error as Error).message) })
     }
   }
   return { work, run, stop: () => running.current?.abort() }

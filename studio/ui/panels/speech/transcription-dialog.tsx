@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
+import { errorText } from '@/locales/error-text'
 import { hostedAccount } from '@/storage/session'
 import { ModelUnavailableError } from '@/text/speech/ports'
 import {
@@ -179,5 +180,5 @@ function stageText(stage: string): string {
 function failureText(failure: unknown): string {
   if (failure instanceof NoSpeechError) return translate('media.transcribe.noSpeech')
   if (failure instanceof ModelUnavailableError) return translate('media.transcribe.modelUnavailable')
-  return (failure as Error).message || translate('transcript.transcriptionFailed')
+  return errorText((failure as Error).message) || translate('transcript.transcriptionFailed')
 }

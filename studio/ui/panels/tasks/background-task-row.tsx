@@ -6,6 +6,7 @@ import { useStore } from '@/base/use-store'
 import { BackgroundTaskRegistry, isTaskElsewhere } from '@/creation/generation/background-tasks'
 import type { BackgroundTask } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
+import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -54,12 +55,12 @@ function backgroundTaskStatusLine(
       if (delivered || !error) return say('backgroundTasks.ready')
       return say('backgroundTasks.notAdded', {
         defaultValue: 'Could not be added: {{reason}}',
-        reason: error,
+        reason: errorText(error),
       })
     case 'cancelled':
       return say('backgroundTasks.cancelled')
     case 'failed':
-      return error || say('backgroundTasks.failed')
+      return (error && errorText(error)) || say('backgroundTasks.failed')
   }
 }
 

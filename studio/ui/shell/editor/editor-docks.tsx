@@ -8,7 +8,7 @@ import { ErrorBoundary } from '../start/error-boundary'
 import { useAgentEditing } from './agent-editing'
 import { useAgentPhase } from './agent-session-provider'
 import { AgentPanel } from './assistant-place'
-import { EditorRail, panelTabLabel } from './editor-rail'
+import { EditorRail } from './editor-rail'
 import { InteractionLockedPane } from './interaction-locked-pane'
 import { EditorLayoutStore } from './layout-store'
 import { LibraryCategorySections } from './library-category-sections'
@@ -98,7 +98,6 @@ export function useEditorDocks(locked: boolean): EditorDocks {
 }
 
 const SidePanel = memo(function SidePanel() {
-  const translate = useTranslate()
   const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
   const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
   const libraryCategory = useStore(EditorLayoutStore, (state) => state.libraryCategory)
@@ -108,15 +107,11 @@ const SidePanel = memo(function SidePanel() {
   return (
     <>
       {isInspecting && <ClipInspector />}
-      <section
-        className="quobrix-side-panel"
-        aria-label={panelTabLabel(tab, translate)}
-        hidden={isInspecting}
-      >
+      <div className="quobrix-side-panel" hidden={isInspecting}>
         <PanelGroupChips tab={tab} />
         <LibraryCategorySections shown={libraryCategory} active={isLibrary && !isInspecting} />
         {Page && !isInspecting && <Page />}
-      </section>
+      </div>
     </>
   )
 })

@@ -70,7 +70,7 @@ export function EditorRail() {
   )
 }
 
-export function panelTabLabel({ id, label }: PanelTab, translate: ReturnType<typeof useTranslate>): string {
+function panelTabLabel({ id, label }: PanelTab, translate: ReturnType<typeof useTranslate>): string {
   return translate(`editor.panels.${id}`, { defaultValue: label })
 }
 

@@ -9,6 +9,7 @@ import { loadTimeline } from '@/document/load/load-project'
 import { getLoadedProjectId } from '@/document/load/loaded-project'
 import { assembleProjectDocument, pendingSaveOf, writeDocument } from '@/document/load/save-timeline'
 import type { Project } from '@/document/records'
+import { errorText } from '@/locales/error-text'
 import { restoreReversedCopies } from '@/media/reverse/restore-copies'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readProjectFont } from '@/storage/library/project-fonts'
@@ -41,7 +42,7 @@ export function useOpenedProject({ project, migration }: EditorProject): Project
     const settle = (failure: string | null) => !isLeft && setOutcome({ project, failure })
     openProject({ project, migration }).then(
       () => settle(null),
-      (error: Error) => !isAbortError(error) && settle(error.message || String(error)),
+      (error: Error) => !isAbortError(error) && settle(errorText(error.message || String(error))),
     )
     return () => {
       isLeft = true

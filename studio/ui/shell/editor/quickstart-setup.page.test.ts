@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { installNoticePresenter, type Notice } from '@/base/notices'
 import { encodeWav } from '@/base/wav'
 import { PendingRequestStore, queuePendingRequest } from '@/conversation/requests/pending-request'
 import { ItemsStore } from '@/document/core/items-store'
@@ -52,6 +53,38 @@ test('footage from home is placed once, however often the rest has to be tried',
   expect(PendingRequestStore.getState().pending).toBeNull()
   expect(ItemsStore.getState().items).toEqual(items)
   expect(MediaLibraryStore.getState().mediaItems).toHaveLength(2)
+})
+
+test('a page that is loaded anew goes on with the setup, and names files that it cannot find', async () => {
+  const projectId = await openNewProject()
+  const source = await soundFile('shore.wav', 0.4)
+  const supporting = [await soundFile('gulls.wav', 0.5), new File([], 'note.wav')]
+  const reload = () => PendingRequestStore.setState({ pending: null, phase: 'idle', autoSend: false })
+  const interrupted = runQuickstartSetup(
+    queuePendingRequest(projectId, { source, supporting: supporting.slice(0, 1) }),
+  )
+  await vi.waitFor(async () => expect(await readCreationRecord(projectId)).toHaveProperty('kept'))
+  reload()
+  await interrupted
+
+  await continueFromHome(projectId)
+  expect(PendingRequestStore.getState().pending).toBeNull()
+  expect(ItemsStore.getState().items.map(({ label }) => label)).toEqual(['shore.wav'])
+  expect(
+    MediaLibraryStore.getState()
+      .mediaItems.map(({ fileName }) => fileName)
+      .sort(),
+  ).toEqual(['gulls.wav', 'shore.wav'])
+  expect(await readCreationRecord(projectId)).not.toHaveProperty('kept')
+
+  const other = await openNewProject()
+  await runQuickstartSetup(queuePendingRequest(other, { supporting }))
+  reload()
+  const shown: Notice[] = []
+  installNoticePresenter((notice) => shown.push(notice))
+  await continueFromHome(other)
+  expect(shown).toMatchObject([{ kind: 'warning', description: 'note.wav' }])
+  expect(await readCreationRecord(other)).not.toHaveProperty('kept')
 })
 
 test('a timeline that the person has begun to fill is left alone', async () => {

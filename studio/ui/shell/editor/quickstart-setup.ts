@@ -3,9 +3,14 @@ import { createLogger, newOperationId } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import type { CreationRequest, PendingAgentRequest } from '@/conversation/records'
-import { clearPendingRequest, PendingRequestStore } from '@/conversation/requests/pending-request'
+import {
+  clearPendingRequest,
+  PendingRequestStore,
+  queuePendingRequest,
+} from '@/conversation/requests/pending-request'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
 import { newCreationRecord, readStoredRecord, savedRequestOf } from '@/creation/home/creation-record'
+import { forgetKeptSetup, keepSetup, restoreKeptSetup } from '@/creation/home/kept-setup'
 import { takePendingQuickTool } from '@/creation/home/quick-tools'
 import type { CreationRecord, PendingQuickTool } from '@/creation/records'
 import { ItemsStore } from '@/document/core/items-store'
@@ -23,6 +28,7 @@ import { importHandle, importMediaFile } from '@/storage/library/import-media'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
+import { openWorkspaceScope } from '@/storage/session'
 import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/project-files'
 import { firstChangedItem } from '../home/first-changed-item'
 
@@ -35,8 +41,28 @@ const log = createLogger('QuickstartSetup')
 export async function continueFromHome(projectId: string): Promise<void> {
   const { pending, phase, autoSend } = PendingRequestStore.getState()
   const isUnfinished = pending?.projectId === projectId && (phase !== 'idle' || autoSend)
-  if (!isUnfinished) await runLeftQuickTool(projectId)
-  else if (phase === 'idle') await runQuickstartSetup(pending)
+  if (isUnfinished) {
+    if (phase === 'idle') await runQuickstartSetup(pending)
+    return
+  }
+  const left = pending?.projectId === projectId ? null : await resumeKeptSetup(projectId)
+  if (left) await runQuickstartSetup(left)
+  else await runLeftQuickTool(projectId)
+}
+
+/** A reload or a closed window ended the setup of this project; a request then waits in the assistant's field. */
+async function resumeKeptSetup(projectId: string): Promise<PendingAgentRequest | null> {
+  const record = readStoredRecord(await readCreationRecord(projectId))
+  const left = record && (await restoreKeptSetup(projectId, record))
+  if (!left || CurrentProjectStore.getState().currentProject?.id !== projectId) return null
+  if ('lost' in left) {
+    notices.warning(translate('quickTools.filesLost'), { description: left.lost.join(', '), isLasting: true })
+    await forgetKeptSetup(projectId, openWorkspaceScope())
+    return null
+  }
+  const pending = queuePendingRequest(projectId, left)
+  PendingRequestStore.setState({ autoSend: false })
+  return pending
 }
 
 /**
@@ -53,6 +79,7 @@ export async function runQuickstartSetup(pending: PendingAgentRequest): Promise<
     guard.assertCurrent()
     const stored = readStoredRecord(await readCreationRecord(projectId))
     const steps = new SetupSteps(pending, guard, stored ?? newCreationRecord(request))
+    await steps.keep()
     await steps.placeFootage()
     const { assertCurrent } = guard
     await saveTimeline(projectId, {
@@ -61,6 +88,7 @@ export async function runQuickstartSetup(pending: PendingAgentRequest): Promise<
       assertCommit: assertCurrent,
     })
     await steps.importSupportingFiles()
+    await forgetKeptSetup(projectId, guard)
     guard.assertCurrent()
     if (request) await sendRequest(request, guard)
     else clearPendingRequest()
@@ -83,6 +111,10 @@ class SetupSteps {
     private readonly guard: EditGuard,
     private record: CreationRecord,
   ) {}
+
+  async keep(): Promise<void> {
+    if (!this.record.kept) await this.write({ kept: await keepSetup(this.pending, this.guard) })
+  }
 
   async placeFootage(): Promise<void> {
     const { source, request } = this.pending

@@ -6,6 +6,9 @@ import {
   pendingCreationRequest,
 } from '@/conversation/requests/pending-request'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
+import { forgetKeptSetup } from '@/creation/home/kept-setup'
+import { errorText } from '@/locales/error-text'
+import { openWorkspaceScope } from '@/storage/session'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProcessingStatusIndicator } from '@/ui/panels/tasks/processing-status'
@@ -37,8 +40,8 @@ export default function QuickstartSetupWatcher({ projectId }: { projectId: strin
       )}
       {error && (
         <>
-          <p>{error}</p>
-          <Button variant="ghost" size="sm" onClick={continueManually}>
+          <p>{errorText(error)}</p>
+          <Button variant="ghost" size="sm" onClick={() => continueManually(projectId)}>
             {translate('quickTools.continueManually')}
           </Button>
           <Button size="sm" onClick={() => void runQuickstartSetup(pending)}>
@@ -51,11 +54,12 @@ export default function QuickstartSetupWatcher({ projectId }: { projectId: strin
 }
 
 /** What the person wrote stays in the assistant’s field. */
-function continueManually(): void {
+function continueManually(projectId: string): void {
   const prompt = pendingCreationRequest()?.request.prompt
   const store = AgentSessionStore.getState().session?.conversation.store
   if (prompt && store?.getState().draft === '') store.setState({ draft: prompt })
   clearPendingRequest()
+  void forgetKeptSetup(projectId, openWorkspaceScope())
 }
 
 function arrangeEditor(hasRequest: boolean, panel: string | undefined): void {

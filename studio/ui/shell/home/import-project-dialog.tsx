@@ -1,6 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useId, useRef, useState } from 'react'
 import { createLogger } from '@/base/logger'
+import { errorText } from '@/locales/error-text'
 import type { BundleProgress } from '@/storage/library/project-bundle'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
@@ -46,7 +47,7 @@ export default function ImportProjectDialog() {
       setError(null)
     } catch (failure) {
       log.error('Failed to select directory:', (failure as Error).cause)
-      setError((failure as Error).message)
+      setError(errorText((failure as Error).message))
     }
   }
 

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useId, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
+import { errorText } from '@/locales/error-text'
 import type { Account } from '@/storage/records'
 import { listWorkspaceFolders } from '@/storage/workspace/active-workspace'
 import { forgetWorkspaceHandle, type WorkspaceHandleRecord } from '@/storage/workspace/handle-registry'
@@ -57,7 +58,7 @@ export default function WorkspacesDialog() {
 
   const attempt = async (work: () => Promise<void>) => {
     setProblem(null)
-    await work().catch((error: Error) => setProblem(error.message))
+    await work().catch((error: Error) => setProblem(errorText(error.message)))
   }
   const forget = async ({ workspaceId }: WorkspaceHandleRecord) => {
     await forgetWorkspaceHandle(workspaceId)

@@ -22,7 +22,13 @@ export function ShortcutBinding(props: ShortcutBindingProps) {
     <>
       {isListening && <em>{translate('projects.settings.hotkeys.pressKey')}</em>}
       {!isListening && labels.length === 0 && <em>{translate('projects.settings.hotkeys.unassigned')}</em>}
-      {!isListening && labels.map((label) => <kbd key={label}>{label}</kbd>)}
+      {!isListening &&
+        labels.map((label) => (
+          // The button's own name tells them as one.
+          <kbd key={label} aria-hidden={onClick !== undefined || undefined}>
+            {label}
+          </kbd>
+        ))}
       {isCustom && !isListening && <small>{translate('projects.settings.hotkeys.custom')}</small>}
     </>
   )

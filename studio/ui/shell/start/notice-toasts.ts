@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import type { Notice } from '@/base/notices'
+import { errorText } from '@/locales/error-text'
 
 const log = createLogger('Notice')
 
@@ -12,9 +13,9 @@ export async function presentNoticeAsToast({ id, kind, title, ...notice }: Notic
   dispatchEvent(new Event(ENSURE_TOASTER))
   try {
     const { toast } = await import('sonner')
-    toast[kind](title, {
+    toast[kind](errorText(title), {
       id,
-      description,
+      description: description && errorText(description),
       action: action && { label: action.label, onClick: () => action.onClick() },
       // What went wrong and can be mended waits for the person.
       ...(isLasting && { duration: Number.POSITIVE_INFINITY }),

@@ -12,6 +12,7 @@ export default function Toaster() {
   return (
     <ToastHost
       className="quobrix-toaster"
+      containerAriaLabel={translate('app.notices')}
       position="top-center"
       offset={TOP_OFFSET_PX}
       closeButton

@@ -1,5 +1,6 @@
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
+import { errorText } from '@/locales/error-text'
 import { privateWorkspaceFolder } from '@/storage/workspace/active-workspace'
 import { hasNativeStorage } from '@/storage/workspace/native-storage'
 import { canPickFolder } from '@/storage/workspace/system-picker'
@@ -21,7 +22,11 @@ export default function WorkspaceScreen() {
 
   if (error) {
     return (
-      <SignInPageLayout title={translate('auth.workspaceFailedTitle')} description={error.message} isProblem>
+      <SignInPageLayout
+        title={translate('auth.workspaceFailedTitle')}
+        description={errorText(error.message)}
+        isProblem
+      >
         <Button onClick={retryConnection}>{translate('auth.retry')}</Button>
         <OtherPlaces />
       </SignInPageLayout>

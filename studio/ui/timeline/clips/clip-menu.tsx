@@ -102,8 +102,14 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
     .map((entries) => entries.filter((entry) => entry.isShown))
     .filter((entries) => entries.length > 0)
   return (
-    // What happens in the menu is no press on the lane that it belongs to.
-    <menu className="quobrix-clip-menu" onPointerDown={stop} onPointerMove={stop} onContextMenu={stop}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: what happens in the menu is no press on the lane behind it
+    <div
+      role="presentation"
+      className="quobrix-clip-menu"
+      onPointerDown={stop}
+      onPointerMove={stop}
+      onContextMenu={stop}
+    >
       <ContextMenu at={request.at} onClose={onClose}>
         <SubjectRow />
         <GenerateRows item={item} />
@@ -137,7 +143,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
           onSelect={() => clipHotkeys.DELETE?.()}
         />
       </ContextMenu>
-    </menu>
+    </div>
   )
 }
 

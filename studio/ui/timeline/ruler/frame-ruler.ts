@@ -7,7 +7,7 @@ const LONG_TICK_PX = 7
 const SHORT_TICK_PX = 4
 const TICK_OPACITY = 0.45
 const LABEL_OFFSET_PX = 14
-const FIRST_LABEL_X = 5
+const FIRST_LABEL_GAP_PX = 2
 
 /** A ruler in frames on one canvas, as wide as what is seen of the timeline. */
 export function paintFrameRuler({
@@ -64,7 +64,11 @@ export function paintFrameRuler({
   const firstLabel = Math.floor(firstTick / labelSpacing) * labelSpacing
   for (let frame = firstLabel; frame <= lastFrame + labelSpacing; frame += labelSpacing) {
     const x = toX(frame)
-    context.fillText(frameLabel(frame, fps), frame === 0 ? Math.max(FIRST_LABEL_X, x) : x, y)
+    const label = frameLabel(frame, fps)
+    // The first is not cut at the edge; scrolled away it leaves with its tick.
+    const leastX =
+      frame === 0 && scrollLeft <= 0 ? context.measureText(label).width / 2 + FIRST_LABEL_GAP_PX : x
+    context.fillText(label, Math.max(leastX, x), y)
   }
   context.textAlign = 'start'
 }

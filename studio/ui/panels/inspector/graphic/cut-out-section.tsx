@@ -7,6 +7,7 @@ import { eraseObject, setSubjectMatte } from '@/editing/clips/subject-matte'
 import { modelMissing } from '@/local-ai/models/available-models'
 import { hasModelDigests } from '@/local-ai/models/catalogue'
 import { fillJobState, subscribeVisionJobs, visionJobState } from '@/local-ai/vision/vision-jobs'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
@@ -89,12 +90,12 @@ function JobLines({ item }: { item: VideoItem }) {
     Math.round((done / Math.max(1, total)) * 100)
   const lines: string[] = []
   if (work?.state === 'working') lines.push(textOf('matteWorking', { percent: percentOf(work) }))
-  else if (work && work.state !== 'ready' && work.state !== 'waiting') lines.push(work.error ?? '')
+  else if (work && work.state !== 'ready' && work.state !== 'waiting') lines.push(errorText(work.error ?? ''))
   if (item.subjectMatte?.erase) {
     if (!fill || fill.state === 'waiting') lines.push(textOf('fillWaiting'))
     else if (fill.state === 'working') lines.push(textOf('fillWorking', { percent: percentOf(fill) }))
     else if (fill.state === 'ready') lines.push(textOf('fillReady'))
-    else lines.push(textOf('fillFailed', { error: fill.error }))
+    else lines.push(textOf('fillFailed', { error: errorText(fill.error ?? '') }))
   }
   return lines.filter(Boolean).map((line) => (
     <p key={line} className="quobrix-effects-empty" role="status">

@@ -4,6 +4,7 @@ import { isAbortError } from '@/base/failures'
 import { isFootage, prepareCreationFootage } from '@/creation/home/footage'
 import type { FootageClip } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
+import { errorText } from '@/locales/error-text'
 import {
   collectDroppedFiles,
   hasMediaFilePickerSupport,
@@ -104,7 +105,7 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
       setReading(true)
       onChange({ ...(await prepareCreationFootage(await handle.getFile())), handle })
     } catch (error) {
-      if (!isAbortError(error)) setProblem((error as Error).message || needsSpeech)
+      if (!isAbortError(error)) setProblem(errorText((error as Error).message) || needsSpeech)
     } finally {
       setReading(false)
     }

@@ -10,6 +10,7 @@ import {
 } from '@/creation/series/make-series'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { LONGEST_SERIES_NAME, type SeriesRecord, seriesOfProject } from '@/creation/series/series-record'
+import { errorText } from '@/locales/error-text'
 import { Input } from '@/ui/kit/input'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -149,7 +150,8 @@ function useStyleReading() {
       await work(end.current.signal)
       MakeSeriesDialogStore.getState().close()
     } catch (failure) {
-      if (!isAbortError(failure)) setError((failure as Error).message || translate('series.make.failed'))
+      if (!isAbortError(failure))
+        setError(errorText((failure as Error).message) || translate('series.make.failed'))
       setIsRunning(false)
     }
   }

@@ -1,0 +1,54 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import type { PendingAgentRequest } from '@/conversation/records'
+import { keepIntakeSource, readIntakeHandle, releaseIntakeSources } from '@/storage/library/intake-sources'
+import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/project-files'
+import type { CreationRecord, KeptSetup } from '../records'
+import { readStoredRecord } from './creation-record'
+import { leavePendingQuickTool, pendingQuickToolOf } from './quick-tools'
+
+type LeftFiles = Pick<PendingAgentRequest, 'source' | 'supporting' | 'intakeId' | 'request'>
+
+const log = createLogger('KeptSetup')
+
+/** What of a setup lives in the page alone, for its record. */
+export async function keepSetup(pending: PendingAgentRequest, guard: EditGuard): Promise<KeptSetup> {
+  const { projectId, source, supporting, intakeId } = pending
+  const files = await Promise.all(
+    [...(source ? [source] : []), ...supporting].map(async (file) => {
+      const id = newId()
+      if (!(file instanceof File)) {
+        await keepIntakeSource(id, file, guard).catch((error) => log.warn('A file is not remembered', error))
+      }
+      return { id, name: file.name }
+    }),
+  )
+  return { files, hasSource: source !== null, intakeId, tool: pendingQuickToolOf(projectId) }
+}
+
+/** Once everything is in, or the person goes on by hand. */
+export async function forgetKeptSetup(projectId: string, guard: EditGuard): Promise<void> {
+  const record = readStoredRecord(await readCreationRecord(projectId))
+  if (!record?.kept) return
+  const { kept, ...rest } = record
+  await writeCreationRecord(projectId, rest, guard)
+  await releaseIntakeSources(kept.files.map(({ id }) => id))
+}
+
+/** What an earlier page left to do for the project, or the names of the files that can't be found any more. */
+export async function restoreKeptSetup(
+  projectId: string,
+  { kept, request }: CreationRecord,
+): Promise<LeftFiles | { lost: string[] } | null> {
+  if (!kept) return null
+  const { files, hasSource, intakeId, tool } = kept
+  const handles = await Promise.all(files.map(({ id }) => readIntakeHandle(id)))
+  const found = handles.filter((handle) => handle !== null)
+  if (found.length < files.length) {
+    return { lost: files.filter((_file, index) => !handles[index]).map(({ name }) => name) }
+  }
+  if (tool) leavePendingQuickTool(projectId, tool)
+  const [source = null, ...supporting] = hasSource ? found : [null, ...found]
+  return { source, supporting: supporting as FileSystemFileHandle[], intakeId, request }
+}

@@ -1,0 +1,35 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { expect, test } from 'vitest'
+import { installTranslator } from '@/base/translate'
+import { errorText } from './error-text'
+import { loadLocaleBundle, textOf } from './load-locale'
+import { errors } from './partials/en/errors'
+
+test.each([
+  ['The font of this scene is odd.', 'The font of this scene is odd.'],
+  ['File "boat (1).mov" not found. It may have been moved or deleted.', '„boat (1).mov“'],
+  ['boat.psd: Documents may be at most 64 MiB.', 'boat.psd: Dokumente dürfen höchstens 64 MiB groß sein.'],
+  [
+    'a.avi: AVI films can’t be read. Save it as an MP4 and import that.\nFile is empty',
+    /^a\.avi: AVI-Videos .*\nDie Datei ist leer$/,
+  ],
+])('%s reads in German', async (message, expected) => {
+  await loadLocaleBundle('de')
+  installTranslator({ translate: (key) => textOf('de', key), language: () => 'de', onChange: () => () => {} })
+  expect(errorText(message)).toMatch(expected)
+})
+
+test('each sentence is one that the studio still says', () => {
+  const studio = fileURLToPath(new URL('..', import.meta.url))
+  const files = (readdirSync(studio, { recursive: true }) as string[]).filter(
+    (path) => /\.tsx?$/.test(path) && !path.includes('.test.') && !/^(locales|dist)\b/.test(path),
+  )
+  const source = files.map((path) => readFileSync(join(studio, path), 'utf8')).join('\n')
+  const isSaid = (text: string) => {
+    const parts = text.split(/\{\{\w+\}\}/).map((part) => part.replace(/[.*+?^$()|[\]\\]/g, '\\$&'))
+    return new RegExp(parts.join('\\$\\{[^`]*?\\}')).test(source)
+  }
+  expect(Object.values(errors).filter((text) => !isSaid(text))).toEqual([])
+})

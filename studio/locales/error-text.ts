@@ -1,0 +1,32 @@
+import { interfaceLanguage, translate } from '@/base/translate'
+import { errors } from './partials/en/errors'
+
+/**
+ * Errors speak English, as logs, agents and workers need them. The person reads the sentence of their language, lines
+ * and what stands behind a file's name one by one; what the catalogue doesn't know stays.
+ */
+export function errorText(message: string): string {
+  if (interfaceLanguage() === 'en') return message
+  return message.split('\n').map(sentenceOf).join('\n')
+}
+
+function sentenceOf(english: string): string {
+  for (const [key, sentence] of sentences()) {
+    const values = sentence.exec(english)
+    if (values) return translate(`errors.${key}`, { ...values.groups })
+  }
+  const [, fileName, reason] = /^(\S.*?\.\w+: )(.+)$/.exec(english) ?? []
+  return fileName && reason ? fileName + sentenceOf(reason) : english
+}
+
+let known: [key: string, sentence: RegExp][] | undefined
+
+function sentences(): [string, RegExp][] {
+  known ??= Object.entries(errors).map(([key, text]) => {
+    const pattern = text
+      .replace(/[.*+?^$()|[\]\\]/g, '\\$&')
+      .replace(/\{\{(\w+)\}\}/g, (_placeholder, name: string) => `(?<${name}>.+?)`)
+    return [key, new RegExp(`^${pattern}$`)]
+  })
+  return known
+}
