@@ -211,6 +211,14 @@ export interface CanvasAudio {
     strictMedia?: boolean,
     signal?: AbortSignal,
   ): Promise<boolean>
+  /** Of a sound in the format of the mix, piece by piece. */
+  createPeakMeter(): PeakMeter
+}
+
+export interface PeakMeter {
+  push(channels: readonly Float32Array[]): void
+  /** Null for silence. */
+  truePeakDbtp(): number | null
 }
 
 export interface MixdownResult {

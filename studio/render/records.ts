@@ -178,7 +178,7 @@ export interface ItemPicture {
 }
 
 export interface DecodedImage {
-  source: HTMLImageElement | ImageBitmap
+  source: HTMLImageElement | ImageBitmap | OffscreenCanvas
   width: number
   height: number
   /** Every pixel is known to be opaque. */

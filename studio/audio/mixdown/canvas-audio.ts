@@ -86,6 +86,14 @@ export const canvasAudio: CanvasAudio = {
     mix.dispose()
     return mix.segments.length > 0
   },
+
+  createPeakMeter() {
+    const meter = new LoudnessMeter(MIX_RATE, 2)
+    return {
+      push: (channels) => meter.push(channels),
+      truePeakDbtp: () => meter.summary().truePeakDbtp,
+    }
+  },
 }
 
 async function* finishedWindows(

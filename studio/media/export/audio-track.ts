@@ -25,7 +25,7 @@ type Pace = (seconds: number) => Promise<void>
 
 const log = createLogger('ExportAudio')
 
-interface AudioJob {
+export interface AudioJob {
   audioSource: Pick<AudioSampleSource, 'add'>
   /** The container library's own class. */
   sampleType: typeof AudioSample

@@ -1,10 +1,11 @@
-import { AudioSample, AudioSampleSource, IsobmffOutputFormat, type Output, Quality } from 'mediabunny'
+import { IsobmffOutputFormat, type Output, Quality } from 'mediabunny'
 import { isAbortError } from '@/base/failures'
 import type { StorageScope } from '@/storage/records'
 import type { ExportComposition, LeftOutItem, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
 import type { Mp4PrimingEditor } from './audio-priming'
-import { copyExportAudio, encodeCompositionAudio, hasItemsWithSound, prepareAudioCopy } from './audio-track'
+import { copyExportAudio, hasItemsWithSound, prepareAudioCopy } from './audio-track'
+import { createSoundTrack } from './mastered-sound'
 import { exportPorts } from './ports'
 
 export const MIX_FORMAT = { sampleRate: 48_000, numberOfChannels: 2 }
@@ -18,10 +19,6 @@ interface SoundRequest {
   onLeftOut(item: LeftOutItem): void
   onLoudness?(lufs: number | null): void
 }
-
-/** By how much encoders raise true peaks, in dB, and what the estimate of the limiter misses of them. */
-const LOSSY_OVERSHOOT_DB = 1.5
-const EXACT_OVERSHOOT_DB = 0.2
 
 /** Adds the sound track; what it answers fills it. Null when the film is silent. */
 export async function addFilmSound(
@@ -47,35 +44,13 @@ export async function addFilmSound(
 
   await assertAudioEncoder(settings)
   const config = { codec, quality: new Quality({ bitrate }) }
-  const source = new AudioSampleSource(config)
+  const { source, fill } = createSoundTrack(config, composition)
   film.addAudioTrack(source)
   if (codec === 'aac' && film.format instanceof IsobmffOutputFormat) priming.start(config, MIX_FORMAT)
   return async (pace) => {
-    await encodeCompositionAudio({
-      audioSource: source,
-      sampleType: AudioSample,
-      canvasAudio,
-      composition: withPeakHeadroom(composition, codec),
-      signal,
-      pace,
-      useWindowedAudio: true,
-      strictMedia,
-      onLeftOut,
-      onLoudness: request.onLoudness,
-    })
+    await fill({ composition, signal, pace, strictMedia, onLeftOut, onLoudness: request.onLoudness })
     source.close()
   }
-}
-
-/** Masters so far below the ceiling that the encoded sound stays under it. */
-export function withPeakHeadroom(
-  composition: ExportComposition,
-  codec: RenderSettings['audioCodec'],
-): ExportComposition {
-  const { loudness } = composition
-  if (!loudness) return composition
-  const headroom = codec === 'pcm-s16' ? EXACT_OVERSHOOT_DB : LOSSY_OVERSHOOT_DB
-  return { ...composition, loudness: { ...loudness, truePeakDbtp: loudness.truePeakDbtp - headroom } }
 }
 
 export async function assertAudioEncoder({ audioCodec, audioBitrate }: RenderSettings): Promise<void> {

@@ -30,6 +30,7 @@ export const exportPorts: ExportPorts = {
     processAudioWindows: missingPort('canvasAudio'),
     getAudioPacketPassthroughPlan: missingPort('canvasAudio'),
     hasCompositionAudio: missingPort('canvasAudio'),
+    createPeakMeter: missingPort('canvasAudio'),
   },
   loudnessTarget: missingPort('loudnessTarget'),
   openStoredScene: missingPort('openStoredScene'),

@@ -1,12 +1,12 @@
-import { AudioSample, AudioSampleSource, IsobmffOutputFormat, Output, Quality } from 'mediabunny'
+import { IsobmffOutputFormat, Output, Quality } from 'mediabunny'
 import type { LeftOutItem, RenderResult } from '../records'
 import { ensureMp3Encoder } from './audio-encoders'
 import { createMp4PrimingEditor, createRawAudioFinisher } from './audio-priming'
-import { encodeCompositionAudio, hasItemsWithSound } from './audio-track'
+import { hasItemsWithSound } from './audio-track'
 import { exportMimeType } from './codecs'
 import { createOutputFormat } from './containers'
-import { assertAudioEncoder, MIX_FORMAT, withPeakHeadroom } from './film-sound'
-import { exportPorts } from './ports'
+import { assertAudioEncoder, MIX_FORMAT } from './film-sound'
+import { createSoundTrack } from './mastered-sound'
 import { type RenderJob, writeExport } from './render-composition'
 
 /** The sound of a composition as a file of its own. */
@@ -30,18 +30,14 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
     const format = createOutputFormat(container, { fastStart: isInMemory, onMoov: priming.onMoov })
     if (format instanceof IsobmffOutputFormat) priming.start(config, MIX_FORMAT)
     const file = new Output({ format, target: output.target })
-    const source = new AudioSampleSource(config)
+    const { source, fill } = createSoundTrack(config, composition)
     file.addAudioTrack(source)
     try {
       await file.start()
-      sampleCount = await encodeCompositionAudio({
-        audioSource: source,
-        sampleType: AudioSample,
-        canvasAudio: exportPorts.canvasAudio,
-        composition: withPeakHeadroom(composition, codec),
+      sampleCount = await fill({
+        composition,
         signal,
         strictMedia,
-        useWindowedAudio: true,
         leadSamples: finisher?.leadSamples(),
         onLeftOut: (item) => leftOut.push(item),
         onLoudness: (lufs) => {

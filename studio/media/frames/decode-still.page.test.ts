@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { createRenderCanvasContext } from '@/base/canvas-pool'
 import { decodeStill } from './decode-still'
 
 /** Grey of the value 128, each tagged with BT.2020. */
@@ -28,4 +29,18 @@ it.each([
   context.drawImage(picture, 0, 0)
   const pixel = [...context.getImageData(1, 1, 1, 1).data]
   expect(Math.max(...pixel.map((value, at) => Math.abs(value - expected[at]!))), `${pixel}`).toBeLessThan(3)
+})
+
+it('keeps light above white for HDR films', async () => {
+  const white = new OffscreenCanvas(2, 2)
+  white.getContext('2d')!.fillStyle = 'white'
+  white.getContext('2d')!.fillRect(0, 0, 2, 2)
+  const png = new Uint8Array(await (await white.convertToBlob()).arrayBuffer())
+  // Behind the header.
+  const tag = (await (await fetch(`data:;base64,${PICTURES['PQ in a PNG']}`)).bytes()).slice(33, 49)
+  const picture = await decodeStill(new Blob([png.slice(0, 33), tag, png.slice(33)]), 'srgb', true)
+  const context = createRenderCanvasContext(new OffscreenCanvas(2, 2), { colorBlending: 'linear' })
+  context.drawImage(picture, 0, 0)
+  const { data } = context.getImageData(1, 1, 1, 1, { pixelFormat: 'rgba-float16' } as ImageDataSettings)
+  expect(data[0]).toBeGreaterThan(5)
 })

@@ -13,14 +13,16 @@ const losesBlueByDepth = new Map<number, boolean>()
 const tablesByDepth = new Map<number, Record<'luma' | 'chroma', Uint16Array>>()
 
 /**
- * Without a graphics card, browsers take too little blue from limited-range BT.709 and BT.2020, and the right amount
- * from full range. Takes the sample, and answers it or the same picture in full range.
+ * Without a graphics card, browsers take too little blue from limited-range BT.709 and BT.2020, and with ten bits from
+ * BT.601 too; from full range they take the right amount. Takes the sample, and answers it or the same picture in full
+ * range.
  */
 export async function withExactBlue(sample: VideoSample): Promise<VideoSample> {
   const { matrix, fullRange } = sample.colorSpace
-  const isLimited = !fullRange && LOSING_MATRICES.includes(matrix)
   const depth = depthOf(sample.format)
-  return isLimited && depth !== null && losesBlue(depth) ? toFullRange(sample, depth) : sample
+  if (fullRange || depth === null) return sample
+  const isAffected = depth > 8 || LOSING_MATRICES.includes(matrix)
+  return isAffected && losesBlue(depth) ? toFullRange(sample, depth) : sample
 }
 
 /** Takes the sample; it comes back as it is when its pixels can't be had. */

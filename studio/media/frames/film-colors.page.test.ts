@@ -70,6 +70,7 @@ function expectNear(colors: readonly number[][], patches: readonly Rgb[]): void 
 }
 
 it.each([
+  ['smpte170m', 10],
   ['bt709', 8],
   ['bt709', 10],
   ['bt2020-ncl', 8],

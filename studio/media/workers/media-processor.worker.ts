@@ -1,7 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { ProbedMedia } from '@/storage/ports'
-import { decodeStill } from '../frames/decode-still'
+import { decodeStill, readStillHdrColor } from '../frames/decode-still'
 import {
   holdsSoundAlone,
   probeSound,
@@ -50,7 +50,10 @@ async function processFile(request: MediaProcessorRequest): Promise<ProcessedMed
     const picture = await decodeStill(file)
     try {
       const { width, height } = picture
-      const metadata: ProbedMedia = { type: 'image', width, height, codec: mimeType.slice('image/'.length) }
+      const metadata: ProbedMedia = {
+        ...{ type: 'image', width, height, codec: mimeType.slice('image/'.length) },
+        sourceColor: await readStillHdrColor(file),
+      }
       return await withThumbnail(request, metadata, () => makePictureThumbnail(picture, options))
     } finally {
       picture.close()

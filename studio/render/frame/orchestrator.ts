@@ -116,6 +116,7 @@ export class RenderOrchestrator implements ExportRenderer {
       renderMode: mode,
       useProxy: useProxyMedia,
       colorSpace: composition.colorSpace,
+      keepsLight: (composition.hdrPeak ?? 1) > 1,
     })
     this.nested = new NestedCompositions(composition, mode)
     this.data = buildCompositionRenderData(composition, mode)

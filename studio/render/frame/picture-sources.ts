@@ -22,6 +22,8 @@ export class PictureSources {
   constructor(
     private readonly isOnPage: boolean,
     private readonly colorSpace: PredefinedColorSpace | undefined,
+    /** Above white. */
+    private readonly keepsLight: boolean,
   ) {}
 
   /** Rejects only for what a worker can't decode and the page can. */
@@ -70,7 +72,9 @@ export class PictureSources {
     if (!this.isOnPage && isAnimated) throw mainThreadRequired('animated-image')
     if (!this.isOnPage && !bitmapFile) throw mainThreadRequired('imagebitmap')
 
-    const source = bitmapFile ? await decodeStill(bitmapFile, this.colorSpace) : await loadImageElement(src)
+    const source = bitmapFile
+      ? await decodeStill(bitmapFile, this.colorSpace, this.keepsLight)
+      : await loadImageElement(src)
     const { width, height } = 'naturalWidth' in source ? elementSize(source) : source
     const still = { source, width, height, isOpaque: isOpaquePicture(head) }
     if (!isAnimated) return { still }

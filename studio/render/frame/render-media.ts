@@ -29,10 +29,11 @@ export class RenderMedia {
       renderMode: 'preview' | 'export'
       useProxy: boolean
       colorSpace?: PredefinedColorSpace
+      keepsLight: boolean
     },
   ) {
     this.videos = new VideoSources(options.renderMode === 'preview')
-    this.pictures = new PictureSources(this.isOnPage, options.colorSpace)
+    this.pictures = new PictureSources(this.isOnPage, options.colorSpace, options.keepsLight)
   }
 
   /** Of many videos, and of the animations of a preview, only those that come first; the others open when drawn. */

@@ -8,17 +8,23 @@ interface ColorTable {
   inputs: number
   outputs: number
   /** Along each side. */
-  nodes: number
+  nodes: readonly number[]
+  /** How far the next node along each side lies. */
+  steps: readonly number[]
   /** Where each of the 256 values of an input lies, from 0 to 1; one input after the other. */
   curves: Float32Array
   /** The outputs of each node, from 0 to 1. */
   values: Float32Array
 }
 
+type Curve = (value: number) => number
+
 const INKS = 4
 const TAG_LIST = 128
 /** How many bytes each value has. */
 const VALUE_BYTES = { mft2: 2, mft1: 1 }
+/** Of the formulas that a curve may have. */
+const FORMULA_LENGTHS = [1, 3, 4, 5, 7]
 const DARKEST_LAB = [0, 128, 128]
 
 /** Undefined for a damaged profile, and for one that has no table of the common kind. */
@@ -64,36 +70,114 @@ function makeConverter(toLab: ColorTable, fromLab: ColorTable | undefined): InkC
 
 function readTable(profile: DataView, name: string): ColorTable | undefined {
   const start = findTag(profile, name)
-  const bytes = start && VALUE_BYTES[textAt(profile, start) as keyof typeof VALUE_BYTES]
+  if (!start) return undefined
+  const type = textAt(profile, start)
+  if (type === 'mAB ' || type === 'mBA ') return readTableOfVersion4(profile, start, type)
+  const bytes = VALUE_BYTES[type as keyof typeof VALUE_BYTES]
   if (!bytes) return undefined
   const inputs = profile.getUint8(start + 8)
   const outputs = profile.getUint8(start + 9)
-  const nodes = profile.getUint8(start + 10)
-  if (inputs > INKS || nodes < 2) return undefined
+  const nodes = new Array<number>(inputs).fill(profile.getUint8(start + 10))
+  if (!isUsable(nodes)) return undefined
   const isWide = bytes === 2
   const curveLength = isWide ? profile.getUint16(start + 48) : 256
   const outputLength = isWide ? profile.getUint16(start + 50) : 256
-  let at = start + (isWide ? 52 : 48)
-  const read = (count: number) => {
-    if (at + count * bytes > profile.byteLength) throw new RangeError('The profile ends early.')
-    const values = new Float32Array(count)
-    for (let index = 0; index < count; index++, at += bytes) {
-      values[index] = isWide ? profile.getUint16(at) / 65_535 : profile.getUint8(at) / 255
-    }
-    return values
-  }
-  const inputCurves = read(inputs * curveLength)
-  const values = read(nodes ** inputs * outputs)
-  const outputCurves = read(outputs * outputLength)
+  const inputsAt = start + (isWide ? 52 : 48)
+  const valuesAt = inputsAt + inputs * curveLength * bytes
+  const outputsAt = valuesAt + countOf(nodes) * outputs * bytes
+  const curves = (count: number, length: number, at: number) =>
+    Array.from({ length: count }, (_, index) =>
+      curveThrough(readValues(profile, at + index * length * bytes, length, bytes)),
+    )
   // Wide values of Lab end at 0xff00.
   const scale = isWide && outputs === 3 ? 65_535 / 65_280 : 1
+  return makeTable(
+    nodes,
+    curves(inputs, curveLength, inputsAt),
+    readValues(profile, valuesAt, countOf(nodes) * outputs, bytes),
+    curves(outputs, outputLength, outputsAt).map((curve) => (value) => scale * curve(value)),
+  )
+}
+
+/** Undefined for one with a matrix, which tables of inks have no use for. */
+function readTableOfVersion4(
+  profile: DataView,
+  start: number,
+  type: 'mAB ' | 'mBA ',
+): ColorTable | undefined {
+  const inputs = profile.getUint8(start + 8)
+  const outputs = profile.getUint8(start + 9)
+  const [labCurves, matrix, , grid, deviceCurves] = [12, 16, 20, 24, 28].map((at) =>
+    profile.getUint32(start + at),
+  )
+  if (matrix || !grid || !labCurves || !deviceCurves) return undefined
+  const nodes = Array.from({ length: inputs }, (_, index) => profile.getUint8(start + grid + index))
+  if (!isUsable(nodes)) return undefined
+  const [before, after] = type === 'mAB ' ? [deviceCurves, labCurves] : [labCurves, deviceCurves]
+  const bytes = profile.getUint8(start + grid + 16)
+  return makeTable(
+    nodes,
+    readCurves(profile, start + before, inputs),
+    readValues(profile, start + grid + 20, countOf(nodes) * outputs, bytes),
+    readCurves(profile, start + after, outputs),
+  )
+}
+
+function isUsable(nodes: readonly number[]): boolean {
+  return nodes.length > 0 && nodes.length <= INKS && nodes.every((count) => count > 1)
+}
+
+function countOf(nodes: readonly number[]): number {
+  return nodes.reduce((count, side) => count * side, 1)
+}
+
+function makeTable(
+  nodes: readonly number[],
+  before: readonly Curve[],
+  values: Float32Array,
+  after: readonly Curve[],
+): ColorTable {
   return {
-    ...{ inputs, outputs, nodes },
-    curves: new Float32Array(inputs * 256).map((_, index) =>
-      onCurve(inputCurves, index >> 8, curveLength, (index & 255) / 255),
+    ...{ inputs: nodes.length, outputs: after.length, nodes },
+    steps: nodes.map((_, index) => countOf(nodes.slice(index + 1))),
+    curves: new Float32Array(nodes.length * 256).map((_, index) =>
+      Math.min(1, Math.max(0, before[index >> 8]!((index & 255) / 255))),
     ),
-    values: values.map((value, index) => scale * onCurve(outputCurves, index % outputs, outputLength, value)),
+    values: values.map((value, index) => after[index % after.length]!(value)),
   }
+}
+
+function readValues(profile: DataView, at: number, count: number, bytes: number): Float32Array {
+  if (at + count * bytes > profile.byteLength) throw new RangeError('The profile ends early.')
+  return new Float32Array(count).map((_, index) =>
+    bytes === 2 ? profile.getUint16(at + index * 2) / 65_535 : profile.getUint8(at + index) / 255,
+  )
+}
+
+/** Each begins at a multiple of four bytes. */
+function readCurves(profile: DataView, start: number, count: number): Curve[] {
+  let at = start
+  return Array.from({ length: count }, () => {
+    const isFormula = textAt(profile, at) === 'para'
+    const kind = isFormula ? profile.getUint16(at + 8) : profile.getUint32(at + 8)
+    const place = at + 12
+    if (!isFormula) {
+      at = place + Math.ceil(kind / 2) * 4
+      if (kind === 0) return (value) => value
+      if (kind === 1) return powerCurve([profile.getUint16(place) / 256])
+      return curveThrough(readValues(profile, place, kind, 2))
+    }
+    const length = FORMULA_LENGTHS[kind]
+    if (!length) throw new RangeError('The profile has a curve that nobody knows.')
+    at = place + length * 4
+    return powerCurve(Array.from({ length }, (_, index) => profile.getInt32(place + index * 4) / 65_536))
+  })
+}
+
+/** `(a x + b) ^ g + e` from `d` on, and `c x + f` below; without a `d` it begins where the power does. */
+function powerCurve([g = 1, a = 1, b = 0, c = 0, d, e = 0, f = 0]: readonly number[]): Curve {
+  if (d === undefined) return (value) => Math.max(0, a * value + b) ** g + c
+  return (value) => (value >= d ? Math.max(0, a * value + b) ** g + e : c * value + f)
 }
 
 function findTag(profile: DataView, name: string): number | undefined {
@@ -106,14 +190,16 @@ function findTag(profile: DataView, name: string): number | undefined {
 
 /** On the way from the node below to the one above, the inputs that are farthest along go first. */
 function lookUp(
-  { inputs, outputs, nodes, curves, values }: ColorTable,
+  { inputs, outputs, nodes, steps, curves, values }: ColorTable,
   input: ArrayLike<number>,
   target: Float32Array,
 ): void {
   let node = 0
-  for (let index = 0, stride = nodes ** (inputs - 1); index < inputs; index++, stride /= nodes) {
-    const place = curves[index * 256 + input[index]!]! * (nodes - 1)
-    const below = Math.min(Math.floor(place), nodes - 2)
+  for (let index = 0; index < inputs; index++) {
+    const stride = steps[index]!
+    const last = nodes[index]! - 1
+    const place = curves[index * 256 + input[index]!]! * last
+    const below = Math.min(Math.floor(place), last - 1)
     node += below * stride
     let at = index
     for (; at > 0 && parts[at - 1]! < place - below; at--) {
@@ -138,12 +224,14 @@ function lookUp(
 const parts = new Float64Array(INKS)
 const strides = new Float64Array(INKS)
 
-function onCurve(curves: Float32Array, index: number, length: number, place: number): number {
-  const at = place * (length - 1)
-  const below = Math.floor(at)
-  const low = curves[index * length + below]!
-  const high = curves[index * length + Math.min(below + 1, length - 1)]!
-  return low + (high - low) * (at - below)
+function curveThrough(values: Float32Array): Curve {
+  return (value) => {
+    const at = value * (values.length - 1)
+    const below = Math.floor(at)
+    const low = values[below]!
+    const high = values[Math.min(below + 1, values.length - 1)]!
+    return low + (high - low) * (at - below)
+  }
 }
 
 function textAt(view: DataView, at: number): string {

@@ -55,6 +55,11 @@ it.each<[string, Parameters<typeof makePsd>[0], number[]]>([
   ['grey', { mode: 1, planes: [77, 5] }, [77, 77, 77, 255]],
   ['inks', { mode: 4, planes: [255, 128, 0, 128] }, [128, 64, 0, 255]],
   ['cyan of a profile', { ...PRINT, planes: [0, 255, 255, 255] }, [0, 161, 214, 255]],
+  [
+    'cyan of a newer profile',
+    { ...PRINT, profile: makeInkProfile(4), planes: [0, 255, 255, 255] },
+    [0, 161, 214, 255],
+  ],
   ['red of a profile', { ...PRINT, planes: [255, 0, 0, 255] }, [211, 0, 0, 255]],
   [
     'transparency, over white',

@@ -74,7 +74,7 @@ export function makePsd({
 }
 
 /** An ICC profile with the colour of each full ink and of their mixes. */
-export function makeInkProfile(): Uint8Array<ArrayBuffer> {
+export function makeInkProfile(version: 2 | 4 = 2): Uint8Array<ArrayBuffer> {
   const steps = Uint8Array.from({ length: 256 }, (_, value) => value)
   const mixes = Array.from({ length: 16 }, (_, mix) => {
     const full = (ink: number) => (mix & ink ? 1 : 0)
@@ -85,13 +85,20 @@ export function makeInkProfile(): Uint8Array<ArrayBuffer> {
     return new Uint8Array([(Math.max(0, lightness) * 255) / 100, 128 + a, 128 + b])
   })
   const curves = (count: number) => Array.from({ length: count }, () => steps)
-  const table = join([
+  const lines = (count: number) => Array.from({ length: count }, () => [text('curv'), int(0, 4), int(0, 4)])
+  const newTable = [
+    ...[text('mAB '), int(0, 4), new Uint8Array([4, 3, 0, 0])],
+    ...[[32, 0, 0, 116, 68].map((offset) => int(offset, 4)), lines(3), lines(4)].flat(2),
+    ...[new Uint8Array(16).fill(2, 0, 4), new Uint8Array([1, 0, 0, 0]), ...mixes],
+  ]
+  const oldTable = [
     ...[text('mft1'), int(0, 4), new Uint8Array([4, 3, 2, 0])],
     ...[1, 0, 0, 0, 1, 0, 0, 0, 1].map((value) => int(value * 65_536, 4)),
     ...[...curves(4), ...mixes, ...curves(3)],
-  ])
+  ]
+  const table = join(version === 4 ? newTable : oldTable)
   return join([
-    ...[int(144 + table.length, 4), new Uint8Array(4), int(0x02100000, 4), text('prtrCMYKLab ')],
+    ...[int(144 + table.length, 4), new Uint8Array(4), int(version << 24, 4), text('prtrCMYKLab ')],
     ...[new Uint8Array(12), text('acsp'), new Uint8Array(28)],
     ...[0.9642, 1, 0.8249].map((value) => int(value * 65_536, 4)),
     ...[new Uint8Array(48), int(1, 4), text('A2B0'), int(144, 4), int(table.length, 4), table],

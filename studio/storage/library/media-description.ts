@@ -60,11 +60,14 @@ export function describeProbedFile(file: FileFacts, mimeType: string, probed: Pr
   const known = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
   if (type === 'video') return { ...describeFile(file, mimeType), ...known, fpsMeasured: true }
   const { duration = 0, width = 0, height = 0, codec = 'unknown', bitrate = 0 } = facts
-  const { audioCodecSupported = true } = facts
+  const { audioCodecSupported = true, sourceColor } = facts
   // A WebM file may turn out to hold sound alone.
   const heldType = type === 'audio' ? mimeType.replace('video/', 'audio/') : mimeType
   const described = describeFile(file, heldType)
-  return { ...described, duration, width, height, codec, bitrate, audioCodecSupported }
+  return {
+    ...{ ...described, duration, width, height, codec, bitrate, audioCodecSupported },
+    ...(sourceColor && { sourceColor }),
+  }
 }
 
 /** A sound has no picture; its card is wide. */
