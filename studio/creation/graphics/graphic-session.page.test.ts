@@ -93,7 +93,10 @@ it('finds its pictures wherever the scene names them', async () => {
   expect(colors).toEqual([lime, lime, blue])
 })
 
-it('shows the frame of a video that the scene seeks, unless the scene hides it', async () => {
+it.each([
+  ['waits for', 'return quobrixMotion.seekVideo(video, time)'],
+  ['only sets', 'video.currentTime = time'],
+])('shows the frame of a video whose time the scene %s, unless it is hidden', async (_, seek) => {
   const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 30, format: 'webm' })
   const bytes = new Uint8Array(await film.arrayBuffer())
   const session = await openScene(
@@ -103,17 +106,35 @@ it('shows the frame of a video that the scene seeks, unless the scene hides it',
       javascript: `const video = document.querySelector('video')
         function renderGraphicFrame({ frame, time }) {
           video.style.visibility = frame === 20 ? 'hidden' : 'visible'
-          return quobrixMotion.seekVideo(video, time + 0.01)
+          ${seek}
         }`,
     },
     [{ name: 'film.webm', mimeType: 'video/webm', bytes }],
   )
-  for (const frame of [0, 17, 5]) {
+  for (const frame of [0, 17, 5, 8, 29]) {
     const image = await session.image(frame, {})
     expect(readFrameNumber(image)).toBe(frame)
     image.close()
   }
   expect(await colorsAt(session, [20, {}], [10, 10], [80, 45])).toEqual([clear, clear])
+})
+
+it('shows canvases and videos wherever they lie', async () => {
+  const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 3, format: 'webm' })
+  const session = await openScene(
+    {
+      html: '<canvas></canvas><video src="assets/film.webm"></video>',
+      css: 'canvas, video { position: absolute; left: 100px; width: 40px; height: 20px } video { top: 60px }',
+      javascript: `const context = document.querySelector('canvas').getContext('2d')
+        context.fillStyle = 'red'
+        context.fillRect(0, 0, 300, 150)`,
+    },
+    [{ name: 'film.webm', mimeType: 'video/webm', bytes: new Uint8Array(await film.arrayBuffer()) }],
+  )
+  const [canvas, video, beside] = await colorsAt(session, [0, {}], [120, 10], [120, 70], [50, 70])
+  expect(canvas).toBe(red)
+  expect(video).not.toBe(clear)
+  expect(beside).toBe(clear)
 })
 
 const GSAP_PACKAGE: Readonly<Record<string, string>> = {

@@ -62,7 +62,9 @@ describe('a render request', () => {
 })
 
 it('tells what is wrong with a request as a whole', () => {
-  expect(() => validate(callRequestSchema, { method: 'editorTool' })).toThrow('Request validation failed: ')
+  expect(() => validate(callRequestSchema, { method: 'editorTool' })).toThrow(
+    /^Request validation failed: .*describeVoices/,
+  )
   expect(faultsOf(callRequestSchema, 7)).toEqual([expect.stringMatching(/^\$: /)])
   expect(validate(callRequestSchema, { method: 'describeVoices' })).toEqual({
     method: 'describeVoices',

@@ -386,7 +386,7 @@ export const CALL_METHODS = [
 ] as const
 
 export const callRequestSchema = z.strictObject({
-  method: z.enum(CALL_METHODS),
+  method: z.enum(CALL_METHODS, `takes one of ${CALL_METHODS.join(', ')}.`),
   input: keyedRecord(z.string(), z.unknown()).default({}),
 })
 

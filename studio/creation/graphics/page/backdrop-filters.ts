@@ -79,7 +79,8 @@ async function placeBackdrop(element: HTMLElement, scene: Scene): Promise<void> 
   const picture = borderOverlay(style, width, height)
   picture.style.overflow = 'hidden'
   picture.style.borderRadius = style.borderRadius
-  beneath.style.cssText = `all: initial; position: absolute; left: ${-margin}px; top: ${-margin}px; filter: ${backdropFilter};`
+  beneath.style.cssText = `all: initial; position: absolute; left: ${-margin}px; top: ${-margin}px; translate: 0px;
+    filter: ${backdropFilter};`
   picture.append(beneath)
   undo.insert(picture, (layer) => element.append(layer))
   undo.insert(decoration, (layer) => element.append(layer))

@@ -7,7 +7,7 @@ import { orderPlanesByDepth } from './depth-order'
 import { FrameUndo } from './frame-undo'
 import { awaitSceneImages, type ScenePage } from './load-scene'
 import { applyPartOverrides } from './part-overrides'
-import { drawVideoFrames, seekPlayingVideos } from './video-frames'
+import { drawVideoFrames, settleVideos } from './video-frames'
 
 declare global {
   interface Window {
@@ -47,7 +47,7 @@ export async function drawSceneFrame(
     },
   })
   clock.sync(milliseconds, true)
-  await seekPlayingVideos(scene, frame.time)
+  await settleVideos(scene, frame.time)
   await awaitSceneImages(scene.resources)
   errors.throwAny()
 

@@ -14,6 +14,7 @@ import {
 } from './scene-resources'
 import { pinSceneTime, type SceneTime } from './scene-time'
 import { patchUrlLoading, rewriteLaterUrls, rewriteTreeUrls } from './scene-urls'
+import { seekIntoFrames } from './video-frames'
 
 export interface ScenePage {
   root: HTMLElement
@@ -44,6 +45,7 @@ export async function loadScenePage(input: SessionInput): Promise<ScenePage> {
   const motion = installMotion(input.motion)
   const time = pinSceneTime()
   const clock = installAnimationClock(() => time.milliseconds)
+  seekIntoFrames()
   patchUrlLoading(resolve)
   rewriteLaterUrls(resolve)
 
@@ -141,11 +143,13 @@ function buildDocument(
   return { root, canvas, scripts: [...document.querySelectorAll('script')] }
 }
 
+/** Newer browsers clip a canvas in the capture as if it lay at the origin, unless it has a transform of its own. */
 function sceneBaseStyle(width: number, height: number, background: string): string {
   const size = `width: ${width}px; height: ${height}px;`
   const fill = background === 'transparent' ? '' : ` background: ${background};`
   return `html { margin: 0; ${size} overflow: hidden; }
 *, *::before, *::after { box-sizing: border-box; }
+:where(canvas) { translate: 0px; }
 #quobrix-capture { all: unset; display: block; ${size} }
 [data-quobrix-root] { position: relative; margin: 0; ${size} overflow: hidden;${fill} }`
 }

@@ -33,7 +33,8 @@ export function drawReplacedPicture(
     transform: ${style.transform}; translate: ${style.translate}; rotate: ${style.rotate}; scale: ${style.scale};
     transform-origin: ${style.transformOrigin}; visibility: ${style.visibility};`
   canvas.style.cssText = `all: initial; visibility: inherit; display: block; position: absolute;
-    left: ${content.x}px; top: ${content.y}px; width: ${content.width}px; height: ${content.height}px;`
+    left: ${content.x}px; top: ${content.y}px; width: ${content.width}px; height: ${content.height}px;
+    translate: 0px;`
   box.append(canvas)
   undo.insert(box, (inserted) => element.after(inserted))
   undo.setStyle(element, { visibility: 'hidden' })

@@ -4,12 +4,50 @@ import { drawReplacedPicture } from './replaced-picture'
 
 /** Videos that would play by themselves follow scene time instead; the others are the scene's to seek. */
 const followers = new WeakSet<HTMLVideoElement>()
+const settled = new WeakSet<HTMLVideoElement>()
 
-export async function seekPlayingVideos({ root, motion }: ScenePage, time: number): Promise<void> {
-  for (const video of root.querySelectorAll('video')) {
+/** Seconds. Covers what files and browsers round the start of a frame by. */
+const INTO_FRAME = 0.001
+/** Seconds. The very end of a video shows nothing. */
+const BEFORE_END = 0.000001
+
+/** Makes a seek to the start of a frame show that frame, not the one before; scripts read the time that they set. */
+export function seekIntoFrames(): void {
+  const { get, set } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'currentTime')!
+  const seeks = new WeakMap<HTMLMediaElement, { asked: number; reached: number }>()
+  Object.defineProperty(HTMLMediaElement.prototype, 'currentTime', {
+    configurable: true,
+    enumerable: true,
+    get(this: HTMLMediaElement) {
+      const time: number = get!.call(this)
+      const seek = seeks.get(this)
+      return seek?.reached === time ? seek.asked : time
+    },
+    set(this: HTMLMediaElement, value: unknown) {
+      const asked = Number(value)
+      const last = Number.isFinite(this.duration) ? this.duration - BEFORE_END : Number.POSITIVE_INFINITY
+      set!.call(this, Math.max(asked, Math.min(asked + INTO_FRAME, last)))
+      seeks.set(this, { asked, reached: get!.call(this) })
+    },
+  })
+}
+
+/** Gives every video the picture of its time; a script that sets that time seldom waits for it. */
+export async function settleVideos({ root, motion }: ScenePage, time: number): Promise<void> {
+  const settle = async (video: HTMLVideoElement) => {
+    const { currentTime } = video
     if (!video.paused) followers.add(video)
+    // Before its first seek a video may have no picture to draw.
+    if (!settled.has(video)) video.currentTime = currentTime
+    settled.add(video)
     if (followers.has(video)) await motion.seekVideo(video, time, { loop: video.loop })
+    else if (video.seeking || isLoading(video)) await motion.seekVideo(video, currentTime)
   }
+  await Promise.all(Array.from(root.querySelectorAll('video'), settle))
+}
+
+function isLoading({ readyState, networkState }: HTMLVideoElement): boolean {
+  return readyState < HTMLMediaElement.HAVE_CURRENT_DATA && networkState === HTMLMediaElement.NETWORK_LOADING
 }
 
 /** Pictures of videos are no part of the page's painting. */
