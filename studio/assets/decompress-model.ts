@@ -2,6 +2,7 @@ import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import type { DecodedMesh, DracoSpec } from './draco-decode'
 import { decodeDracoMeshes } from './draco-workers'
 import { meshoptEntryOf } from './gltf-buffers'
+import { sceneRoots } from './gltf-nodes'
 import { DRACO, MESHOPT_EXTENSIONS, type ValidatedModel } from './gltf-records'
 import { type JsonObject, readExtensionEntry, readObjectList } from './json-fields'
 
@@ -25,6 +26,8 @@ const UNSIGNED_INT = 5125
 /** The model's geometry as the engine reads it. Only checked models come here, so all sizes are known to agree. */
 export async function decompressModel(model: ValidatedModel, bin: Uint8Array | null): Promise<PlainModel> {
   const json = structuredClone(model.doc)
+  // Without a scene the engine would draw nothing.
+  if (model.scene < 0) json.scenes = [{ nodes: sceneRoots(model) }]
   const views = await decodeMeshoptViews(model, json, bin)
   const queue = queueDracoPrimitives(model, json)
   if (queue.length > 0) await decodeDracoPrimitives(queue, json, views)

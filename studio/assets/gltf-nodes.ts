@@ -186,10 +186,14 @@ export function readDefaultScene(description: JsonObject, parents: readonly numb
   return readOptionalIndex(description.scene, scenes.length, 'The default scene') ?? 0
 }
 
-/** The nodes that the default scene lists; none without one. */
-export function sceneRoots({ doc, scene }: Pick<ValidatedModel, 'doc' | 'scene'>): readonly number[] {
-  const scenes = doc.scenes as readonly { nodes?: number[] }[] | undefined
-  return scenes?.[scene]?.nodes ?? []
+/** The nodes that the default scene lists; all that stand by themselves in a file without scenes. */
+export function sceneRoots({
+  doc,
+  scene,
+  parents,
+}: Pick<ValidatedModel, 'doc' | 'scene' | 'parents'>): readonly number[] {
+  if (scene < 0) return [...parents.keys()].filter((node) => parents[node] === -1)
+  return (doc.scenes as readonly { nodes?: number[] }[])[scene]!.nodes ?? []
 }
 
 export function childrenOf(node: JsonObject): readonly number[] {
@@ -200,11 +204,12 @@ export function countDrawnTriangles(
   doc: JsonObject,
   {
     scene,
+    parents,
     nodes,
     meshes,
     instances,
     limits,
-  }: Pick<ValidatedModel, 'scene' | 'nodes' | 'meshes' | 'instances'> & { limits: ModelLimits },
+  }: Pick<ValidatedModel, 'scene' | 'parents' | 'nodes' | 'meshes' | 'instances'> & { limits: ModelLimits },
 ): number {
   const most = limits.triangles
   let triangles = 0
@@ -217,6 +222,6 @@ export function countDrawnTriangles(
     }
     childrenOf(nodes[index]!).forEach(count)
   }
-  sceneRoots({ doc, scene }).forEach(count)
+  sceneRoots({ doc, scene, parents }).forEach(count)
   return triangles
 }

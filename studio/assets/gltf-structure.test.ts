@@ -137,6 +137,17 @@ describe('summarizeModel', () => {
     })
   })
 
+  it.each<[string, JsonObject]>([
+    [
+      'as large as its joints make it',
+      { skins: [{ joints: [1] }], nodes: [{ mesh: 0, skin: 0 }, { scale: [2, 2, 2] }] },
+    ],
+    ['without a scene', { scenes: undefined }],
+  ])('measures a model %s', (_, changes) => {
+    const { bounds, triangles } = summarizeModel(check(changes))
+    expect({ bounds, triangles }).toEqual({ bounds: { min: [-2, 0, 0], max: [2, 8, 0] }, triangles: 1 })
+  })
+
   it('takes the unit box for a compressed mesh without a size', () => {
     const { bounds, warnings } = summarizeModel(
       check({ accessors: [{ componentType: 5126, count: 3, type: 'VEC3' }, indices] }),

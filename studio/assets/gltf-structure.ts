@@ -71,7 +71,7 @@ export function checkGltfStructure(
   checkAnimations(description, { nodes, meshes, accessors, limits, budget })
   budget.decode(estimateSceneMemory(description, meshes, accessors))
   const scene = readDefaultScene(description, parents)
-  const triangles = countDrawnTriangles(description, { scene, nodes, meshes, instances, limits })
+  const triangles = countDrawnTriangles(description, { scene, parents, nodes, meshes, instances, limits })
 
   return {
     doc: description,

@@ -28,8 +28,7 @@ export function modelBounds(model: ValidatedModel, warnings: string[]): Bounds {
     for (const { position } of primitives) {
       if (position === undefined) continue
       const box = accessorBox(model.accessors[position]!, model.views)
-      // Joints place the vertices of a skin, whatever node holds it.
-      if (box) add(node.skin === undefined ? world : IDENTITY4, box)
+      if (box) add(node.skin === undefined ? world : boundSkinMatrix(model, node.skin as number), box)
       else warnings.push('A compressed mesh has no recorded size; its bounds are estimated.')
     }
     for (const child of childrenOf(node)) visit(child, world)
@@ -39,6 +38,29 @@ export function modelBounds(model: ValidatedModel, warnings: string[]): Bounds {
 }
 
 type Three = [number, number, number]
+
+/**
+ * Joints place the vertices of a skin, whatever node holds it. While it is not bent they all do the same,
+ * such as bringing centimetres to metres.
+ */
+function boundSkinMatrix({ doc, nodes, parents, accessors, views }: ValidatedModel, index: number): Matrix4 {
+  const { joints, inverseBindMatrices } = (doc.skins as { joints: number[]; inverseBindMatrices?: number }[])[
+    index
+  ]!
+  let place = IDENTITY4
+  for (let node = joints[0]!; node >= 0; node = parents[node]!) {
+    place = multiply4(nodeLocalMatrix(nodes[node]!), place)
+  }
+  if (inverseBindMatrices === undefined) return place
+  const { bufferView, sparse, byteOffset } = accessors[inverseBindMatrices]!
+  const data = bufferView === undefined || sparse ? null : views[bufferView]!.data
+  if (!data) return IDENTITY4
+  const view = new DataView(data.buffer, data.byteOffset + byteOffset)
+  return multiply4(
+    place,
+    IDENTITY4.map((_, at) => view.getFloat32(at * 4, true)),
+  )
+}
 
 function cornersOf({ min, max }: Bounds): Vector3[] {
   return [0, 1, 2, 3, 4, 5, 6, 7].map((corner) => [

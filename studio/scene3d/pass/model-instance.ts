@@ -20,6 +20,7 @@ import { modelBoxMatrix } from '@/document/values/model-box'
 import type { PosedShape } from './drawn-models'
 import { nodeMaterialOf, setTransparent } from './engine'
 import { intoEngine } from './engine-space'
+import { type Glass, glassIn } from './glass'
 import { ModelPoser } from './model-poser'
 import { type ModelResource, materialsOf, meshesIn } from './model-resource'
 import type { ModelLook, SceneModel } from './records'
@@ -52,6 +53,7 @@ export class ModelInstance {
   readonly root = new Group()
   private readonly meshes: Mesh[]
   private readonly materials: OwnMaterial[]
+  private readonly glasses: Glass[]
   /** Of the meshes, while they show more than shadows. */
   private readonly dresses: Mesh['material'][]
   private catcher: Surface | null = null
@@ -70,12 +72,14 @@ export class ModelInstance {
     this.root.matrixAutoUpdate = false
     this.root.add(content)
     this.meshes = meshesIn(content)
-    this.materials = this.meshes.flatMap((mesh) => {
+    const materials = this.meshes.flatMap((mesh) => {
       const own = materialsOf(mesh).map((material) => nodeMaterialOf(engine, material))
       mesh.material = own.length === 1 ? own[0]! : own
       mesh.frustumCulled = false
-      return own.map((material) => ({ material, rest: restOf(material) }) as OwnMaterial)
+      return own
     })
+    this.glasses = glassIn(materials)
+    this.materials = materials.map((material) => ({ material, rest: restOf(material) }) as OwnMaterial)
     this.dresses = this.meshes.map(({ material }) => material)
     this.poser = new ModelPoser(resource, content)
   }
@@ -85,6 +89,7 @@ export class ModelInstance {
     const box = modelBoxMatrix(this.resource.summary.bounds, size, pivot)
     this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
     this.root.updateMatrixWorld(true)
+    for (const glass of this.glasses) glass.setScale(this.root.matrix.getMaxScaleOnAxis())
     this.poser.set(pose ?? { animation: null, morphs: [] })
     this.pose = JSON.stringify(pose ?? null)
     const lightFor = ({ id }: { id: string }) => lightOf(id)

@@ -238,6 +238,24 @@ describe('models', () => {
   })
 })
 
+it('let light through the glass of models, tinted by its thickness', async () => {
+  const extensions = {
+    KHR_materials_transmission: { transmissionFactor: 1 },
+    KHR_materials_volume: { thicknessFactor: 0.1, attenuationDistance: 1, attenuationColor: [0.1, 1, 1] },
+  }
+  const glass = triangleGlb({
+    extensionsUsed: Object.keys(extensions),
+    materials: [{ pbrMetallicRoughness: { metallicFactor: 0 }, doubleSided: true, extensions }],
+  })
+  const src = URL.createObjectURL(new Blob([glass as BlobPart]))
+  const pane = model({ mediaId: 'glass', src, primitive: undefined })
+  const behind = plane('#ffffff', { placement: translation4(0, 0, 30) })
+  const [red, green] = pixelAt(await render({ planes: [behind], models: [pane] }), centreX, centreY + 8)
+  expect(green).toBeGreaterThan(200)
+  expect(red).toBeLessThan(green - 10)
+  expect(pixelAt(await render({ models: [pane] }), centreX, centreY + 8)[3]).toBeLessThan(180)
+})
+
 it('show compressed textures of models', async () => {
   const src = URL.createObjectURL(new Blob([basisTriangleGlb([255, 0, 0]) as BlobPart]))
   const sail = model({ mediaId: 'basis', src, primitive: undefined })

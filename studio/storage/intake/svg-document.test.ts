@@ -27,6 +27,11 @@ describe('paints', () => {
       { fillColor: '#008080' },
     ],
     [
+      'the place among its siblings',
+      '<style>.a:first-of-type{fill:canvastext} .a:last-child{fill:blue}</style><g display="none"/><rect class="a" fill="red" width="9" height="9"/><g/>',
+      { fillColor: '#000000' },
+    ],
+    [
       'the fallback of a pattern',
       '<pattern id="p"/><rect fill="url(#p) gold" width="9" height="9"/>',
       { fillColor: '#ffd700' },

@@ -29,7 +29,7 @@ interface SelectorStep {
   attributes: readonly AttributeTest[]
   /** How the step before it, which is further in, hangs on this one. */
   isDirectParent: boolean
-  isRoot: boolean
+  places: readonly string[]
 }
 
 interface AttributeTest {
@@ -70,6 +70,15 @@ const ATTRIBUTE_TESTS: Readonly<Record<string, (own: string, value: string) => b
   '^=': (own, value) => value !== '' && own.startsWith(value),
   '$=': (own, value) => value !== '' && own.endsWith(value),
   '*=': (own, value) => value !== '' && own.includes(value),
+}
+
+/** What a selector may ask of the place among the others. */
+const PLACES: Readonly<Record<string, (element: XmlElement) => boolean>> = {
+  ':root': ({ parent }) => !parent,
+  ':first-child': (element) => element.parent?.children[0] === element,
+  ':last-child': (element) => element.parent?.children.at(-1) === element,
+  ':first-of-type': (element) => alikeBeside(element)[0] === element,
+  ':last-of-type': (element) => alikeBeside(element).at(-1) === element,
 }
 
 /** Each selector of a rule becomes one of its own; rules that this reader can't match are left out. */
@@ -203,11 +212,11 @@ function parseSelector(text: string): CssSelector | null {
       isDirectParent = true
       continue
     }
-    const [, name, marks, root] =
-      /^([a-zA-Z][\w-]*|\*)?((?:[.#][\w-]+|\[[^\]]*\])*)(:root)?$/.exec(part) ?? []
-    const isRoot = root !== undefined
-    if (name === undefined && !marks && !isRoot) return null
-    const named = marks?.match(/[.#][\w-]+|\[[^\]]*\]/g) ?? []
+    const [, name, marks] = /^([a-zA-Z][\w-]*|\*)?((?:[.#:][\w-]+|\[[^\]]*\])*)$/.exec(part) ?? []
+    if (name === undefined && !marks) return null
+    const named = marks?.match(/[.#:][\w-]+|\[[^\]]*\]/g) ?? []
+    const places = named.filter((mark) => mark[0] === ':')
+    if (!places.every((place) => Object.hasOwn(PLACES, place))) return null
     const classes = named.filter((mark) => mark[0] === '.').map((mark) => mark.slice(1))
     const id = named.find((mark) => mark[0] === '#')?.slice(1)
     const attributes = named.filter((mark) => mark[0] === '[').map(parseAttributeTest)
@@ -218,10 +227,10 @@ function parseSelector(text: string): CssSelector | null {
       classes,
       attributes,
       isDirectParent,
-      isRoot,
+      places,
     })
     specificity +=
-      (id ? 10_000 : 0) + (classes.length + attributes.length + Number(isRoot)) * 100 + (isAnyName ? 0 : 1)
+      (id ? 10_000 : 0) + (classes.length + attributes.length + places.length) * 100 + (isAnyName ? 0 : 1)
     isDirectParent = false
   }
   return steps.length > 0 && steps.length <= MAX_STEPS ? { specificity, steps } : null
@@ -242,10 +251,11 @@ function matchesSteps(element: XmlElement, [step, ...outer]: readonly SelectorSt
   return around !== null && matchesSteps(around, outer)
 }
 
-function matchesStep({ name, attributes, parent }: XmlElement, step: SelectorStep): boolean {
-  if (step.isRoot && parent) return false
+function matchesStep(element: XmlElement, step: SelectorStep): boolean {
+  const { name, attributes } = element
   if (step.name && step.name !== name) return false
   if (step.id && step.id !== attributes.get('id')) return false
+  if (!step.places.every((place) => PLACES[place]!(element))) return false
   const isAlike = step.attributes.every(({ name: wanted, operator, value }) => {
     const own = attributes.get(wanted)
     return own !== undefined && (!operator || ATTRIBUTE_TESTS[operator]!(own, value))
@@ -253,6 +263,20 @@ function matchesStep({ name, attributes, parent }: XmlElement, step: SelectorSte
   if (!isAlike || step.classes.length === 0) return isAlike
   const own = attributes.get('class')?.split(/\s+/) ?? []
   return step.classes.every((wanted) => own.includes(wanted))
+}
+
+/** Of each parent, sorted once by their names. */
+const childrenByName = new WeakMap<XmlElement, Map<string, XmlElement[]>>()
+
+function alikeBeside({ name, parent }: XmlElement): readonly XmlElement[] {
+  if (!parent) return []
+  let byName = childrenByName.get(parent)
+  if (!byName) {
+    byName = new Map(parent.children.map((child) => [child.name, []]))
+    for (const child of parent.children) byName.get(child.name)!.push(child)
+    childrenByName.set(parent, byName)
+  }
+  return byName.get(name)!
 }
 
 function withoutComments(text: string): string {
