@@ -176,6 +176,13 @@ it('follows a clip that follows another one', () => {
   expect(positionsOf('hat').get(20)).toEqual({ x: 100, y: 0 })
 })
 
+it('keeps its keys when it is asked to follow as it does', () => {
+  follow(['position'])
+  const keys = positionsOf('hat')
+  follow(['position'])
+  expect(positionsOf('hat')).toEqual(keys)
+})
+
 it('keeps the keys of a follow that is baked or whose track is gone', () => {
   follow(['position'])
   endTrackFollow('hat', { bake: true })

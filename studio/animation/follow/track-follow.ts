@@ -22,6 +22,7 @@ import type {
   TrackFollow,
 } from '@/document/records'
 import { defaultCaptionBox } from '@/document/values/caption-box'
+import { isSameData } from '@/document/values/same-data'
 import { dependsThroughParentsOrLinks } from '../drivers/dependencies'
 import { animationPorts } from '../ports'
 import { createEvaluationSession } from '../values/evaluate-item'
@@ -62,12 +63,13 @@ export interface FollowableTrack {
 export function attachTrackFollow(itemId: string, request: FollowRequest): void {
   const item = itemOf(itemId)
   checkTrackFollow(item, request)
+  const trackFollow = normalizeTrackFollow(request, meetingPlace(item, request, followScene()))
+  if (isSameData(item.trackFollow, trackFollow)) return
   runHistoryCommand(
     'FOLLOW_TRACK',
     () => {
       clearFollowKeys(itemId, request.channels)
-      const meeting = meetingPlace(item, request, followScene())
-      ItemsStore.getState()._updateItem(itemId, { trackFollow: normalizeTrackFollow(request, meeting) })
+      ItemsStore.getState()._updateItem(itemId, { trackFollow })
     },
     { itemId, clipId: request.clipId, trackId: request.trackId },
   )
@@ -387,11 +389,16 @@ function layerChanges(before: EditorSnapshot, { changed, added, removed }: ItemC
   const { currentProject } = CurrentProjectStore.getState()
   const isSameCanvas = currentProject?.metadata === (before.projectMetadata ?? undefined)
   const movedMarkers = markers === before.markers ? [] : [...markers, ...before.markers]
+  const zoomed = new Set(
+    movedMarkers.flatMap(({ triggers = [] }) =>
+      triggers.flatMap(({ itemId, originId }) => [itemId, originId ?? itemId]),
+    ),
+  )
   return {
     items: new Set(isSameCanvas ? [...changed, ...added, ...removed] : items.map(({ id }) => id)),
     keys: new Set([
       ...changedContainers(before.keyframes, keyframes),
-      ...movedMarkers.flatMap(({ triggers = [] }) => triggers.map(({ itemId }) => itemId)),
+      ...items.flatMap(({ id, originId = id }) => (zoomed.has(id) || zoomed.has(originId) ? [id] : [])),
     ]),
   }
 }

@@ -49,6 +49,7 @@ export function keepKeysOnPicture(keyframes: ItemKeyframes, frames: number): Ite
   const entrances = [...applicationsByKeys(shifted)].filter(
     ([id, application]) => application.slot === 'in' && hasRoom(shifted, id, application, frames),
   )
+  if (entrances.length === 0) return shifted
   return moveApplicationKeys(shifted, new Map(entrances.map(([id]) => [id, frames])))
 }
 

@@ -60,7 +60,7 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
   const innerTrackOf = new Map(Array.from(copies, ([id, track]) => [id, new Set([track.id])]))
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { width, height, backgroundColor, startFrame = 0 } = getTimelineForComposition(activeCompositionId)
-  const { leaving, staying } = divideMarkers(MarkersStore.getState().markers, chosenIds)
+  const { leaving, staying } = divideMarkers(MarkersStore.getState().markers, chosenIds, span)
   const { compositions, getComposition } = CompositionsStore.getState()
   const composition: Composition = {
     id: newId(),

@@ -10,17 +10,20 @@ import type { Marker, TimelineItem } from '../records'
 export function divideMarkers(
   markers: readonly Marker[],
   leavingIds: ReadonlySet<string>,
+  span: { from: number; end: number },
 ): { leaving: Marker[]; staying: Marker[] } {
   const leaving: Marker[] = []
   const staying: Marker[] = []
   for (const marker of markers) {
-    const { clipId, triggers = [] } = marker
-    const isLeaving = clipId !== undefined && leavingIds.has(clipId)
+    const { clipId, frame, triggers = [] } = marker
+    const losesClip = clipId !== undefined && leavingIds.has(clipId)
+    // A compound clip has no place for moments outside it.
+    const isLeaving = losesClip && frame >= span.from && frame < span.end
     const taken = triggers.filter((trigger) => leavingIds.has(trigger.itemId))
     const left = triggers.filter((trigger) => !leavingIds.has(trigger.itemId))
     if (isLeaving || taken.length > 0) leaving.push(partOf(marker, taken, isLeaving))
     if (!isLeaving || left.length > 0)
-      staying.push(taken.length > 0 || isLeaving ? partOf(marker, left, !isLeaving) : marker)
+      staying.push(taken.length > 0 || losesClip ? partOf(marker, left, !losesClip) : marker)
   }
   return { leaving, staying }
 }

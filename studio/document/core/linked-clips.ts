@@ -291,7 +291,7 @@ function linkKeyOf(item: TimelineItem): string {
   return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
 }
 
-function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
+export function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
   const source = a.compositionId ?? a.mediaId
   return source !== undefined && source === (b.compositionId ?? b.mediaId)
 }

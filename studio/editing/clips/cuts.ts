@@ -1,18 +1,23 @@
 import { slotTiming } from '@/animation/presets/slot-timing'
+import { worldTransformOf } from '@/animation/values/parents'
 import { newId } from '@/base/ids'
 import { copyGroupStateLayers } from '@/document/core/group-states'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { linkedAudioItemOf, playsSameSource, sourceOrigin } from '@/document/core/linked-clips'
 import { patchRecord } from '@/document/core/patch-record'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TextItem, TimelineItem } from '@/document/records'
+import { isSameData } from '@/document/values/same-data'
+import { openTimelineCanvas } from '../keys/evaluation-context'
 import type { SplitRecord } from '../records'
+import { openTransformResolver } from '../structure/parents'
 import { idsOf } from './item-ids'
 import { changeTriggers, rebindLayers } from './layer-bonds'
-import { sourceFrameAtCut } from './time-lanes'
+import { sourceFrameAtCut, speedTravelOf } from './time-lanes'
 
 /**
  * Cuts every clip of these tracks that runs across the frame, with all that hangs on it; inside a command. The right
@@ -29,14 +34,20 @@ export function cutTracksAtFrame(trackIds: readonly string[], frame: number): Sp
 /** The same for single clips; those that do not run across the frame stay whole. */
 export function cutClipsAtFrame(itemIds: readonly string[], frame: number): SplitRecord[] {
   const { itemById, _splitItem } = ItemsStore.getState()
-  const records = itemIds.flatMap((id): SplitRecord[] => {
+  const records: SplitRecord[] = []
+  for (const id of itemIds) {
     const item = itemById.get(id)
-    const result = item && _splitItem(id, frame, sourceFrameAtCut(item, frame - item.from))
-    if (!result) return []
-    return [
-      { originalId: id, ...(item.linkedGroupId && { originalLinkedGroupId: item.linkedGroupId }), result },
-    ]
-  })
+    if (!item) continue
+    const sourceFrame =
+      sourceFrameAtCut(item, frame - item.from) ?? sourceFrameOfCompanion(item, records, itemById)
+    const result = _splitItem(id, frame, sourceFrame)
+    if (!result) continue
+    records.push({
+      originalId: id,
+      ...(item.linkedGroupId && { originalLinkedGroupId: item.linkedGroupId }),
+      result,
+    })
+  }
   runSplitFollowUps(records)
   const now = ItemsStore.getState().itemById
   return records.map((record) => {
@@ -97,6 +108,29 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
   _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
 }
 
+/** Picture and sound in step are cut at one frame of their source, however the start of each was rounded. */
+function sourceFrameOfCompanion(
+  item: TimelineItem,
+  records: readonly SplitRecord[],
+  before: ReadonlyMap<string, TimelineItem>,
+): number | undefined {
+  const { fps } = useTimelineStore.getState()
+  const { speed = 1, sourceFps = fps, isReversed, linkedGroupId } = item
+  if (!linkedGroupId) return undefined
+  const isInStep = (other: TimelineItem) =>
+    playsSameSource(other, item) &&
+    (other.speed ?? 1) === speed &&
+    !other.isReversed === !isReversed &&
+    !speedTravelOf(other) &&
+    Math.abs(sourceOrigin(other, fps) - sourceOrigin(item, fps)) * speed * sourceFps <= fps
+  const companion = records.find(
+    ({ originalId, originalLinkedGroupId }) =>
+      originalLinkedGroupId === linkedGroupId && isInStep(before.get(originalId)!),
+  )
+  const { sourceStart, sourceEnd } = companion?.result.rightItem ?? {}
+  return isReversed ? sourceEnd && sourceEnd - 1 : sourceStart
+}
+
 function handKeyframesOn(records: readonly SplitRecord[]): void {
   const { keyframes, keyframesByItemId, setKeyframes } = KeyframesStore.getState()
   const added = records.flatMap(({ originalId, result }) => {
@@ -127,7 +161,7 @@ function handBondsOn(records: readonly SplitRecord[]): void {
   rebindLayers((id, layer) => {
     const piece = pieceOf.get(id)
     if (piece) return layer.from >= piece.from ? piece.id : id
-    return pieceIds.has(layer.id) ? pieceCovering(id, layer.from) : id
+    return pieceIds.has(layer.id) ? pieceCovering(id, layer) : id
   })
 }
 
@@ -159,16 +193,21 @@ export function continueTextLoop(left: TimelineItem, right: TimelineItem): TextI
   return { ...right.textMotion, loop: { ...loop, offsetFrames } }
 }
 
-/** An earlier cut may have left the parent of a new piece behind. */
-function pieceCovering(itemId: string, frame: number): string {
+/** An earlier cut may have left the parent of a new piece behind; a piece that went its own way since is no parent. */
+function pieceCovering(itemId: string, layer: TimelineItem): string {
   const { items, itemById } = ItemsStore.getState()
   const item = itemById.get(itemId)
-  const covers = (piece: TimelineItem) => piece.from <= frame && frame < itemEnd(piece)
+  const covers = (piece: TimelineItem) => piece.from <= layer.from && layer.from < itemEnd(piece)
   if (!item?.originId || covers(item)) return itemId
   const piece = items.find(
     (other) => other.originId === item.originId && other.type === item.type && covers(other),
   )
-  return piece?.id ?? itemId
+  if (!piece) return itemId
+  const standsAlike = [layer.from, itemEnd(layer) - 1].every((frame) => {
+    const resolver = openTransformResolver(frame, openTimelineCanvas())
+    return isSameData(worldTransformOf(piece, resolver), worldTransformOf(item, resolver))
+  })
+  return standsAlike ? piece.id : itemId
 }
 
 /** The transition at the end of a clip belongs to its last piece. */

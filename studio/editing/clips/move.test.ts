@@ -48,6 +48,17 @@ describe('moveItem', () => {
   })
 })
 
+it('leaves a clip where it is when it would land on a companion that moves along', () => {
+  fillTimeline({
+    items: [
+      makeClip('low', 'V1', 0, 50, { linkedGroupId: 'pair' }),
+      makeClip('high', 'V2', 30, 80, { linkedGroupId: 'pair' }),
+    ],
+  })
+  moveItem('low', 200, 'V2')
+  expect(itemOf('low')).toMatchObject({ from: 0, trackId: 'V1' })
+})
+
 it('moves exactly what is listed, and a crossfade with both of its clips', () => {
   fillTimeline({
     items: [makeClip('x', 'V1', 0, 40), makeClip('y', 'V1', 40, 80), makeClip('z', 'V1', 80, 120)],

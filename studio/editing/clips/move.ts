@@ -1,4 +1,5 @@
 import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -27,6 +28,10 @@ export function moveItem(itemId: string, from: number, trackId?: string): void {
   const wanted = Math.round(from) - item.from
   if (wanted !== 0 && followsItsClip(item)) return
   const moving = wanted === 0 ? [item] : collectLinkedTargets(items, itemId)
+  const isInOwnWay = moving.some(
+    (other) => other.trackId === target && other.from < itemEnd(item) && item.from < itemEnd(other),
+  )
+  if (isInOwnWay) return
   const shift = freeShift(moving, wanted, {
     trackOf: (entry) => (entry === item && target) || entry.trackId,
   })

@@ -198,6 +198,18 @@ describe('what hangs on a cut clip', () => {
     expect(itemOf('group').groupStates?.states[0]?.layers).toEqual({ ...layers, [right.id]: layers.v })
   })
 
+  it('begins at one frame of the source in picture and sound that were cut at other ages', () => {
+    const source = { mediaId: 'film', sourceStart: 344, sourceEnd: 380, speed: 0.5, linkedGroupId: 'pair' }
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 0, 72, { ...source, ageAtStart: 44 }),
+        makeClip('a', 'A1', 0, 72, { ...source, ageAtStart: 59 }),
+      ],
+    })
+    const [picture, sound] = cut(['V1', 'A1'], 45).map(({ result }) => result.rightItem.sourceStart)
+    expect(sound).toBe(picture)
+  })
+
   it('follows the piece of its parent that lies with it', () => {
     fillTimeline({
       items: [
@@ -216,6 +228,11 @@ describe('what hangs on a cut clip', () => {
     ])
     const late = cut(['V1'], 60)[0]!.result.rightItem
     expect(parentOf(late)).toBe(second)
+    stepEditorHistory('undo')
+    runHistoryCommand('MOVE', () =>
+      ItemsStore.getState()._updateItem(second, { transform: { ...pose, x: pose.x + 50 } }),
+    )
+    expect(parentOf(cut(['V1'], 60)[0]!.result.rightItem)).toBe('parent')
     while (stepEditorHistory('undo'));
     expect(parentOf(itemOf('behind'))).toBe('parent')
   })
