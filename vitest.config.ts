@@ -117,7 +117,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 180_000,
           retry: 1,
-          fileParallelism: false,
+          // Each file has a browser of its own, which draws on the processor.
+          maxWorkers: 2,
           benchmark: { include: [] },
         },
       },
