@@ -1,6 +1,9 @@
+import type { AudioEffectDefinition, AudioEffectParameter } from '@quobrix/agent-core/catalogue/audio-effects'
 import { type EasingId, easingDefinition } from '@quobrix/agent-core/catalogue/easings'
-import { translate } from '@/base/translate'
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { interfaceLanguage, translate } from '@/base/translate'
 import type {
+  CaptionRecipe,
   EffectParamSpec,
   GpuEffectDefinition,
   TransitionDefinition,
@@ -58,6 +61,28 @@ export function transitionParameterLabel({ key, label }: TransitionParameter): s
   return translate(`transitions.params.${key}`, { defaultValue: label })
 }
 
+export function audioEffectTexts({ type, label, description }: AudioEffectDefinition): {
+  name: string
+  description: string
+} {
+  return {
+    name: translate(`audioEffects.names.${type}`, { defaultValue: label }),
+    description: translate(`audioEffects.descriptions.${type}`, { defaultValue: description }),
+  }
+}
+
+export function audioEffectParamLabel({ key, label }: AudioEffectParameter): string {
+  return translate(`audioEffects.params.${key}`, { defaultValue: label })
+}
+
+export function captionStyleName({ id, label }: { id: string; label: string }): string {
+  return translate(`captionStyles.names.${id}`, { defaultValue: label })
+}
+
+export function captionStyleDescription({ id, description }: CaptionRecipe): string {
+  return translate(`captionStyles.descriptions.${id}`, { defaultValue: description })
+}
+
 export function textStyleName({ id, label }: TextStylePreset): string {
   return translate(`textStyles.names.${id}`, { defaultValue: label })
 }
@@ -70,6 +95,21 @@ export function libraryShaderTexts({ id, name, description = '' }: LibraryShader
     name: translate(`shaderLibrary.names.${id}`, { defaultValue: name }),
     description: translate(`shaderLibrary.descriptions.${id}`, { defaultValue: description }),
   }
+}
+
+const TOOL_NAMES = / \((?:set_\w+ \w+|shapeMorph)\)/
+
+/** What a number does, in the inspector's tooltips; empty where its name says all. */
+export function propertyHint(property: string): string {
+  // The English sentences stand in the catalogue that agents read too.
+  const description = interfaceLanguage() === 'en' ? propertyDefinition(property)?.description : undefined
+  const defaultValue = description?.replace(TOOL_NAMES, '') ?? ''
+  return translate(`keyframes.hints.${property}`, { defaultValue })
+}
+
+/** An axis of a variable typeface. */
+export function fontAxisName(tag: string): string {
+  return translate(`keyframes.fontAxes.${tag}`, { defaultValue: tag })
 }
 
 export function easingName(id: EasingId): string {

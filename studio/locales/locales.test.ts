@@ -1,7 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { AUDIO_EFFECT_DEFINITIONS } from '@quobrix/agent-core/catalogue/audio-effects'
+import { COLOR_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/color-properties'
+import { DISCRETE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { EASING_DEFINITIONS } from '@quobrix/agent-core/catalogue/easings'
+import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
+import { PROPERTY_DESCRIPTIONS } from '@quobrix/agent-core/catalogue/property-descriptions'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { installTranslator, translate } from '@/base/translate'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
@@ -9,12 +14,19 @@ import { transitionDefinitions } from '@/document/core/transition-catalogue'
 import { textStylePresets } from '@/document/values/text-style-presets'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { loadShaderLibrary } from '@/gpu/shaders/shader-library'
+import { captionLookTemplates } from '@/text/captions/look-templates'
+import { captionRecipes } from '@/text/captions/recipes'
 import {
+  audioEffectParamLabel,
+  audioEffectTexts,
+  captionStyleDescription,
+  captionStyleName,
   easingName,
   effectName,
   effectParamLabel,
   effectParamOptions,
   libraryShaderTexts,
+  propertyHint,
   textStyleName,
   transitionDescription,
   transitionName,
@@ -90,6 +102,17 @@ describe('every language', () => {
     transitionDefinitions.forEach(transitionDescription)
     for (const { parameters = [] } of transitionDefinitions) parameters.forEach(transitionParameterLabel)
     textStylePresets.forEach(textStyleName)
+    captionRecipes.forEach(captionStyleName)
+    captionRecipes.forEach(captionStyleDescription)
+    captionLookTemplates.forEach(captionStyleName)
+    for (const effect of Object.values(AUDIO_EFFECT_DEFINITIONS)) {
+      audioEffectTexts(effect)
+      effect.params.forEach(audioEffectParamLabel)
+    }
+    for (const key of [...COLOR_PROPERTY_KEYS, ...DISCRETE_PROPERTY_KEYS, ...PROPERTY_KEYS]) {
+      translate(`keyframes.properties.${key}`)
+    }
+    Object.keys(PROPERTY_DESCRIPTIONS).forEach(propertyHint)
     ;(await loadShaderLibrary()).forEach(libraryShaderTexts)
     for (const { id } of EASING_DEFINITIONS) easingName(id)
     for (const effect of gpuEffectRegistry.values()) {
@@ -99,8 +122,10 @@ describe('every language', () => {
         effectParamOptions(effect, spec)
       }
     }
-    // Only some effects call a setting otherwise than the rest.
-    expect([...missing].filter((key) => !/^effects\.(params|options)Of\./.test(key))).toEqual([])
+    // Only some effects call a setting otherwise than the rest, and a style's opacity needs no hint.
+    const optional =
+      /^effects\.(params|options)Of\.|^keyframes\.hints\.\w+(Opacity|Size|Soften|OverlayAngle)$/
+    expect([...missing].filter((key) => !optional.test(key))).toEqual([])
   })
 })
 

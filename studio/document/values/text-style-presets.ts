@@ -1,3 +1,4 @@
+import { translate } from '@/base/translate'
 import type { TextItem, TextSpan } from '../records'
 import { textDefaults } from './text-spans'
 import {
@@ -65,13 +66,20 @@ export function buildTextPresetFields(presetId: string, canvas: PresetCanvas, sc
   const preset = findTextStylePreset(presetId)
   if (!preset) return {}
   const style = presetStyleFields(preset, canvas, scale)
-  const spans = presetSpans(preset, style.fontSize ?? textDefaults.fontSize)
+  const words = sampleWords(preset)
+  const looks = presetSpans(preset, style.fontSize ?? textDefaults.fontSize)
   return {
     ...style,
     label: preset.label,
-    text: spans?.map((span) => span.text).join('\n') ?? preset.title,
-    textSpans: spans,
+    text: words.join('\n'),
+    textSpans: looks?.map((look, at) => ({ ...look, text: words[at] ?? look.text })),
   }
+}
+
+/** Line by line, in the language of the interface. */
+function sampleWords({ id, eyebrow, title, subtitle }: TextStylePreset): string[] {
+  const lines = [...(eyebrow ? [eyebrow.text] : []), title, ...(subtitle ? [subtitle.text] : [])]
+  return translate(`textStyles.samples.${id}`, { defaultValue: lines.join('\n') }).split('\n')
 }
 
 /** All that the design gives a layer, around its own words; fields that the design leaves out are cleared. */

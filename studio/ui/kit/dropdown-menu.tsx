@@ -6,15 +6,20 @@ import type { Point } from '@/base/geometry'
 import { classNames } from './class-names'
 import './dropdown-menu.css'
 import './floating.css'
+import { markAsLandmark } from './floating-landmark'
 import { useFocusReturn } from './focus-return'
 import { CheckIcon, ChevronRightIcon } from './icons'
 import './menu.css'
 import { PortalClass } from './portal-class'
 
-export const DropdownMenu = Primitive.Root
 export const DropdownMenuTrigger = Primitive.Trigger
 export const DropdownMenuRadioGroup = Primitive.RadioGroup
 export const DropdownMenuSub = Primitive.Sub
+
+/** The page behind it stays as it is, also for screen readers. */
+export function DropdownMenu(props: Omit<ComponentProps<typeof Primitive.Root>, 'modal'>) {
+  return <Primitive.Root modal={false} {...props} />
+}
 
 const SURFACE = 'quobrix-floating quobrix-overlay-motion'
 
@@ -24,6 +29,7 @@ export function DropdownMenuContent({ className, ...rest }: ComponentProps<typeo
   return (
     <Primitive.Portal>
       <Primitive.Content
+        ref={markAsLandmark}
         data-slot="dropdown-menu-content"
         className={classNames(SURFACE, portalClass, className)}
         sideOffset={4}
@@ -123,6 +129,7 @@ export function DropdownMenuSubContent({ className, ...rest }: ComponentProps<ty
   return (
     <Primitive.Portal>
       <Primitive.SubContent
+        ref={markAsLandmark}
         data-slot="dropdown-menu-content"
         className={classNames(SURFACE, portalClass, className)}
         sideOffset={6}
@@ -149,7 +156,7 @@ export function ContextMenu({ at, onClose, children }: ContextMenuProps) {
     if (isOpen) focusedBefore.current = document.activeElement
   }, [isOpen])
   return (
-    <Primitive.Root open={isOpen} onOpenChange={(open) => !open && onClose()} modal={false}>
+    <DropdownMenu open={isOpen} onOpenChange={(open) => !open && onClose()}>
       {/* Outside of what holds the list: a place in the window means another one in a scrolled or zoomed box. */}
       {createPortal(
         <Primitive.Trigger asChild>
@@ -168,6 +175,6 @@ export function ContextMenu({ at, onClose, children }: ContextMenuProps) {
       >
         {children}
       </DropdownMenuContent>
-    </Primitive.Root>
+    </DropdownMenu>
   )
 }

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': 'Dein Titel',
+    'bold-statement': 'SAG ES LAUT',
+    'serif-title': 'Ein leiser Anfang',
+    'title-subtitle': 'Haupttitel\nMehr dazu',
+    'label-bar': 'Hinweis',
+    outline: 'KONTUR',
+    'speaker-card': 'Mira Kern\nProduktdesignerin',
+    'lower-third': 'Vorname Nachname\nRolle oder Untertitel',
+    'breaking-update': 'EILMELDUNG\nSchlagzeile\nWird aktualisiert',
+    scoreboard: 'ENDSTAND\n3 : 1\nHeim – Gast',
+    quote: '„Worte, die bleiben.“\nQuelle',
+    'headline-stack': 'TOPTHEMA\nHier steht die Schlagzeile\nUnterzeile',
+    chapter: 'KAPITEL EINS\nDer Anfang\nWo alles begann',
+    cinematic: 'EIN FILM VON',
+    'launch-stack': 'JETZT DA\nNeue Kollektion\nGleich ansehen',
+    'event-card': 'LIVE\nRelease-Party\nFreitag, 20 Uhr',
+    'price-tag': '29 €\nNur diese Woche',
+    badge: 'NEU',
+    sticker: 'Warte ab',
+    'pop-outline': 'WOW',
+    neon: 'Lange geöffnet',
+    handwritten: 'eine kleine Notiz',
+  },
   names: {
     'clean-title': 'Klarer Titel',
     'bold-statement': 'Kräftige Aussage',

@@ -4,7 +4,14 @@ export default {
       colorSpace: 'Farbraum',
       colorSpaceHint:
         'Display P3 zeigt kräftigere Farben, wo der Bildschirm es kann. sRGB sieht überall gleich aus.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709 (Fernsehen)',
+        rec2020: 'Rec. 2020 (10 Bit)',
+        'hdr-pq': 'HDR, PQ (10 Bit)',
+        'hdr-hlg': 'HDR, HLG (10 Bit)',
+      },
       matteColor: 'Farbe hinter dem Bild',
       loudness: 'Lautheit',
       loudnessHint: 'Bringt den gesamten Ton auf den Pegel, den die Plattform erwartet.',

@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'Medien suchen',
+  searchShort: 'Suchen',
   organization: {
     showAll: 'Alle Medien zeigen',
     menu: 'Ordnen …',

@@ -4,7 +4,14 @@ export default {
       colorSpace: 'Color space',
       colorSpaceHint:
         'Display P3 shows more vivid colors on screens that can. sRGB looks the same everywhere.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709 (broadcast)',
+        rec2020: 'Rec. 2020 (10 bit)',
+        'hdr-pq': 'HDR, PQ (10 bit)',
+        'hdr-hlg': 'HDR, HLG (10 bit)',
+      },
       matteColor: 'Color behind the picture',
       loudness: 'Loudness',
       loudnessHint: 'Brings the whole sound to the level that the place of publication expects.',

@@ -74,6 +74,8 @@ export const editor = {
     pitch: 'Pitch',
     semitones: 'st',
     audioEffects: 'Audio effects',
+    widthMark: 'W',
+    heightMark: 'H',
     speed: 'Speed',
     reverse: 'Backwards',
     frameBlending: 'In between',

@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'Search assets',
+  searchShort: 'Search',
   organization: {
     showAll: 'Show all assets',
     menu: 'Organize…',

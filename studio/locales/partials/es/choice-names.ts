@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': 'Tu título',
+    'bold-statement': 'DILO ALTO',
+    'serif-title': 'Un comienzo tranquilo',
+    'title-subtitle': 'Título principal\nUn detalle más',
+    'label-bar': 'Etiqueta',
+    outline: 'CONTORNO',
+    'speaker-card': 'Lucía Vega\nDiseñadora de producto',
+    'lower-third': 'Nombre Apellido\nCargo o subtítulo',
+    'breaking-update': 'ÚLTIMA HORA\nTitular de la noticia\nEn desarrollo',
+    scoreboard: 'FINAL\n3 : 1\nLocal – Visitante',
+    quote: '«Palabras que quedan.»\nAutoría',
+    'headline-stack': 'PORTADA\nAquí va el titular\nSubtítulo',
+    chapter: 'CAPÍTULO UNO\nEl comienzo\nDonde todo empezó',
+    cinematic: 'UNA PELÍCULA DE',
+    'launch-stack': 'YA DISPONIBLE\nNueva colección\nDescúbrela',
+    'event-card': 'EN DIRECTO\nFiesta de estreno\nViernes, 20:00',
+    'price-tag': '29 €\nSolo esta semana',
+    badge: 'NUEVO',
+    sticker: 'Espera y verás',
+    'pop-outline': 'GUAU',
+    neon: 'Abierto hasta tarde',
+    handwritten: 'una pequeña nota',
+  },
   names: {
     'clean-title': 'Título limpio',
     'bold-statement': 'Mensaje contundente',

@@ -4,7 +4,14 @@ export default {
       colorSpace: 'Espacio de color',
       colorSpaceHint:
         'Display P3 muestra colores más vivos en las pantallas compatibles. sRGB se ve igual en todas partes.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709 (televisión)',
+        rec2020: 'Rec. 2020 (10 bits)',
+        'hdr-pq': 'HDR, PQ (10 bits)',
+        'hdr-hlg': 'HDR, HLG (10 bits)',
+      },
       matteColor: 'Color detrás de la imagen',
       loudness: 'Sonoridad',
       loudnessHint: 'Lleva todo el sonido al nivel que se espera donde vas a publicar.',

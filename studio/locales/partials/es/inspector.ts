@@ -74,6 +74,8 @@ export const editor = {
     pitch: 'Tono',
     semitones: 'st',
     audioEffects: 'Efectos de audio',
+    widthMark: 'An',
+    heightMark: 'Al',
     speed: 'Velocidad',
     reverse: 'Hacia atrás',
     frameBlending: 'Intermedios',

@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'Buscar recursos',
+  searchShort: 'Buscar',
   organization: {
     showAll: 'Mostrar todos los recursos',
     menu: 'Organizar…',

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': 'Votre titre',
+    'bold-statement': 'DITES-LE FORT',
+    'serif-title': 'Une ouverture calme',
+    'title-subtitle': 'Titre principal\nUn détail de plus',
+    'label-bar': 'Étiquette',
+    outline: 'CONTOUR',
+    'speaker-card': 'Léa Morel\nDesigner produit',
+    'lower-third': 'Prénom Nom\nFonction ou sous-titre',
+    'breaking-update': 'FLASH INFO\nTitre du sujet\nEn cours',
+    scoreboard: 'SCORE FINAL\n3 : 1\nDomicile – Extérieur',
+    quote: '« Des mots à garder. »\nSource',
+    'headline-stack': 'À LA UNE\nLe gros titre se place ici\nSous-titre',
+    chapter: 'CHAPITRE UN\nLe commencement\nLà où tout a débuté',
+    cinematic: 'UN FILM DE',
+    'launch-stack': 'DISPONIBLE\nNouvelle collection\nÀ découvrir',
+    'event-card': 'EN DIRECT\nSoirée de lancement\nVendredi, 20 h',
+    'price-tag': '29 €\nCette semaine seulement',
+    badge: 'NOUVEAU',
+    sticker: 'Attendez la suite',
+    'pop-outline': 'WAOUH',
+    neon: 'Ouvert tard',
+    handwritten: 'un petit mot',
+  },
   names: {
     'clean-title': 'Titre épuré',
     'bold-statement': 'Message fort',

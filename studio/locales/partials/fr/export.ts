@@ -4,7 +4,14 @@ export default {
       colorSpace: 'Espace colorimétrique',
       colorSpaceHint:
         'Display P3 offre des couleurs plus vives sur les écrans compatibles. sRGB a le même rendu partout.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709 (télévision)',
+        rec2020: 'Rec. 2020 (10 bits)',
+        'hdr-pq': 'HDR, PQ (10 bits)',
+        'hdr-hlg': 'HDR, HLG (10 bits)',
+      },
       matteColor: 'Couleur derrière l’image',
       loudness: 'Intensité sonore',
       loudnessHint: 'Amène l’ensemble du son au niveau attendu par le lieu de publication.',

@@ -78,6 +78,8 @@ export const editor = {
     pitch: 'Hauteur',
     semitones: 'dt',
     audioEffects: 'Effets audio',
+    widthMark: 'L',
+    heightMark: 'H',
     speed: 'Vitesse',
     reverse: 'À l’envers',
     frameBlending: 'Interpolation',

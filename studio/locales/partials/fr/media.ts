@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'Rechercher des médias',
+  searchShort: 'Chercher',
   organization: {
     showAll: 'Afficher tous les médias',
     menu: 'Organiser…',

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': 'タイトル',
+    'bold-statement': 'はっきり伝えよう',
+    'serif-title': '静かな幕開け',
+    'title-subtitle': 'メインタイトル\n補足の一言',
+    'label-bar': 'ラベル',
+    outline: 'アウトライン',
+    'speaker-card': '森 あかり\nプロダクトデザイナー',
+    'lower-third': '氏名\n役職またはサブタイトル',
+    'breaking-update': '速報\nニュースの見出し\n続報あり',
+    scoreboard: '試合終了\n3 : 1\nホーム – アウェイ',
+    quote: '「残しておきたい言葉。」\n出典',
+    'headline-stack': 'トップニュース\nここに見出しが入ります\n小見出し',
+    chapter: '第一章\nはじまり\nすべてはここから',
+    cinematic: '監督作品',
+    'launch-stack': '公開中\n新コレクション\n今すぐチェック',
+    'event-card': 'ライブ\nローンチパーティー\n金曜 20 時',
+    'price-tag': '2,900 円\n今週限り',
+    badge: '新着',
+    sticker: 'お楽しみに',
+    'pop-outline': 'すごい',
+    neon: '深夜営業中',
+    handwritten: 'ちょっとしたメモ',
+  },
   names: {
     'clean-title': 'すっきりしたタイトル',
     'bold-statement': '力強いメッセージ',

@@ -4,7 +4,14 @@ export default {
       colorSpace: 'カラースペース',
       colorSpaceHint:
         'Display P3は、対応する画面でより鮮やかな色を表示します。sRGBはどの画面でも同じように見えます。',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709（放送）',
+        rec2020: 'Rec. 2020（10 ビット）',
+        'hdr-pq': 'HDR、PQ（10 ビット）',
+        'hdr-hlg': 'HDR、HLG（10 ビット）',
+      },
       matteColor: '映像の背後の色',
       loudness: 'ラウドネス',
       loudnessHint: '全体の音量を公開先の基準に合わせます。',

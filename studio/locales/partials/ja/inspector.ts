@@ -74,6 +74,8 @@ export const editor = {
     pitch: 'ピッチ',
     semitones: '半音',
     audioEffects: 'オーディオエフェクト',
+    widthMark: 'W',
+    heightMark: 'H',
     speed: '速度',
     reverse: '逆再生',
     frameBlending: '補間',

@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'アセットを検索',
+  searchShort: '検索',
   organization: {
     showAll: 'すべてのアセットを表示',
     menu: '整理…',

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': '제목',
+    'bold-statement': '크게 말하세요',
+    'serif-title': '조용한 시작',
+    'title-subtitle': '메인 제목\n한마디 더',
+    'label-bar': '라벨',
+    outline: '윤곽선',
+    'speaker-card': '김하린\n제품 디자이너',
+    'lower-third': '이름\n직책 또는 부제',
+    'breaking-update': '속보\n뉴스 헤드라인\n계속 전해 드립니다',
+    scoreboard: '경기 종료\n3 : 1\n홈 – 원정',
+    quote: '“간직할 만한 말.”\n출처',
+    'headline-stack': '톱뉴스\n여기에 헤드라인이 들어갑니다\n부제',
+    chapter: '제1장\n시작\n모든 것이 시작된 곳',
+    cinematic: '감독 작품',
+    'launch-stack': '지금 공개\n새 컬렉션\n지금 만나 보세요',
+    'event-card': '라이브\n출시 파티\n금요일 오후 8시',
+    'price-tag': '29,000원\n이번 주만',
+    badge: '신상품',
+    sticker: '기대하세요',
+    'pop-outline': '와우',
+    neon: '늦게까지 영업',
+    handwritten: '작은 메모',
+  },
   names: {
     'clean-title': '깔끔한 제목',
     'bold-statement': '굵은 문구',

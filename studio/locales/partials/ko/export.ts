@@ -4,7 +4,14 @@ export default {
       colorSpace: '색 공간',
       colorSpaceHint:
         'Display P3는 지원하는 화면에서 더 생생한 색을 보여 줍니다. sRGB는 어디서나 똑같이 보입니다.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709(방송)',
+        rec2020: 'Rec. 2020(10비트)',
+        'hdr-pq': 'HDR, PQ(10비트)',
+        'hdr-hlg': 'HDR, HLG(10비트)',
+      },
       matteColor: '영상 뒤의 색',
       loudness: '라우드니스',
       loudnessHint: '전체 소리를 게시할 곳의 기준 음량에 맞춥니다.',

@@ -74,6 +74,8 @@ export const editor = {
     pitch: '피치',
     semitones: '반음',
     audioEffects: '오디오 효과',
+    widthMark: 'W',
+    heightMark: 'H',
     speed: '속도',
     reverse: '역재생',
     frameBlending: '보간',

@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: '에셋 검색',
+  searchShort: '검색',
   organization: {
     showAll: '모든 에셋 표시',
     menu: '정리…',

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': 'Seu título',
+    'bold-statement': 'DIGA EM VOZ ALTA',
+    'serif-title': 'Um começo tranquilo',
+    'title-subtitle': 'Título principal\nMais um detalhe',
+    'label-bar': 'Etiqueta',
+    outline: 'CONTORNO',
+    'speaker-card': 'Lia Nunes\nDesigner de produto',
+    'lower-third': 'Nome Sobrenome\nCargo ou subtítulo',
+    'breaking-update': 'URGENTE\nManchete da notícia\nEm andamento',
+    scoreboard: 'FIM DE JOGO\n3 : 1\nCasa – Fora',
+    quote: '“Palavras que ficam.”\nAutoria',
+    'headline-stack': 'DESTAQUE\nA manchete vem aqui\nLinha de apoio',
+    chapter: 'CAPÍTULO UM\nO começo\nOnde tudo começou',
+    cinematic: 'UM FILME DE',
+    'launch-stack': 'JÁ DISPONÍVEL\nNova coleção\nConfira',
+    'event-card': 'AO VIVO\nFesta de lançamento\nSexta, 20h',
+    'price-tag': 'R$ 29\nSó esta semana',
+    badge: 'NOVO',
+    sticker: 'Espere só',
+    'pop-outline': 'UAU',
+    neon: 'Aberto até tarde',
+    handwritten: 'um bilhetinho',
+  },
   names: {
     'clean-title': 'Título limpo',
     'bold-statement': 'Frase de impacto',

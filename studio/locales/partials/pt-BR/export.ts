@@ -4,7 +4,14 @@ export default {
       colorSpace: 'Espaço de cores',
       colorSpaceHint:
         'O Display P3 mostra cores mais vivas em telas compatíveis. O sRGB tem a mesma aparência em qualquer lugar.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709 (televisão)',
+        rec2020: 'Rec. 2020 (10 bits)',
+        'hdr-pq': 'HDR, PQ (10 bits)',
+        'hdr-hlg': 'HDR, HLG (10 bits)',
+      },
       matteColor: 'Cor atrás da imagem',
       loudness: 'Loudness',
       loudnessHint: 'Leva todo o som ao nível esperado no lugar da publicação.',

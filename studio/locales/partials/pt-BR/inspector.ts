@@ -74,6 +74,8 @@ export const editor = {
     pitch: 'Tom',
     semitones: 'st',
     audioEffects: 'Efeitos de áudio',
+    widthMark: 'L',
+    heightMark: 'A',
     speed: 'Velocidade',
     reverse: 'De trás para a frente',
     frameBlending: 'Intermediários',

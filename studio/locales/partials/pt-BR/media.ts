@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'Buscar mídia',
+  searchShort: 'Buscar',
   organization: {
     showAll: 'Mostrar toda a mídia',
     menu: 'Organizar…',

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': 'Başlığınız',
+    'bold-statement': 'YÜKSEK SESLE SÖYLE',
+    'serif-title': 'Sessiz bir açılış',
+    'title-subtitle': 'Ana başlık\nEk bilgi',
+    'label-bar': 'Etiket',
+    outline: 'KONTUR',
+    'speaker-card': 'Defne Kaya\nÜrün tasarımcısı',
+    'lower-third': 'Ad Soyad\nGörev ya da alt başlık',
+    'breaking-update': 'SON DAKİKA\nHaber başlığı\nGelişmeler sürüyor',
+    scoreboard: 'MAÇ SONU\n3 : 1\nEv sahibi – Konuk',
+    quote: '“Saklanmaya değer sözler.”\nKaynak',
+    'headline-stack': 'MANŞET\nBaşlık burada yer alır\nAlt başlık',
+    chapter: 'BİRİNCİ BÖLÜM\nBaşlangıç\nHer şeyin başladığı yer',
+    cinematic: 'BİR FİLM',
+    'launch-stack': 'ŞİMDİ YAYINDA\nYeni koleksiyon\nHemen keşfedin',
+    'event-card': 'CANLI\nLansman partisi\nCuma 20.00',
+    'price-tag': '29 ₺\nYalnızca bu hafta',
+    badge: 'YENİ',
+    sticker: 'Biraz bekleyin',
+    'pop-outline': 'VAY',
+    neon: 'Geç saate kadar açık',
+    handwritten: 'küçük bir not',
+  },
   names: {
     'clean-title': 'Sade Başlık',
     'bold-statement': 'Güçlü İfade',

@@ -46,7 +46,7 @@ export const editor = {
     animations: 'Animasyonlar',
     transitions: 'Geçişler',
     effects: 'Efektler',
-    shaders: 'Shader’lar',
+    shaders: 'Shader',
     lottie: 'Lottie',
     stock: 'Stok',
     music: 'Müzik',

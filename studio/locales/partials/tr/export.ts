@@ -4,7 +4,14 @@ export default {
       colorSpace: 'Renk uzayı',
       colorSpaceHint:
         'Display P3, destekleyen ekranlarda daha canlı renkler gösterir. sRGB her yerde aynı görünür.',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709 (yayın)',
+        rec2020: 'Rec. 2020 (10 bit)',
+        'hdr-pq': 'HDR, PQ (10 bit)',
+        'hdr-hlg': 'HDR, HLG (10 bit)',
+      },
       matteColor: 'Görüntünün arkasındaki renk',
       loudness: 'Ses yüksekliği',
       loudnessHint: 'Sesin tamamını, yayımlanacağı yerin beklediği düzeye getirir.',

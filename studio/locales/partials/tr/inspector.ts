@@ -78,6 +78,8 @@ export const editor = {
     pitch: 'Perde',
     semitones: 'yt',
     audioEffects: 'Ses efektleri',
+    widthMark: 'G',
+    heightMark: 'Y',
     speed: 'Hız',
     reverse: 'Geriye doğru',
     frameBlending: 'Ara kareler',

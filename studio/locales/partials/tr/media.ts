@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: 'Medya ara',
+  searchShort: 'Ara',
   organization: {
     showAll: 'Tüm medyayı göster',
     menu: 'Düzenle…',

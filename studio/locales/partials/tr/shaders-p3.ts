@@ -1,5 +1,5 @@
 export const editor = {
-  transitions: { category: { shaders: 'Shader’lar' } },
+  transitions: { category: { shaders: 'Shader' } },
   transitionPanel: { missingShader: 'Bu geçişin shader’ı eksik.' },
 }
 

@@ -149,6 +149,30 @@ const transitions = {
 }
 
 const textStyles = {
+  samples: {
+    'clean-title': '你的标题',
+    'bold-statement': '大声说出来',
+    'serif-title': '安静的开场',
+    'title-subtitle': '主标题\n补充说明',
+    'label-bar': '标签',
+    outline: '描边',
+    'speaker-card': '林晓\n产品设计师',
+    'lower-third': '姓名\n职位或副标题',
+    'breaking-update': '突发\n新闻标题\n持续更新',
+    scoreboard: '全场结束\n3 : 1\n主队 – 客队',
+    quote: '“值得留下的话。”\n出处',
+    'headline-stack': '头条\n标题写在这里\n副标题',
+    chapter: '第一章\n开始\n一切的起点',
+    cinematic: '导演作品',
+    'launch-stack': '现已上线\n全新系列\n立即选购',
+    'event-card': '直播\n发布派对\n周五晚 8 点',
+    'price-tag': '¥29\n仅限本周',
+    badge: '新品',
+    sticker: '敬请期待',
+    'pop-outline': '哇',
+    neon: '深夜营业',
+    handwritten: '一张小纸条',
+  },
   names: {
     'clean-title': '简洁标题',
     'bold-statement': '醒目宣言',

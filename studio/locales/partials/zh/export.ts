@@ -3,7 +3,14 @@ export default {
     settings: {
       colorSpace: '色彩空间',
       colorSpaceHint: 'Display P3 在支持的屏幕上色彩更鲜艳。sRGB 在任何地方看起来都一样。',
-      colorSpaceOption: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+      colorSpaceOption: {
+        srgb: 'sRGB',
+        'display-p3': 'Display P3',
+        rec709: 'Rec. 709（广播）',
+        rec2020: 'Rec. 2020（10 位）',
+        'hdr-pq': 'HDR，PQ（10 位）',
+        'hdr-hlg': 'HDR，HLG（10 位）',
+      },
       matteColor: '画面背后的颜色',
       loudness: '响度',
       loudnessHint: '将整体声音调整到发布平台所要求的电平。',

@@ -74,6 +74,8 @@ export const editor = {
     pitch: '音高',
     semitones: '半音',
     audioEffects: '音频效果',
+    widthMark: '宽',
+    heightMark: '高',
     speed: '速度',
     reverse: '倒放',
     frameBlending: '时间插值',

@@ -1,5 +1,6 @@
 export const media = {
   searchMedia: '搜索素材',
+  searchShort: '搜索',
   organization: {
     showAll: '显示全部素材',
     menu: '整理…',

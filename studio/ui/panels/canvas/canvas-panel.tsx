@@ -136,14 +136,14 @@ function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps
         <NumberField
           {...side}
           label={translate('projects.form.width')}
-          mark="W"
+          mark={translate('editor.inspector.widthMark')}
           value={width}
           onCommit={(next) => onChange({ width: Math.round(next) })}
         />
         <NumberField
           {...side}
           label={translate('projects.form.height')}
-          mark="H"
+          mark={translate('editor.inspector.heightMark')}
           value={height}
           onCommit={(next) => onChange({ height: Math.round(next) })}
         />

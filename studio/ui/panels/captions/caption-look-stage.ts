@@ -1,4 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
+import { translate } from '@/base/translate'
 import type { CaptionItem, CaptionPresentation, CaptionWord } from '@/document/records'
 import { defaultCaptionStyle } from '@/document/values/caption-box'
 import { DEFAULT_CAPTION_POSITION } from '@/text/captions/placement'
@@ -35,7 +36,9 @@ export function captionLookStage(look: CaptionLook): {
   restFrame: number
 } {
   const { presentation, style, rect = MIDDLE, keepPosition = false, rest = 'style' } = look
-  const words = timeWords(look.text ?? resolveCaptionRecipe(presentation)?.previewText ?? '')
+  const sample = () =>
+    translate('captionStyles.sample', { defaultValue: resolveCaptionRecipe(presentation)?.previewText ?? '' })
+  const words = timeWords(look.text ?? sample())
   const seconds = Math.max(SHORTEST_SECONDS, words.at(-1)?.endSeconds ?? 0)
   const text = words.map((word) => word.text).join(' ')
   const item: CaptionItem = {

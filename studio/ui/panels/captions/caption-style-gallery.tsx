@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { Point, Rect } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { CaptionPresentation } from '@/document/records'
+import { captionStyleDescription, captionStyleName } from '@/locales/catalogue-names'
 import { captionGalleryRecipes } from '@/text/captions/recipes'
 import { SavedCaptionStyleStore } from '@/text/captions/saved-styles'
 import {
@@ -47,9 +48,9 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
   useEffect(() => void SavedCaptionStyleStore.getState().load(), [])
   const builtIn = useMemo(
     () =>
-      captionGalleryRecipes(filter).map(({ id, label, description }) => ({
-        ...{ label, description },
-        look: { recipeId: id, recipeVersion: 1 } satisfies CaptionPresentation,
+      captionGalleryRecipes(filter).map((recipe) => ({
+        recipe,
+        look: { recipeId: recipe.id, recipeVersion: 1 } satisfies CaptionPresentation,
       })),
     [filter],
   )
@@ -102,7 +103,9 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
           <StyleFilter value={filter} onChange={setFilter} />
         </header>
         <div className="quobrix-caption-tiles">
-          {builtIn.map(({ look, label, description }) => tileOf(look, label, description))}
+          {builtIn.map(({ look, recipe }) =>
+            tileOf(look, captionStyleName(recipe), captionStyleDescription(recipe)),
+          )}
         </div>
       </section>
     </div>

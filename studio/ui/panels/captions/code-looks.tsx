@@ -5,6 +5,7 @@ import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { captionStyleName } from '@/locales/catalogue-names'
 import { storeGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import { attachCaptionLook } from '@/text/captions/commands'
 import { buildCaptionLookScene, captionLookTemplates } from '@/text/captions/look-templates'
@@ -38,18 +39,21 @@ export function CodeLooks({ lines }: { lines: readonly CaptionLines[] }) {
         <h3>{title}</h3>
       </header>
       <div className="quobrix-caption-code-looks">
-        {captionLookTemplates.map(({ id, label }) => (
-          <button
-            key={id}
-            type="button"
-            className="quobrix-segmented-item"
-            aria-pressed={id === currentId}
-            disabled={isBusy}
-            onClick={() => apply(id, label)}
-          >
-            {label}
-          </button>
-        ))}
+        {captionLookTemplates.map(({ id, ...look }) => {
+          const label = captionStyleName({ id, ...look })
+          return (
+            <button
+              key={id}
+              type="button"
+              className="quobrix-segmented-item"
+              aria-pressed={id === currentId}
+              disabled={isBusy}
+              onClick={() => apply(id, label)}
+            >
+              {label}
+            </button>
+          )
+        })}
       </div>
     </section>
   )

@@ -1,15 +1,14 @@
 import type { ExportColorSpace } from '@/media/records'
 import { ExportSelect } from './export-select'
 
-/** By value: how it is called where the language has no text for it. */
-const COLOR_SPACES: Record<ExportColorSpace, string> = {
-  srgb: 'sRGB',
-  rec709: 'Rec. 709 (broadcast)',
-  'display-p3': 'Display P3',
-  rec2020: 'Rec. 2020 (10 bit)',
-  'hdr-pq': 'HDR, PQ (10 bit)',
-  'hdr-hlg': 'HDR, HLG (10 bit)',
-}
+const COLOR_SPACES: readonly ExportColorSpace[] = [
+  'srgb',
+  'rec709',
+  'display-p3',
+  'rec2020',
+  'hdr-pq',
+  'hdr-hlg',
+]
 
 interface ExportColorSpaceSelectProps {
   value: ExportColorSpace
@@ -20,15 +19,13 @@ interface ExportColorSpaceSelectProps {
 
 export function ExportColorSpaceSelect(props: ExportColorSpaceSelectProps) {
   const { value, onChange, allowDisplayP3 = false } = props
-  const offered = (Object.keys(COLOR_SPACES) as ExportColorSpace[]).filter(
-    (space) => space !== 'display-p3' || allowDisplayP3,
-  )
+  const offered = COLOR_SPACES.filter((space) => space !== 'display-p3' || allowDisplayP3)
   return (
     <ExportSelect
       id="export-color-space"
       textKey="export.settings.colorSpace"
       value={value}
-      options={offered.map((space) => ({ value: space, label: COLOR_SPACES[space] }))}
+      options={offered.map((space) => ({ value: space, label: space }))}
       onChange={onChange}
     />
   )

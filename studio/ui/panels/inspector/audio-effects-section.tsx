@@ -11,6 +11,7 @@ import { HistoryStore } from '@/document/core/history'
 import { setAudioEffects } from '@/document/core/item-commands'
 import type { AudioEffectStage, TimelineItem } from '@/document/records'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { audioEffectParamLabel, audioEffectTexts } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -47,7 +48,7 @@ export function AudioEffectsSection({ item }: { item: TimelineItem }) {
               key={type}
               onSelect={() => setAudioEffects(item.id, [...stages, newStage(type)])}
             >
-              {AUDIO_EFFECT_DEFINITIONS[type].label}
+              {audioEffectTexts(AUDIO_EFFECT_DEFINITIONS[type]).name}
             </DropdownMenuItem>
           ))}
         </DropdownMenuContent>
@@ -64,7 +65,9 @@ interface AudioEffectRowProps {
 
 function AudioEffectRow({ item, stages, at }: AudioEffectRowProps) {
   const stage = stages[at]!
-  const { label, description, params } = AUDIO_EFFECT_DEFINITIONS[stage.type]
+  const definition = AUDIO_EFFECT_DEFINITIONS[stage.type]
+  const { params } = definition
+  const { name, description } = audioEffectTexts(definition)
   const isEnabled = stage.enabled !== false
   const defaults = clampAudioEffectParams(stage.type)
   const change = (fields: Partial<AudioEffectStage>) =>
@@ -77,7 +80,7 @@ function AudioEffectRow({ item, stages, at }: AudioEffectRowProps) {
   return (
     <div className="quobrix-effect" data-enabled={isEnabled || undefined}>
       <header>
-        <span data-tooltip={description}>{label}</span>
+        <span data-tooltip={description}>{name}</span>
         <EffectRowHeader
           effectId={stage.id}
           enabled={isEnabled}
@@ -96,7 +99,7 @@ function AudioEffectRow({ item, stages, at }: AudioEffectRowProps) {
             key={param.key}
             itemIds={[item.id]}
             property={audioMixProperty(stage.id)}
-            label={param.label}
+            label={audioEffectParamLabel(param)}
             format={{ scale: 1, step: param.step, min: param.min, max: param.max }}
           />
         ) : (
@@ -114,7 +117,8 @@ interface ParameterRowProps {
 }
 
 function ParameterRow({ item, stage, param }: ParameterRowProps) {
-  const { key, label, unit, min, max, step, defaultValue } = param
+  const { key, unit, min, max, step, defaultValue } = param
+  const label = audioEffectParamLabel(param)
   return (
     <PlainNumberRow
       items={[item]}

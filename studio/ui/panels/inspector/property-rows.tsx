@@ -1,4 +1,3 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { ChevronDown, ChevronUp, Eye, EyeOff, Palette, RotateCcw, Trash2 } from 'lucide'
 import {
   type KeyboardEvent,
@@ -9,7 +8,7 @@ import {
   useId,
   useState,
 } from 'react'
-import { interfaceLanguage } from '@/base/translate'
+import { propertyHint } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
@@ -110,9 +109,7 @@ interface PropertyRowProps {
 
 export function PropertyRow(props: PropertyRowProps) {
   const { label, layout = 'inline', property = '', headerAction, children } = props
-  // The catalogue is written for agents, in English alone.
-  const told = interfaceLanguage() === 'en' ? propertyDefinition(property)?.description : undefined
-  const tooltip = props.tooltip ?? told ?? ''
+  const tooltip = props.tooltip ?? propertyHint(property)
   const labelCell = (
     <span className="quobrix-property-label" data-tooltip={tooltip} data-tooltip-side="left">
       {label}

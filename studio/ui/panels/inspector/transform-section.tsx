@@ -29,7 +29,7 @@ export function TransformSection({ items }: { items: readonly TimelineItem[] }) 
         itemIds={itemIds}
         label={translate('editor.inspector.size', { defaultValue: 'Size' })}
         properties={['width', 'height']}
-        marks={['W', 'H']}
+        marks={[translate('editor.inspector.widthMark'), translate('editor.inspector.heightMark')]}
         changesOf={resizeInProportion}
       />
       <DistributeRow items={items} />

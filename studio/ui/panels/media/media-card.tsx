@@ -41,7 +41,7 @@ export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
         className="quobrix-media-card"
         role="option"
         aria-selected={isSelected}
-        aria-label={name}
+        aria-label={isDrawn ? undefined : name}
         tabIndex={isCurrent ? 0 : -1}
         data-media-id={media.id}
         draggable

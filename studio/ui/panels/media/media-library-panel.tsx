@@ -77,7 +77,7 @@ function AssetList() {
           <CompactInput
             type="search"
             aria-label={translate('media.searchMedia')}
-            placeholder={translate('media.searchMedia')}
+            placeholder={translate('media.searchShort')}
             value={view.query}
             onChange={({ target }) => setView({ ...view, query: target.value })}
             onKeyDown={(event) => event.stopPropagation()}

@@ -2,6 +2,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
+import { fontAxisName } from '@/locales/catalogue-names'
 import { type FontAxis, fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -77,13 +78,15 @@ function AxisRow({ items, itemIds, axis: { tag, min, max } }: AxisRowProps) {
   const step = max - min > 10 ? 1 : 0.1
   if (items.every((item) => item.fontAxes?.[tag] !== undefined)) {
     const format = { scale: 1, step, min, max }
-    return <NumberRow itemIds={itemIds} property={`fontAxis:${tag}`} label={tag} format={format} />
+    return (
+      <NumberRow itemIds={itemIds} property={`fontAxis:${tag}`} label={fontAxisName(tag)} format={format} />
+    )
   }
   const initial = (item: TextItem) => (tag === 'wght' ? WEIGHTS[item.fontWeight ?? 'normal'] : min)
   return (
     <PlainNumberRow
       items={items}
-      label={tag}
+      label={fontAxisName(tag)}
       {...{ min, max, step }}
       read={(item) => item.fontAxes?.[tag] ?? initial(item)}
       patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}

@@ -1,6 +1,5 @@
 import { Suspense, useState } from 'react'
-import { useTranslate } from '@/ui/kit/use-translate'
-import { LIBRARY_CATEGORIES, type LibraryCategory } from './panel-tabs'
+import type { LibraryCategory } from './panel-tabs'
 import { sidePanel } from './places'
 
 interface LibraryCategorySectionsProps {
@@ -11,26 +10,21 @@ interface LibraryCategorySectionsProps {
 
 /** A category that was shown once stays as it was left while another one is on the screen. */
 export function LibraryCategorySections({ shown, active }: LibraryCategorySectionsProps) {
-  const translate = useTranslate()
   const [visited, setVisited] = useState<readonly LibraryCategory[]>([])
   if (active && !visited.includes(shown)) setVisited([...visited, shown])
   return visited.map((category) => {
     const Content = sidePanel('library', category)
     const isShown = active && category === shown
-    const label = translate(`editor.libraryCategories.${category}`, {
-      defaultValue: LIBRARY_CATEGORIES[category],
-    })
     return (
-      <section
+      <div
         key={category}
         className="quobrix-library-category"
-        aria-label={label}
         data-create-tool={category}
         hidden={!isShown}
         inert={!isShown}
       >
         <Suspense>{Content && <Content active={isShown} />}</Suspense>
-      </section>
+      </div>
     )
   })
 }

@@ -29,7 +29,7 @@ export function ProjectMenu(props: ProjectMenuProps) {
   const translate = useTranslate()
   const label = translate('editor.shell.menu', { defaultValue: 'Project menu' })
   return (
-    <DropdownMenu modal={false}>
+    <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button
           className="quobrix-editor-menu"

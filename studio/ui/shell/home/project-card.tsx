@@ -187,7 +187,7 @@ function ProjectPicture({ project }: { project: ProjectSummary }) {
 export function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
   const translate = useTranslate()
   return (
-    <DropdownMenu modal={false}>
+    <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button
           className="quobrix-project-menu"

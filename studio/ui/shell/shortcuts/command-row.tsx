@@ -1,5 +1,5 @@
 import { Eraser, Undo2 } from 'lucide'
-import { HOTKEY_COMMANDS, type HotkeyCommand, hotkeyDisplayText } from '@/base/hotkeys'
+import { HOTKEY_COMMANDS, type HotkeyCommand, hotkeyDisplayText, hotkeyLabels } from '@/base/hotkeys'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -67,7 +67,7 @@ export function CommandRow(props: CommandRowProps) {
         isActive={isChosen}
         isListening={isListening}
         isCustom={isCustom}
-        ariaLabel={`${name}: ${hotkeyDisplayText(binding) || translate('projects.settings.hotkeys.unassigned')}`}
+        ariaLabel={`${name}: ${hotkeyLabels(binding).join(' ') || translate('projects.settings.hotkeys.unassigned')}`}
         onClick={() => onChoose(command, true)}
       />
       {taken ? (

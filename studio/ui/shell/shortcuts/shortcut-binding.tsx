@@ -1,3 +1,4 @@
+import { Fragment } from 'react'
 import { hotkeyLabels } from '@/base/hotkeys'
 import { useKeyboardLayout } from '@/ui/kit/use-keyboard-layout'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -24,10 +25,10 @@ export function ShortcutBinding(props: ShortcutBindingProps) {
       {!isListening && labels.length === 0 && <em>{translate('projects.settings.hotkeys.unassigned')}</em>}
       {!isListening &&
         labels.map((label) => (
-          // The button's own name tells them as one.
-          <kbd key={label} aria-hidden={onClick !== undefined || undefined}>
-            {label}
-          </kbd>
+          <Fragment key={label}>
+            {/* The button's own name tells them as one. */}
+            <kbd aria-hidden={onClick !== undefined || undefined}>{label}</kbd>{' '}
+          </Fragment>
         ))}
       {isCustom && !isListening && <small>{translate('projects.settings.hotkeys.custom')}</small>}
     </>

@@ -1,5 +1,4 @@
 import { Fragment, type MouseEvent, type SyntheticEvent } from 'react'
-import { laneLabelOf } from '@/animation/properties/lane-labels'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { translate } from '@/base/translate'
@@ -51,6 +50,7 @@ import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { TrackingRows } from '@/ui/panels/tracking/tracking-rows'
 import { clipHotkeys } from '../clip-hotkeys'
 import { clearKeyframes, hasKeysBehindEnd, keyedPropertiesOf } from '../keyframes/clear-keyframes'
+import { keyframePropertyLabel } from '../keyframes/property-labels'
 import { BeatRows } from '../markers/beat-rows'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
@@ -191,7 +191,7 @@ function KeyframeRows({ item, properties }: { item: TimelineItem; properties: re
           {properties.map((property) => (
             <MenuRow
               key={property}
-              label={laneLabelOf(property)}
+              label={keyframePropertyLabel(property)}
               onSelect={() => clearKeyframes([item.id], property)}
             />
           ))}

@@ -1,4 +1,3 @@
-import { laneLabelOf } from '@/animation/properties/lane-labels'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { itemEnd } from '@/document/core/item-rules'
@@ -8,6 +7,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import type { ImageItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { hasStroke } from '@/render/shapes/draw-shape'
+import { keyframePropertyLabel } from '../keyframes/property-labels'
 
 export function hasStrokeAlone(item: TimelineItem): item is ShapeItem {
   return item.type === 'shape' && item.fillEnabled === false && hasStroke(item)
@@ -48,7 +48,7 @@ async function convert(item: TextItem | ImageItem): Promise<{ count: number; not
   const { drafts, box, skipped } = await prepareShapeConversion(item, frame, canvas)
   const made = convertToShapes({ itemId: item.id, drafts, box, frame, canvas })
   if (!made) throw new Error(translate('timeline.toShapes.failed'))
-  return { count: drafts.length, notKept: [...skipped, ...made.dropped.map(laneLabelOf)] }
+  return { count: drafts.length, notKept: [...skipped, ...made.dropped.map(keyframePropertyLabel)] }
 }
 
 function shownFrame(item: TimelineItem): number {

@@ -1,6 +1,9 @@
+import { NESTED_LIST_FIELDS, NESTED_SETTING_FIELDS } from '@quobrix/agent-core/catalogue/property-keys'
 import { expect, test } from 'vitest'
+import { installTranslator } from '@/base/translate'
 import { registerGpuEffects } from '@/document/core/effect-registry'
 import type { GpuEffectDefinition } from '@/document/records'
+import { textOf } from '@/locales/load-locale'
 import { groupKeyframeProperties } from './property-groups'
 import { keyframePropertyLabel, keyframePropertyShortLabel } from './property-labels'
 
@@ -32,4 +35,15 @@ test('a parameter is named with its effect, and alone where the group names that
   expect(keyframePropertyShortLabel('effect:blur:one:radius')).toBe('Radius')
   expect(keyframePropertyLabel('effect:gone:three:amount')).toBe('amount')
   expect(keyframePropertyLabel('x')).toBe('X Position')
+})
+
+test('each number within the lists of a shape has words', () => {
+  installTranslator({ translate: (key) => textOf('en', key), language: () => 'en', onChange: () => () => {} })
+  expect(keyframePropertyLabel('gradientStop:0:position')).toBe('Stop 1: Position')
+  const keys = [
+    ...Object.entries(NESTED_LIST_FIELDS).flatMap(([list, fields]) => fields.map((f) => `${list}:0:${f}`)),
+    ...Object.entries(NESTED_SETTING_FIELDS).flatMap(([name, fields]) => fields.map((f) => `${name}:${f}`)),
+  ]
+  // A key without a text reads as itself, with its dots.
+  expect(keys.map(keyframePropertyLabel).filter((label) => label.includes('.'))).toEqual([])
 })

@@ -1,8 +1,8 @@
-import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { laneLabelOf } from '@/animation/properties/lane-labels'
 import { translate } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import { effectName, effectParamLabel } from '@/locales/catalogue-names'
+import { effectName, effectParamLabel, fontAxisName } from '@/locales/catalogue-names'
 
 /** What a row is called anywhere. */
 export function keyframePropertyLabel(property: string): string {
@@ -16,12 +16,83 @@ export function keyframePropertyLabel(property: string): string {
 /** What it is called where the group above it already names the effect. */
 export function keyframePropertyShortLabel(property: string): string {
   const parsed = parsePropertyKey(property)
-  if (parsed?.kind === 'effect') {
-    const effect = getGpuEffect(parsed.effectType)
-    const spec = effect?.params[parsed.param]
-    return spec ? effectParamLabel(effect!, parsed.param, spec) : parsed.param
+  return (parsed && wordsOf(property, parsed)) ?? laneLabelOf(property)
+}
+
+/** Undefined where the key's own names are all that there is to say. */
+function wordsOf(property: string, parsed: PropertyKey): string | undefined {
+  switch (parsed.kind) {
+    case 'effect': {
+      const effect = getGpuEffect(parsed.effectType)
+      const spec = effect?.params[parsed.param]
+      return spec && effectParamLabel(effect!, parsed.param, spec)
+    }
+    case 'number':
+    case 'discrete':
+    case 'color':
+    case 'vector':
+      return translate(`keyframes.properties.${property}`, { defaultValue: laneLabelOf(property) })
+    case 'listField':
+      return `${translate(LIST_ENTRIES[parsed.list], { number: parsed.index + 1 })}: ${fieldWord(parsed.field)}`
+    case 'listColor':
+      return `${translate(LIST_ENTRIES[parsed.list], { number: parsed.index + 1 })}: ${translate('common.color')}`
+    case 'settingField':
+      return `${translate(SETTINGS[parsed.setting])}: ${fieldWord(parsed.field)}`
+    case 'textAnimator':
+      return parsed.selectorId ? selectorWord(parsed.field) : animatorWord(parsed.field)
+    case 'fontAxis':
+      return fontAxisName(parsed.tag)
+    case 'pathVertex':
+      return translate(`keyframes.lanes.${parsed.component}`, { number: parsed.index + 1 })
+    case 'puppetPin':
+      return `${translate('keyframes.lanes.puppetPin')} ${parsed.axis.toUpperCase()}`
+    case 'audioMix':
+    case 'behaviourProgress':
+    case 'rigIk':
+    case 'rigParent':
+      return translate(`keyframes.lanes.${parsed.kind}`)
+    case 'modelMaterial':
+      return `${parsed.material}: ${keyframePropertyLabel(parsed.field)}`
+    case 'graphicControl':
+      return translate('keyframes.lanes.graphicControl', { name: parsed.controlId })
   }
-  const label = laneLabelOf(property)
-  const isInCatalogue = parsed?.kind === 'number' || parsed?.kind === 'discrete' || parsed?.kind === 'vector'
-  return isInCatalogue ? translate(`keyframes.properties.${property}`, { defaultValue: label }) : label
+}
+
+const LIST_ENTRIES = {
+  gradientStop: 'editor.shapePaints.stop',
+  extraFill: 'editor.shapePaints.extraFill',
+  extraStroke: 'editor.shapePaints.extraStroke',
+  shapeOperator: 'keyframes.lanes.shapeOperator',
+  shapeBoolean: 'keyframes.lanes.shapeBoolean',
+}
+
+const SETTINGS = {
+  shapeRepeater: 'editor.shapeOperators.repeater',
+  shapeMorph: 'editor.shapeOperators.morph',
+}
+
+/** The properties that lend their words to what the inspector's shape rows do not name. */
+const FIELD_PROPERTIES: Readonly<Record<string, string>> = {
+  position: 'position',
+  opacity: 'opacity',
+  dash: 'strokeDash',
+  gap: 'strokeGap',
+  dashOffset: 'strokeDashOffset',
+}
+
+function fieldWord(field: string): string {
+  const property = FIELD_PROPERTIES[field]
+  return property ? keyframePropertyLabel(property) : translate(`editor.shapeOperators.${field}`)
+}
+
+function animatorWord(field: string): string {
+  const [, pair, axis] = /^(position|scale|anchorPoint)([XY])$/.exec(field) ?? []
+  const name = translate(`textAnimators.properties.${pair ?? field}`)
+  return axis ? `${name} ${axis}` : name
+}
+
+function selectorWord(field: string): string {
+  return translate(`textAnimators.rangeSettings.${field}`, {
+    defaultValue: translate(`textAnimators.wigglySettings.${field}`),
+  })
 }

@@ -13,6 +13,8 @@ const MOST_MAJORS_WITH_MINORS = 400
 const CLOSEST_MINORS_PX = 6
 const MOST_PIXEL_RATIO = 2
 
+/** Beside the head of a playhead that rests at the start. */
+const FIRST_LABEL_OFFSET_PX = 15
 const LABEL_OFFSET_PX = 6
 const LABEL_OVERSCAN_PX = 200
 const MOST_LABELS = 200
@@ -98,7 +100,8 @@ export function placeRulerLabels(
     if (known && !isRescaled) continue
     const label = known ?? document.createElement('span')
     const seconds = index * interval.intervalInSeconds
-    label.style.left = `${seconds * pixelsPerSecond + LABEL_OFFSET_PX}px`
+    const offset = index === 0 ? FIRST_LABEL_OFFSET_PX : LABEL_OFFSET_PX
+    label.style.left = `${seconds * pixelsPerSecond + offset}px`
     label.textContent = rulerTime(seconds, interval)
     if (known) continue
     label.className = 'quobrix-ruler-label'

@@ -85,7 +85,7 @@ function EpisodeCard({ episode, onDetach }: { episode: LiveEpisode; onDetach(): 
           <span>{isDraft ? translate('series.page.draft') : formatRelativeTime(project.updatedAt)}</span>
         </small>
       </Link>
-      <DropdownMenu modal={false}>
+      <DropdownMenu>
         <DropdownMenuTrigger asChild>
           <Button
             className="quobrix-project-menu"

@@ -104,7 +104,7 @@ function SeriesHeader({ name, onOpen }: { name: string; onOpen(dialog: SeriesDia
           <bdi>{name}</bdi>
         </h1>
       </nav>
-      <DropdownMenu modal={false}>
+      <DropdownMenu>
         <DropdownMenuTrigger asChild>
           <Button variant="ghost" size="icon-sm" aria-label={more} data-tooltip={more}>
             <MoreIcon />
