@@ -1,10 +1,11 @@
 import { bench } from 'vitest'
-import { resyncTrackFollowers } from '@/animation/follow/track-follow'
-import { registerEditFollowUp, runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand, stepEditorHistory } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { MotionTrack, TimelineItem } from '@/document/records'
+import { splitItem } from '@/editing/clips/split'
+import { wireEdits } from '@/wire-edits'
 
 const PIECES = 300
 const FRAMES = 60
@@ -47,7 +48,7 @@ function patchNext(prefix: string, patch: ItemPatch): void {
 }
 
 fillFilm()
-registerEditFollowUp('track-followers', resyncTrackFollowers)
+wireEdits()
 
 bench('change the sound of a piece that 300 layers may follow: aim 5 ms', () =>
   patchNext('piece', { volume: (turn % 7) - 10 }),
@@ -60,3 +61,9 @@ bench('move the picture of such a piece: aim 10 ms', () =>
 )
 
 bench('change any other clip: aim 5 ms', () => patchNext('other', { volume: (turn % 7) - 10 }))
+
+bench('split such a piece and undo: aim 16 ms', () => {
+  const at = turn++ % PIECES
+  splitItem(`piece${at}`, at * FRAMES + FRAMES / 2)
+  stepEditorHistory('undo')
+})

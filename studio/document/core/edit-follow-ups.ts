@@ -1,8 +1,9 @@
-import type { EditorSnapshot, HistoryEntry, ItemChanges, TimelineItem } from '../records'
+import type { EditorSnapshot, HistoryEntry, ItemChanges } from '../records'
 import { itemChanges } from './item-rules'
 import { ItemsStore } from './items-store'
 import { videosLeftWithoutSound } from './linked-clips'
 import { refreshAgentOwnership } from './ownership-marks'
+import { differingRecords } from './record-index'
 import { repairTransitionsAfterEdit } from './transition-repair'
 
 const FOLLOW_UP_ORDER = [
@@ -95,18 +96,11 @@ function run(before: EditorSnapshot, orders: readonly FollowUpOrder[]): void {
     const followUp = editFollowUps.get(order)
     if (!followUp) continue
     const { items } = ItemsStore.getState()
-    if (items !== compared) changes = changesBetween(before.items, items)
+    if (items !== compared) {
+      const { gone, arrived } = differingRecords(before.items, items)
+      changes = itemChanges(gone, arrived)
+    }
     compared = items
     followUp(before, changes)
   }
-}
-
-/** Most edits leave the head and the tail of a long list: only what lies between is compared by id. */
-function changesBetween(before: readonly TimelineItem[], after: readonly TimelineItem[]): ItemChanges {
-  const shorter = Math.min(before.length, after.length)
-  let head = 0
-  while (head < shorter && before[head] === after[head]) head++
-  let tail = 0
-  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
-  return itemChanges(before.slice(head, before.length - tail), after.slice(head, after.length - tail))
 }

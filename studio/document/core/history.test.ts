@@ -223,6 +223,12 @@ describe('follow-ups', () => {
     expect(ItemsStore.getState().itemById.has('caption')).toBe(false)
   })
 
+  it('leave no step where they take back all that the edit did', () => {
+    registerEditFollowUp('caption-clips', (_, { added }) => ItemsStore.getState()._removeItems(added))
+    runHistoryCommand('PASTE_ITEMS', () => ItemsStore.getState()._addItem(makeClip('c', 'V1', 300, 310)))
+    expect(HistoryStore.getState().undoStack).toEqual([])
+  })
+
   it('leave ownership to the agent after its edits, and the rest to the snapshot after undo', () => {
     HistoryStore.getState().group({ type: 'AGENT_EDIT' }, () => move('a', 10))
     expect(calls.map((call) => call.split(' ')[0])).toEqual(['caption-clips', 'group-states', 'clip-markers'])

@@ -180,7 +180,11 @@ function runStep<T>(type: string, payload: Record<string, unknown>, run: () => T
       keepEqualRecords(before)
       // The program that made an edit outside has done what follows from it.
       const isFollowed = type !== 'OUTSIDE_EDIT' && !isSameDocument(before, captureEditorSnapshot())
-      if (isFollowed) runEditFollowUps(before)
+      if (isFollowed) {
+        runEditFollowUps(before)
+        // They may take back all that the edit did.
+        keepEqualRecords(before)
+      }
       const after = captureEditorSnapshot()
       if (!isSameDocument(before, after)) {
         record({

@@ -5,7 +5,7 @@ import { joinPieces, splitClip } from './clip-pieces'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd, normalizeTimelineItem } from './item-rules'
 import { patchRecord } from './patch-record'
-import { RecordIndex, replaceInList } from './record-index'
+import { differingRecords, RecordIndex, replaceInList } from './record-index'
 import { clampTrimToNeighbours, trimItemEnd, trimItemStart } from './source-window'
 import { useTimelineStore } from './timeline-store'
 import { tracksInOrder } from './tracks'
@@ -181,23 +181,9 @@ function byStart(a: TimelineItem, b: TimelineItem): number {
 
 /** Undo puts back a list that differs in a few items: only those are indexed anew. */
 function replaceLists(items: TimelineItem[], lists: ItemLists): ItemLists {
-  const before = lists.items
-  const isSameLength = items.length === before.length
-  const gone = new Map<TimelineItem, null>()
-  const added: TimelineItem[] = []
-  let head = 0
-  while (head < before.length && before[head] === items[head]) head++
-  let tail = 0
-  const shorter = Math.min(before.length, items.length) - head
-  while (tail < shorter && before.at(-1 - tail) === items.at(-1 - tail)) tail++
-  for (let at = head; at < before.length - tail; at++) {
-    if (!isSameLength || before[at] !== items[at]) gone.set(before[at]!, null)
-  }
-  for (let at = head; at < items.length - tail; at++) {
-    if (!isSameLength || before[at] !== items[at]) added.push(items[at]!)
-  }
-  const isSmall = gone.size + added.length <= MOST_REINDEXED
-  return isSmall ? { ...changeLists(lists, gone, added), items } : indexItems(items, lists)
+  const { gone, arrived } = differingRecords(lists.items, items)
+  if (gone.length + arrived.length > MOST_REINDEXED) return indexItems(items, lists)
+  return { ...changeLists(lists, new Map(gone.map((item) => [item, null])), arrived), items }
 }
 
 const MOST_REINDEXED = 64

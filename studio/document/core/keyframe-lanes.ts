@@ -25,6 +25,38 @@ export function shiftItemKeyframes(container: ItemKeyframes, itemId: string, fra
   }
 }
 
+/**
+ * The animation of a clip that runs on into the next piece, which begins `frames` later in it. Each piece gives the
+ * keys of its own time: what it holds beyond is left from the cut.
+ */
+export function joinItemKeyframes(first: ItemKeyframes, next: ItemKeyframes, frames: number): ItemKeyframes {
+  const later = shiftItemKeyframes(next, first.itemId, -frames)
+  const joinLanes = <Lane extends { property: string; keyframes: { frame: number }[] }>(
+    lanes: readonly Lane[] = [],
+    laterLanes: readonly Lane[] = [],
+  ): Lane[] => {
+    const laneOf = new Map(laterLanes.map((lane) => [lane.property, lane]))
+    const joined = lanes.map((lane) => {
+      const other = laneOf.get(lane.property)
+      laneOf.delete(lane.property)
+      if (!other?.keyframes.length) return lane
+      if (lane.keyframes.length === 0) return other
+      const before = lane.keyframes.filter((key) => key.frame < frames)
+      return { ...lane, keyframes: [...before, ...other.keyframes.filter((key) => key.frame >= frames)] }
+    })
+    return [...joined, ...laneOf.values()]
+  }
+  const vectorProperties = joinLanes(first.vectorProperties, later.vectorProperties)
+  const discreteProperties = joinLanes(first.discreteProperties, later.discreteProperties)
+  return {
+    ...later,
+    ...first,
+    properties: joinLanes(first.properties, later.properties),
+    ...(vectorProperties.length > 0 && { vectorProperties }),
+    ...(discreteProperties.length > 0 && { discreteProperties }),
+  }
+}
+
 /** Speed keys stand in place of the clip's speed, so they change with it. */
 export function withScaledSpeed(container: ItemKeyframes, factor: number): ItemKeyframes {
   if (factor === 1 || !container.properties.some((lane) => lane.property === 'speedRamp')) return container

@@ -11,14 +11,16 @@ export function refreshAgentOwnership(previous: {
   const { items, itemById, _updateItems } = ItemsStore.getState()
   const { keyframes, keyframesByItemId } = KeyframesStore.getState()
   if (previous.items === items && previous.keyframes === keyframes) return
+  const agentMade = previous.items.filter((item) => item.ownership?.madeByAgent)
+  if (agentMade.length === 0) return
   const earlierKeyframes =
     previous.keyframes === keyframes
       ? keyframesByItemId
       : new Map(previous.keyframes.map((container) => [container.itemId, container]))
   _updateItems(
-    previous.items.flatMap((before) => {
+    agentMade.flatMap((before) => {
       const after = itemById.get(before.id)
-      if (!before.ownership?.madeByAgent || !after?.ownership?.madeByAgent) return []
+      if (!after?.ownership?.madeByAgent) return []
       const keyframesBefore = earlierKeyframes.get(before.id)
       const keyframesAfter = keyframesByItemId.get(before.id)
       const fields = changedFieldGroups(before, after)

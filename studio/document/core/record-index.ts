@@ -81,3 +81,18 @@ export function replaceInList<T>(list: readonly T[], replacements: ReadonlyMap<T
   }
   return next
 }
+
+/**
+ * What only one of two lists holds, by identity. Found in one pass when records were changed in place, added at the end
+ * or taken out at one spot; else some of what moved is in both answers.
+ */
+export function differingRecords<T>(before: readonly T[], after: readonly T[]): { gone: T[]; arrived: T[] } {
+  const shorter = Math.min(before.length, after.length)
+  let head = 0
+  while (head < shorter && before[head] === after[head]) head++
+  let tail = 0
+  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const differing = (list: readonly T[], other: readonly T[]) =>
+    list.slice(head, list.length - tail).filter((record, at) => record !== other[head + at])
+  return { gone: differing(before, after), arrived: differing(after, before) }
+}

@@ -60,19 +60,20 @@ export function collectLinkedTargets(
   return [item, ...linkedGroupMembers(items, itemId).filter((entry) => entry !== item)]
 }
 
-/** The same without those that lie before or behind another on its track: the ones beside the clip itself. */
+/** The same without those that lie before or behind: a clip and one beside it are each other's nearest on their tracks. */
 export function collectTargetsBeside(items: readonly TimelineItem[], itemId: string): TimelineItem[] {
   const targets = collectLinkedTargets(items, itemId)
-  const [item] = targets
-  if (!item) return []
-  const distance = (other: TimelineItem) =>
-    Math.abs(other.from - item.from) + Math.abs(itemEnd(other) - itemEnd(item))
-  const nearest = new Map<string, TimelineItem>([[item.trackId, item]])
-  for (const target of targets) {
-    const known = nearest.get(target.trackId)
-    if (!known || (known !== item && distance(target) < distance(known))) nearest.set(target.trackId, target)
+  const nearest = (trackId: string, clip: TimelineItem) => {
+    const distance = (other: TimelineItem) =>
+      Math.abs(other.from - clip.from) + Math.abs(itemEnd(other) - itemEnd(clip))
+    return targets
+      .filter((target) => target.trackId === trackId)
+      .reduce((best, target) => (distance(target) < distance(best) ? target : best))
   }
-  return [...nearest.values()]
+  const [item] = targets
+  return targets.filter(
+    (target) => nearest(target.trackId, item!) === target && nearest(item!.trackId, target) === item,
+  )
 }
 
 /** The largest part of an amount that passes, when whatever is smaller passes too. */

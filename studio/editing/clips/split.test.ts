@@ -10,6 +10,7 @@ import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, TransformParent } from '@/document/records'
+import { addKeyframes } from '../keys/keyframe-commands'
 import { cutTracksAtFrame } from './cuts'
 import { joinItems, splitAtPlayhead, splitItem, splitItemMulti } from './split'
 
@@ -145,6 +146,24 @@ describe('joinItems', () => {
       before.map((item) => ({ ...item, ...(item.id === 'a' && { audioFadeOut: 2 }) })),
     )
     expect(TransitionsStore.getState().transitions).toMatchObject([{ leftClipId: 'v', rightClipId: 'next' }])
+  })
+
+  it('keeps the keys that were made on each piece', () => {
+    addKeyframes([0, 90].map((frame) => ({ itemId: 'v', property: 'opacity', frame, value: 1 })))
+    const right = splitItem('v', 40)!.rightItem
+    addKeyframes([
+      { itemId: 'v', property: 'opacity', frame: 10, value: 0.2 },
+      { itemId: right.id, property: 'opacity', frame: 50, value: 0.5 },
+      { itemId: right.id, property: 'x', frame: 5, value: 7 },
+    ])
+    joinItems(['v', right.id])
+    const lanes = KeyframesStore.getState().getKeyframesForItem('v')!.properties
+    expect(
+      lanes.map(({ property, keyframes }) => [property, ...keyframes.map((key) => [key.frame, key.value])]),
+    ).toEqual([
+      ['opacity', [0, 1], [10, 0.2], [90, 0.5]],
+      ['x', [45, 7]],
+    ])
   })
 
   it.each(['sourceStart', 'speed'] as const)('leaves pieces apart that differ in %s', (field) => {

@@ -4,6 +4,7 @@ import { translate } from '@/base/translate'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { joinItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { findRollCounterparts } from '@/document/core/linked-clips'
 import { refusesEdit } from '@/document/core/open-timeline'
@@ -137,7 +138,7 @@ function mergePieces(pieces: readonly TimelineItem[]): void {
   const heir = (id: string) => (gone.has(id) ? first : id)
   ItemsStore.getState()._joinItems([first, ...removed])
   rebindLayers(heir)
-  KeyframesStore.getState()._removeKeyframesForItems(removed)
+  joinKeyframes(pieces)
   const { transitions, setTransitions } = TransitionsStore.getState()
   if (!transitions.some(({ leftClipId, rightClipId }) => gone.has(leftClipId) || gone.has(rightClipId)))
     return
@@ -147,6 +148,18 @@ function mergePieces(pieces: readonly TimelineItem[]): void {
     rightClipId: heir(transition.rightClipId),
   }))
   setTransitions(renamed.filter(({ leftClipId, rightClipId }) => leftClipId !== rightClipId))
+}
+
+function joinKeyframes([first, ...removed]: readonly TimelineItem[]): void {
+  const { keyframesByItemId, setItemKeyframes, _removeKeyframesForItems } = KeyframesStore.getState()
+  const own = keyframesByItemId.get(first!.id)
+  const joined = removed.reduce((container, { id, from }) => {
+    const next = keyframesByItemId.get(id)
+    const before = container ?? { itemId: first!.id, properties: [] }
+    return next ? joinItemKeyframes(before, next, from - first!.from) : container
+  }, own)
+  if (joined && joined !== own) setItemKeyframes(joined)
+  _removeKeyframesForItems(idsOf(removed))
 }
 
 /** Tells the person about a transition in the way. */

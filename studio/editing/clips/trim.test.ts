@@ -271,6 +271,12 @@ describe('rippleTrimItem', () => {
     ])
   })
 
+  it('leaves a linked picture alone that lies beside another sound of the group', () => {
+    for (const id of ['a1', 'v0', 'a0']) ItemsStore.getState()._updateItem(id, { linkedGroupId: 'takes' })
+    rippleTrimItem('a1', 'start', -10)
+    expect([itemOf('a1'), itemOf('v0'), itemOf('a0')].map((clip) => clip.sourceStart)).toEqual([90, 100, 100])
+  })
+
   it.each([
     ['start', 10, [40, 70], [70, 110], { sourceStart: 110, sourceEnd: 140 }],
     ['start', -10, [40, 90], [90, 130], { sourceStart: 90, sourceEnd: 140 }],
