@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { largestClick } from '@/audio/signals-fixture'
 import { FFMPEG, openTerminal } from './terminal'
 
 const { folder, engine, makeFile, importAll, close } = openTerminal()
@@ -62,7 +63,7 @@ test('a tone has no click where films of other rates were cut', async () => {
   const tones = samplesOf('tones.wav')
   const length = (TONE_FRAMES * MIX_RATE) / 30
   const clicks = SOUNDS.map((_, index) =>
-    largestClick(tones.subarray(index * length + EDGE, (index + 1) * length - EDGE)),
+    largestClick(tones.subarray(index * length + EDGE, (index + 1) * length - EDGE), TONE_HZ),
   )
   // A sample too many or too few is seven times as loud.
   expect(Math.max(...clicks), JSON.stringify(clicks)).toBeLessThan(1e-3)
@@ -92,14 +93,4 @@ function samplesOf(name: string): Float32Array {
     { maxBuffer: 2 ** 28 },
   )
   return new Float32Array(new Uint8Array(bytes).buffer)
-}
-
-/** A sine's curve is its own value, turned over: what is left over is a click. */
-function largestClick(tone: Float32Array): number {
-  const turn = 2 * Math.cos((2 * Math.PI * TONE_HZ) / MIX_RATE)
-  let largest = 0
-  for (let i = 1; i < tone.length - 1; i++) {
-    largest = Math.max(largest, Math.abs(tone[i - 1]! + tone[i + 1]! - turn * tone[i]!))
-  }
-  return largest
 }

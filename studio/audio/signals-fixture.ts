@@ -55,6 +55,16 @@ export function largestDifference(first: Float32Array, second: Float32Array): nu
   return first.reduce((largest, sample, i) => Math.max(largest, Math.abs(sample - second[i]!)), 0)
 }
 
+/** A sine's curve is its own value, turned over: what is left over is a click. */
+export function largestClick(tone: Float32Array, hz: number): number {
+  const turn = 2 * Math.cos((2 * Math.PI * hz) / TEST_RATE)
+  let largest = 0
+  for (let i = 1; i < tone.length - 2; i++) {
+    largest = Math.max(largest, Math.abs(tone[i - 1]! + tone[i + 1]! - turn * tone[i]!))
+  }
+  return largest
+}
+
 /** The address of a WAV file that holds the samples exactly. */
 export function soundFileUrl(channels: readonly Float32Array[], sampleRate = TEST_RATE): string {
   const frames = channels[0]!.length

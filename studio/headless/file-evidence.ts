@@ -6,6 +6,7 @@ import {
   fileFindings,
   fileFrames,
   loudnessFindings,
+  loudnessTarget,
   measureEdges,
   measureLoudness,
   measurePicture,
@@ -36,14 +37,15 @@ export async function fileEvidence(
   const timing = { duration: probe.duration, fps }
   const [picture, sound] = await Promise.all([
     probe.hasVideo ? pictureEvidence(file, probe, timing) : undefined,
-    probe.hasAudio ? soundFindings(file, { ...timing, kind: brief.kind, projectLoudness }) : [],
+    probe.hasAudio ? soundEvidence(file, { ...timing, kind: brief.kind, projectLoudness }) : undefined,
   ])
   const { codec, width, height, videoBitrate, videoDuration } = probe
   return {
     ...(picture && { fileFrames: picture.frames }),
     ...(videoBitrate > 0 && { fileBitrate: videoBitrate }),
     ...(codec && { fileVideo: { codec, width, height, fps, seconds: videoDuration } }),
-    mixFindings: sound,
+    ...(sound?.loudness && { fileLoudness: sound.loudness }),
+    mixFindings: sound?.findings ?? [],
     fileFindings: [
       ...fileFindings(probe, { durationSeconds: brief.durationSeconds, fps }),
       ...(picture?.findings ?? []),
@@ -69,17 +71,20 @@ async function pictureEvidence(
   return { frames, findings }
 }
 
-async function soundFindings(
+async function soundEvidence(
   file: string,
   timing: Parameters<typeof loudnessFindings>[1],
-): Promise<FileFinding[]> {
+): Promise<{ findings: FileFinding[]; loudness?: FileEvidence['fileLoudness'] }> {
   const [loudness, edges] = await Promise.all([measureLoudness(file), measureEdges(file).catch(() => null)])
-  return [
+  const { lufs: target } = loudnessTarget(timing.kind, timing.projectLoudness)
+  const findings = [
     ...(loudness ? loudnessFindings(loudness, timing) : [unmeasured('loudness_not_measured', 'loudness')]),
     ...(edges
       ? edgeFindings(edges, timing)
       : [unmeasured('edges_not_measured', 'first and last 10 ms of sound')]),
   ]
+  const isJudged = loudness !== null && target !== undefined
+  return { findings, ...(isJudged && { loudness: { measured: loudness.integrated, target } }) }
 }
 
 /** What nobody measured has not passed. */

@@ -14,6 +14,7 @@ import {
   rollbackStagedMedia,
   stageLocalMedia,
 } from './lib/lifecycle-store'
+import { tellProgress } from './lib/progress'
 import { type MediaUrlOf, projectFontFile } from './lib/workspace'
 import { projectToEdit, required } from './project-edits'
 import type { Page, ProbedFile, StagedMedia } from './records'
@@ -43,6 +44,10 @@ export async function importMedia(
       withLocalPage(options, workspace, (page, mediaUrlOf) => probeMedium(page, mediaUrlOf, staged))
     const metadata = await addToLibrary(workspace, file, probe, attribution)
     const kind = metadata.mimeType.split('/')[0]
+    if (metadata.audioCodecSupported === false) {
+      const codec = metadata.audioCodec ?? metadata.codec
+      tellProgress(`The sound of ${metadata.fileName} (${codec}) can't be decoded; films leave it out`)
+    }
     return {
       assetId: metadata.id,
       fileName: metadata.fileName,

@@ -439,6 +439,8 @@ export interface FileEvidence {
   fileBitrate?: number
   /** `seconds` of pictures. */
   fileVideo?: { codec: string; width: number; height: number; fps: number; seconds: number }
+  /** LUFS that were measured, and those that the film is to have; absent without either. */
+  fileLoudness?: { measured: number; target: number }
   fileFindings: FileFinding[]
   mixFindings: FileFinding[]
 }

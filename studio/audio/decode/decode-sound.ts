@@ -1,4 +1,5 @@
 import type { Source } from 'mediabunny'
+import { placeAtSeam } from '../sound-seams'
 import type { DecodedWindow, PcmBin, WindowMode } from './decode-messages'
 import { toPcm16 } from './pcm16'
 import { endOfPiece, openSoundTrack, type SoundTrack } from './sound-track'
@@ -8,6 +9,11 @@ const SHORTEST_WINDOW_SECONDS = 0.5
 const RUN_UP_SECONDS = 1
 /** Keeps whole places whole. */
 const ROUNDING = 1e-3
+/** More than a minute of them. */
+const REMEMBERED_PIECES = 4096
+
+/** The samples at which the pieces of the last windows were laid, by media: the next window goes on there. */
+const laidPieces = new Map<string, number[]>()
 
 /** The whole sound in bins of one length; only the last one is shorter. */
 export async function* decodeBins(
@@ -45,20 +51,25 @@ export async function decodeWindow(
   const from = mode === 'sequential' ? Math.max(0, start - RUN_UP_SECONDS) : start
   const length = Math.ceil((end - from) * sampleRate)
   const done: StereoBlock[] = []
+  const laid = laidPieces.get(mediaId) ?? []
   let blocks: StorageBlocks | null = null
   let firstPlace = 0
   try {
     for await (const piece of track.pieces(from, end)) {
       if (!blocks) {
+        const stamped = Math.round(piece.time * piece.sampleRate)
+        piece.time = placeAtSeam(stamped, laid, piece.sampleRate) / piece.sampleRate
         const first = endOfPiece(piece) > from ? piece.time : from
         firstPlace = Math.ceil(first * sampleRate - ROUNDING)
         blocks = new StorageBlocks(sampleRate, length, firstPlace)
       }
       done.push(...blocks.add(piece))
+      laid.push(blocks.end - piece.channels[0]!.length)
     }
   } finally {
     track.dispose()
   }
+  laidPieces.set(mediaId, laid.slice(-REMEMBERED_PIECES))
   if (!blocks) throw new Error(`Audio window decode produced no output for media ${mediaId}`)
   const rest = blocks.finish()
   if (rest) done.push(rest)

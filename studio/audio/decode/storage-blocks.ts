@@ -30,17 +30,22 @@ export class StorageBlocks {
     const isFirst = this.sourceRate === 0
     if (isFirst) this.begin(time, sampleRate)
     const [left, right] = downmixChannels(channels, 2) as StereoBlock
-    const gap = Math.round(time * this.sourceRate) - (this.heldStart + this.heldCount)
+    const gap = Math.round(time * this.sourceRate) - this.end
     const isInPlace = !isFirst && Math.abs(gap) <= STRAY_SECONDS * this.sourceRate
     if (!isInPlace && gap > 0) yield* this.append(null, 0, gap)
     const repeated = isInPlace ? 0 : Math.min(Math.max(0, -gap), left.length)
     yield* this.append([left, right], repeated, left.length - repeated)
   }
 
+  /** Behind the last piece, in samples of the source. */
+  get end(): number {
+    return this.heldStart + this.heldCount
+  }
+
   /** What is left, shorter than a block; null when that is nothing. */
   finish(): StereoBlock | null {
     if (this.sourceRate === 0) return null
-    const end = Math.round((this.heldStart + this.heldCount) / this.step)
+    const end = Math.round(this.end / this.step)
     return end > this.next ? this.take(end - this.next) : null
   }
 
@@ -72,7 +77,7 @@ export class StorageBlocks {
       taken += part
       this.forgetUnneeded()
       const needed = (this.next + this.blockLength) * this.step + this.reach
-      if (this.heldStart + this.heldCount >= needed) yield this.take(this.blockLength)
+      if (this.end >= needed) yield this.take(this.blockLength)
     }
   }
 

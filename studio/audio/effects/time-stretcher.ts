@@ -2,7 +2,8 @@
 export const STRETCH_BLOCK = 1024
 /** How far the next stretch may lie from its place, to meet the last one in phase: half a period of 50 Hz. */
 const SEARCH = 480
-const WINDOW = 2 * SEARCH + 2 * STRETCH_BLOCK
+/** What one stretch is chosen from. */
+export const STRETCH_WINDOW = 2 * SEARCH + 2 * STRETCH_BLOCK
 
 const COARSE_OFFSET_STEP = 4
 const COARSE_SAMPLE_STEP = 4
@@ -19,8 +20,8 @@ const LOST_BEAT = 2
  */
 export class TimeStretcher {
   /** The sound around the place of the next stretch. */
-  private readonly left = new Float32Array(WINDOW)
-  private readonly right = new Float32Array(WINDOW)
+  private readonly left = new Float32Array(STRETCH_WINDOW)
+  private readonly right = new Float32Array(STRETCH_WINDOW)
   private filled = 0
   /** Samples to be passed over before the window goes on. */
   private skipping = 0
@@ -42,7 +43,7 @@ export class TimeStretcher {
 
   /** Input samples that the next block still needs. */
   get missing(): number {
-    return this.skipping + WINDOW - this.filled
+    return this.skipping + STRETCH_WINDOW - this.filled
   }
 
   /** Takes samples from `from` on, at most those that are missing, and answers how many it took. */
@@ -51,7 +52,7 @@ export class TimeStretcher {
     const taking = Math.min(count, this.missing)
     for (let i = 0; this.beats && i < taking; i++) this.beats.push(left[from + i]! + right[from + i]!)
     this.skipping -= skipped
-    const taken = Math.min(count - skipped, WINDOW - this.filled)
+    const taken = Math.min(count - skipped, STRETCH_WINDOW - this.filled)
     for (let i = 0; i < taken; i++) {
       this.left[this.filled + i] = left[from + skipped + i]!
       this.right[this.filled + i] = right[from + skipped + i]!
@@ -166,13 +167,13 @@ export class TimeStretcher {
     const start = Math.max(this.windowStart, Math.round(this.place + lead) - SEARCH)
     const shift = start - this.windowStart
     this.windowStart = start
-    if (shift < WINDOW) {
+    if (shift < STRETCH_WINDOW) {
       this.left.copyWithin(0, shift)
       this.right.copyWithin(0, shift)
-      this.filled = WINDOW - shift
+      this.filled = STRETCH_WINDOW - shift
     } else {
       this.filled = 0
-      this.skipping = shift - WINDOW
+      this.skipping = shift - STRETCH_WINDOW
     }
   }
 }

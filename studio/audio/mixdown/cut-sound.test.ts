@@ -1,39 +1,36 @@
 import { describe, expect, it } from 'vitest'
-import { splitClip } from '@/document/core/clip-pieces'
+import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { largestClick } from '../signals-fixture'
 import type { AudioDecoderPool } from './decoder-pool'
-import { compositionOf, soundClip } from './mix-fixture'
+import { compositionOf, cutUp, soundClip } from './mix-fixture'
 import { MIX_RATE } from './mix-format'
 import { openSegment, segmentSamples } from './segment-stream'
 import { planSound } from './sound-plan'
 
 const TONE_HZ = 440
-const PIECES = 50
 const SOURCE_RATES = [24_000 / 1001, 25, 30, 60_000 / 1001]
 
-/** A file that holds an endless tone. */
-function toneFile(sampleRate: number) {
+const tone = (second: number) => Math.sin(2 * Math.PI * TONE_HZ * second)
+
+const HITS_PER_SECOND = 7.3
+const HIT_SECONDS = 0.008
+/** Short bursts, each around its moment. */
+function hits(second: number): number {
+  const distance = second - Math.round(second * HITS_PER_SECOND) / HITS_PER_SECOND
+  if (Math.abs(distance) > HIT_SECONDS / 2) return 0
+  return Math.sin(2 * Math.PI * 2000 * second) * Math.cos((Math.PI * distance) / HIT_SECONDS) ** 2
+}
+
+/** A file that holds an endless sound. */
+function endlessFile(sampleRate: number, valueAt: (second: number) => number) {
   return {
     sampleRateOf: async () => sampleRate,
     async read(_address: unknown, first: number, left: Float32Array, right: Float32Array) {
-      for (let i = 0; i < left.length; i++) {
-        left[i] = Math.sin((2 * Math.PI * TONE_HZ * (first + i)) / sampleRate)
-      }
+      for (let i = 0; i < left.length; i++) left[i] = valueAt((first + i) / sampleRate)
       right.set(left)
     },
   } as unknown as AudioDecoderPool
-}
-
-/** Cuts of uneven lengths, from the start on. */
-function cutUp(clip: TimelineItem, fps: number): TimelineItem[] {
-  const pieces: TimelineItem[] = []
-  let rest = clip
-  for (let cut = 1; cut < PIECES; cut++) {
-    const parts = splitClip(rest, rest.from + 3 + (cut % 5), fps)!
-    pieces.push(parts.left)
-    rest = parts.right
-  }
-  return [...pieces, rest]
 }
 
 async function mixOf(
@@ -41,26 +38,18 @@ async function mixOf(
   fps: number,
   sampleRate: number,
   keyframes: ItemKeyframes[] = [],
+  valueAt = tone,
 ): Promise<Float32Array> {
   const composition = compositionOf(items, { fps, keyframes })
   const mix = new Float32Array(Math.ceil((composition.durationInFrames * MIX_RATE) / fps))
   for (const segment of planSound(composition).segments) {
     const { start, end } = segmentSamples(segment, fps)
     const left = new Float32Array(end - start)
-    await (await openSegment(segment, toneFile(sampleRate), [], fps))(left, left.slice())
+    const sound = await openSegment(segment, endlessFile(sampleRate, valueAt), [], fps)
+    await sound(left, left.slice())
     for (let i = 0; i < left.length; i++) mix[start + i]! += left[i]!
   }
   return mix
-}
-
-/** A sine's curve is its own value, turned over: what is left over is a click. */
-function largestClick(tone: Float32Array): number {
-  const turn = 2 * Math.cos((2 * Math.PI * TONE_HZ) / MIX_RATE)
-  let largest = 0
-  for (let i = 1; i < tone.length - 2; i++) {
-    largest = Math.max(largest, Math.abs(tone[i - 1]! + tone[i + 1]! - turn * tone[i]!))
-  }
-  return largest
 }
 
 describe('a tone cut into 50 pieces', () => {
@@ -76,7 +65,7 @@ describe('a tone cut into 50 pieces', () => {
       const clip = soundClip('tone', new Float32Array(1), { ...source, from: 1, durationInFrames: 300 })
       const mix = await mixOf(cutUp(clip, fps), fps, sampleRate)
       const sound = mix.subarray(Math.ceil(MIX_RATE / fps) + 1)
-      expect(largestClick(sound), `source of ${sourceFps} fps`).toBeLessThan(1e-3)
+      expect(largestClick(sound, TONE_HZ), `source of ${sourceFps} fps`).toBeLessThan(1e-3)
     }
   })
 })
@@ -89,10 +78,41 @@ it('keeps a tone whole while speed keys make it faster', async () => {
   ]
   const keyframes = [{ itemId: 'tone', properties: [{ property: 'speedRamp', keyframes: speeds }] }]
   const mix = await mixOf([clip], 30, 48_000, keyframes)
-  expect(largestClick(mix)).toBeLessThan(0.02)
+  expect(largestClick(mix, TONE_HZ)).toBeLessThan(0.02)
   for (let at = 0; at < mix.length; at += 480) {
     const level = Math.max(...mix.subarray(at, at + 480))
     expect(level, `at ${at / MIX_RATE} s`).toBeGreaterThan(0.7)
     expect(level, `at ${at / MIX_RATE} s`).toBeLessThan(1.1)
   }
+})
+
+it.each<{ property: string; values: Record<number, number> }>([
+  { property: 'speedRamp', values: { 0: 1, 300: 3 } },
+  { property: 'speedRamp', values: { 0: 0.5, 120: 1.8, 300: 0.5 } },
+  { property: 'timeRemap', values: { 0: 2, 200: 9, 300: 4 } },
+])('keeps each hit of a drum with its picture: $property $values', async ({ property, values }) => {
+  const clip = soundClip('drum', new Float32Array(1), { durationInFrames: 300 })
+  const keys = Object.entries(values).map(([frame, value]) => ({
+    ...{ id: frame, frame: Number(frame), value },
+    easing: 'ease-in-out' as const,
+  }))
+  const keyframes = { itemId: 'drum', properties: [{ property, keyframes: keys }] }
+  const mix = await mixOf([clip], 30, MIX_RATE, [keyframes], hits)
+  const hitNumber = (frame: number) =>
+    Math.floor(itemSourceTimeAt(clip, 0, 30, { subFrame: frame, keyframes }) * HITS_PER_SECOND)
+
+  const lateness: number[] = []
+  for (let frame = 2; frame < 298; frame += 0.01) {
+    if (hitNumber(frame) === hitNumber(frame + 0.01)) continue
+    const due = Math.round((frame * MIX_RATE) / 30)
+    const reach = 0.04 * MIX_RATE
+    const near = mix.subarray(due - reach, due + reach)
+    const energy = near.reduce((sum, sample) => sum + sample ** 2, 0)
+    const middle = near.reduce((sum, sample, i) => sum + i * sample ** 2, 0) / energy
+    // A lost hit has no middle.
+    lateness.push(energy < 1 ? Number.POSITIVE_INFINITY : Math.abs(middle - reach) / MIX_RATE)
+  }
+  lateness.sort((a, b) => a - b)
+  expect(lateness[Math.floor(lateness.length * 0.9)]! * 30, 'in frames').toBeLessThan(0.5)
+  expect(lateness.at(-1)! * 30, 'the worst, in frames').toBeLessThan(0.8)
 })

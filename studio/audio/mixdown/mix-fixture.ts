@@ -1,3 +1,4 @@
+import { splitClip } from '@/document/core/clip-pieces'
 import type { AudioItem, Composition, TimelineItem, Track } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { soundFileUrl } from '../signals-fixture'
@@ -62,4 +63,16 @@ export function compositionOf(
     compositionById: new Map<string, Composition>(),
     ...fields,
   }
+}
+
+/** The clip in 50 pieces of uneven lengths. */
+export function cutUp(clip: TimelineItem, fps: number): TimelineItem[] {
+  const pieces: TimelineItem[] = []
+  let rest = clip
+  for (let cut = 1; cut < 50; cut++) {
+    const parts = splitClip(rest, rest.from + 3 + (cut % 5), fps)!
+    pieces.push(parts.left)
+    rest = parts.right
+  }
+  return [...pieces, rest]
 }

@@ -5,14 +5,13 @@ import { audioTrackLead } from '@/media/frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { soundSamples } from '@/media/workers/sound-samples'
+import { placeAtSeam } from '../sound-seams'
 import { downmixChannels } from './downmix'
 import { NoSoundTrackError } from './failures'
 
 /** Sound is decoded and kept in pieces of this length. */
 const BLOCK_SECONDS = 5
 
-/** Time stamps of one piece that differ by less are the same: many containers round them to milliseconds. */
-const STAMP_SLACK_SECONDS = 0.001
 /** Pieces around a seam; with other time stamps the next block may begin with any of them. */
 const SEAM_PIECES = 3
 
@@ -54,7 +53,7 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
         let shift: number | undefined
         for await (const sample of soundSamples(track, start, start + BLOCK_SECONDS)) {
           const stamped = Math.round((sample.timestamp - lead) * sampleRate)
-          shift ??= shiftToSeam(stamped, seams.get(index), sampleRate)
+          shift ??= placeAtSeam(stamped, seams.get(index) ?? [], sampleRate) - stamped
           const place = stamped + shift
           block.write(sample, place - index * blockLength)
           laid.push(place, place + sample.numberOfFrames)
@@ -105,12 +104,6 @@ export async function openSoundFileInBrowser(
     },
     dispose: () => decoded.delete(src),
   }
-}
-
-/** Samples by which a block is moved so that its first piece goes on where the block before had it. */
-function shiftToSeam(stamped: number, seam: readonly number[] = [], sampleRate: number): number {
-  const place = seam.find((at) => Math.abs(at - stamped) <= STAMP_SLACK_SECONDS * sampleRate)
-  return place === undefined ? 0 : place - stamped
 }
 
 /** Some codecs decode to another rate than their track tells. */

@@ -186,8 +186,9 @@ describe('a clip whose speed is keyed', () => {
     const isHeld = (frame: number) =>
       property === 'timeRemap' && frame >= 100 && frame < 200 && keyframes[1]!.easing === 'hold'
     for (let frame = 0; frame < 300; frame++) {
+      // A piece is silent until its own stage begins.
       const playing = segments.filter(
-        ({ startFrame, endFrame }) => startFrame <= frame + 10.5 && endFrame > frame + 10.5,
+        ({ stages, endFrame }) => stages[0]!.startFrame <= frame + 10.5 && endFrame > frame + 10.5,
       )
       if (isHeld(frame)) {
         expect(playing).toEqual([])

@@ -18,9 +18,11 @@ interface TimedPiece {
 }
 
 /** The sound may be this far from its picture. */
-const TOLERANCE_FRAMES = 0.25
+const TOLERANCE_FRAMES = 0.1
 const SHORTEST_SECONDS = 0.1
 const CROSSING_SECONDS = 0.01
+/** Stretched sound is in step, and has all its beats, from here on. */
+const RUN_UP_SECONDS = 0.07
 /** A picture that stands has no sound. */
 const SLOWEST = 0.01
 /** Of a frame: where a held time jumps, the piece before ends just in front of it. */
@@ -91,7 +93,8 @@ export function timedPieces(
       ...{ crossfadeIn: 0, crossfadeOut: 0, trackGain: 1 },
     }
     const source = { start: Math.min(entry, exit), end: Math.max(entry, exit) }
-    return [{ stage, from, to, source, speed: Math.abs(speed), isReversed: speed < 0 }]
+    const runUp = at === 0 ? 0 : Math.min(from - heard.from, RUN_UP_SECONDS * fps)
+    return [{ stage, from: from - runUp, to, source, speed: Math.abs(speed), isReversed: speed < 0 }]
   })
 }
 

@@ -39,6 +39,8 @@ const WINDOW_EDGE_SECONDS = 0.02
 const WINDOW_SLACK_SECONDS = 0.1
 /** Less than a sample. */
 const ROUNDING = 1e-5
+/** What is due a rounding after its sample would sound from the next one on. */
+const EARLY_SECONDS = 1e-9
 
 interface Stage {
   graph: ClipGraph
@@ -86,13 +88,13 @@ export class ClipVoice {
     const { startFrame, endFrame, speed, isReversed } = segment
     const [entry, exit] =
       rate > 0 ? [Math.max(startFrame, frame), endFrame] : [Math.min(endFrame, frame), startFrame]
-    const entryTime = timeOfFrame(transport, entry)
-    this.startTime = onSample(entryTime)
-    this.endTime = onSample(timeOfFrame(transport, exit))
+    this.startTime = onSample(timeOfFrame(transport, entry)) - EARLY_SECONDS
+    this.endTime = onSample(timeOfFrame(transport, exit)) - EARLY_SECONDS
     this.gainsUntil = this.startTime
     this.isForward = isReversed === rate < 0
     this.pace = speed * Math.abs(rate)
-    this.exitSecond = Math.max(0, onSample(sourceSecondAt(segment, exit, fps)))
+    // Rounded once, together with the time, so that the next piece of a sound goes on at the very next sample.
+    const secondAt = (time: number) => onSample(sourceSecondAt(segment, frameAtTime(transport, time), fps))
 
     let lag = 0
     let next = destination
@@ -109,12 +111,9 @@ export class ClipVoice {
     this.lag = lag
     this.stages[0]!.graph.setEqStages(segment.audioEqStages)
     this.feed = this.createFeed(next)
-    // Rounded once, together with the time, so that the next piece of a sound goes on at the very next sample.
-    const passed = (this.startTime - entryTime) * (this.isForward ? this.pace : -this.pace)
-    this.place = {
-      second: onSample(sourceSecondAt(segment, entry, fps) + passed),
-      time: this.startTime - lag,
-    }
+    const { overrun = 0 } = this.feed
+    this.exitSecond = Math.max(0, secondAt(this.endTime) + (this.isForward ? overrun : -overrun))
+    this.place = { second: secondAt(this.startTime), time: this.startTime - lag }
   }
 
   /** Settles once everything is planned up to a time of the context. */
@@ -266,7 +265,7 @@ export class ClipVoice {
     const { stages } = this.segment
     const mixesOf = stages.map((stage) => keyedMixes(heardEffects(stage.item), stage))
     const end = Math.min(this.until, this.endTime)
-    for (; this.gainsUntil <= end; this.gainsUntil += GAIN_STEP_SECONDS) {
+    for (; this.gainsUntil <= end; this.gainsUntil = this.nextGainTime()) {
       const frame = frameAtTime(this.transport, this.gainsUntil)
       this.stages.forEach(({ gains, mixes, lag }, index) => {
         const stageFrame = stageFrameAt(stages[index]!, frame)
@@ -280,6 +279,14 @@ export class ClipVoice {
         })
       })
     }
+  }
+
+  /** Short fades cross pieces of one sound over, so the last step is exactly that before the end. */
+  private nextGainTime(): number {
+    const next = this.gainsUntil + GAIN_STEP_SECONDS
+    const lastStep = this.endTime - GAIN_STEP_SECONDS
+    if (this.gainsUntil < lastStep) return Math.min(next, lastStep)
+    return this.gainsUntil < this.endTime ? this.endTime : next
   }
 }
 

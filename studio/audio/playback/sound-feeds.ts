@@ -1,3 +1,5 @@
+import { STRETCH_WINDOW } from '../effects/time-stretcher'
+import { MIX_RATE } from '../mixdown/mix-format'
 import { buildReverseSlice, planReverseSlice } from './reverse-slices'
 import type { StretchMessage, StretchSettings } from './stretch-messages'
 import { createStretchNode, loadStretchWorklet } from './stretch-node'
@@ -21,6 +23,8 @@ export interface SourceWindow {
 
 /** Plays a source from one place on, window after window. */
 export interface SoundFeed {
+  /** Source seconds behind the end that shape the last samples. */
+  readonly overrun?: number
   /** Comes before the first plan. */
   prepare?(): Promise<void>
   /** Plans what the window holds from the place on, at least up to `until`, and answers where it goes on. */
@@ -97,6 +101,7 @@ export class ReverseFeed implements SoundFeed {
 
 /** At another tempo than its pitch tells, in either direction. */
 export class StretchFeed implements SoundFeed {
+  readonly overrun = STRETCH_WINDOW / MIX_RATE
   private node: AudioWorkletNode | null = null
 
   constructor(

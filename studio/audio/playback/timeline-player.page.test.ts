@@ -1,12 +1,13 @@
 import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { AudioSample, AudioSampleSource, BufferTarget, MkvOutputFormat, Output } from 'mediabunny'
 import { describe, expect, it } from 'vitest'
-import type { AudioItem, Composition } from '@/document/records'
+import type { AudioItem, Composition, Keyframe } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { canvasAudio } from '../mixdown/canvas-audio'
-import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from '../mixdown/mix-fixture'
+import { compositionOf, cutUp, FIXTURE_FPS, soundClip, soundTrack } from '../mixdown/mix-fixture'
 import { planSound } from '../mixdown/sound-plan'
-import { levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../signals-fixture'
+import { largestClick, levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../signals-fixture'
 import type { LoadWindow } from './clip-voice'
 import { TimelinePlayer } from './timeline-player'
 
@@ -24,6 +25,8 @@ async function hear(composition: ExportComposition, frame: number, rate: number)
   player.setPlan(planSound(composition))
   player.play({ frame, time: START, rate, fps: FIXTURE_FPS })
   await player.fill()
+  // What is rendered at once would be ahead of the sound that stretching nodes are sent.
+  void context.suspend(0).then(() => setTimeout(() => context.resume(), 50))
   const rendered = await context.startRendering()
   player.stop()
   return [0, 1].map((side) => rendered.getChannelData(side).slice(START * TEST_RATE))
@@ -59,6 +62,10 @@ describe('a timeline sounds as it is exported', () => {
     params: clampAudioEffectParams(type, type === 'noise-reduction' ? { mix: 0 } : {}),
   })
   const key = (frame: number, value: number) => ({ id: `${frame}`, frame, value, easing: 'linear' as const })
+  const lane = (property: string, ...keyframes: Keyframe[]) => ({
+    itemId: 'a',
+    properties: [{ property, keyframes }],
+  })
   const one = (fields: Partial<AudioItem>, more: Partial<ExportComposition> = {}) =>
     compositionOf([soundClip('a', music(), fields)], more)
 
@@ -82,9 +89,7 @@ describe('a timeline sounds as it is exported', () => {
       one(
         {},
         {
-          keyframes: [
-            { itemId: 'a', properties: [{ property: 'volume', keyframes: [key(0, -30), key(60, 0)] }] },
-          ],
+          keyframes: [lane('volume', key(0, -30), key(60, 0))],
         },
       ),
     ],
@@ -104,6 +109,11 @@ describe('a timeline sounds as it is exported', () => {
     ],
     ['faster', one({ speed: 1.5, durationInFrames: 60 })],
     ['reversed', one({ isReversed: true, sourceEnd: 90, audioFadeIn: 1 })],
+    ['with speed keys', one({}, { keyframes: [lane('speedRamp', key(0, 0.5), key(90, 1.4))] })],
+    [
+      'with remapped time',
+      one({}, { keyframes: [lane('timeRemap', key(0, 0.5), key(50, 2.5), key(90, 1))] }),
+    ],
     [
       'under a voice',
       compositionOf([
@@ -156,4 +166,35 @@ it('a clip is heard at another pitch and its own pace', async () => {
   expect(levelAt(left!, 500, 1.1, 1.9)).toBeLessThan(-50)
   expect(rmsDb(left!, 0, 0.95)).toBeLessThan(-60)
   expect(rmsDb(left!, 2.05, 2.5)).toBeLessThan(-60)
+})
+
+/** A tone in packets whose time stamps the container rounds to milliseconds. */
+async function toneFilm(hz: number, seconds: number): Promise<Blob> {
+  const target = new BufferTarget()
+  const film = new Output({ format: new MkvOutputFormat(), target })
+  const source = new AudioSampleSource({ codec: 'pcm-f32' })
+  film.addAudioTrack(source)
+  await film.start()
+  const tone = sine(hz, -6, seconds)
+  for (let at = 0; at < tone.length; at += 1024) {
+    const data = tone.slice(at, at + 1024)
+    const timestamp = at / TEST_RATE
+    const format = 'f32-planar'
+    await source.add(new AudioSample({ data, format, numberOfChannels: 1, sampleRate: TEST_RATE, timestamp }))
+  }
+  await film.finalize()
+  return new Blob([target.buffer!], { type: 'video/x-matroska' })
+}
+
+it('a tone has no click where it was cut, nor where more of it is decoded', async () => {
+  const src = URL.createObjectURL(await toneFilm(440, 14))
+  const sourceFps = 24_000 / 1001
+  const timing = { sourceStart: 84, sourceFps, durationInFrames: 300 }
+  const clip = { ...soundClip('tone', new Float32Array(1), timing), src }
+  for (const pieces of [[clip], cutUp(clip, FIXTURE_FPS)]) {
+    const [left] = await hear(compositionOf(pieces), 0, 1)
+    expect(rmsDb(left!, 0.1, 2.7)).toBeCloseTo(-9, 0)
+    expect(largestClick(left!.subarray(0.1 * TEST_RATE, 2.7 * TEST_RATE), 440)).toBeLessThan(1e-3)
+  }
+  URL.revokeObjectURL(src)
 })

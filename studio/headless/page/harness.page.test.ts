@@ -135,6 +135,24 @@ it('judges the sound as the export masters it', async () => {
   expect(await findingsAt('off')).toEqual(['loudness_off_target'])
 })
 
+it('passes a film that is as loud as its mix allows', async () => {
+  const { project, media } = await makeProject()
+  // The most that mastering adds leaves it 20 LU short.
+  for (const item of project.timeline!.items) item.volume = -50
+  const found = { code: 'loudness_off_target', severity: 'fail', message: 'too quiet' } as const
+  const severityAt = async (measured: number) => {
+    const evidence = { mixFindings: [found], fileLoudness: { measured, target: -14 } }
+    const report = await window.quobrix.verifyProject({ project, media, brief: {}, ...evidence })
+    return (report as CheckSummary).findings.find(({ code }) => code === found.code)?.severity
+  }
+  const { reachedLufs } = await window.quobrix.renderProject({
+    ...{ project, media, renderWholeProject: true },
+    settings: { ...SETTINGS, mode: 'audio', loudness: { integratedLufs: -14, truePeakDbtp: -1 } },
+  })
+  expect(reachedLufs).toBeLessThan(-20)
+  expect([await severityAt(reachedLufs!), await severityAt(reachedLufs! - 3)]).toEqual(['warn', 'fail'])
+})
+
 it('renders in a codec that the browser has, and tells', async () => {
   const { project, media } = await makeProject()
   const render = (supported: EngineRenderSettings['codec'][], codec: (typeof supported)[number] = 'av1') => {

@@ -7,6 +7,7 @@ import type { EngineRenderSettings, RenderRequest, RenderSummary, RenderWarning 
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
 import { type LoadedProject, loadHarnessProject } from './load-project'
+import { loudnessShortage } from './mix-review'
 import { checkGpu, checkSound, readyFonts } from './preflight'
 import { noteRendered } from './progress'
 import { compositionOf, renderDataOf } from './render-data'
@@ -94,14 +95,13 @@ function encoderSettings(
   }
 }
 
-/** Sparse hits and very quiet sound can't be raised all the way. */
 function loudnessWarnings(target?: number, reached?: number | null): RenderWarning[] {
   if (target === undefined || typeof reached !== 'number') return []
   if (Math.abs(reached - target) <= LOUDNESS_SLACK_LU) return []
   return [
     {
       code: 'LOUDNESS_NOT_REACHED',
-      message: `The sound reaches ${reached.toFixed(1)} LUFS instead of ${target}: its peaks or its low level leave no room for more. Even out the levels of its clips, with a compressor for instance.`,
+      message: loudnessShortage(reached, target),
       details: { targetLufs: target, reachedLufs: reached },
     },
   ]

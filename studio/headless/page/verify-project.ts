@@ -9,7 +9,7 @@ import type { VideoCodec } from '@/media/records'
 import type { FileEvidence, FileFinding, HarnessApi, MediaEntry } from '../records'
 import { bitrateAdvice, pixelPsnr } from './encoding-loss'
 import { frameRenderer, framesRenderer } from './layout-report'
-import { reviewMix } from './mix-review'
+import { judgeFilmSound, reviewMix } from './mix-review'
 import { preparePicture } from './picture'
 import { reviewTimelineOf } from './review-timeline'
 import { sceneResources } from './scene-resources'
@@ -28,11 +28,12 @@ const CODEC_NAMES: Readonly<Record<string, VideoCodec>> = {
 
 /** Every check of a project, and of the file that was made of it where there is one. */
 export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
-  const { brief, safeArea, waivers, mixFindings, fileFindings = [] } = input
+  const { brief, safeArea, waivers, fileFindings = [] } = input
   const picture = await preparePicture(input)
   const view = reviewTimelineOf(picture.view)
   const renderFrame = frameRenderer(picture)
   const { loudness } = picture.loaded.project.metadata
+  const mixFindings = input.mixFindings && (await judgeFilmSound(picture.composition, input))
   const mediaIds = new Set((input.media ?? []).map(({ mediaId }) => mediaId))
   const lost = await checkEncodingLoss(
     input,

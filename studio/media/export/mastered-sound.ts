@@ -14,7 +14,7 @@ import { type AudioJob, encodeCompositionAudio } from './audio-track'
 import { exportPorts } from './ports'
 
 /** By how much encoders mostly raise true peaks, in dB, and what the estimate of the limiter misses of them. */
-const LOSSY_OVERSHOOT_DB = 1.5
+export const LOSSY_OVERSHOOT_DB = 1.5
 const EXACT_OVERSHOOT_DB = 0.2
 const PEAK_TOLERANCE_DB = 0.05
 /** Each goes a little further than the peaks were over, as the sound is encoded differently then. */
