@@ -60,8 +60,13 @@ export class LruCache<K, V> {
     return true
   }
 
+  /** The longest unused first. */
+  keys(): K[] {
+    return [...this.entries.keys()]
+  }
+
   clear(): void {
-    for (const key of [...this.entries.keys()]) this.delete(key)
+    for (const key of this.keys()) this.delete(key)
   }
 
   private evictOldest(): void {

@@ -115,6 +115,8 @@ interface SceneKeys {
   forces3DPass?: boolean
   /** Looks through this camera instead of the active one. */
   viewCamera?: CameraRecord
+  /** Roughly, as the playhead is being dragged. */
+  isHurried?: boolean
 }
 
 interface NestingKeys {

@@ -86,7 +86,7 @@ describe('levels', () => {
     ['three of them', [0, 0.9, 0.9, 0.9, 0, 0], { share: 0.5, events: 1 }],
     ['next to nothing', [0.005, 0.005, 0.005], { share: 0, events: 0 }],
   ])('counts as clipped: %s', (_, samples, wanted) => {
-    expect(measureClipping(Float32Array.from(samples), 0, samples.length)).toEqual(wanted)
+    expect(measureClipping(Float32Array.from(samples))).toEqual(wanted)
   })
 
   it('marks the end of the sound, and none in silence', () => {

@@ -2,22 +2,16 @@ import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { MusicAnalyseRequest, TrackAnalysisSummary } from '../records'
 import { toMilliseconds, toTenths } from '../rounding'
 import { findBars } from './bars'
-import { measureClipping } from './clipping'
+import { type Clipping, ClippingMeter } from './clipping'
 import { findCues } from './cues'
 import { levelShifts } from './level-shifts'
 import { musicSections } from './sections'
-import {
-  BAND_NAMES,
-  FRAME_SECONDS,
-  measureFrames,
-  mixDown,
-  powerToLevel,
-  type SoundFrames,
-} from './sound-frames'
+import { BAND_NAMES, FRAME_SECONDS, FrameMeter, powerToLevel, type SoundFrames } from './sound-frames'
 import { measureSpeech } from './speech-measures'
 import { summaryLines } from './summary-lines'
 import { findPulse, startingTempo, tempoChanges } from './tempo'
 
+const PIECE_SECONDS = 10
 /** Seconds, one block of the loudness meter. */
 const STEP_SECONDS = 0.1
 const MOMENTARY_BLOCKS = 4
@@ -39,32 +33,64 @@ export function analyseSound({
   channels,
   sampleRate,
 }: Pick<MusicAnalyseRequest, 'channels' | 'sampleRate'>): TrackAnalysisSummary {
-  const duration = toMilliseconds((channels[0]?.length ?? 0) / sampleRate)
-  const meter = new LoudnessMeter(sampleRate, channels.length)
-  meter.push(channels)
-  const frames = measureFrames(channels, sampleRate)
-  const rhythm = measureRhythm(frames)
-  const isSteady = rhythm.tempo.confidence >= STEADY_CONFIDENCE
-  const measured = {
-    ...{ version: 1 as const, duration, sampleRate, channels: channels.length },
-    loudness: meter.summary(),
-    step: STEP_SECONDS,
-    momentary: meter.windowLoudness(MOMENTARY_BLOCKS).map(roundLevel),
-    shortTerm: meter.windowLoudness(SHORT_TERM_BLOCKS).map(roundLevel),
-    bands: bandSeries(frames),
-    onsets: findOnsets(frames.onsets),
-    accents: findAccents(frames.levels),
-    shifts: levelShifts(frames.levels),
-    ...rhythm,
-    sections: isSteady ? musicSections(rhythm.downbeats, channels, sampleRate, duration) : [],
+  const analyser = new SoundAnalyser(sampleRate, channels.length)
+  const pieceLength = PIECE_SECONDS * sampleRate
+  for (let start = 0; start < (channels[0]?.length ?? 0); start += pieceLength) {
+    analyser.push(channels.map((samples) => samples.subarray(start, start + pieceLength)))
   }
-  const analysis = {
-    ...measured,
-    cues: findCues(measured, frames.levels),
-    speech: measureSpeech(frames, mixDown(channels), sampleRate),
-    clipping: clippingOf(channels),
+  return analyser.finish()
+}
+
+/** The same of a sound that comes piece by piece: hours of it need not be held at once. */
+export class SoundAnalyser {
+  private readonly loudness: LoudnessMeter
+  private readonly frames: FrameMeter
+  private readonly clipping: ClippingMeter[]
+  private length = 0
+
+  constructor(
+    private readonly sampleRate: number,
+    private readonly channelCount: number,
+  ) {
+    this.loudness = new LoudnessMeter(sampleRate, channelCount)
+    this.frames = new FrameMeter(sampleRate, channelCount)
+    this.clipping = Array.from({ length: channelCount }, () => new ClippingMeter())
   }
-  return { ...analysis, summary: summaryLines(analysis) }
+
+  push(channels: readonly Float32Array[]): void {
+    this.loudness.push(channels)
+    this.frames.push(channels)
+    for (const [index, meter] of this.clipping.entries()) meter.push(channels[index]!)
+    this.length += channels[0]?.length ?? 0
+  }
+
+  finish(): TrackAnalysisSummary {
+    const { loudness, sampleRate, channelCount } = this
+    const duration = toMilliseconds(this.length / sampleRate)
+    const frames = this.frames.finish()
+    const rhythm = measureRhythm(frames)
+    const isSteady = rhythm.tempo.confidence >= STEADY_CONFIDENCE
+    const measured = {
+      ...{ version: 1 as const, duration, sampleRate, channels: channelCount },
+      loudness: loudness.summary(),
+      step: STEP_SECONDS,
+      momentary: loudness.windowLoudness(MOMENTARY_BLOCKS).map(roundLevel),
+      shortTerm: loudness.windowLoudness(SHORT_TERM_BLOCKS).map(roundLevel),
+      bands: bandSeries(frames),
+      onsets: findOnsets(frames.onsets),
+      accents: findAccents(frames.levels),
+      shifts: levelShifts(frames.levels),
+      ...rhythm,
+      sections: isSteady ? musicSections(rhythm.downbeats, frames.levels, duration) : [],
+    }
+    const analysis = {
+      ...measured,
+      cues: findCues(measured, frames.levels),
+      speech: measureSpeech(frames, sampleRate),
+      clipping: clippingOf(this.clipping.map((meter) => meter.result())),
+    }
+    return { ...analysis, summary: summaryLines(analysis) }
+  }
 }
 
 function measureRhythm(frames: SoundFrames): Pick<TrackAnalysisSummary, 'tempo' | 'beats' | 'downbeats'> {
@@ -127,11 +153,10 @@ function bandSeries({ count, bands }: SoundFrames): TrackAnalysisSummary['bands'
 }
 
 /** Of all channels together. */
-function clippingOf(channels: readonly Float32Array[]): TrackAnalysisSummary['clipping'] {
-  const each = channels.map((samples) => measureClipping(samples, 0, samples.length))
+function clippingOf(channels: readonly Clipping[]): Clipping {
   return {
-    share: each.reduce((sum, { share }) => sum + share, 0) / Math.max(1, channels.length),
-    events: each.reduce((sum, { events }) => sum + events, 0),
+    share: channels.reduce((sum, { share }) => sum + share, 0) / Math.max(1, channels.length),
+    events: channels.reduce((sum, { events }) => sum + events, 0),
   }
 }
 

@@ -1,4 +1,4 @@
-import { SILENT_DB } from './sound-frames'
+import { FRAME_SECONDS, powerToLevel } from './sound-frames'
 
 interface MusicSection {
   /** Seconds. */
@@ -13,18 +13,17 @@ const PHRASE_BARS = 4
 /** A phrase that differs less belongs to the section before it. */
 const SAME_SECTION_DB = 3
 
-/** Phrases of four bars, joined where they are about as loud; seconds. */
+/** Phrases of four bars, joined where they are about as loud; seconds. The levels are those of the frames. */
 export function musicSections(
   downbeats: readonly number[],
-  channels: readonly Float32Array[],
-  sampleRate: number,
+  frameLevels: Float32Array,
   duration: number,
 ): MusicSection[] {
   const last = downbeats.at(-1)
   if (downbeats.length < 2 || last === undefined) return []
   const barLength = (last - downbeats[0]!) / (downbeats.length - 1)
   const levelOf = (start: number, end: number) => {
-    return stretchLevel(channels, Math.round(start * sampleRate), Math.round(end * sampleRate))
+    return meanLevel(frameLevels.subarray(Math.round(start / FRAME_SECONDS), Math.round(end / FRAME_SECONDS)))
   }
   const starts = downbeats.filter((_, index) => index % PHRASE_BARS === 0)
   const sections: { start: number; end: number; bars: number; phrases: number[] }[] = []
@@ -48,13 +47,9 @@ export function musicSections(
   })
 }
 
-function stretchLevel(channels: readonly Float32Array[], from: number, to: number): number {
-  let power = 0
-  for (const samples of channels) {
-    for (let i = from; i < Math.min(to, samples.length); i++) power += samples[i]! ** 2
-  }
-  const mean = power / Math.max(1, channels.length * (to - from))
-  return mean > 0 ? Math.max(SILENT_DB, 10 * Math.log10(mean)) : SILENT_DB
+function meanLevel(levels: Float32Array): number {
+  const power = levels.reduce((sum, level) => sum + 10 ** (level / 10), 0)
+  return powerToLevel(power / Math.max(1, levels.length))
 }
 
 function mean(values: readonly number[]): number {

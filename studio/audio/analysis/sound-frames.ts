@@ -11,6 +11,9 @@ type BandName = (typeof BAND_NAMES)[number]
 /** Values that tell a frame's harmony and colour. */
 export const VECTOR_SIZE = 24
 
+export const MAINS_HERTZ = [50, 60]
+export const HUM_SIZE = 2 * MAINS_HERTZ.length
+
 export interface SoundFrames {
   count: number
   /** How much new sound begins; about 1 on average. */
@@ -20,7 +23,12 @@ export interface SoundFrames {
   bands: Record<BandName, Float32Array>
   /** `VECTOR_SIZE` values a frame. */
   vectors: Float32Array
+  /** `HUM_SIZE` values a frame: how far it swings with each of the mains, as two parts of a sum. */
+  hums: Float32Array
 }
+
+/** Powers of some of the frames. */
+type FramePart = Pick<SoundFrames, 'levels' | 'bands' | 'vectors' | 'hums'> & { colours: Float32Array }
 
 /** Hertz at which the bands end. */
 const BAND_EDGES = [200, 1000, 5000]
@@ -47,50 +55,119 @@ interface BinPlan {
   tone: Int8Array
 }
 
-export function measureFrames(channels: readonly Float32Array[], sampleRate: number): SoundFrames {
-  const length = channels[0]?.length ?? 0
-  const hop = sampleRate * FRAME_SECONDS
-  const count = Math.floor(length / hop)
-  const size = 2 ** Math.round(Math.log2(WINDOW_SECONDS * sampleRate))
-  const plan = planBins(size, sampleRate)
-  const window = Float64Array.from({ length: size }, (_, i) => 0.5 - 0.5 * Math.cos((2 * Math.PI * i) / size))
-  const frames: SoundFrames = {
-    count,
-    onsets: new Float32Array(count),
-    levels: new Float32Array(count),
-    bands: Object.fromEntries(
-      BAND_NAMES.map((name) => [name, new Float32Array(count)]),
-    ) as SoundFrames['bands'],
-    vectors: new Float32Array(count * VECTOR_SIZE),
-  }
-  const mono = mixDown(channels)
-  const real = new Float64Array(size)
-  const imag = new Float64Array(size)
-  const colours = new Float32Array(count * COLOURS)
+/** Measures a sound that comes piece by piece; of the samples it keeps only those of the next frame. */
+export class FrameMeter {
+  private readonly hop: number
+  private readonly size: number
+  private readonly plan: BinPlan
+  private readonly window: Float64Array
+  private held: Float32Array[]
+  /** The place of the first held sample. */
+  private heldStart = 0
+  private measured = 0
+  private readonly parts: FramePart[] = []
 
-  // Two real frames go through one transform: the first as its real part, the second as its imaginary one.
-  for (let frame = 0; frame < count; frame += 2) {
-    for (const [offset, part] of [real, imag].entries()) {
-      const start = Math.round((frame + offset + 0.5) * hop) - size / 2
-      for (let i = 0; i < size; i++) part[i] = (mono[start + i] ?? 0) * window[i]!
+  constructor(
+    private readonly sampleRate: number,
+    channelCount: number,
+  ) {
+    this.hop = sampleRate * FRAME_SECONDS
+    const size = 2 ** Math.round(Math.log2(WINDOW_SECONDS * sampleRate))
+    this.size = size
+    this.plan = planBins(size, sampleRate)
+    this.window = Float64Array.from(
+      { length: size },
+      (_, i) => 0.5 - 0.5 * Math.cos((2 * Math.PI * i) / size),
+    )
+    this.held = Array.from({ length: channelCount }, () => new Float32Array())
+  }
+
+  push(channels: readonly Float32Array[]): void {
+    this.held = this.held.map((samples, channel) => joinFloats([samples, channels[channel]!]))
+    const windowed = Math.floor((this.heldEnd - this.size / 2) / this.hop - 0.5)
+    // Two go through one transform.
+    this.measure(windowed - (windowed % 2))
+    const needed = Math.max(this.heldStart, this.startOf(this.measured) - this.size)
+    this.held = this.held.map((samples) => samples.slice(needed - this.heldStart))
+    this.heldStart = needed
+  }
+
+  finish(): SoundFrames {
+    this.measure(Math.floor(this.heldEnd / this.hop))
+    const join = (valuesOf: (part: FramePart) => Float32Array) => joinFloats(this.parts.map(valuesOf))
+    const frames: SoundFrames = {
+      count: this.measured,
+      onsets: new Float32Array(this.measured),
+      levels: join(({ levels }) => levels),
+      bands: bandsFrom((name) => join(({ bands }) => bands[name])),
+      vectors: join(({ vectors }) => vectors),
+      hums: join(({ hums }) => hums),
     }
-    fftInPlace(real, imag)
-    for (let bin = 1; bin < size / 2; bin++) {
-      const mirror = size - bin
-      const sumReal = real[bin]! + real[mirror]!
-      const sumImag = imag[bin]! - imag[mirror]!
-      const difReal = imag[bin]! + imag[mirror]!
-      const difImag = real[mirror]! - real[bin]!
-      const scale = 1 / (size * size)
-      addBin(frames, colours, plan, frame, bin, (sumReal ** 2 + sumImag ** 2) * scale)
-      if (frame + 1 < count) {
-        addBin(frames, colours, plan, frame + 1, bin, (difReal ** 2 + difImag ** 2) * scale)
+    const colours = join((part) => part.colours)
+    describeFrames(frames, colours)
+    return frames
+  }
+
+  private get heldEnd(): number {
+    return this.heldStart + (this.held[0]?.length ?? 0)
+  }
+
+  private startOf(frame: number): number {
+    return Math.round(frame * this.hop)
+  }
+
+  private measure(end: number): void {
+    const first = this.measured
+    const count = end - first
+    if (count <= 0) return
+    const part: FramePart = {
+      levels: new Float32Array(count),
+      bands: bandsFrom(() => new Float32Array(count)),
+      vectors: new Float32Array(count * VECTOR_SIZE),
+      colours: new Float32Array(count * COLOURS),
+      hums: new Float32Array(count * HUM_SIZE),
+    }
+    const mono = mixDown(this.held)
+    this.addSpectra(part, count, mono)
+    for (let frame = 0; frame < count; frame++) {
+      const [start, stop] = [this.startOf(first + frame), this.startOf(first + frame + 1)]
+      const [from, to] = [start - this.heldStart, stop - this.heldStart]
+      let power = 0
+      for (const channel of this.held) for (let i = from; i < to; i++) power += channel[i]! ** 2
+      part.levels[frame] = powerToLevel(power / (this.held.length * (to - from)))
+      for (const [index, hertz] of MAINS_HERTZ.entries()) {
+        const turn = (2 * Math.PI * hertz) / this.sampleRate
+        part.hums.set(swingOf(mono.subarray(from, to), turn, turn * start), frame * HUM_SIZE + index * 2)
+      }
+    }
+    this.parts.push(part)
+    this.measured = end
+  }
+
+  /** Two real frames go through one transform: the first as its real part, the second as its imaginary one. */
+  private addSpectra(part: FramePart, count: number, mono: Float32Array): void {
+    const { size, window, plan } = this
+    const real = new Float64Array(size)
+    const imag = new Float64Array(size)
+    const scale = 1 / (size * size)
+    for (let frame = 0; frame < count; frame += 2) {
+      for (const [offset, wave] of [real, imag].entries()) {
+        const middle = this.startOf(this.measured + frame + offset + 0.5)
+        const start = middle - size / 2 - this.heldStart
+        for (let i = 0; i < size; i++) wave[i] = (mono[start + i] ?? 0) * window[i]!
+      }
+      fftInPlace(real, imag)
+      for (let bin = 1; bin < size / 2; bin++) {
+        const mirror = size - bin
+        const sumReal = real[bin]! + real[mirror]!
+        const sumImag = imag[bin]! - imag[mirror]!
+        const difReal = imag[bin]! + imag[mirror]!
+        const difImag = real[mirror]! - real[bin]!
+        addBin(part, plan, frame, bin, (sumReal ** 2 + sumImag ** 2) * scale)
+        if (frame + 1 < count) addBin(part, plan, frame + 1, bin, (difReal ** 2 + difImag ** 2) * scale)
       }
     }
   }
-  measureLevels(channels, hop, frames.levels)
-  describeFrames(frames, colours)
-  return frames
 }
 
 /** The mean of the channels. */
@@ -124,8 +201,7 @@ function planBins(size: number, sampleRate: number): BinPlan {
 }
 
 function addBin(
-  { bands, vectors }: SoundFrames,
-  colours: Float32Array,
+  { bands, vectors, colours }: FramePart,
   plan: BinPlan,
   frame: number,
   bin: number,
@@ -138,14 +214,37 @@ function addBin(
   if (tone >= 0) vectors[frame * VECTOR_SIZE + tone]! += power
 }
 
-function measureLevels(channels: readonly Float32Array[], hop: number, levels: Float32Array): void {
-  for (let frame = 0; frame < levels.length; frame++) {
-    const start = Math.round(frame * hop)
-    const end = Math.round((frame + 1) * hop)
-    let power = 0
-    for (const channel of channels) for (let i = start; i < end; i++) power += channel[i]! ** 2
-    levels[frame] = powerToLevel(power / (channels.length * (end - start)))
+/** How far the samples swing with a tone that turns so much from one to the next: two parts of a sum. */
+function swingOf(samples: Float32Array, turn: number, start: number): [real: number, imag: number] {
+  const [stepReal, stepImag] = [Math.cos(turn), Math.sin(turn)]
+  let [toneReal, toneImag] = [Math.cos(start), Math.sin(start)]
+  let real = 0
+  let imag = 0
+  for (let i = 0; i < samples.length; i++) {
+    real += samples[i]! * toneReal
+    imag += samples[i]! * toneImag
+    const next = toneReal * stepReal - toneImag * stepImag
+    toneImag = toneReal * stepImag + toneImag * stepReal
+    toneReal = next
   }
+  return [real, imag]
+}
+
+function bandsFrom(valuesOf: (name: BandName) => Float32Array): Record<BandName, Float32Array> {
+  return Object.fromEntries(BAND_NAMES.map((name) => [name, valuesOf(name)])) as Record<
+    BandName,
+    Float32Array
+  >
+}
+
+function joinFloats(parts: readonly Float32Array[]): Float32Array {
+  const joined = new Float32Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    joined.set(part, at)
+    at += part.length
+  }
+  return joined
 }
 
 /** Turns the powers into what the ear hears of them, and their rises into onsets. */

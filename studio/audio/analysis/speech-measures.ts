@@ -1,6 +1,6 @@
 import type { SpeechAnalysis } from '../records'
 import { toTenths } from '../rounding'
-import { FRAME_SECONDS, powerToLevel, type SoundFrames } from './sound-frames'
+import { FRAME_SECONDS, HUM_SIZE, MAINS_HERTZ, powerToLevel, type SoundFrames } from './sound-frames'
 
 type Range = [start: number, end: number]
 
@@ -16,11 +16,10 @@ const SHORTEST_RANGE_FRAMES = 12
 const BURST_DB = 15
 const BURSTS_APART_FRAMES = 10
 const MAX_BURSTS = 200
-const MAINS_HERTZ = [50, 60]
 const HUM_SECONDS = 0.5
 
 /** What can be told of a voice: where it speaks, and the usual faults of a recording. */
-export function measureSpeech(frames: SoundFrames, mono: Float32Array, sampleRate: number): SpeechAnalysis {
+export function measureSpeech(frames: SoundFrames, sampleRate: number): SpeechAnalysis {
   const { levels, bands } = frames
   const voice = bands['low-mid'].map((power, frame) => powerToLevel(power + bands['high-mid'][frame]!))
   const spoken = findSpokenFrames(voice)
@@ -39,7 +38,7 @@ export function measureSpeech(frames: SoundFrames, mono: Float32Array, sampleRat
     levelSpreadDb: words.length > 0 ? toTenths(shareOf(words, 0.9) - shareOf(words, 0.1)) : null,
     noiseFloorDb,
     signalToNoiseDb: wordLevel === null || noiseFloorDb === null ? null : toTenths(wordLevel - noiseFloorDb),
-    humDb: measureHum(mono, sampleRate, isSpoken),
+    humDb: measureHum(frames.hums, sampleRate, isSpoken),
     sibilanceDb: hiss.length > 0 ? toTenths(shareOf(hiss, 0.95)) : null,
   }
   const plosives = spoken.flatMap(([start, end]) => lowBursts(frames, start, end)).slice(0, MAX_BURSTS)
@@ -83,28 +82,27 @@ function findSpokenFrames(voice: Float32Array): Range[] {
 }
 
 /** The level of the mains in the pauses; null when there are none. */
-function measureHum(mono: Float32Array, sampleRate: number, isSpoken: Uint8Array): number | null {
+function measureHum(hums: Float32Array, sampleRate: number, isSpoken: Uint8Array): number | null {
   const needed = Math.round(HUM_SECONDS / FRAME_SECONDS)
   let quiet = 0
   for (const [frame, spoken] of isSpoken.entries()) {
     quiet = spoken ? 0 : quiet + 1
     if (quiet < needed) continue
-    const start = Math.round((frame + 1 - needed) * FRAME_SECONDS * sampleRate)
-    const part = mono.subarray(start, start + Math.round(HUM_SECONDS * sampleRate))
-    return toTenths(Math.max(...MAINS_HERTZ.map((hertz) => toneLevel(part, hertz, sampleRate))))
+    const part = hums.subarray((frame + 1 - needed) * HUM_SIZE, (frame + 1) * HUM_SIZE)
+    const levels = MAINS_HERTZ.map((_, index) => toneLevel(part, index * 2, HUM_SECONDS * sampleRate))
+    return toTenths(Math.max(...levels))
   }
   return null
 }
 
-function toneLevel(samples: Float32Array, hertz: number, sampleRate: number): number {
+function toneLevel(hums: Float32Array, offset: number, sampleCount: number): number {
   let real = 0
   let imag = 0
-  for (const [i, sample] of samples.entries()) {
-    const turn = (2 * Math.PI * hertz * i) / sampleRate
-    real += sample * Math.cos(turn)
-    imag += sample * Math.sin(turn)
+  for (let at = offset; at < hums.length; at += HUM_SIZE) {
+    real += hums[at]!
+    imag += hums[at + 1]!
   }
-  return powerToLevel((2 * (real * real + imag * imag)) / samples.length ** 2)
+  return powerToLevel((2 * (real * real + imag * imag)) / sampleCount ** 2)
 }
 
 function describeSpeech(

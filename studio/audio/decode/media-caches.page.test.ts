@@ -5,6 +5,7 @@ import { closeSession } from '@/storage/session'
 import { createMediaRecord, getMedia } from '@/storage/workspace/media-records'
 import { decodedPreviewAudioStore, previewAudioFile } from '@/storage/workspace/preview-audio-records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { readAudioAnalysis } from '../analysis/track-analysis'
 import { sine, soundFileUrl } from '../signals-fixture'
 import { decodedMediaAudio, playedSamples } from './decoded-media'
 import { deleteDerivedMedia, releaseMediaCaches, resetMediaCaches } from './media-caches'
@@ -12,7 +13,7 @@ import { startBackgroundAudioConform } from './preview-audio'
 
 afterEach(closeSession)
 
-it('decodes a medium, and forgets and removes what was made of it', async () => {
+it('decodes and measures a medium, and forgets and removes what was made of it', async () => {
   await openTestWorkspace()
   const record = { id: 'm', fileName: 'a.wav', mimeType: 'audio/wav', tags: [] } as unknown as MediaMetadata
   await createMediaRecord(record)
@@ -24,6 +25,9 @@ it('decodes a medium, and forgets and removes what was made of it', async () => 
   expect(await decodedMediaAudio('m')).toBe(sound)
   expect((await playedSamples('m', 0.5, 1))!.samples.length).toBe(48_000)
   await expect(decodedMediaAudio('m', AbortSignal.abort(new Error('enough')))).rejects.toThrow('enough')
+
+  const { loudness, channels } = await readAudioAnalysis('m')
+  expect([channels, loudness.durationSeconds, loudness.samplePeakDbfs]).toEqual([1, 2, expect.closeTo(-6, 1)])
 
   releaseMediaCaches(['m'])
   expect(await decodedMediaAudio('m')).not.toBe(sound)

@@ -171,9 +171,7 @@ function waveformMarkRows(
     .filter((time) => {
       const from = Math.floor((time - start) * sampleRate)
       const to = Math.floor(from + ((end - start) * sampleRate) / columns)
-      return channels.some(
-        (samples) => measureClipping(samples, from, Math.min(to, samples.length)).events > 0,
-      )
+      return channels.some((samples) => measureClipping(samples.subarray(from, to)).events > 0)
     })
     .map((time) => ({ char: '!', time }))
   const plosives = speech.plosives.map((time) => ({ char: 'p', time })).filter(isInside)

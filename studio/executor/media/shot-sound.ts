@@ -1,4 +1,4 @@
-import { FLAT_SHARE, measureClipping } from '@/audio/analysis/clipping'
+import { ClippingMeter } from '@/audio/analysis/clipping'
 import type { SoundBlock } from '@/audio/decode/sound-blocks'
 import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
 import type { SourceRange } from '@/storage/records'
@@ -36,7 +36,7 @@ class ShotMeter {
   private readonly loudness: LoudnessMeter
   private energy = 0
   private count = 0
-  private readonly pieces: { peak: number; clipped: number }[] = []
+  private readonly clipping = new ClippingMeter()
 
   constructor(
     sampleRate: number,
@@ -53,18 +53,14 @@ class ShotMeter {
       this.energy += samples.reduce((energy, sample) => energy + sample * sample, 0)
     }
     this.count += first.length
-    const peak = first.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
-    this.pieces.push({ peak, clipped: measureClipping(first, 0, first.length).share * first.length })
+    this.clipping.push(first)
   }
 
   result(): ShotSound {
     const power = this.energy / (this.count * this.channelCount)
-    const peak = Math.max(...this.pieces.map((piece) => piece.peak))
-    // Where a part stays below the tops of the whole, none of them is cut.
-    const reaching = this.pieces.filter((piece) => piece.peak >= Math.min(1, FLAT_SHARE * peak))
     return {
       loudness: this.loudness.integrated() ?? (power > 0 ? 10 * Math.log10(power) : null),
-      clipped: reaching.reduce((sum, piece) => sum + piece.clipped, 0) / this.count,
+      clipped: this.clipping.result().share,
     }
   }
 }

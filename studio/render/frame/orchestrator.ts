@@ -56,8 +56,10 @@ export interface RenderOptions {
   getPreviewPathVerticesOverride?(itemId: string): PathVertex[] | undefined
   /** The frame was drawn without a video that is still being decoded. */
   markActivePreviewFramePending?(): void
-  /** It shows a stand-in for the picture of a video, or layers that don't follow the sound yet. */
+  /** It shows a stand-in for the picture of a video, a rough 3D scene, or layers that don't follow the sound yet. */
   markActivePreviewFallbackUsed?(): void
+  /** The playhead is being dragged: a rough picture now is better than a fine one later. */
+  isHurried?(): boolean
   /** Another number when layers may have been edited; without it they may be with each frame. */
   getRevision?(): number
 }
@@ -260,11 +262,13 @@ export class RenderOrchestrator implements ExportRenderer {
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
     const viewCamera = this.options.getViewCamera?.()
+    const isHurried = this.options.isHurried?.()
     this.slowTasks = []
     const reportSlowTask = (task: SlowTask) => this.slowTasks.push(task)
     const rctx = {
       ...this.rctx,
       viewCamera,
+      isHurried,
       reportSlowTask,
       previewRootTimelineFrame: frame,
       ...(this.renderMode === 'preview' && { revision: this.options.getRevision?.() ?? ++this.revision }),

@@ -85,6 +85,7 @@ async function runOptions(
     fps: rctx.fps,
     renderScale: outputScale(canvas).uniform,
     renderMode: rctx.renderMode,
+    ...(rctx.isHurried && { noteDraft: () => rctx.markActivePreviewFallbackUsed?.() }),
     strict: rctx.strictMedia,
     ...(isOutermost && { view: rctx.viewCamera }),
     ...(isOutermost && {

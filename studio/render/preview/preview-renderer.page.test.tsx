@@ -4,12 +4,14 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { requestCachedDevice } from '@/gpu/device'
 import { frameEngineHas } from '@/media/frames/frame-engine'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
+import { DeviceScenePass } from '@/scene3d/pass/device-pass'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
 import { RenderOrchestrator } from '../frame/orchestrator'
@@ -89,6 +91,29 @@ it('draws the outer frame again when something inside a nested composition has c
   await shows('255 0 0')
   CompositionsStore.getState().updateComposition('inner', { items: [makeSolid('in', '#0000ff')] })
   await shows('0 0 255')
+})
+
+it('draws a 3D scene roughly while the playhead is dragged, and finely once it rests', async () => {
+  const card = makeSolid('card', '#ff0000', { threeD: true })
+  openTestProject(SIZE, { items: [card] })
+  const qualities: unknown[] = []
+  vi.spyOn(DeviceScenePass.prototype, 'render').mockImplementation(async ({ quality }) => {
+    qualities.push(quality)
+    return { isDraft: quality === 'draft' }
+  })
+  CurrentProjectStore.setState(({ currentProject }) => ({
+    currentProject: {
+      ...currentProject!,
+      metadata: { ...currentProject!.metadata, scene3d: { exposure: 1 } },
+    },
+  }))
+  await mount()
+  await vi.waitFor(() => expect(qualities.at(-1)).toBe('preview'))
+  act(() => PlaybackStore.setState({ previewFrame: 7 }))
+  await showsFrame(7)
+  expect(qualities.at(-1)).toBe('draft')
+  act(() => PlaybackStore.setState({ currentFrame: 7, previewFrame: null }))
+  await vi.waitFor(() => expect(qualities.at(-1)).toBe('preview'))
 })
 
 it('hands out the picture on the screen, and larger ones drawn anew', async () => {

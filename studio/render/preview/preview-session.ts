@@ -99,6 +99,7 @@ export class PreviewSession {
       useProxyMedia: true,
       getRevision: () => this.pump.edits,
       getViewCamera: editorViewCamera,
+      isHurried: () => this.shown?.mode === 'scrubbing',
     })
     this.pump = new FramePump(
       (frame) => this.draw(frame),
@@ -207,8 +208,8 @@ export class PreviewSession {
     if (mode === 'playing') this.playFrame(previous, isOnScreen)
     else {
       this.reverse.cancel()
-      // Playing draws with smaller pictures.
-      if (previous?.mode === 'playing') this.pump.invalidate([])
+      // Playing draws with smaller pictures, and scrubbing in haste.
+      if (previous && previous.mode !== 'paused' && previous.mode !== mode) this.pump.invalidate([])
       this.standFrame(previous && previous.frame !== frame ? this.countStep(previous) : 0)
     }
   }

@@ -23,7 +23,7 @@ const log = createLogger('PreviewRenderer')
 export class TimelineRenderer {
   /** The last frame lacks a video whose picture is still to come. */
   isPending = false
-  /** The last frame shows a near or a small picture of a video in place of its own. */
+  /** The last frame shows a near or a small picture of a video in place of its own, or a rough 3D scene. */
   hasStandIns = false
   private opened: OpenedRenderer | null = null
   private isDisposed = false
@@ -31,7 +31,10 @@ export class TimelineRenderer {
 
   constructor(
     private readonly sizeOf: (canvas: Size) => Size,
-    private readonly options: Pick<RenderOptions, 'useProxyMedia' | 'getRevision' | 'getViewCamera'>,
+    private readonly options: Pick<
+      RenderOptions,
+      'useProxyMedia' | 'getRevision' | 'getViewCamera' | 'isHurried'
+    >,
   ) {}
 
   /** The picture stays the renderer's and is good until the next frame. Null once it is disposed. */
@@ -109,6 +112,7 @@ export class TimelineRenderer {
         },
         getRevision: this.options.getRevision,
         getViewCamera: this.options.getViewCamera,
+        isHurried: this.options.isHurried,
       },
     )
     notePreviewReadiness({ rendererReadyMs: performance.now(), rendererPreloadStartedMs: performance.now() })

@@ -16,9 +16,7 @@ import { lensUniforms } from './lens-blur'
 const FORMAT = 'rgba16float'
 export const BLOOM_LEVELS = 5
 const TONE_MAPPINGS: Record<ToneMapping, number> = { none: 0, aces: 1, agx: 2, neutral: 3 }
-const UNIFORM_FLOATS = 8 + IRIS_POINTS * 4
-/** px of a side, in which the widest blur is looked for. */
-const TILE = 16
+const UNIFORM_FLOATS = 12 + IRIS_POINTS * 4
 /** A smaller blur does not show. */
 const SHARP_PX = 0.5
 /** So wide a blur looks the same at half the size. */
@@ -114,14 +112,14 @@ export class Finisher {
   ): GPUTexture {
     const slabs = this.texture('slabs', light)
     const loadOp = isFirst ? 'clear' : 'load'
-    const { values, reach } = lensUniforms(dof, slab, light.height)
+    const { values, reach, tile } = lensUniforms(dof, slab, light.height)
     if (reach < SHARP_PX) {
       this.draw('coverFragment', slabs, [light], {}, loadOp)
       return slabs
     }
     const levels = 1 + Math.ceil(Math.log2(Math.max(1, reach)))
-    const tiles = { width: Math.ceil(light.width / TILE), height: Math.ceil(light.height / TILE) }
-    const [widest, spread] = [this.texture('widest', tiles), this.texture('spread', tiles)]
+    const tiles = { width: Math.ceil(light.width / tile), height: Math.ceil(light.height / tile) }
+    const [widest, spread] = [this.texture(`widest-${tile}`, tiles), this.texture(`spread-${tile}`, tiles)]
     const spreading = this.halvings('spreadingFragment', [light, aux], levels, values)
     const sources = this.halvings('sourceFragment', [light, aux], levels, values)
     this.draw('widestFragment', widest, [light, aux], values)

@@ -137,7 +137,9 @@ struct Lens {
   highlightSaturation: f32,
   // 1 for what lies behind the plane in focus, −1 for what lies before it.
   side: f32,
-  // Where each point of the iris lies, and its share of the way to the rim.
+  // px of a side, in which the widest blur is looked for.
+  tile: f32,
+  // Where each point of the iris lies, its share of the way to the rim and how much of the iris it stands for.
   iris: array<vec4f, ${IRIS_POINTS}>,
 }
 
@@ -176,13 +178,14 @@ fn softness(blur: f32) -> f32 {
   return vec4f(blur * alpha * softness(blur), 1 - alpha, 0, 0);
 }
 
-// The largest blur of 16 × 16 px.
+// The largest blur of a tile.
 @fragment fn widestFragment(input: VertexOutput) -> @location(0) vec4f {
-  let size = textureDimensions(picture);
-  let corner = vec2u(input.position.xy) * 16;
+  let side = u32(lens.tile);
+  let corner = vec2u(input.position.xy) * side;
+  let end = min(corner + side, textureDimensions(picture));
   var widest = 0.0;
-  for (var y = corner.y; y < min(corner.y + 16, size.y); y++) {
-    for (var x = corner.x; x < min(corner.x + 16, size.x); x++) {
+  for (var y = corner.y; y < end.y; y++) {
+    for (var x = corner.x; x < end.x; x++) {
       let place = vec2u(x, y);
       widest = max(widest, blurOf(textureLoad(surfaces, place, 0), textureLoad(picture, place, 0).a));
     }
@@ -190,18 +193,18 @@ fn softness(blur: f32) -> f32 {
   return vec4f(widest);
 }
 
-// The largest blur that reaches these 16 × 16 px or the tiles around them.
+// The largest blur that reaches this tile or those around it.
 @fragment fn spreadFragment(input: VertexOutput) -> @location(0) vec4f {
   let last = vec2i(textureDimensions(picture)) - 1;
   let tile = vec2i(input.position.xy);
-  let around = i32(ceil(lens.reach / 16)) + 1;
+  let around = i32(ceil(lens.reach / lens.tile)) + 1;
   let first = max(tile - around, vec2i(0));
   let end = min(tile + around, last);
   var widest = 0.0;
   for (var y = first.y; y <= end.y; y++) {
     for (var x = first.x; x <= end.x; x++) {
       let blur = textureLoad(picture, vec2i(x, y), 0).r;
-      let gap = length(max(abs(vec2f(vec2i(x, y) - tile)) - 2, vec2f(0))) * 16;
+      let gap = length(max(abs(vec2f(vec2i(x, y) - tile)) - 2, vec2f(0))) * lens.tile;
       if (blur > gap) { widest = max(widest, blur); }
     }
   }
@@ -216,7 +219,7 @@ fn softness(blur: f32) -> f32 {
   let own = textureLoad(picture, place, 0);
   let tiles = vec2f(textureDimensions(level0));
   // Between the tiles the radius changes smoothly, or their edges would show.
-  let widest = textureSampleLevel(level0, smoothed, middle / 16 / tiles, 0).r;
+  let widest = textureSampleLevel(level0, smoothed, middle / lens.tile / tiles, 0).r;
   if (widest < 0.5) { return own; }
   let blur = blurOf(textureLoad(level3, place, 0), own.a);
   var seen = own;
@@ -240,9 +243,14 @@ fn spotAt(place: vec2f, detail: f32) -> Spot {
   return Spot(color, source.r / max(color.a, 0.0000001), source.g);
 }
 
-// px between the points of the iris.
+// A small blur has fewer px than the iris has points: every third or fifth of them lie as evenly.
+fn strideFor(radius: f32) -> i32 {
+  return select(select(1, 3, radius < 3), 5, radius < 2);
+}
+
+// px between the points that are taken of the iris.
 fn spacingOf(radius: f32) -> f32 {
-  return radius * sqrt(3.14159 / ${IRIS_POINTS});
+  return radius * sqrt(3.14159 * f32(strideFor(radius)) / ${IRIS_POINTS});
 }
 
 // The share of a point in the light that a spot with that blur throws here.
@@ -258,13 +266,14 @@ fn blurredSurface(place: vec2f, radius: f32) -> vec4f {
   let detail = max(0.0, log2(spacingOf(radius)));
   var sum = vec4f(0);
   var weights = 0.0;
-  for (var index = 0; index < ${IRIS_POINTS}; index++) {
+  let stride = strideFor(radius);
+  for (var index = 0; index < ${IRIS_POINTS}; index += stride) {
     let point = lens.iris[index];
     let spot = spotAt(place - lens.side * point.xy * radius, detail);
     let blur = clamp(spot.blur, max(0.5, spacingOf(radius)), radius);
-    let weight = reachOf(blur, point.z, radius) * radius * radius / (blur * blur);
+    let weight = point.w * reachOf(blur, point.z, radius) * radius * radius / (blur * blur);
     sum += spot.color * weight;
-    weights += spot.color.a * weight + spot.emptiness * reachOf(radius, point.z, radius);
+    weights += spot.color.a * weight + spot.emptiness * point.w * reachOf(radius, point.z, radius);
   }
   return shown(sum / max(weights, 0.0001));
 }
@@ -273,14 +282,17 @@ fn blurredSurface(place: vec2f, radius: f32) -> vec4f {
 fn lightBefore(place: vec2f, radius: f32, ownBlur: f32) -> vec4f {
   let detail = max(0.0, log2(spacingOf(radius)));
   var sum = vec4f(0);
-  for (var index = 0; index < ${IRIS_POINTS}; index++) {
+  var weights = 0.0;
+  let stride = strideFor(radius);
+  for (var index = 0; index < ${IRIS_POINTS}; index += stride) {
     let point = lens.iris[index];
     let spot = spotAt(place - lens.side * point.xy * radius, detail);
     let blur = clamp(spot.blur, max(0.5, spacingOf(radius)), radius);
     let isBefore = clamp((blur - ownBlur) / max(1.0, ownBlur * 0.25), 0.0, 1.0);
-    sum += spot.color * isBefore * reachOf(blur, point.z, radius) * radius * radius / (blur * blur);
+    sum += spot.color * point.w * isBefore * reachOf(blur, point.z, radius) * radius * radius / (blur * blur);
+    weights += point.w;
   }
-  sum /= ${IRIS_POINTS};
+  sum /= weights;
   return shown(sum / max(1.0, sum.a));
 }
 

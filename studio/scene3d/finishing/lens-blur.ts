@@ -17,6 +17,9 @@ const SIDES: Readonly<Record<string, number>> = {
 /** Of the height of the picture. */
 const WIDEST_BLUR = 0.25
 
+/** px of a side. */
+const TILES = { smallest: 4, largest: 16 }
+
 /** What lies before the plane in focus is blurred apart from what lies behind it. */
 export type LensSide = 'near' | 'far'
 
@@ -29,21 +32,23 @@ export function blurAt(dof: DepthOfFieldRequest, distance: number): number {
   return apertureRadius(dof) * dof.zoom * Math.abs(1 / distance - 1 / dof.focusDistance)
 }
 
-/** The values of the shader's `Lens`; `reach` is in px. */
+/** The values of the shader's `Lens`; `reach` and `tile` are in px. */
 export function lensUniforms(
   dof: DepthOfFieldRequest,
   { side, blur }: { side: LensSide; blur: { most: number } },
   height: number,
-): { values: number[]; reach: number } {
+): { values: number[]; reach: number; tile: number } {
   const reach = Math.min(height * WIDEST_BLUR, blur.most)
+  // Around a small blur little more than what it reaches has to be looked at.
+  const tile = Math.min(TILES.largest, Math.max(TILES.smallest, Math.ceil(reach)))
   const highlights = [dof.highlightGain, dof.highlightThreshold, dof.highlightSaturation]
   const values = [
     ...[apertureRadius(dof), dof.zoom / dof.focusDistance, reach, dof.fringe / 100],
     ...highlights.map((percent) => percent / 100),
-    side === 'far' ? 1 : -1,
+    ...[side === 'far' ? 1 : -1, tile, 0, 0, 0],
     ...Array.from({ length: IRIS_POINTS }, (_, index) => irisPoint(dof, index)).flat(),
   ]
-  return { values, reach }
+  return { values, reach, tile }
 }
 
 /** px; the aperture is the diameter of the lens. */
@@ -51,7 +56,10 @@ function apertureRadius({ aperture, blurLevel }: DepthOfFieldRequest): number {
   return (aperture / 2) * (blurLevel / 100)
 }
 
-/** Spread evenly over an iris of radius 1: x, y and the share of the way to the rim. */
+/**
+ * Spread over an iris of radius 1: x, y, the share of the way to the rim and how much of the iris it stands for,
+ * as the points lie closer together where the iris is narrow.
+ */
 function irisPoint({ iris }: DepthOfFieldRequest, index: number): number[] {
   const angle = index * GOLDEN_ANGLE
   const sides = SIDES[iris.shape]
@@ -59,7 +67,12 @@ function irisPoint({ iris }: DepthOfFieldRequest, index: number): number[] {
   const share = Math.sqrt((index + 0.5) / IRIS_POINTS)
   const turn = angle + (iris.rotation * Math.PI) / 180
   const stretch = Math.sqrt(Math.max(0.01, iris.aspectRatio))
-  return [Math.cos(turn) * share * edge * stretch, (Math.sin(turn) * share * edge) / stretch, share, 0]
+  return [
+    Math.cos(turn) * share * edge * stretch,
+    (Math.sin(turn) * share * edge) / stretch,
+    share,
+    edge ** 2,
+  ]
 }
 
 function polygonEdge(angle: number, sides: number, roundness: number): number {

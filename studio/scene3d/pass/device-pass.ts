@@ -1,5 +1,5 @@
 import { createEngine } from './engine'
-import type { Scene3DPass } from './load-pass'
+import type { Scene3DPass, SceneRender } from './load-pass'
 import type { Scene3DRenderRequest } from './records'
 import { SceneHost } from './scene-host'
 
@@ -27,7 +27,7 @@ export class DeviceScenePass implements Scene3DPass {
     }
   }
 
-  render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {
+  render(request: Scene3DRenderRequest): Promise<SceneRender> {
     return this.exclusive(() => this.host.render(request))
   }
 

@@ -30,6 +30,8 @@ const SKY_SIZE = { width: 256, height: 128 }
 /** Directions along each axis from which light is taken. */
 const SAMPLES = { across: 64, down: 32 }
 const KEPT_ENVIRONMENTS = 8
+/** px across: of smaller panoramas the engine makes black mirrors. */
+const LEAST_WIDTH = 64
 
 const log = createLogger('Scene3DEnvironments')
 
@@ -97,7 +99,20 @@ async function readPanorama(src: string): Promise<Panorama> {
   const reading = await readEnvironmentFileInWorker(new Uint8Array(await response.arrayBuffer()))
   if (!reading.ok) throw new Error(reading.message)
   const { width, height, data } = reading.image
-  return { width, height, data: turnAhead(data, width) }
+  return enlarge({ width, height, data: turnAhead(data, width) })
+}
+
+function enlarge({ width, height, data }: Panorama): Panorama {
+  const times = Math.ceil(LEAST_WIDTH / width)
+  if (times === 1) return { width, height, data }
+  const size = { width: width * times, height: height * times }
+  const enlarged = new Uint16Array(size.width * size.height * 4)
+  for (let at = 0; at < enlarged.length; at += 4) {
+    const [column, row] = [(at / 4) % size.width, Math.floor(at / 4 / size.width)]
+    const start = (Math.floor(row / times) * width + Math.floor(column / times)) * 4
+    enlarged.set(data.subarray(start, start + 4), at)
+  }
+  return { ...size, data: enlarged }
 }
 
 /** The middle of a panorama lies ahead of the viewer, which is a quarter turn from where the engine has it. */

@@ -22,8 +22,12 @@ const FULL_LIGHT = Math.PI
 
 export type AimedLight = DirectionalLight | SpotLight
 
-/** The engine's lights, kept as long as the scene has them. */
+/** So many lights that the scene has no more stay compiled: the playhead may come back to them. */
+const MOST_GONE = 8
+
+/** The engine's lights, and everything that is compiled for them. */
 export class LightRig {
+  /** Those that were out of the scene for longest come first. */
   private readonly lights = new Map<string, Light>()
 
   /** Forgets everything that was compiled for a light that is gone. */
@@ -37,8 +41,7 @@ export class LightRig {
   }
 
   place(lights: readonly SceneLight[], colorSpace: PredefinedColorSpace): void {
-    const wanted = new Set(lights.map(({ id }) => id))
-    for (const id of this.lights.keys()) if (!wanted.has(id)) this.remove(id)
+    this.dropGone(lights, MOST_GONE)
     for (const light of lights) {
       const placed = this.lightFor(light)
       setLight(placed, light, colorSpace)
@@ -52,13 +55,20 @@ export class LightRig {
     return this.lights.get(id)!
   }
 
+  /** Their shadow maps may be large. */
+  dropGone(lights: readonly SceneLight[], kept = 0): void {
+    const wanted = new Set(lights.map(({ id }) => id))
+    const gone = [...this.lights.keys()].filter((id) => !wanted.has(id))
+    for (const id of gone.slice(0, Math.max(0, gone.length - kept))) this.remove(id)
+  }
+
   private lightFor(light: SceneLight): Light {
     const held = this.lights.get(light.id)
     const made = held?.userData.lightType === light.lightType ? held : undefined
-    if (made) return made
-    if (held) this.remove(light.id)
-    const placed = createLight(light)
+    if (held && !made) this.remove(light.id)
+    const placed = made ?? createLight(light)
     placed.userData.lightType = light.lightType
+    this.lights.delete(light.id)
     this.lights.set(light.id, placed)
     return placed
   }

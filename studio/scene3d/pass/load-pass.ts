@@ -1,11 +1,17 @@
 import { createLogger } from '@/base/logger'
 import type { Scene3DRenderRequest } from './records'
 
+export interface SceneRender {
+  /** Comes only without an output canvas, and is then the caller's to destroy. */
+  texture?: GPUTexture
+  /** A preview that nobody hurries would look better. */
+  isDraft?: boolean
+}
+
 /** Draws 3D scenes on one GPU device; all renders of the device share it. */
 export interface Scene3DPass {
   use(): { release(): void }
-  /** A texture comes only without an output canvas, and is then the caller's to destroy. */
-  render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }>
+  render(request: Scene3DRenderRequest): Promise<SceneRender>
   dropModel(key: string): void
 }
 

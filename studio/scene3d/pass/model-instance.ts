@@ -6,6 +6,7 @@ import {
   FrontSide,
   Group,
   type Light,
+  type Material,
   type Mesh,
   type MeshStandardNodeMaterial,
   type NodeMaterial,
@@ -15,6 +16,7 @@ import {
   Vector3,
   type WebGPURenderer,
 } from 'three/webgpu'
+import { LruCache } from '@/base/lru-cache'
 import { multiply4 } from '@/base/matrix4'
 import { modelBoxMatrix } from '@/document/values/model-box'
 import type { PosedShape } from './drawn-models'
@@ -45,6 +47,17 @@ interface Rest {
   map: Texture | null
 }
 
+/** The materials of all meshes for one set of lights. */
+interface Dress {
+  ofMeshes: readonly Mesh['material'][]
+  own: readonly OwnMaterial[]
+  glasses: readonly Glass[]
+  /** In place of all others, on a model that shows only shadows. */
+  catcher?: Surface
+}
+
+/** Sets of lights for which a model stays compiled: the playhead may come back to them. */
+const MOST_DRESSES = 16
 /** A click may look through so many in a few milliseconds. */
 const MOST_SEARCHED_TRIANGLES = 100_000
 
@@ -52,19 +65,16 @@ const MOST_SEARCHED_TRIANGLES = 100_000
 export class ModelInstance {
   readonly root = new Group()
   private readonly meshes: Mesh[]
-  private readonly materials: OwnMaterial[]
-  private readonly glasses: Glass[]
-  /** Of the meshes, while they show more than shadows. */
-  private readonly dresses: Mesh['material'][]
-  private catcher: Surface | null = null
+  /** Of the meshes, as the file has them. */
+  private readonly plain: readonly Material[][]
+  private readonly dresses = new LruCache<string, Dress>({ maxEntries: MOST_DRESSES, onEvict: disposeDress })
   private readonly poser: ModelPoser
   private readonly screens = new Map<OffscreenCanvas, Texture>()
-  private lightsKey: string | null = null
   private pose = ''
   private shape: { pose: string; triangles: Float32Array } | null = null
 
   constructor(
-    engine: WebGPURenderer,
+    private readonly engine: WebGPURenderer,
     readonly resource: ModelResource,
     private readonly onDispose: () => void,
   ) {
@@ -72,15 +82,8 @@ export class ModelInstance {
     this.root.matrixAutoUpdate = false
     this.root.add(content)
     this.meshes = meshesIn(content)
-    const materials = this.meshes.flatMap((mesh) => {
-      const own = materialsOf(mesh).map((material) => nodeMaterialOf(engine, material))
-      mesh.material = own.length === 1 ? own[0]! : own
-      mesh.frustumCulled = false
-      return own
-    })
-    this.glasses = glassIn(materials)
-    this.materials = materials.map((material) => ({ material, rest: restOf(material) }) as OwnMaterial)
-    this.dresses = this.meshes.map(({ material }) => material)
+    this.plain = this.meshes.map(materialsOf)
+    for (const mesh of this.meshes) mesh.frustumCulled = false
     this.poser = new ModelPoser(resource, content)
   }
 
@@ -89,26 +92,24 @@ export class ModelInstance {
     const box = modelBoxMatrix(this.resource.summary.bounds, size, pivot)
     this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
     this.root.updateMatrixWorld(true)
-    for (const glass of this.glasses) glass.setScale(this.root.matrix.getMaxScaleOnAxis())
+    const dress = this.dressFor(look, lightOf)
+    for (const glass of dress.glasses) glass.setScale(this.root.matrix.getMaxScaleOnAxis())
     this.poser.set(pose ?? { animation: null, morphs: [] })
     this.pose = JSON.stringify(pose ?? null)
-    const lightFor = ({ id }: { id: string }) => lightOf(id)
-    this.takeLights(look, lightFor)
-    for (const own of this.materials) {
+    for (const own of dress.own) {
       const look = materials[own.material.name] ?? {}
       // Models from files count the rows of their textures from the top.
       const map = look.screen && this.screenTexture(look.screen, primitive !== undefined)
-      this.dress(own, look, opacity, map)
+      this.adjust(own, look, opacity, map)
     }
     this.dropScreens(Object.values(materials))
-    for (const { material, rest } of this.materials) {
+    for (const { material, rest } of dress.own) {
       material.colorWrite = !look.castsOnly
       material.depthWrite = rest.depthWrite && !look.castsOnly
     }
-    if (look.kind === 'catcher') this.catcher ??= this.createCatcher(look.lights.map(lightFor))
-    this.catcher?.setTerms(model.material, opacity)
+    dress.catcher?.setTerms(model.material, opacity)
     for (const [index, mesh] of this.meshes.entries()) {
-      mesh.material = this.catcher?.material ?? this.dresses[index]!
+      mesh.material = dress.ofMeshes[index]!
       mesh.castShadow = look.castsShadow
       mesh.receiveShadow = look.receivesShadow
     }
@@ -131,39 +132,49 @@ export class ModelInstance {
   }
 
   forgetLight(lightId: string): void {
-    if (this.lightsKey?.split(',').includes(lightId)) this.lightsKey = null
+    for (const key of this.dresses.keys()) if (key.split(',').includes(lightId)) this.dresses.delete(key)
   }
 
   dispose(): void {
     this.onDispose()
     this.poser.dispose()
     this.root.removeFromParent()
-    for (const { material } of this.materials) material.dispose()
-    this.catcher?.material.dispose()
+    this.dresses.clear()
     for (const texture of this.screens.values()) texture.dispose()
   }
 
-  private takeLights({ kind, lights }: SurfaceLook, lightFor: (light: { id: string }) => Light): void {
-    const reaching = kind === 'lit' || kind === 'catcher' ? lights : []
-    const key = [kind === 'catcher' ? kind : '', ...reaching.map(({ id }) => id)].join()
-    if (this.lightsKey === key) return
-    this.lightsKey = key
-    this.catcher?.material.dispose()
-    this.catcher = null
-    for (const { material } of this.materials) {
-      material.lightsNode = lightsOf(reaching.map(lightFor))
-      material.needsUpdate = true
+  private dressFor({ kind, lights }: SurfaceLook, lightOf: (id: string) => Light): Dress {
+    const reaching = kind === 'lit' || kind === 'catcher' ? lights.map(({ id }) => id) : []
+    const key = [kind === 'catcher' ? kind : '', ...reaching].join()
+    const held = this.dresses.get(key)
+    if (held) return held
+    const placed = reaching.map(lightOf)
+    const made = kind === 'catcher' ? this.createCatcher(placed) : this.createDress(placed)
+    this.dresses.set(key, made)
+    return made
+  }
+
+  private createDress(lights: readonly Light[]): Dress {
+    const ofMeshes = this.plain.map((materials) =>
+      materials.map((material) => nodeMaterialOf(this.engine, material)),
+    )
+    const materials = ofMeshes.flat()
+    for (const material of materials) material.lightsNode = lightsOf([...lights])
+    return {
+      ofMeshes: ofMeshes.map((own) => (own.length === 1 ? own[0]! : own)),
+      glasses: glassIn(materials),
+      own: materials.map((material) => ({ material, rest: restOf(material) }) as OwnMaterial),
     }
   }
 
-  private createCatcher(lights: readonly Light[]): Surface {
+  private createCatcher(lights: readonly Light[]): Dress {
     const catcher = createSurface(vec4(1), 'catcher', lights)
     // The back of a closed body lies in the shadow of its own front.
-    catcher.material.side = this.materials[0]?.material.side ?? FrontSide
-    return catcher
+    catcher.material.side = this.plain[0]?.[0]?.side ?? FrontSide
+    return { ofMeshes: this.meshes.map(() => catcher.material), own: [], glasses: [], catcher }
   }
 
-  private dress({ material, rest }: OwnMaterial, look: ModelLook, opacity: number, screen?: Texture): void {
+  private adjust({ material, rest }: OwnMaterial, look: ModelLook, opacity: number, screen?: Texture): void {
     const own = (look.opacity ?? rest.opacity) * opacity
     const map = screen ?? rest.map
     if (Boolean(material.map) !== Boolean(map)) material.needsUpdate = true
@@ -195,6 +206,11 @@ export class ModelInstance {
       this.screens.delete(screen)
     }
   }
+}
+
+function disposeDress({ own, catcher }: Dress): void {
+  for (const { material } of own) material.dispose()
+  catcher?.material.dispose()
 }
 
 /** In the space of the root. */

@@ -1,13 +1,18 @@
 import {
+  type Camera,
+  DoubleSide,
   LightProbe,
+  type Material,
   OrthographicCamera,
   PerspectiveCamera,
   type RenderTarget,
   Scene,
+  type Texture,
   type WebGPURenderer,
 } from 'three/webgpu'
 import { degrees } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
+import { LruCache } from '@/base/lru-cache'
 import { IDENTITY4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { drawsOnProcessor } from '@/gpu/device'
 import { type DepthRange, depthSlabs } from '../finishing/depth-slabs'
@@ -20,6 +25,8 @@ import { advanceSceneClock, createSceneTarget, engineTextureOf } from './engine'
 import { cameraPlacement, engineMotion, toEngine } from './engine-space'
 import { EnvironmentStore, setProbe } from './environments'
 import { LightRig } from './light-rig'
+import type { SceneRender } from './load-pass'
+import { materialsOf, meshesIn } from './model-resource'
 import { ModelStore } from './model-store'
 import { PlaneGroup } from './plane-group'
 import { planeMeshes } from './plane-meshes'
@@ -31,12 +38,15 @@ import { type SurfaceLook, surfaceLook } from './surface-look'
 import { createSurfaceOutputs, SURFACE_TEXTURES } from './surface-outputs'
 import { SurfaceTextures } from './surface-textures'
 
+const MOST_SCENES = 16
+const MOST_WARMED = 64
 /** Of the zoom. */
 const NEAR = 0.001
 const FAR = 100
 /** More of them are merged where their blurs differ least. */
 const MOST_SLABS = 4
 
+const EVERYTHING: DepthRange = { nearest: 0, farthest: Number.POSITIVE_INFINITY }
 const SKY: DepthRange = { nearest: Number.POSITIVE_INFINITY, farthest: Number.POSITIVE_INFINITY }
 
 /** Lights solids while the scene has no light of its own. */
@@ -47,9 +57,14 @@ const STUDIO_LIGHT: SceneLight = {
 /** Of the studio sky beside lights of the scene, so that metals still mirror something. */
 const STUDIO_FILL = 0.35
 
+type Sky = Pick<Scene, 'environment' | 'background'> &
+  Partial<Pick<Scene, 'environmentIntensity' | 'backgroundIntensity' | 'backgroundBlurriness'>>
+
 /** One scene of the engine, filled anew for each frame from what earlier frames made. */
 export class SceneHost {
-  private readonly scene = new Scene()
+  /** The engine compiles everything anew when the sky of its scene changes: each sky has a scene of its own. */
+  private readonly scenes = new LruCache<Texture | null, Scene>({ maxEntries: MOST_SCENES })
+  private scene = new Scene()
   private readonly planes: PlaneGroup
   private readonly models: ModelStore
   private readonly solids: SolidGroup
@@ -63,6 +78,7 @@ export class SceneHost {
   private readonly orthographic = new OrthographicCamera()
   private readonly surfaceOutputs = createSurfaceOutputs()
   private target: RenderTarget | null = null
+  private readonly warmed = new LruCache<string, true>({ maxEntries: MOST_WARMED })
 
   constructor(
     private readonly device: GPUDevice,
@@ -79,22 +95,23 @@ export class SceneHost {
     this.lights = new LightRig(engine, (lightId) => {
       for (const user of [this.planes, this.models, this.solids]) user.forgetLight(lightId)
     })
-    this.scene.add(this.planes.group, this.models.group, this.solids.group)
   }
 
-  async render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {
+  async render(request: Scene3DRenderRequest): Promise<SceneRender> {
     try {
       const drawn = await this.drawSamples(request)
       if (!drawn) return {}
-      const light = this.scaleOf(request) < 1 ? this.finisher.enlarge(drawn, request) : drawn
+      const isSmaller = this.scaleOf(request) < 1
+      const isDraft = isSmaller && this.scaleOf({ ...request, quality: 'preview' }) === 1
+      const light = isSmaller ? this.finisher.enlarge(drawn, request) : drawn
       const { finishing, output, glowOutput } = request
       const { color, glow } = finishing
         ? this.finisher.finish(light, finishing)
         : { color: light, glow: null }
       if (glow) glowOutput?.drawImage(this.output.encode(glow, request, 'glow'), 0, 0)
-      if (!output) return { texture: this.output.copyLinear(color, request) }
+      if (!output) return { texture: this.output.copyLinear(color, request), isDraft }
       output.drawImage(this.output.encode(color, request, 'run'), 0, 0)
-      return {}
+      return { isDraft }
     } finally {
       this.finisher.endRender()
       this.surfaces.releaseExcept(new Set())
@@ -107,6 +124,7 @@ export class SceneHost {
     this.target = null
     this.finisher.freeUnused(0)
     this.output.freeCanvases()
+    this.lights.dropGone([])
   }
 
   dropModel(key: string): void {
@@ -132,7 +150,7 @@ export class SceneHost {
       await this.stage(snapshot, request)
       advanceSceneClock(this.engine, snapshot.frame, request.fps)
       this.placePlanes(snapshot, request)
-      const sample = this.drawThroughLens(request, snapshot)
+      const sample = await this.drawThroughLens(request, snapshot)
       if (!sample) return null
       light = count === 1 ? sample : this.finisher.accumulate(sample, index, count)
     }
@@ -188,10 +206,8 @@ export class SceneHost {
     hasStudio: boolean,
     strict: boolean,
   ): Promise<void> {
-    const { scene } = this
     const surrounding = lights.filter(({ lightType }) => lightType === 'environment')
-    scene.environment = null
-    scene.background = null
+    const sky: Sky = { environment: null, background: null }
     for (const light of [...surrounding].reverse()) {
       const environment = await this.environments.of(light, strict)
       const probe = this.lights.of(light.id)
@@ -200,30 +216,43 @@ export class SceneHost {
       const intensity = (light.intensity ?? 100) / 100
       setProbe(probe, environment, turn, intensity)
       const { background = 'hidden', backgroundBlur = 0.5 } = light.environment ?? {}
-      scene.environment = environment.texture
-      scene.environmentIntensity = intensity
-      scene.background = background === 'hidden' ? null : environment.texture
-      scene.backgroundIntensity = intensity
-      scene.backgroundBlurriness = background === 'blurred' ? backgroundBlur : 0
+      sky.environment = environment.texture
+      sky.environmentIntensity = intensity
+      sky.background = background === 'hidden' ? null : environment.texture
+      sky.backgroundIntensity = intensity
+      sky.backgroundBlurriness = background === 'blurred' ? backgroundBlur : 0
     }
-    if (scene.environment || !hasStudio) return
-    scene.environment = (await this.environments.sky('studio'))?.texture ?? null
-    scene.environmentIntensity = STUDIO_FILL
+    if (!sky.environment && hasStudio) {
+      sky.environment = (await this.environments.sky('studio'))?.texture ?? null
+      sky.environmentIntensity = STUDIO_FILL
+    }
+    this.enterScene(sky)
   }
 
-  private drawThroughLens(request: Scene3DRenderRequest, snapshot: SceneSnapshot): GPUTexture | null {
+  private enterScene(sky: Sky): void {
+    const { environment } = sky
+    this.scene = this.scenes.get(environment) ?? new Scene()
+    this.scenes.set(environment, this.scene)
+    Object.assign(this.scene, sky)
+    this.scene.add(this.planes.group, this.models.group, this.solids.group)
+  }
+
+  private async drawThroughLens(
+    request: Scene3DRenderRequest,
+    snapshot: SceneSnapshot,
+  ): Promise<GPUTexture | null> {
     const { camera } = snapshot
     const { dof, ambientOcclusion } = request.finishing ?? {}
     const { scene } = this
     const { background } = scene
     const surfaces = dof && blursPicture(dof) && !camera.orthographic ? depthRanges(snapshot) : []
-    if (!dof || surfaces.length === 0) return this.draw(request, camera)?.color ?? null
+    if (!dof || surfaces.length === 0) return (await this.draw(request, camera))?.color ?? null
     if (background) surfaces.push(SKY)
     const lens = { ...dof, aperture: dof.aperture * this.scaleOf(request) }
     let light: GPUTexture | undefined
     // Only surfaces that are drawn together shade each other.
     for (const slab of depthSlabs(surfaces, lens, ambientOcclusion ? 1 : MOST_SLABS)) {
-      const drawn = this.draw(request, camera, slab)
+      const drawn = await this.draw(request, camera, slab)
       if (drawn?.aux) light = this.finisher.layThroughLens(drawn.color, drawn.aux, lens, slab, !light)
       scene.background = null
     }
@@ -231,11 +260,11 @@ export class SceneHost {
     return light ?? null
   }
 
-  private draw(
+  private async draw(
     request: Scene3DRenderRequest,
     record: CameraRecord,
     slab?: DepthRange,
-  ): { color: GPUTexture; aux?: GPUTexture } | null {
+  ): Promise<{ color: GPUTexture; aux?: GPUTexture } | null> {
     const { width, height, finishing } = request
     const scale = this.scaleOf(request)
     const { zoom, centre, orthographic } = record
@@ -245,12 +274,19 @@ export class SceneHost {
     const samples = scale < 1 || finishing?.antialiasing === 'off' ? 0 : 4
     const target = this.targetFor(...drawnSize, samples, hasSurfaces)
     const camera = orthographic ? this.orthographic : this.perspective
-    aimCamera(camera, record, { width, height }, slab)
+    const { nearest, farthest } = slab ?? EVERYTHING
+    // The cut itself is made where the surfaces are drawn.
+    const reach = { nearest: nearest * 0.99, farthest: farthest * 1.01 }
+    aimCamera(camera, record, { width, height }, reach)
     const { engine, surfaceOutputs } = this
     surfaceOutputs.zoom.value = zoom
+    surfaceOutputs.nearest.value = nearest
+    surfaceOutputs.farthest.value = Math.min(farthest, Number.MAX_SAFE_INTEGER)
     engine.setRenderTarget(target)
     if (hasSurfaces) engine.setMRT(surfaceOutputs.outputs)
     try {
+      // Nobody works in the page while it waits for a film.
+      if (request.quality !== 'export') await this.warm(camera, `${samples} ${hasSurfaces}`)
       engine.render(this.scene, camera)
     } finally {
       engine.setMRT(null)
@@ -270,6 +306,21 @@ export class SceneHost {
     return { color: this.finisher.occlude(color, aux, settings), aux }
   }
 
+  /** Compiles what was never drawn like this bit by bit: the engine would hold up the page until all is done. */
+  private async warm(camera: Camera, target: string): Promise<void> {
+    const { scene, engine } = this
+    const parts = new Set([target, scene.uuid, scene.background ? 'sky' : ''])
+    const meshes = meshesIn(scene)
+    for (const mesh of meshes) {
+      for (const { uuid, version } of materialsOf(mesh)) parts.add(`${uuid} ${version} ${mesh.receiveShadow}`)
+    }
+    const key = [...parts].join()
+    // Of surfaces that are drawn back first, then front, it would compile the same side twice.
+    const canWarm = !meshes.flatMap(materialsOf).some(isDrawnTwice)
+    if (canWarm && !this.warmed.get(key)) await engine.compileAsync(scene, camera)
+    this.warmed.set(key, true)
+  }
+
   private targetFor(width: number, height: number, samples: number, hasSurfaces: boolean): RenderTarget {
     const held = this.target
     const names = hasSurfaces ? SURFACE_TEXTURES : SURFACE_TEXTURES.slice(0, 1)
@@ -279,6 +330,10 @@ export class SceneHost {
     this.target = createSceneTarget(width, height, samples, names)
     return this.target
   }
+}
+
+function isDrawnTwice({ transparent, side, forceSinglePass }: Material): boolean {
+  return transparent && side === DoubleSide && !forceSinglePass
 }
 
 /** What shadows have to reach, in the engine's scene. */
@@ -313,7 +368,7 @@ function aimCamera(
   camera: PerspectiveCamera | OrthographicCamera,
   record: CameraRecord,
   { width, height }: Size,
-  { nearest, farthest }: DepthRange = { nearest: 0, farthest: Number.POSITIVE_INFINITY },
+  { nearest, farthest }: DepthRange,
 ): void {
   const { zoom, centre, orthographic } = record
   camera.near = Math.max(nearest, NEAR * zoom)

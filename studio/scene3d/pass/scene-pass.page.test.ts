@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { basisTriangleGlb, triangleGlb } from '@/assets/model-fixture'
 import { type Matrix4, multiply4, type Vector3 } from '@/base/matrix4'
 import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
@@ -111,6 +111,19 @@ describe('lights', () => {
     expect(pixelAt(await render({ planes: [facing], lights: below }))).toEqual([0, 0, 0, 255])
   })
 
+  it('compile nothing anew when they come back', async () => {
+    const material = materialDefaults({ castsShadows: 'on' })
+    const bodies = { planes: [plane('#ffffff', { material })], models: [model({ material })] }
+    const [key, fill] = ['key', 'fill'].map((id) =>
+      light([centreX, centreY, -100], { id, castsShadows: id === 'fill' }),
+    ) as [SceneLight, SceneLight]
+    for (const lights of [[key], [key, fill]]) await render({ ...bodies, lights })
+    const compile = vi.spyOn(await testDevice(), 'createShaderModule')
+    for (const lights of [[key], [key, fill]]) await render({ ...bodies, lights })
+    expect(compile).not.toHaveBeenCalled()
+    compile.mockRestore()
+  })
+
   it('fade behind their radius', async () => {
     const material = materialDefaults({ diffuse: 100, specularIntensity: 0 })
     const planes = [plane('#ffffff', { material })]
@@ -195,6 +208,22 @@ describe('models', () => {
     expect(top[0]).toBeGreaterThan(front[0]! + 12)
     expect(front[0]).toBeGreaterThan(left[0]! + 25)
     expect(left[0]).toBeGreaterThan(120)
+  })
+
+  it('are as bright as a flat layer under the same even sky', async () => {
+    const header = '#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 2\n'
+    const panorama = new Blob([header, new Uint8Array([102, 102, 102, 128, 102, 102, 102, 128])])
+    const sky = light([0, 0, -1], {
+      lightType: 'environment',
+      src: URL.createObjectURL(panorama),
+      environment: { assetId: 'sky' },
+    })
+    const material = materialDefaults({ diffuse: 100, ambient: 100, specularIntensity: 0 })
+    const wall = plane('#ffffff', { material, placement: translation4(0, 0, 30) })
+    const materials = { surface: { baseColor: '#ffffff', metalness: 0, roughness: 1 } }
+    const at = readPixels(await render({ planes: [wall], models: [model({ materials })], lights: [sky] }))
+    expect(at(centreX - 14, centreY)).toEqual([169, 169, 169, 255])
+    expect(Math.abs(at(centreX, centreY)[0] - 169)).toBeLessThan(3)
   })
 
   it('show only the shadows that fall on them when they accept nothing else', async () => {
@@ -328,6 +357,16 @@ describe('finishing', () => {
       expect(alphas.reduce((sum, alpha) => sum + alpha, 0) / 255 / 36).toBeCloseTo(1, 0.7)
       expect(Math.max(...alphas)).toBeLessThan(60)
       expect(at(centreX, centreY)[3]).toBeGreaterThan(34)
+    })
+
+    it('shows no seam in a layer that passes through the focus', async () => {
+      const wall = plane('#ffffff', {
+        placement: multiply4(translation4(-width, -height, camera.zoom), SCALED_BY_3),
+      })
+      const at = await seen([wall, plane('#000000', { placement: turned(30, 50), trackOrder: 1 })])
+      for (let y = centreY - 6; y < centreY + 6; y++) {
+        for (let x = centreX - 6; x < centreX + 6; x++) expect(at(x, y)[0]).toBeLessThan(8)
+      }
     })
 
     it('keeps a half transparent layer in focus sharp before a blurred one', async () => {

@@ -34,7 +34,8 @@ export function castShadows(
   { quality, filter }: ShadowSettings,
 ): void {
   const casting = lights.filter(({ id }) => lightOf(id).castShadow)
-  engine.shadowMap.enabled = casting.length > 0
+  // Everything would be compiled anew each time this changed.
+  engine.shadowMap.enabled = true
   engine.shadowMap.type = filter === 'vsm' ? VSMShadowMap : PCFShadowMap
   Object.assign(engine.shadowMap, { transmitted: true })
   for (const light of casting) {

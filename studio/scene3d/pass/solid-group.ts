@@ -19,6 +19,9 @@ import { createSurface, type Surface } from './surface-material'
 /** The sides of an extrusion, in the order of its materials. */
 const FACES: readonly (keyof SolidColors)[] = ['front', 'side', 'bevel', 'back']
 
+/** Of solids that are gone or lit by others: the playhead may come back to them. */
+const MOST_UNUSED = 16
+
 interface SolidSurfaces {
   surfaces: readonly Surface[]
   lightIds: readonly string[]
@@ -29,7 +32,7 @@ interface SolidSurfaces {
 export class SolidGroup {
   readonly group = new Group()
   private readonly geometries = new Map<string, BufferGeometry>()
-  /** By item, look and lights. */
+  /** By item, look and lights; what was unused for longest comes first. */
   private readonly surfaces = new Map<string, SolidSurfaces>()
 
   constructor(private readonly lightOf: (id: string) => Light) {}
@@ -76,6 +79,7 @@ export class SolidGroup {
       isUsed: true,
     }
     held.isUsed = true
+    this.surfaces.delete(surfaceKey)
     this.surfaces.set(surfaceKey, held)
     const isClear = opacity < 1 || parts.some(({ alpha }) => alpha < 1)
     for (const surface of held.surfaces) {
@@ -99,7 +103,8 @@ export class SolidGroup {
       geometry.dispose()
       this.geometries.delete(key)
     }
-    for (const [key, held] of this.surfaces) if (!held.isUsed) this.drop(key, held)
+    const unused = [...this.surfaces].filter(([, { isUsed }]) => !isUsed)
+    for (const [key, held] of unused.slice(0, Math.max(0, unused.length - MOST_UNUSED))) this.drop(key, held)
   }
 
   private drop(key: string, { surfaces }: SolidSurfaces): void {

@@ -47,6 +47,8 @@ export interface SceneRunOptions {
   fps: number
   renderScale: number
   renderMode: 'preview' | 'export'
+  /** Present while the playhead is dragged: the picture may be rough, and it is told when it is. */
+  noteDraft?(): void
   colorSpace: PredefinedColorSpace
   colorBlending: 'linear' | 'srgb'
   hdrPeak?: number
@@ -123,14 +125,15 @@ function sceneRequest(
   { planes, models, solids }: CapturedMembers,
   options: SceneRunOptions,
 ): Scene3DRenderRequest {
-  const { scene, settings, size, frame, fps, colorSpace, hdrPeak, strict, renderMode, view } = options
+  const { scene, settings, size, frame, fps, colorSpace, hdrPeak, strict, renderMode, view, noteDraft } =
+    options
   const { shadowQuality = 'medium', shadowFilter = 'pcf' } = settings
   return {
     ...{ ...size, frame, fps, colorSpace, hdrPeak, planes, models, solids },
     camera: view ?? scene.camera,
     lights: scene.lights(),
     ...(strict && { strict }),
-    quality: renderMode,
+    quality: noteDraft ? 'draft' : renderMode,
     shadows: { quality: shadowQuality, filter: shadowFilter },
     finishing: finishingSettings(options),
   }
@@ -139,18 +142,19 @@ function sceneRequest(
 async function renderThroughPass(
   pass: Scene3DPass,
   request: Scene3DRenderRequest,
-  { canvasPool, size, linearOutput, placedEffects }: SceneRunOptions,
+  { canvasPool, size, linearOutput, placedEffects, noteDraft }: SceneRunOptions,
 ): Promise<SceneRunPicture> {
   const picture = canvasPool.acquire(size)
   const glow = request.finishing?.bloom ? canvasPool.acquire(size) : null
   const poolCanvases = [picture.canvas, ...(glow ? [glow.canvas] : [])]
   try {
-    const { texture } = await pass.render({
+    const { texture, isDraft } = await pass.render({
       ...request,
       // Effects read a canvas.
       ...(!(linearOutput && placedEffects.length === 0) && { output: picture.ctx }),
       ...(glow && { glowOutput: glow.ctx }),
     })
+    if (isDraft) noteDraft?.()
     return {
       source: picture.canvas,
       ...(glow && { glow: glow.canvas }),
