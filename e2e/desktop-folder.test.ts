@@ -34,7 +34,6 @@ test('the desktop keeps projects in a folder, and films where they lie', async (
   await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
   await page.getByLabel('Name', { exact: true }).fill('Harbour')
   await page.keyboard.press('Enter')
-  await page.getByRole('dialog', { name: 'Local AI' }).getByRole('button', { name: 'Close' }).click()
 
   picks.push(join(home, 'harbour.mp4'))
   await page.getByRole('button', { name: 'More ways to import' }).click()

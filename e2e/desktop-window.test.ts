@@ -133,7 +133,6 @@ async function chooseFolder(page: Page): Promise<void> {
   await page.getByRole('dialog', { name: 'Where your projects are kept' }).waitFor()
   await page.getByRole('button', { name: 'Choose', exact: true }).click()
   await page.getByText('What do you want to create today?').waitFor()
-  await page.getByRole('dialog', { name: 'Local AI' }).getByRole('button', { name: 'Close' }).click()
 }
 
 async function exitCode(program: ChildProcess): Promise<number | null> {

@@ -20,8 +20,6 @@ export async function writeRequest(page: Page, home: string): Promise<ScriptedAg
   const agent = await ScriptedAgent.connect(page, { home, picks })
   await page.reload()
   await page.getByRole('button', { name: 'Choose' }).click()
-  await page.getByRole('dialog', { name: 'Local AI' }).waitFor()
-  await page.keyboard.press('Escape')
   await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
   picks.push(join(home, 'Harbour trip'))
   await addToRequest(page, 'Add a folder')

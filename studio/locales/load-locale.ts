@@ -51,5 +51,5 @@ export async function loadStartTexts(language: string): Promise<void> {
 /** What the language lacks reads in English. */
 export function textOf(language: string, key: string): string | undefined {
   const texts = textsByLanguage.get(language)
-  return (texts && findText(texts, key)) ?? findText(english, key)
+  return (texts && findText(texts, key)) ?? findText(textsByLanguage.get('en')!, key)
 }

@@ -57,7 +57,8 @@ test.each([
   expect(resolveLanguage(tag)).toBe(code)
 })
 
-test('modules that fill one namespace all survive', () => {
+test('modules that fill one namespace all survive', async () => {
+  await loadLocaleBundle('en')
   const merged = mergeTexts([
     { keyframes: { properties: { opacity: 'Opacity' } } },
     { keyframes: { properties: { lightIntensity: 'Intensity' } } },

@@ -28,12 +28,13 @@ export async function startTranslation(): Promise<void> {
   }
 }
 
-/** All texts of the language, without which the editor would speak English; it does when they cannot be fetched. */
+/** All texts of the language. When they cannot be fetched, the editor speaks English. */
 export async function loadEditorTexts(): Promise<void> {
   try {
     await loadLocaleBundle(language)
   } catch (error) {
     log.warn('The texts of the editor could not be loaded', error)
+    await loadLocaleBundle('en')
   }
 }
 

@@ -133,7 +133,6 @@ export default {
       leftOut: 'Nicht in der Datei:',
       cancelled: 'Angehalten. Es wurde keine Datei geschrieben.',
       failedNext: 'Versuch es noch einmal, oder wähl eine kleinere Größe oder ein anderes Format.',
-      copyFailed: 'Die Kopie konnte nicht gespeichert werden',
       noCaptions: 'In diesem Teil des Films sind keine Untertitel zu sehen',
     },
     leave: {

@@ -13,4 +13,8 @@ const app = {
   },
 }
 
-export default { editor, app }
+export default {
+  editor,
+  app,
+  export: { dialog: { copyFailed: 'Die Kopie konnte nicht gespeichert werden' } },
+}

@@ -131,7 +131,6 @@ export default {
       leftOut: 'Left out of the file:',
       cancelled: 'Stopped. No file was written.',
       failedNext: 'Try again, or choose a smaller size or another format.',
-      copyFailed: 'The copy could not be saved',
       noCaptions: 'No captions show in this part of the film',
     },
     leave: { title: 'An export is running', description: 'It stops as soon as another project opens.' },

@@ -137,7 +137,6 @@ export default {
       leftOut: 'No incluido en el archivo:',
       cancelled: 'Detenida. No se escribió ningún archivo.',
       failedNext: 'Inténtalo de nuevo o elige un tamaño menor u otro formato.',
-      copyFailed: 'No se pudo guardar la copia',
       noCaptions: 'En esta parte de la película no se ven subtítulos',
     },
     leave: {

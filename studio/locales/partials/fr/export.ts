@@ -137,7 +137,6 @@ export default {
       leftOut: 'Absent du fichier :',
       cancelled: 'Arrêtée. Aucun fichier n’a été créé.',
       failedNext: 'Réessayez, ou choisissez une taille plus petite ou un autre format.',
-      copyFailed: 'Impossible d’enregistrer la copie',
       noCaptions: 'Aucun sous-titre n’apparaît dans cette partie du film',
     },
     leave: {

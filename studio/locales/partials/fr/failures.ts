@@ -13,4 +13,4 @@ const app = {
   },
 }
 
-export default { editor, app }
+export default { editor, app, export: { dialog: { copyFailed: 'Impossible d’enregistrer la copie' } } }

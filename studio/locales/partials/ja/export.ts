@@ -133,7 +133,6 @@ export default {
       leftOut: 'ファイルに含まれていないもの：',
       cancelled: '停止しました。ファイルは作成されていません。',
       failedNext: 'もう一度試すか、小さいサイズまたは別の形式を選択してください。',
-      copyFailed: 'コピーを保存できませんでした',
       noCaptions: 'この範囲に表示されるキャプションはありません',
     },
     leave: {

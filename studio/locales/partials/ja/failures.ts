@@ -13,4 +13,4 @@ const app = {
   },
 }
 
-export default { editor, app }
+export default { editor, app, export: { dialog: { copyFailed: 'コピーを保存できませんでした' } } }

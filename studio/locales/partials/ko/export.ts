@@ -131,7 +131,6 @@ export default {
       leftOut: '파일에서 빠진 항목:',
       cancelled: '중지했습니다. 파일이 만들어지지 않았습니다.',
       failedNext: '다시 시도하거나, 더 작은 크기 또는 다른 형식을 선택하세요.',
-      copyFailed: '사본을 저장하지 못했습니다',
       noCaptions: '영상의 이 구간에는 표시되는 캡션이 없습니다',
     },
     leave: {

@@ -13,4 +13,4 @@ const app = {
   },
 }
 
-export default { editor, app }
+export default { editor, app, export: { dialog: { copyFailed: '사본을 저장하지 못했습니다' } } }

@@ -136,7 +136,6 @@ export default {
       leftOut: 'Ficou fora do arquivo:',
       cancelled: 'Interrompida. Nenhum arquivo foi gravado.',
       failedNext: 'Tente de novo ou escolha um tamanho menor ou outro formato.',
-      copyFailed: 'Não foi possível salvar a cópia',
       noCaptions: 'Nenhuma legenda aparece nesta parte do filme',
     },
     leave: {

@@ -136,7 +136,6 @@ export default {
       leftOut: 'Dosyada yer almayanlar:',
       cancelled: 'Durduruldu. Dosya yazılmadı.',
       failedNext: 'Yeniden deneyin ya da daha küçük bir boyut veya başka bir biçim seçin.',
-      copyFailed: 'Kopya kaydedilemedi',
       noCaptions: 'Filmin bu bölümünde görünen altyazı yok',
     },
     leave: { title: 'Dışa aktarma sürüyor', description: 'Başka bir proje açıldığında durur.' },

@@ -12,4 +12,4 @@ const app = {
   },
 }
 
-export default { editor, app }
+export default { editor, app, export: { dialog: { copyFailed: 'Kopya kaydedilemedi' } } }

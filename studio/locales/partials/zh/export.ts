@@ -129,7 +129,6 @@ export default {
       leftOut: '文件中未包含：',
       cancelled: '已停止，未写入文件。',
       failedNext: '请重试，或选择更小的尺寸或其他格式。',
-      copyFailed: '无法保存副本',
       noCaptions: '影片的这一段没有显示字幕',
     },
     leave: { title: '正在导出', description: '打开其他项目后，导出会立即停止。' },

@@ -11,4 +11,4 @@ const app = {
   },
 }
 
-export default { editor, app }
+export default { editor, app, export: { dialog: { copyFailed: '无法保存副本' } } }

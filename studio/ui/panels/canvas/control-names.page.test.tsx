@@ -9,7 +9,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { addComposition, addLayer } from '@/ui/shell/editor/add-layer'
 import { ClipInspector } from '../inspector/clip-inspector'
@@ -19,6 +19,7 @@ let root: Root
 
 beforeEach(async () => {
   await startTranslation()
+  await loadEditorTexts()
   await page.viewport(700, 900)
   const metadata = { width: 1920, height: 1080, fps: 30 }
   CurrentProjectStore.setState({ currentProject: { id: 'film', name: 'Film', metadata } as Project })

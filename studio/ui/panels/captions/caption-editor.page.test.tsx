@@ -9,7 +9,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { captionItemOf } from '@/text/captions/caption-items'
@@ -32,6 +32,7 @@ const shownLines = () =>
 beforeAll(async () => {
   await openTestWorkspace()
   await startTranslation()
+  await loadEditorTexts()
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
 })
 beforeEach(async () => {

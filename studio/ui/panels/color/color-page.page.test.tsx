@@ -7,7 +7,7 @@ import { createSolidItem } from '@/document/core/new-items'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { editorLayoutCssVariables } from '@/ui/shell/editor/layout-metrics'
 import { Viewer } from '@/ui/shell/editor/viewer'
@@ -53,6 +53,7 @@ async function dragWheel(name: string, x: number, release = true) {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   wireEdits()
   await page.viewport(1440, 900)
   const placement = { durationInFrames: 100, canvasWidth: 1920, canvasHeight: 1080 }

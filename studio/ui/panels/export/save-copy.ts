@@ -28,8 +28,7 @@ export async function saveFileCopy(source: File | Promise<File>, fileName?: stri
     return true
   } catch (error) {
     if (isAbortError(error)) return false
-    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
-    notices.error(title, { description: (error as Error).message })
+    notices.error(translate('export.dialog.copyFailed'), { description: (error as Error).message })
     return false
   }
 }

@@ -12,7 +12,7 @@ import {
 } from '@/creation/generation/service-fixture'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import '@/ui/kit/theme.css'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
@@ -39,6 +39,7 @@ beforeAll(async () => {
   followHostedTasks()
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openHostedProject()
 })
 beforeEach(async () => {

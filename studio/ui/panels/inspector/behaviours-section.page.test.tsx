@@ -6,7 +6,7 @@ import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { BehavioursSection } from './behaviours-section'
 
@@ -23,6 +23,7 @@ async function add(type: string): Promise<void> {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   fillTimeline({ items: [makeClip('a', 'V1', 0, 100)] })
   root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(<Section />)

@@ -11,7 +11,7 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { registerBuiltInEffects } from '@/effects/catalogue'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { TimelinePanel } from '@/ui/timeline/timeline-panel'
 import { LibraryPanel } from './library-panel'
@@ -65,6 +65,7 @@ async function dragTo(name: string, trackId: string, frame: number): Promise<voi
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   registerBuiltInEffects()
   await page.viewport(1000, 800)
   fillTimeline({

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
 import { RuntimeRegistry } from '@/local-ai/models/runtimes'
 import { ensureLocalModelsReady, LocalModelSetupStore, openLocalModelSetup } from '@/local-ai/models/setup'
 import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { LoadedModelsButton } from './loaded-models-button'
 import { LocalModelSetup } from './local-model-setup'
@@ -12,6 +12,7 @@ import { LocalModelSetup } from './local-model-setup'
 beforeAll(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
 })
 
 let root: Root

@@ -8,7 +8,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -58,6 +58,7 @@ function dropOnPanel(data: object): void {
 beforeAll(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
   folder = await makeTestFolder()
   const metadata = { type: 'video', duration: 2, width: 64, height: 36, fps: 30, codec: 'avc' } as const

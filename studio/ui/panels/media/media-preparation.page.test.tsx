@@ -2,7 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { MediaAnalysisStore } from '@/local-ai/media-analysis'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { FolderIntakeStore } from '@/storage/library/folder-intake'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { FolderIntakeEntry, FolderIntakeRecord, MediaMetadata } from '@/storage/records'
@@ -15,6 +15,7 @@ let root: Root
 beforeAll(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
 })
 beforeEach(() => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { translate } from '@/base/translate'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes, PropertyLink, TimelineItem } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { parentLinkRefusalText, validateParentLink } from './parent-link'
 
 const under = (parentItemId: string) => ({ transformParent: { parentItemId } }) as Partial<TimelineItem>
@@ -33,6 +33,7 @@ test.each([
   ['free', 'arm', 'arm already drives this layer’s transform. Parenting it would apply the transform twice.'],
 ])('%s under %s: %s', async (childId, parentId, text) => {
   await startTranslation()
+  await loadEditorTexts()
   const refusal = validateParentLink(childId, parentId, itemById, keyframes)
   expect(refusal && parentLinkRefusalText(translate, refusal)).toBe(text)
 })

@@ -7,7 +7,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { registerBuiltInEffects } from '@/effects/catalogue'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { ClipEffects } from '../inspector/clip-effects'
@@ -39,6 +39,7 @@ function Editor() {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
   await EffectPresetStore.getState().load()
   registerBuiltInEffects()

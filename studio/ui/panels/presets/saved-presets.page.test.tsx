@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { listSavedPresets } from '@/animation/presets/saved-presets'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { savedPresetFile } from '@/storage/workspace/workspace-lists'
 import '@/ui/kit/theme.css'
@@ -23,6 +23,7 @@ const saveAs = async (name: string) => {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
   await savedPresetFile.write({ version: 2, presets: [OF_A_NEWER_STUDIO] })
   const key = (frame: number, value: number) => ({ id: `k${frame}`, frame, value, easing: 'linear' as const })

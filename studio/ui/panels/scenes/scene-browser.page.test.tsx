@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { hexToRgbUnit, labOf } from '@/base/color'
 import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaCaption, MediaMetadata } from '@/storage/records'
@@ -36,6 +36,7 @@ function film(id: string, aiCaptions: MediaCaption[]): MediaMetadata {
 beforeAll(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
 })
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import { BackgroundTaskRegistry, registerTaskKind } from '@/creation/generation/background-tasks'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import '@/ui/kit/theme.css'
 import { BackgroundTasksList } from './background-tasks-list'
@@ -19,6 +19,7 @@ beforeEach(async () => {
   localStorage.clear()
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   notices = []
   installNoticePresenter((notice) => notices.push(notice))
   MediaLibraryStore.setState({ currentProjectId: 'open' })

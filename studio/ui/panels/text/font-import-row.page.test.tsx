@@ -7,7 +7,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
@@ -20,6 +20,7 @@ test('fonts come in from the text section, and the text takes the first of them'
   onTestFinished(() => void vi.restoreAllMocks())
   wireStudio()
   await startTranslation()
+  await loadEditorTexts()
   const told: Notice[] = []
   installNoticePresenter((notice) => told.push(notice))
   await openTestWorkspace()

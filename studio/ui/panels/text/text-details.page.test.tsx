@@ -7,7 +7,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { TextItem } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { ClipInspector } from '../inspector/clip-inspector'
 import { TextRangeStore } from './text-range'
@@ -19,7 +19,10 @@ const steps = () => HistoryStore.getState().undoStack.length
 const section = (name: string) => page.getByRole('region', { name, exact: true })
 const open = (name: string) => userEvent.click(section(name).getByRole('button', { name, exact: true }))
 
-beforeAll(() => startTranslation())
+beforeAll(async () => {
+  await startTranslation()
+  await loadEditorTexts()
+})
 beforeEach(async () => {
   await page.viewport(400, 2400)
   const box = { x: 0, y: 0, width: 800, height: 200, rotation: 0, opacity: 1 }

@@ -5,7 +5,7 @@ import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { ClipInspector } from '../inspector/clip-inspector'
 
@@ -20,6 +20,7 @@ const choose = async (list: string, option: string) => {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await page.viewport(400, 900)
   const items = [makeClip('a', 'V1', 0, 100), makeClip('b', 'V1', 100, 200)]
   fillTimeline({ items })

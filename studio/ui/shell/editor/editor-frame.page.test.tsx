@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { flushSessionSavers } from '@/storage/session-switch'
 import { Slider } from '@/ui/kit/slider'
 import '@/ui/kit/theme.css'
@@ -19,6 +19,7 @@ let root: Root
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   root = createRoot(document.body.appendChild(document.createElement('div')))
 })
 

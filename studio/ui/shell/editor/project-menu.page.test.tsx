@@ -2,7 +2,7 @@ import type { AppMenuState } from '@quobrix/desktop-bridge/app-menu'
 import type { DesktopBridge } from '@quobrix/desktop-bridge/bridge'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { DesktopUpdateStore } from '../start/desktop-updates'
 import { ProjectMenu } from './project-menu'
 
@@ -12,6 +12,7 @@ const root = createRoot(host)
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   document.body.append(host)
   root.render(<ProjectMenu onExport={() => {}} onShowShortcuts={() => {}} />)
 })

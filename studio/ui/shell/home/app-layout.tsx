@@ -41,11 +41,12 @@ export function AppLayout() {
     void continueProjectMove()
     return watchWorkspaceAccess()
   }, [])
+  const privacyPrompt = asksForConsent && <PrivacyPrompt />
   return (
     <div className="quobrix-app">
       <PortalClass value={HOME_PORTALS}>
         <AppTitleBar />
-        <Suspense>{offersModels ? <FirstRunModels /> : asksForConsent && <PrivacyPrompt />}</Suspense>
+        <Suspense>{offersModels ? <FirstRunModels>{privacyPrompt}</FirstRunModels> : privacyPrompt}</Suspense>
       </PortalClass>
       <EditorAgentSessionProvider>
         <div className="quobrix-app-content">

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
 import { fillTimeline } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { PendingMedia } from './pending-media'
 
@@ -32,6 +32,7 @@ function start(key: string, data: object, projectId = 'film'): void {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   fillTimeline({ items: [] })
   MediaLibraryStore.setState({ currentProjectId: 'film' })
   root = createRoot(document.body.appendChild(document.createElement('div')))

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { installTranslator } from '@/base/translate'
 import { registerGpuEffects } from '@/document/core/effect-registry'
 import type { GpuEffectDefinition } from '@/document/records'
-import { textOf } from '@/locales/load-locale'
+import { loadLocaleBundle, textOf } from '@/locales/load-locale'
 import { groupKeyframeProperties } from './property-groups'
 import { keyframePropertyLabel, keyframePropertyShortLabel } from './property-labels'
 
@@ -37,7 +37,8 @@ test('a parameter is named with its effect, and alone where the group names that
   expect(keyframePropertyLabel('x')).toBe('X Position')
 })
 
-test('each number within the lists of a shape has words', () => {
+test('each number within the lists of a shape has words', async () => {
+  await loadLocaleBundle('en')
   installTranslator({ translate: (key) => textOf('en', key), language: () => 'en', onChange: () => () => {} })
   expect(keyframePropertyLabel('gradientStop:0:position')).toBe('Stop 1: Position')
   const keys = [

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { VideoItem } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { CutOutTool } from './cut-out-tool'
 
@@ -31,6 +31,7 @@ vi.mock('@/local-ai/vision/segmentation', async (original) => ({
 
 test('a click on the picture finds the subject in shares of the clip, however it lies', async () => {
   await startTranslation()
+  await loadEditorTexts()
   await page.viewport(700, 500)
   const transform = { x: 480, y: 0, width: 960, height: 540, rotation: 0, opacity: 1 }
   fillTimeline({
