@@ -12,7 +12,7 @@ import {
 } from './engine-options'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
-import { runtimeDir, serviceVersion } from './service-files'
+import { runtimeDir, serviceKey } from './service-files'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
 import { idleMs, warmChrome } from './warm-chrome'
 
@@ -24,14 +24,16 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
   openPagesAhead()
   const service = await serveCommands({
     folder,
-    version: serviceVersion(),
+    version: serviceKey(),
     idleMs: idleMs(process.env),
-    async handle({ cwd, argv, askedAt, ...client }) {
+    async handle({ cwd, argv, askedAt, umask, ...client }) {
       noteWait(askedAt)
+      const ownMask = process.umask(umask)
       try {
         process.chdir(cwd)
         return await runForClient(client, () => runServed(argv))
       } finally {
+        process.umask(ownMask)
         process.chdir(folder)
       }
     },

@@ -9,7 +9,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { failedCommand } from './failed-command'
 import { type ServedCommand, serveCommands } from './serve-commands'
-import { privateDir, readService, serviceFiles } from './service-files'
+import { privateDir, readService, serviceFiles, serviceKey } from './service-files'
 import { ensureService } from './service-start'
 import { sendCommand } from './socket'
 import { idleMs } from './warm-chrome'
@@ -235,4 +235,11 @@ it('removes what a dead service left, and leaves a silent one alone', async () =
   write(999_999_999)
   expect(await readService(folder, version)).toBeUndefined()
   expect(existsSync(record)).toBe(false)
+})
+
+it('is shared by those alone who want the same browser', () => {
+  const settings = [{ PATH: '/bin' }, { QUOBRIX_CHROME: '/a' }, { QUOBRIX_CHROME: '/b' }]
+  const [plain, chosen, other] = settings.map((env) => serviceKey(env))
+  expect(serviceKey({})).toBe(plain)
+  expect(new Set([plain, chosen, other]).size).toBe(3)
 })

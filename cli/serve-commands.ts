@@ -13,6 +13,8 @@ import { answerCommand, requestLine, tellClient } from './socket'
 export interface ServedCommand {
   cwd: string
   argv: string[]
+  /** Who may read the files that the command makes, as its caller has set it. */
+  umask: number
   /** When the client asked; it may have waited for others since. */
   askedAt: number
   /** Aborts when the client goes before it has its answer. */
@@ -111,7 +113,7 @@ export async function serveCommands({
   async function readRequest(
     connection: Socket,
   ): Promise<Omit<ServedCommand, 'signal' | 'tell'> | CommandLineResult | undefined> {
-    let request: { token?: unknown; cwd?: unknown; argv?: unknown } | null
+    let request: { token?: unknown; cwd?: unknown; argv?: unknown; umask?: unknown } | null
     try {
       const line = await requestLine(connection)
       if (line === undefined) return undefined
@@ -119,10 +121,11 @@ export async function serveCommands({
     } catch {
       return UNREADABLE
     }
-    const { cwd, argv } = request ?? {}
+    const { cwd, argv, umask } = request ?? {}
     if (!sameToken(request?.token, token) || !Array.isArray(argv)) return UNRECOGNISED
     const folder = typeof cwd === 'string' ? cwd : process.cwd()
-    return { cwd: folder, argv: argv.map(String), askedAt: Date.now() }
+    const mask = typeof umask === 'number' ? umask & 0o777 : process.umask()
+    return { cwd: folder, argv: argv.map(String), umask: mask, askedAt: Date.now() }
   }
 
   async function run(command: ServedCommand): Promise<CommandLineResult> {

@@ -1,5 +1,5 @@
 import { catalogOnly, ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
-import { readService, runtimeDir, serviceVersion } from './service-files'
+import { readService, runtimeDir, serviceKey } from './service-files'
 import { ensureService, startService } from './service-start'
 import { type CommandLineResult, settings } from './settings'
 import { sendCommand } from './socket'
@@ -20,7 +20,7 @@ export async function runInService(
   if (runsHere(command, engine)) return undefined
   try {
     const folder = runtimeDir()
-    const version = serviceVersion()
+    const version = serviceKey()
     // No browser can start inside that sandbox, but a service outside of it can be used.
     const mayStart = process.env.CODEX_SANDBOX_NETWORK_DISABLED !== '1'
     const record = mayStart
@@ -28,7 +28,7 @@ export async function runInService(
       : await readService(folder, version)
     if (!record) return undefined
     const argv = [...command, ...optionArgv(engine)]
-    const request = { v: 1, token: record.token, cwd: process.cwd(), argv } as const
+    const request = { v: 1, token: record.token, cwd: process.cwd(), argv, umask: process.umask() } as const
     const { unreachable, unanswered, ...result } = await sendCommand(record.socket, request)
     if (unanswered) return await tellLostService(command)
     return unreachable ? undefined : result

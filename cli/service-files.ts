@@ -16,6 +16,15 @@ import { isRunning } from '@/headless/lib/running'
 import { BUILT_PAGES, ENGINE_PROGRAM, PROGRAM_MODULES, QUOBRIX_PROGRAM } from '@/headless/paths'
 import { settings } from './settings'
 
+/** They shape the browser that all commands of a service share. */
+const BROWSER_SETTINGS = [
+  'QUOBRIX_CHROME',
+  'QUOBRIX_STUDIO_CHROME_ARGS',
+  'QUOBRIX_STUDIO_CHROME_ARGS_REPLACE',
+  'QUOBRIX_STUDIO_SOFTWARE_GPU',
+  'QUOBRIX_HARNESS',
+]
+
 /** Bytes; what is longer the system cuts off, some sooner than others. */
 const MAX_SOCKET_PATH = 103
 
@@ -70,6 +79,14 @@ export function serviceVersion(): string {
   const files = [QUOBRIX_PROGRAM, ENGINE_PROGRAM, join(BUILT_PAGES, 'headless.html'), ...programModules()]
   const newest = Math.max(...files.map((file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0))
   return `checkout-${Math.round(newest).toString(36)}`
+}
+
+/** Tells services apart: one serves those alone who want the same build and the same browser. */
+export function serviceKey(env: NodeJS.ProcessEnv = process.env): string {
+  const version = serviceVersion()
+  const chosen = BROWSER_SETTINGS.map((name) => env[name] ?? '')
+  if (settings.serviceVersion !== undefined || !chosen.some(Boolean)) return version
+  return `${version}-${createHash('sha256').update(JSON.stringify(chosen)).digest('hex').slice(0, 8)}`
 }
 
 function programModules(): string[] {

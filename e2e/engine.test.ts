@@ -175,8 +175,8 @@ describe('what goes wrong is told in a sentence and changes nothing', () => {
     [['import', 'none.mp4', '--workspace', 'library'], 3, 'not_found', 'none.mp4'],
     [
       ['import', 'notes.mp4', '--workspace', 'library'],
-      7,
-      'engine_failed',
+      4,
+      'invalid_input',
       'notes.mp4: This file is damaged',
     ],
     [['import', 'notes.txt', '--workspace', 'library'], 4, 'invalid_input', 'Unsupported media type'],

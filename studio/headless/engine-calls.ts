@@ -4,6 +4,7 @@ import { request as requestHttps } from 'node:https'
 import { resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import type { Project } from '@/document/records'
+import { ContractValidationError } from './lib/contract'
 import {
   CliError,
   engineFailure,
@@ -201,6 +202,6 @@ export function taskError(error: unknown): CliError {
     const { path } = error as NodeJS.ErrnoException
     return new CliError('not_found', path === undefined ? message : `Not found: ${path}`)
   }
-  const code = statusCode >= 400 && statusCode < 500 ? 'invalid_input' : 'engine_failed'
-  return new CliError(code, message)
+  const isRefused = (statusCode >= 400 && statusCode < 500) || error instanceof ContractValidationError
+  return new CliError(isRefused ? 'invalid_input' : 'engine_failed', message)
 }

@@ -6,6 +6,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { runEngineCli } from './engine'
 import { taskError } from './engine-calls'
 import { startEngineService } from './engine-service'
+import { ContractValidationError } from './lib/contract'
 import { HttpError } from './lib/http-security'
 import { makeFolder } from './lib/workspace-fixture'
 
@@ -222,11 +223,12 @@ describe('with an engine service', () => {
 it.each([
   [new HttpError(415, 'UNSUPPORTED_MEDIA_TYPE', 'no'), 'invalid_input'],
   [new HttpError(500, 'BROKEN', 'no'), 'engine_failed'],
+  [new ContractValidationError([{ path: 'fps', message: 'no', code: 'custom' }]), 'invalid_input'],
   [Object.assign(new Error('no'), { code: 'ENOENT' }), 'not_found'],
   [Object.assign(new Error('no'), { name: 'MissingMediaError' }), 'not_found'],
   ['no', 'engine_failed'],
 ])('takes %s for %s', (error, code) => {
-  expect(taskError(error)).toMatchObject({ code, message: expect.stringMatching(/^no\b/) })
+  expect(taskError(error)).toMatchObject({ code, message: expect.stringMatching(/\bno\b/) })
 })
 
 it('serves engines of this machine only, and only those that know the token', async () => {

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { CliError } from './lib/engine-cli'
+import { isExit } from './lib/outside-programs'
 import {
   comparedFrames,
   edgeFindings,
@@ -38,7 +39,10 @@ export async function fileEvidence(
   const [picture, sound] = await Promise.all([
     probe.hasVideo ? pictureEvidence(file, probe, timing) : undefined,
     probe.hasAudio ? soundEvidence(file, { ...timing, kind: brief.kind, projectLoudness }) : undefined,
-  ])
+  ]).catch((error) => {
+    if (!isExit(error)) throw error
+    throw new CliError('invalid_input', `ffmpeg could not read ${file}: ${reasonOf(error)}`)
+  })
   const { codec, width, height, videoBitrate, videoDuration } = probe
   return {
     ...(picture && { fileFrames: picture.frames }),
@@ -96,7 +100,7 @@ function unmeasured(code: string, what: string): FileFinding {
   }
 }
 
-function reasonOf(error: Error & { stderr?: unknown }): string {
+function reasonOf(error: { message?: string; stderr?: unknown }): string {
   const told = String(error.stderr ?? '').trim()
-  return (told || error.message).split('\n').at(-1)!
+  return (told || String(error.message)).split('\n').at(-1)!
 }

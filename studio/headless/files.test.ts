@@ -1,7 +1,7 @@
 import { chmodSync, lstatSync, mkdirSync, readFileSync, statSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { writeJson } from './files'
+import { readText, writeJson } from './files'
 import { makeFolder } from './lib/workspace-fixture'
 
 it('writes through a link, keeps who may read the file, and names a folder in its way', async () => {
@@ -16,4 +16,14 @@ it('writes through a link, keeps who may read the file, and names a folder in it
 
   mkdirSync(join(folder, 'reels.json'))
   await expect(writeJson(join(folder, 'reels.json'), {})).rejects.toThrow('is a folder. Name a file.')
+})
+
+it('tells a missing file from one that can not be read', () => {
+  const folder = makeFolder({})
+  expect(() => readText(join(folder, 'none.json'), 'Project')).toThrow(
+    expect.objectContaining({ code: 'not_found' }),
+  )
+  expect(() => readText(folder, 'Project')).toThrow(
+    expect.objectContaining({ code: 'invalid_input', message: expect.stringContaining('it is a folder') }),
+  )
 })

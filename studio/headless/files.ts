@@ -2,6 +2,7 @@ import { existsSync, readFileSync, realpathSync, statSync, writeFileSync } from 
 import { dirname, extname, resolve } from 'node:path'
 import type { Project } from '@/document/records'
 import { CliError, inlineJson, pictureReceipt } from './lib/engine-cli'
+import { readFailure } from './lib/file-failures'
 import { isMissingPath } from './lib/http-security'
 import { atomicWriteFile, jsonBytes } from './lib/lifecycle-store'
 import { copyProjectFontFiles } from './lib/workspace'
@@ -22,8 +23,9 @@ export function readText(file: string, label: string): string {
 export function readBytes(file: string, label: string): Buffer {
   try {
     return readFileSync(file)
-  } catch {
-    throw new CliError('not_found', `${label} not found: ${file}`)
+  } catch (error) {
+    if (isMissingPath(error)) throw new CliError('not_found', `${label} not found: ${file}`)
+    throw readFailure(error, file)
   }
 }
 

@@ -2,9 +2,9 @@ import { mkdirSync, rmdirSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { assertNoFolder } from './files'
 import { CliError } from './lib/engine-cli'
+import { towards } from './lib/file-failures'
 import { releaseLockFile, takeLockFile } from './lib/file-lock'
 import { isContained } from './lib/http-security'
-import { towards } from './lib/write-failure'
 
 /** How long the running command stood behind others, whose films nobody had seen when it was given. */
 let wait = { from: 0, until: 0 }

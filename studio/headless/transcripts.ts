@@ -130,7 +130,7 @@ async function hear(
   const language = asked === 'auto' ? undefined : asked
   if (options.from !== undefined) {
     const output = readJson(required(options, 'from'), 'whisper.cpp output') as object
-    const heard = whisperRun(output, range)
+    const heard = readWhisperOutput(output, range)
     return { language, ...heard, engine: 'whisper', modelFile: heard.model ?? DEFAULT_MODEL_FILE }
   }
   const chosen = chooseEngine(textOf('engine'), textOf('model'))
@@ -140,6 +140,14 @@ async function hear(
   }
   const heard = await transcribeLocal({ ...listening, ...chosen })
   return { language, ...heard, engine: 'whisper', modelFile: heard.model ?? chosen.model }
+}
+
+function readWhisperOutput(output: object, range?: SourceRange): HeardSpeech {
+  try {
+    return whisperRun(output, range)
+  } catch {
+    throw new CliError('invalid_input', 'The file of --from is not the full JSON that whisper.cpp writes.')
+  }
 }
 
 function transcriptSummary(assetId: string, { model, data }: TranscriptEnvelope): TranscriptSummary {

@@ -1,8 +1,8 @@
 import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
+import { towards } from './file-failures'
 import { isMissingPath } from './http-security'
 import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
-import { towards } from './write-failure'
 
 const RETRY_MS = 25
 /** A lock is held for one short write: the number of a dead holder may have gone to another process. */

@@ -2,6 +2,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { dirname, extname, relative, resolve, sep } from 'node:path'
 import { init, parse } from 'es-module-lexer'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
+import { CliError } from './engine-cli'
 import { decodeDracoGlb } from './gltf-draco'
 import { resolveContained } from './http-security'
 
@@ -117,7 +118,7 @@ async function readModel(path: string, stored: Uint8Array): Promise<Uint8Array> 
   try {
     return await decodeDracoGlb(stored)
   } catch (error) {
-    throw new Error(`${path}: ${(error as Error).message}`, { cause: error })
+    throw new CliError('invalid_input', `${path}: ${(error as Error).message}`)
   }
 }
 
@@ -178,5 +179,8 @@ function localImports(file: string): string[] {
 
 function assertFits(bytes: number): void {
   if (bytes <= MAX_RESOURCE_BYTES) return
-  throw new Error('The composition uses more than 128 MB of files, more than one code layer holds.')
+  throw new CliError(
+    'invalid_input',
+    'The composition uses more than 128 MB of files, more than one code layer holds.',
+  )
 }

@@ -12,6 +12,7 @@ import {
   type SceneAsset,
   writeSceneRevision,
 } from '@/storage/workspace/scene-revisions'
+import { CliError } from './engine-cli'
 import { elementWithId, type HtmlPage, htmlOf, pageTitle, parseHtml } from './html-page'
 import { isMissingPath } from './http-security'
 import { type CompiledSound, compileHyperframesPage, type HyperframesPackage } from './hyperframes'
@@ -92,7 +93,7 @@ export async function importHyperframes(
   } = await compileHyperframesPage(folder, { fps, workDir, framework })
   const { width, height, staticDuration, audios } = compiled
   if (!(staticDuration > 0)) {
-    throw new Error('The composition has no duration (data-duration on its root).')
+    throw new CliError('invalid_input', 'The composition has no duration (data-duration on its root).')
   }
 
   const page = parseHtml(text)
@@ -125,7 +126,7 @@ export async function importHyperframes(
 
 export function assertHyperframesProject(folder: string): void {
   if (existsSync(join(folder, 'index.html'))) return
-  throw new Error(`No HyperFrames project at ${resolve(folder)} (it has no index.html).`)
+  throw new CliError('invalid_input', `No HyperFrames project at ${resolve(folder)} (it has no index.html).`)
 }
 
 /** The composition on a track of its own above one track for each sound. */

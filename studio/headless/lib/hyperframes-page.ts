@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
+import { CliError } from './engine-cli'
 import {
   elementsOf,
   elementWithId,
@@ -68,7 +69,7 @@ export async function localiseRemoteScripts(page: HtmlPage): Promise<void> {
     const url = src.trim()
     const bytes = await download(url)
     if (!matchesIntegrity(bytes, script.attributes.get('integrity') ?? '')) {
-      throw new Error(`${url} does not match its integrity hash.`)
+      throw new CliError('invalid_input', `${url} does not match its integrity hash.`)
     }
     setAttributes(script, { src: undefined, integrity: undefined })
     const text = new TextDecoder().decode(bytes).replace(/<(?=\/script)/gi, '<\\')
@@ -77,7 +78,8 @@ export async function localiseRemoteScripts(page: HtmlPage): Promise<void> {
   const media = elementsOf(page, 'img', 'video', 'audio', 'source')
   const remote = media.map(({ attributes }) => attributes.get('src') ?? '').find((src) => REMOTE.test(src))
   if (remote === undefined) return
-  throw new Error(
+  throw new CliError(
+    'invalid_input',
     `The composition needs ${remote}, which HyperFrames could not download. The scene cannot load it from the network, so the import stops; retry, or save the file in the project and refer to it by path.`,
   )
 }
@@ -90,7 +92,8 @@ async function download(url: string): Promise<Uint8Array> {
       if (attempt === DOWNLOAD_ATTEMPTS) {
         const { message, cause } = error as Error
         const reason = (cause as Error | undefined)?.message || message
-        throw new Error(
+        throw new CliError(
+          'invalid_input',
           `The composition needs ${url}, which could not be downloaded after ${attempt} attempts (${reason}). The scene cannot load it from the network, so the import stops; retry, or save the file in the project and refer to it by path.`,
         )
       }
@@ -174,7 +177,8 @@ export function moveLargeScripts(page: HtmlPage, taken: Set<string>): { html: st
     html = pageText(page)
   }
   if (Buffer.byteLength(html) <= MAX_HTML_BYTES) return { html, moved }
-  throw new Error(
+  throw new CliError(
+    'invalid_input',
     'The composition page is larger than a code layer holds (4 MB) even with its scripts and styles as files.',
   )
 }

@@ -6,6 +6,7 @@ import { dirname, join, relative, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import list from '../vendor/hyperframes/package.json'
 import lock from '../vendor/hyperframes/package-lock.json'
+import { CliError } from './engine-cli'
 import { installPackages } from './outside-packages'
 
 /** What the import reads of the compiler's answer; times are seconds. */
@@ -90,10 +91,14 @@ export async function compileHyperframesPage(
   const downloads = join(workDir, 'downloads')
   const compiledDir = join(workDir, 'compiled')
   const ignore = () => {}
-  const compiled = await compiler.__quobrixCompileForRender(folder, join(folder, 'index.html'), downloads, {
-    failClosedFontFetch: false,
-    log: { info: ignore, warn: ignore, error: ignore, debug: ignore },
-  })
+  const compiled = await compiler
+    .__quobrixCompileForRender(folder, join(folder, 'index.html'), downloads, {
+      failClosedFontFetch: false,
+      log: { info: ignore, warn: ignore, error: ignore, debug: ignore },
+    })
+    .catch((error: Error) => {
+      throw new CliError('invalid_input', `HyperFrames can't compile this page: ${error.message}`)
+    })
   await mkdir(compiledDir, { recursive: true })
   await writeFile(join(compiledDir, 'index.html'), compiled.html)
 

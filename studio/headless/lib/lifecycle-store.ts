@@ -1,8 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import {
   closeSync,
-  createReadStream,
-  createWriteStream,
+  constants,
   existsSync,
   fsyncSync,
   mkdirSync,
@@ -11,11 +10,11 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs'
-import { lstat, mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { access, chmod, copyFile, lstat, mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { Project } from '@/document/records'
 import { kindOfMimeType, MIME_TYPE_BY_EXTENSION } from '@/storage/library/media-types'
@@ -30,12 +29,13 @@ import {
   UNFINISHED_MARK,
 } from '@/storage/workspace/paths'
 import type { StagedMedia } from '../records'
+import { readFailure, writeFailure } from './file-failures'
 import { withFileLock } from './file-lock'
 import { assertSinglePathComponent, HttpError, isMissingPath, resolveContained } from './http-security'
+import { tellProgress } from './progress'
 import { isRunning } from './running'
 import { readSourceLink } from './source-link'
 import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
-import { writeFailure } from './write-failure'
 
 export interface Resource {
   /** The parsed JSON. */
@@ -61,6 +61,7 @@ interface MediaLinks {
 }
 
 export const PORTABLE_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/
+const BETWEEN_LINES_MS = 2000
 const MAX_MEDIA_BYTES = 20 * 1024 ** 3
 const MAX_LOTTIE_BYTES = 50 * 1024 ** 2
 const MAX_FILE_NAME_LENGTH = 200
@@ -214,8 +215,7 @@ export async function stageLocalMedia(
   const fileName = basename(sourceFile)
   const target = join(dir, sanitizeFileName(fileName))
   const refuse = (error: unknown): never => {
-    const isUnread = (error as NodeJS.ErrnoException).path === sourceFile
-    throw isUnread ? error : writeFailure(error, target)
+    throw writeFailure(error, target)
   }
 
   await mkdir(dirname(dir), { recursive: true }).catch(refuse)
@@ -225,12 +225,26 @@ export async function stageLocalMedia(
   const staged = { id, dir, target, fileName, ...facts }
   try {
     writeFileSync(join(dir, UNFINISHED_MARK), String(process.pid), { mode: 0o600 })
-    await pipeline(createReadStream(sourceFile), createWriteStream(target, { flags: 'wx', mode: 0o600 }))
+    await copyMedium(sourceFile, target, facts.fileSize)
+    await chmod(target, 0o600)
   } catch (error) {
     await rollbackStagedMedia(staged)
     refuse(error)
   }
   return staged
+}
+
+async function copyMedium(source: string, target: string, bytes: number): Promise<void> {
+  const telling = setInterval(() => {
+    const copied = statSync(target, { throwIfNoEntry: false })?.size ?? 0
+    // Some systems reserve the whole length first.
+    if (copied < bytes) tellProgress(`${Math.floor((copied / bytes) * 100)} % copied`)
+  }, BETWEEN_LINES_MS)
+  try {
+    await copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+  } finally {
+    clearInterval(telling)
+  }
 }
 
 /** What killed imports had copied. A medium with its record is whole. */
@@ -249,7 +263,10 @@ async function checkSource(
   file: string,
   maxBytes: number,
 ): Promise<Pick<StagedMedia, 'fileSize' | 'fileLastModified' | 'mimeType'>> {
-  const stats = await lstat(file)
+  const refuse = (error: unknown): never => {
+    throw readFailure(error, file)
+  }
+  const stats = await lstat(file).catch(refuse)
   const { size } = stats
   if (!stats.isFile()) {
     throw new HttpError(400, 'INVALID_MEDIA_SOURCE', 'Media source must be a regular non-symlink file')
@@ -267,6 +284,7 @@ async function checkSource(
   if (mimeType === 'application/lottie+json' && size > MAX_LOTTIE_BYTES) {
     throw new HttpError(413, 'MEDIA_SIZE_LIMIT', 'Lottie source exceeds 50 MiB')
   }
+  await access(file, constants.R_OK).catch(refuse) // a failed copy doesn't tell which file it was
   return { fileSize: size, fileLastModified: stats.mtime.getTime(), mimeType }
 }
 

@@ -22,8 +22,9 @@ import {
   validate,
 } from './contract'
 import { renderToDownload } from './download'
-import { engineFailure } from './engine-cli'
+import { CliError, engineFailure } from './engine-cli'
 import { resolveProjectMedia, resolveProjectScenes } from './engine-input'
+import { writeFailure } from './file-failures'
 import { HttpError } from './http-security'
 import { temporarySibling } from './lifecycle-store'
 import { renderInput } from './option-values'
@@ -38,7 +39,6 @@ import {
   type MediaUrlOf,
   readProjectFontFiles,
 } from './workspace'
-import { writeFailure } from './write-failure'
 
 /** Frames at the rate of the settings. */
 export interface RenderRange {
@@ -109,7 +109,7 @@ export async function prepareJob(
   const range = computeRange(fields, settings.fps)
   const { start, end } = timelineRange(range, settings.fps, project.metadata?.fps ?? settings.fps)
   const frames = range.hasRange ? { inFrame: start, outFrame: end } : undefined
-  const name = (project.name || 'quobrix-studio-export').replace(/[^A-Za-z0-9_.-]+/g, '_')
+  const name = String(project.name || 'quobrix-studio-export').replace(/[^A-Za-z0-9_.-]+/g, '_')
   return {
     project,
     projectJsonPath,
@@ -151,9 +151,13 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
   const resolution = request.resolution
     ? parseResolution(request.resolution)
     : { width: metadata?.width ?? 1920, height: metadata?.height ?? 1080 }
-  if (!(fps >= 1 && fps <= 240)) throw new Error('Effective fps must be between 1 and 240')
+  if (!(fps >= 1 && fps <= 240))
+    throw new CliError('invalid_input', 'Effective fps must be between 1 and 240')
   if (![resolution.width, resolution.height].every(isSide)) {
-    throw new Error('Effective resolution dimensions must be integers between 16 and 16384')
+    throw new CliError(
+      'invalid_input',
+      'Effective resolution dimensions must be integers between 16 and 16384',
+    )
   }
   const common = { quality, resolution, fps, audioBitrate: AUDIO_BITRATE }
   if (audioOnly) {
@@ -162,7 +166,7 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
     return { mode: 'audio', codec: 'avc', audioCodec, container, ...common }
   }
   const codec = CODECS.get(codecName.toLowerCase())
-  if (!codec) throw new Error(`Unknown codec "${codecName}" (use h264|h265|vp9|vp8|av1)`)
+  if (!codec) throw new CliError('invalid_input', `Unknown codec "${codecName}" (use h264|h265|vp9|vp8|av1)`)
   const container = chosenContainer ?? (codec === 'avc' || codec === 'hevc' ? 'mp4' : 'webm')
   const audioCodec = container === 'webm' ? 'opus' : 'aac'
   return { mode: 'video', codec, audioCodec, container, ...common, ...(deterministic && { deterministic }) }
@@ -178,7 +182,7 @@ function containerNamedBy({ out = '', audioOnly }: RenderRequestFields): RenderR
 function parseResolution(text: string): { width: number; height: number } {
   const [width, height] = /^(\d+)x(\d+)$/.exec(text)?.slice(1).map(Number) ?? []
   if (width === undefined || height === undefined) {
-    throw new Error(`Invalid resolution "${text}" (expected WxH, e.g. 1920x1080)`)
+    throw new CliError('invalid_input', `Invalid resolution "${text}" (expected WxH, e.g. 1920x1080)`)
   }
   return { width, height }
 }

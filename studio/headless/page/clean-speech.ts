@@ -9,35 +9,32 @@ import { removeFillerWordsFromItems, removeSilenceFromItems } from '@/text/speec
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import type { HarnessApi, MediaEntry } from '../records'
 import { editedProject, loadHarnessProject } from './load-project'
+import { RequestError } from './request-error'
 import { requireCoveringTranscript, type SpeechClip, speechClips, transcriptOf } from './speech-clips'
 
 const MOST_ANALYZED_SECONDS = 1800
 
 /** Cuts pauses and filler words out of clips, as the editor does. */
 export const cleanSpeech: HarnessApi['cleanSpeech'] = async ({ itemIds, pauses, fillers, ...input }) => {
-  try {
-    if (!pauses && !fillers) throw new Error('Ask for pauses, fillers or both.')
-    const { project } = await loadHarnessProject(input)
-    const clips = speechClips(itemIds)
-    const { fps } = useTimelineStore.getState()
-    const before = contentEndFrame()
-    const removed = { fillers: 0, pauses: 0 }
-    const earlierIds = new Set(ItemsStore.getState().items.map(({ id }) => id))
-    if (fillers) {
-      const ranges = fillerRangesByMedia(clips, input.media ?? [], fillers)
-      removed.fillers = removeFillerWordsFromItems(itemIds, ranges).removedRangeCount
-    }
-    // The first cuts leave more pieces than the clips that were named.
-    if (pauses) removed.pauses = await removePauses(piecesOf(clips, earlierIds), pauses, input.media ?? [])
-    return {
-      ok: true,
-      project: editedProject(project),
-      removed,
-      seconds: { before: before / fps, after: contentEndFrame() / fps },
-      itemIds: piecesOf(clips, earlierIds).map(({ id }) => id),
-    }
-  } catch (error) {
-    return { ok: false, code: 'engine_failed', message: (error as Error).message }
+  if (!pauses && !fillers) throw new RequestError('Ask for pauses, fillers or both.')
+  const { project } = await loadHarnessProject(input)
+  const clips = speechClips(itemIds)
+  const { fps } = useTimelineStore.getState()
+  const before = contentEndFrame()
+  const removed = { fillers: 0, pauses: 0 }
+  const earlierIds = new Set(ItemsStore.getState().items.map(({ id }) => id))
+  if (fillers) {
+    const ranges = fillerRangesByMedia(clips, input.media ?? [], fillers)
+    removed.fillers = removeFillerWordsFromItems(itemIds, ranges).removedRangeCount
+  }
+  // The first cuts leave more pieces than the clips that were named.
+  if (pauses) removed.pauses = await removePauses(piecesOf(clips, earlierIds), pauses, input.media ?? [])
+  return {
+    ok: true,
+    project: editedProject(project),
+    removed,
+    seconds: { before: before / fps, after: contentEndFrame() / fps },
+    itemIds: piecesOf(clips, earlierIds).map(({ id }) => id),
   }
 }
 
@@ -61,7 +58,7 @@ async function removePauses(
     .flatMap((clip) => computeClipSourceRanges([clip], fps))
     .reduce((sum, { start, end }) => sum + end - start, 0)
   if (seconds > MOST_ANALYZED_SECONDS) {
-    throw new Error('Analyze less than 30 minutes of selected source audio at a time.')
+    throw new RequestError('Analyze less than 30 minutes of selected source audio at a time.')
   }
   const itemIds = clips.map(({ id }) => id)
   const { rangesByMediaId, failedMediaIds } = await analyzeSilenceForItems(
@@ -73,7 +70,7 @@ async function removePauses(
     },
   )
   if (failedMediaIds.length > 0) {
-    throw new Error(
+    throw new RequestError(
       'Some selected audio could not be analyzed. Relink or check those clips before retrying; no clips were changed.',
     )
   }
@@ -95,7 +92,7 @@ function fillerRangesByMedia(
         media,
       )
       if (transcript.language && !transcript.language.toLowerCase().startsWith('en')) {
-        throw new Error('The filler vocabulary is English-only; cut other languages from their words.')
+        throw new RequestError('The filler vocabulary is English-only; cut other languages from their words.')
       }
       return [mediaId, findFillerRanges(transcript, settings)]
     }),

@@ -1,6 +1,7 @@
 import { toTranscriptEnvelope } from '@/storage/workspace/transcripts'
 import { createTranscript } from '@/text/speech/transcripts'
 import type { HarnessApi } from '../records'
+import { RequestError } from './request-error'
 
 const HOSTED_ENGINE = 'quobrix-cloud'
 
@@ -12,9 +13,7 @@ export const composeTranscript: HarnessApi['composeTranscript'] = async (input) 
     .filter(({ text, start, end }) => text !== '' && end > start)
     .sort((a, b) => a.start - b.start)
   const first = words[0]
-  if (!first) {
-    return { ok: false, code: 'engine_failed', message: 'No speech was recognised in this audio.' }
-  }
+  if (!first) throw new RequestError('No speech was recognised in this audio.')
   const transcript = createTranscript(
     {
       mediaId,

@@ -5,6 +5,7 @@ import { assertProjectNotNewer, loadProjectDocument } from '@/document/load/read
 import { projectStorageForm } from '@/document/load/storage-form'
 import { type Project, projectRecordSchema, type StoredTimeline } from '@/document/records'
 import type { NewProject, ProjectInput, Refusal } from '../records'
+import { blameRequest, RequestError } from './request-error'
 
 /** What a strict reading finds; `issues` are faults, `repairs` what a load would mend by itself. */
 type ProjectCheck = {
@@ -29,13 +30,16 @@ export function createProject(settings: NewProject): Project {
       ...(colorSpace && { colorSpace }),
     },
   }
-  if (!projectRecordSchema.safeParse(project).success) throw new Error('Created project failed validation')
+  if (!projectRecordSchema.safeParse(project).success)
+    throw new RequestError('Created project failed validation')
   return project
 }
 
 export function normalizeProject(project: Project): Project {
-  assertProjectNotNewer(project)
-  return projectStorageForm(loadProjectDocument(project).project)
+  return blameRequest(() => {
+    assertProjectNotNewer(project)
+    return projectStorageForm(loadProjectDocument(project).project)
+  })
 }
 
 export async function checkProject({ project }: ProjectInput): Promise<ProjectCheck> {

@@ -8,6 +8,7 @@ import { type EngineEdit, editOpSchema, validate } from '../lib/contract'
 import type { EditAnswer, ProjectInput, SentEdit } from '../records'
 import { applyEdit } from './apply-edit'
 import { editedProject, loadHarnessProject } from './load-project'
+import { blameRequest } from './request-error'
 import { type EditRecord, resolveResultReferences } from './result-references'
 
 const log = createLogger('HarnessEdits')
@@ -19,18 +20,21 @@ export async function applyEdits({
 }: ProjectInput & { ops: readonly SentEdit[] }): Promise<EditAnswer> {
   const { project } = await loadHarnessProject(input)
   log.info('Headless edit starting', { operations: ops.length })
+  const results = blameRequest(() => runEdits(ops))
+  log.info('Headless edit complete', { operations: results.length })
+  return { ok: true, project: editedProject(project), applied: results.length, results }
+}
+
+function runEdits(ops: readonly SentEdit[]): EditRecord[] {
   const callerIds = ops.flatMap(({ callerId }) => callerId || [])
   if (new Set(callerIds).size < callerIds.length) throw new Error('Duplicate edit callerId')
-
   const records = new Map<string, EditRecord>()
-  const results = ops.map(({ callerId, ...sent }) => {
+  return ops.map(({ callerId, ...sent }) => {
     const operation = validate(editOpSchema, resolveResultReferences(sent, records))
     const record = { ok: true, detail: runEditOperation(operation) }
     if (callerId) records.set(callerId, record)
     return record
   })
-  log.info('Headless edit complete', { operations: results.length })
-  return { ok: true, project: editedProject(project), applied: results.length, results }
 }
 
 /** One edit, on the timeline that holds the layers it names. */

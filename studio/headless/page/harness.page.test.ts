@@ -3,14 +3,15 @@ import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { z } from 'zod'
 import { exr } from '@/assets/exr-fixture'
 import { createTrack } from '@/document/core/tracks'
-import type { TimelineItem } from '@/document/records'
+import type { Project, TimelineItem } from '@/document/records'
 import type { CheckSummary } from '@/executor/records'
 import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import type { EditAnswer, EngineRenderSettings, HarnessApi, MediaEntry, ProbedFile } from '../records'
-import { installHarness, withPlainFailures } from './install'
+import { installHarness, withRefusals } from './install'
 import type { harnessMethods } from './methods'
+import { blameRequest } from './request-error'
 
 const SIZE = { width: 160, height: 90 }
 
@@ -59,18 +60,18 @@ it('reads media as an import would, and leaves no copy behind', async () => {
 
   const unknown = { url: serve(new Blob(['text'])), fileName: 'notes.txt' }
   expect(await quobrix.probeMedia(unknown)).toMatchObject({
-    code: 'engine_failed',
+    code: 'invalid_input',
     message: expect.stringContaining('Unsupported file type'),
   })
   const broken = { url: serve(new Blob(['text'])), fileName: 'cut off.mp4' }
   expect(await quobrix.probeMedia(broken)).toMatchObject({
-    code: 'engine_failed',
+    code: 'invalid_input',
     message: expect.stringContaining('cut off.mp4: This file is damaged'),
   })
   const line = [0, new Array<number>(12).fill(0)] as [number, number[]]
   const lights = exr({ blocks: [line, [1, line[1]]] }) as Uint8Array<ArrayBuffer>
   expect(await quobrix.probeMedia({ url: serve(new Blob([lights])), fileName: 'still.exr' })).toMatchObject({
-    code: 'engine_failed',
+    code: 'invalid_input',
     message: expect.stringContaining('Import this picture in the editor'),
   })
   const missing = { url: '/@fs/out-of-reach.mp4', fileName: 'a.mp4' }
@@ -178,9 +179,9 @@ it('renders in a codec that the browser has, and tells', async () => {
   expect(odd.warnings).toMatchObject([{ code: 'SIZE_ROUNDED' }])
   await expect(render([])).rejects.toThrow('(requested av1; browser supports: none)')
   const empty = window.quobrix.createProject({ name: 'Empty' })
-  await expect(window.quobrix.renderProject({ project: empty, settings: SETTINGS })).rejects.toThrow(
-    'Project has no timeline to render',
-  )
+  expect(await window.quobrix.renderProject({ project: empty, settings: SETTINGS })).toMatchObject({
+    ...{ code: 'invalid_input', message: 'Project has no timeline to render' },
+  })
 })
 
 it('gives the same colours by every way that a video is decoded', async () => {
@@ -295,13 +296,16 @@ it('refuses to draw a medium that did not come with the call', async () => {
   })
 })
 
-it('words what a schema refuses', async () => {
+it('refuses what a schema does not take, and throws its own faults', async () => {
   const schema = z.object({ name: z.string() })
   const failing = {
     downloadUrl: () => schema.parse({}).name,
     probeMedia: () => schema.parseAsync({ name: 3 }),
+    redownload: () => blameRequest(() => (undefined as unknown as Project).name),
   }
-  const { downloadUrl, probeMedia } = withPlainFailures(failing as unknown as HarnessApi)
-  expect(() => downloadUrl('')).toThrow('`name`')
-  await expect(probeMedia({ url: '', fileName: '' })).rejects.toThrow('`name`')
+  const { downloadUrl, probeMedia, redownload } = withRefusals(failing as unknown as HarnessApi)
+  const refusal = { ok: false, code: 'invalid_input', message: expect.stringContaining('`name`') }
+  expect(downloadUrl('')).toEqual(refusal)
+  expect(await probeMedia({ url: '', fileName: '' })).toEqual(refusal)
+  expect(() => redownload('')).toThrow(TypeError)
 })

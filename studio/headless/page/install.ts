@@ -3,10 +3,12 @@ import { z } from 'zod'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
+import { MediaImportError } from '@/storage/library/import-errors'
 import { WorkspaceScopeClosedError } from '@/storage/session'
 import { wireEdits } from '@/wire-edits'
-import type { HarnessApi, Refusal } from '../records'
+import type { FailureCode, HarnessApi, Refusal } from '../records'
 import { harnessMethods, loadDrawing } from './methods'
+import { RequestError } from './request-error'
 import { wireServedMedia } from './served-media'
 
 const MEDIUM_NOT_FOUND =
@@ -22,13 +24,13 @@ export function installHarness(): void {
   wireEdits()
   wireServedMedia()
   bindHeadlessStorage(newId())
-  window.quobrix = withPlainFailures(harnessMethods)
+  window.quobrix = withRefusals(harnessMethods)
   setTimeout(loadDrawing, IDLE_MS)
   log.info('Headless harness ready')
 }
 
-/** What a schema refuses leaves the page as sentences, and a missing medium as a refusal. */
-export function withPlainFailures(methods: HarnessApi): HarnessApi {
+/** What the caller can mend is answered as a refusal; faults of the page are thrown. */
+export function withRefusals(methods: HarnessApi): HarnessApi {
   const entries = Object.entries(methods).map(([name, member]) => [
     name,
     typeof member === 'function' ? wrapMethod(member as Method) : member,
@@ -42,21 +44,26 @@ function wrapMethod(method: Method): Method {
   return (...input) => {
     try {
       const answer = method(...input)
-      return answer instanceof Promise ? answer.catch(refuseMissingMedium) : answer
+      return answer instanceof Promise ? answer.catch(refusalOf) : answer
     } catch (error) {
-      return throwPlainly(error)
+      return refusalOf(error)
     }
   }
 }
 
-/** The page has no workspace: whoever looks for one misses a medium that did not come with the call. */
-function refuseMissingMedium(error: unknown): Refusal {
-  if (!(error instanceof WorkspaceScopeClosedError)) return throwPlainly(error)
-  return { ok: false, code: 'not_found', message: MEDIUM_NOT_FOUND }
+function refusalOf(error: unknown): Refusal {
+  // The page has no workspace: whoever looks for one misses a medium that did not come with the call.
+  if (error instanceof WorkspaceScopeClosedError) return refusal('not_found', MEDIUM_NOT_FOUND)
+  if (error instanceof z.core.$ZodError) {
+    const sentences = tellSchemaIssues(error.issues).map(({ message }) => message)
+    return refusal('invalid_input', sentences.join(' '))
+  }
+  if (error instanceof RequestError || error instanceof MediaImportError) {
+    return refusal('invalid_input', error.message)
+  }
+  throw error
 }
 
-function throwPlainly(error: unknown): never {
-  if (!(error instanceof z.core.$ZodError)) throw error
-  const sentences = tellSchemaIssues(error.issues).map(({ message }) => message)
-  throw new Error(sentences.join(' '), { cause: error })
+function refusal(code: FailureCode, message: string): Refusal {
+  return { ok: false, code, message }
 }

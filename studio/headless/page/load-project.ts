@@ -10,6 +10,7 @@ import { registerHarnessMedia } from '@/storage/library/harness-media'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import { registerProjectFontFaces } from '@/text/fonts/project-faces'
 import type { FontFile, MediaEntry, ProjectInput, RenderWarning } from '../records'
+import { blameRequest } from './request-error'
 
 /** A request's document as the editor's stores hold it. */
 export interface LoadedProject {
@@ -26,7 +27,7 @@ export interface EmbeddedFonts {
 
 /** Opens the document of a request as the editor would, with its media, fonts and saved presets. */
 export async function loadHarnessProject(input: ProjectInput): Promise<LoadedProject> {
-  const { project: loaded, warnings: repairs } = loadProjectDocument(input.project)
+  const { project: loaded, warnings: repairs } = blameRequest(() => loadProjectDocument(input.project))
   registerMedia(input.media ?? [], loaded)
   const fonts = await loadEmbeddedFontFiles(loaded.fonts, input.fontFiles)
   const presets = normalizeSavedPresets(input.savedPresets)

@@ -15,7 +15,7 @@ import {
   resolveStorageFile,
   scopedWritableStream,
 } from '@/storage/workspace/storage-scope'
-import type { ProbedFile, Refusal } from '../records'
+import type { ProbedFile } from '../records'
 
 interface ProbeRequest {
   url: string
@@ -29,16 +29,7 @@ const LONGEST_SCRATCH_NAME = 160
  * A served file as the library's import would see it. Films and sounds are read where they lie, however large; others
  * go through a scratch file.
  */
-export async function probeMedia(request: ProbeRequest): Promise<ProbedFile | Refusal> {
-  try {
-    return await probeServedFile(request)
-  } catch (error) {
-    if (!(error instanceof MediaImportError)) throw error
-    return { ok: false, code: 'engine_failed', message: error.message }
-  }
-}
-
-async function probeServedFile(request: ProbeRequest): Promise<ProbedFile> {
+export async function probeMedia(request: ProbeRequest): Promise<ProbedFile> {
   const scope = currentWorkspaceScope()
   const { fileName: name, mimeType = fileTypeOf({ name }).mimeType } = request
   const kind = kindOfMimeType(mimeType)

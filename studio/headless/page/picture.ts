@@ -6,8 +6,12 @@ import type { FrameChoice, ProjectInput, RenderWarning } from '../records'
 import { type LoadedProject, loadHarnessProject } from './load-project'
 import { checkGpu, readyFonts } from './preflight'
 import { compositionOf, type RenderData, renderDataOf } from './render-data'
+import { RequestError } from './request-error'
 import { prefetchScenes } from './scene-resources'
 import { drawOnSteadyGpu } from './steady-gpu'
+
+/** Pixels of a side, as for renders. */
+const LONGEST_SIDE = 16_384
 
 export interface PreparedPicture {
   loaded: LoadedProject
@@ -26,6 +30,10 @@ export async function preparePicture(
   const stored = renderDataOf(loaded.project)
   const view = { ...stored, ...change(stored) }
   const composition = compositionOf(view)
+  const { width, height } = composition
+  if (Math.max(width, height) > LONGEST_SIDE) {
+    throw new RequestError(`A picture of ${width} × ${height} is too large to draw.`)
+  }
   const warnings = await readyFonts(composition, loaded.fonts)
   await checkGpu(composition)
   return { loaded, view, composition, warnings }

@@ -12,6 +12,7 @@ import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { waitForFontsByWidth } from '@/text/fonts/loading'
 import type { RenderWarning } from '../records'
 import type { EmbeddedFonts } from './load-project'
+import { RequestError } from './request-error'
 
 const CHECKED_WEIGHTS = [400, 500, 600, 700]
 
@@ -57,7 +58,7 @@ export async function checkSound(composition: ExportComposition, strict: boolean
   const message =
     'Composition contains items with audio, but the final mix has zero audible segments — the output file will have NO audio track'
   log.warn(message)
-  if (strict) throw new Error(`Strict validation failed (render): ${code}: ${message}`)
+  if (strict) throw new RequestError(`Strict validation failed (render): ${code}: ${message}`)
   return [{ code, message }]
 }
 

@@ -12,6 +12,7 @@ import { checkGpu, checkSound, readyFonts } from './preflight'
 import { noteRendered } from './progress'
 import { compositionOf, renderDataOf } from './render-data'
 import { resolveRenderSettings } from './render-settings'
+import { RequestError } from './request-error'
 import { prefetchScenes } from './scene-resources'
 import { drawOnSteadyGpu } from './steady-gpu'
 import { fetchSubjectMattes } from './subject-mattes'
@@ -25,7 +26,7 @@ export async function renderProject(
   request: RenderRequest,
   onProgress: (percent: number) => void = noteRendered,
 ): Promise<RenderSummary> {
-  if (!request.project.timeline) throw new Error('Project has no timeline to render')
+  if (!request.project.timeline) throw new RequestError('Project has no timeline to render')
   prefetchScenes(request.scenes)
   const [loaded] = await Promise.all([loadHarnessProject(request), fetchSubjectMattes(request.subjectMattes)])
   const { strict = false } = request
@@ -75,7 +76,9 @@ function renderedComposition(
   const { durationInFrames } = whole
   if (start > 0 && start >= durationInFrames) {
     const [from, length] = [start, durationInFrames].map((frames) => Number((frames / data.fps).toFixed(2)))
-    throw new Error(`The video is ${length} s long, so nothing of it can be rendered from ${from} s on.`)
+    throw new RequestError(
+      `The video is ${length} s long, so nothing of it can be rendered from ${from} s on.`,
+    )
   }
   return compositionOf(data, { inPoint: start, outPoint: end })
 }

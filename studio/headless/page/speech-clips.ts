@@ -7,6 +7,7 @@ import { fromTranscriptEnvelope } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
 import { transcriptCoversClips } from '@/text/speech/transcripts'
 import type { MediaEntry } from '../records'
+import { RequestError } from './request-error'
 
 export type SpeechClip = TimelineItem & { mediaId: string }
 
@@ -15,7 +16,7 @@ export function speechClips(itemIds: readonly string[]): SpeechClip[] {
   const refused = itemIds.filter((id) => !isSpeechClip(itemById.get(id)))
   if (refused.length > 0) {
     const verb = refused.length === 1 ? 'is not one' : 'are not one'
-    throw new Error(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
+    throw new RequestError(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
   }
   return itemIds.map((id) => itemById.get(id) as SpeechClip)
 }
@@ -30,10 +31,10 @@ export function requireCoveringTranscript(
   const name = metadata?.fileName || mediaId
   const transcript = transcriptOf(mediaId, media)
   if (!transcript) {
-    throw new Error(`${name} has no transcript yet. Run quobrix audio transcribe ${mediaId} first.`)
+    throw new RequestError(`${name} has no transcript yet. Run quobrix audio transcribe ${mediaId} first.`)
   }
   if (transcriptCoversClips(transcript, clips, fps, metadata?.fps || fps)) return transcript
-  throw new Error(
+  throw new RequestError(
     `The transcript of ${name} does not cover every named clip. Transcribe the whole source (quobrix audio transcribe ${mediaId} --force).`,
   )
 }

@@ -5,8 +5,10 @@ import type { Project } from '@/document/records'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { MediaMetadata } from '@/storage/records'
 import type { MediaEntry } from '../records'
+import { withRefusals } from './install'
 import { harnessMethods } from './methods'
 
+const quobrix = withRefusals(harnessMethods)
 const RATE = 16_000
 const WORDS = [
   { text: ' Hello ', start: 0, end: 0.9 },
@@ -27,7 +29,7 @@ function makeSpeech(): Blob {
 }
 
 async function makeRequest(): Promise<{ project: Project; media: MediaEntry[] }> {
-  const heard = await harnessMethods.composeTranscript({
+  const heard = await quobrix.composeTranscript({
     mediaId: 'voice',
     words: WORDS,
     engine: 'whisper-cpp',
@@ -50,7 +52,7 @@ async function makeRequest(): Promise<{ project: Project; media: MediaEntry[] }>
 
 test('pauses and filler words leave the project, measured from its sound', async () => {
   const request = await makeRequest()
-  const cleaned = await harnessMethods.cleanSpeech({
+  const cleaned = await quobrix.cleanSpeech({
     ...request,
     itemIds: ['clip'],
     pauses: { minSilenceMs: 500, paddingMs: 100 },
@@ -64,11 +66,9 @@ test('pauses and filler words leave the project, measured from its sound', async
   const german = { ...request.media[0]!, transcript: structuredClone(request.media[0]!.transcript!) }
   german.transcript.data.language = 'de'
   expect(
-    await harnessMethods.cleanSpeech({ ...request, media: [german], itemIds: ['clip'], fillers: 'balanced' }),
+    await quobrix.cleanSpeech({ ...request, media: [german], itemIds: ['clip'], fillers: 'balanced' }),
   ).toMatchObject({ ok: false, message: expect.stringContaining('English-only') })
-  expect(
-    await harnessMethods.cleanSpeech({ ...request, itemIds: ['gone'], fillers: 'balanced' }),
-  ).toMatchObject({
+  expect(await quobrix.cleanSpeech({ ...request, itemIds: ['gone'], fillers: 'balanced' })).toMatchObject({
     message: 'Name audio or video clips: gone is not one.',
   })
 })
@@ -76,7 +76,7 @@ test('pauses and filler words leave the project, measured from its sound', async
 test('clips get captions from the transcript of their medium', async () => {
   const request = await makeRequest()
   const itemIds = ['clip']
-  const captioned = await harnessMethods.addCaptions({ ...request, itemIds, recipeId: 'clean-highlight' })
+  const captioned = await quobrix.addCaptions({ ...request, itemIds, recipeId: 'clean-highlight' })
   if (!('project' in captioned)) throw new Error(captioned.message)
   expect(captioned.updatedClipCount).toBe(1)
   const caption = captioned.project.timeline!.items.find(({ type }) => type === 'subtitle')
@@ -87,7 +87,7 @@ test('clips get captions from the transcript of their medium', async () => {
     [{ itemIds, recipeId: 'gone' }, 'No caption style is called “gone”'],
     [{ itemIds, media: unheard }, 'voice.wav has no transcript yet.'],
   ] as const) {
-    const refused = await harnessMethods.addCaptions({ ...request, ...input, itemIds: [...input.itemIds] })
+    const refused = await quobrix.addCaptions({ ...request, ...input, itemIds: [...input.itemIds] })
     expect(refused).toMatchObject({ ok: false, message: expect.stringContaining(message) })
   }
 })

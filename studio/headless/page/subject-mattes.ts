@@ -5,10 +5,11 @@ import { registerExportMattes } from '@/media/export/mattes'
 import type { StoredMatte } from '@/media/records'
 import { storedResultId } from '@/storage/workspace/vision-format'
 import type { MatteKey, ServedMatte } from '../records'
+import { blameRequest } from './request-error'
 
 /** The stored mattes that a render of the project needs, each once. */
 export function subjectMatteKeys(project: Project): MatteKey[] {
-  const { metadata, timeline } = loadProjectDocument(project).project
+  const { metadata, timeline } = blameRequest(() => loadProjectDocument(project)).project
   const timelines = [{ fps: metadata.fps, items: timeline!.items }, ...(timeline!.compositions ?? [])]
   const jobs = timelines.flatMap(({ fps, items }) =>
     items.flatMap((item) => segmentationJobFor(item, fps) ?? []),

@@ -1,6 +1,8 @@
+import { CliError } from './engine-cli'
+
 const FULL = 'the disk is full. Free some space, or name a file on another disk'
 
-const REASONS: Readonly<Record<string, string>> = {
+const UNWRITTEN: Readonly<Record<string, string>> = {
   ENOSPC: FULL,
   EDQUOT: FULL,
   EROFS: 'its disk can only be read. Name a file on another disk',
@@ -8,12 +10,24 @@ const REASONS: Readonly<Record<string, string>> = {
   EPERM: 'the system does not allow it. Name a file in a folder of your own',
 }
 
+const UNREAD: Readonly<Record<string, string>> = {
+  EACCES: 'you may not read it',
+  EPERM: 'the system does not allow it',
+  EISDIR: 'it is a folder',
+}
+
+/** What keeps a named file from being read, for the person; other failures come back as they are. */
+export function readFailure(error: unknown, file: string): unknown {
+  const reason = UNREAD[(error as NodeJS.ErrnoException).code ?? '']
+  return reason ? new CliError('invalid_input', `${file} could not be read: ${reason}.`) : error
+}
+
 /** What kept a file from being written, for the person; other failures come back as they are. */
 export function writeFailure(error: unknown, file: string): unknown {
   // The browser's library tells the code in its message alone.
   const { code, message = '' } = (error ?? {}) as NodeJS.ErrnoException
-  const reason = REASONS[code ?? /\b(E[A-Z]+): /.exec(message)?.[1] ?? '']
-  return reason ? new Error(`${file} could not be written: ${reason}.`, { cause: error }) : error
+  const reason = UNWRITTEN[code ?? /\b(E[A-Z]+): /.exec(message)?.[1] ?? '']
+  return reason ? new CliError('invalid_input', `${file} could not be written: ${reason}.`) : error
 }
 
 /** Takes a step towards writing the file. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { towards, writeFailure } from './write-failure'
+import { towards, writeFailure } from './file-failures'
 
 it.each([
   [{ code: 'ENOSPC', message: 'ENOSPC: no space left on device, write' }, 'the disk is full'],
