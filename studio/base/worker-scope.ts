@@ -1,4 +1,4 @@
-interface WorkerScope {
+export interface WorkerScope {
   postMessage(message: unknown, transfer?: Transferable[]): void
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void
   close(): void

@@ -2,58 +2,75 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEditor, startRun } from '@/executor/core/editor-fixture'
 import { executorPorts } from '@/executor/core/ports'
 import { makeDrawnFilm } from '@/executor/tracking/drawn-film-fixture'
+import { answerForWorker, standInForWorker } from '@/media/workers/page-worker-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { createMediaRecord, getMedia } from '@/storage/workspace/media-records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
-import { describeFrame } from './descriptions/describe-frame'
+import type { SceneAnswer, SceneRequest } from './descriptions/describe-frame'
 import { readSceneAnswer } from './descriptions/scene-answer'
 import { loadSceneModel } from './descriptions/scene-model'
 import { analyzeProjectMedia, MediaAnalysisStore, mediaAnalysisService } from './media-analysis'
+import { LOCAL_MODELS } from './models/catalogue'
+import type { LoadedAnswer, LoadRequest } from './models/prepare-worker'
 import { storeTinySearchModels } from './models/tiny-search-models-fixture'
+import { modelStatus, openVerifiedModels } from './models/verified-cache'
 import { loadClip } from './search/clip-model'
+import {
+  type ClipRequest,
+  queryEmbeddings,
+  type SentenceRequest,
+  type VectorsAnswer,
+} from './search/embeddings'
 import { loadSentenceModel } from './search/sentence-model'
-
-// The workers know the published models only.
-vi.mock('./models/setup', async (original) => ({
-  ...(await original()),
-  ensureLocalModelsReady: async () => true,
-}))
-vi.mock('./descriptions/describe-frame', () => ({ startDescriptions: vi.fn(), describeFrame: vi.fn() }))
-vi.mock('./search/embeddings', async (original) => ({
-  ...(await original()),
-  embedSentences: (...texts: never) => embedSentences(...(texts as [string[]])),
-  embedPictures: (...pictures: never) => embedPictures(...(pictures as [Blob[]])),
-}))
-let embedSentences: (texts: readonly string[]) => Promise<Float32Array[]>
-let embedPictures: (pictures: readonly Blob[]) => Promise<Float32Array[]>
 
 const PROJECT = 'film'
 const library = () => MediaLibraryStore.getState()
-const describeMock = vi.mocked(describeFrame)
+const describe = vi.fn<(picture: Blob) => Promise<Omit<SceneAnswer, 'type'>>>()
 let film: File
+
+/** The workers themselves know the published models only. */
+function answerWithTinyModel<Request, Answer>(
+  file: string,
+  work: (request: Request) => Promise<Answer>,
+): void {
+  answerForWorker<Request | LoadRequest, Answer | LoadedAnswer>(file, async (request, task) => {
+    const isLoad = (request as LoadRequest).type === 'load'
+    task.answer(isLoad ? { type: 'loaded' } : await work(request as Request))
+  })
+}
 
 beforeAll(async () => {
   await storeTinySearchModels()
-  const [describe, clip, sentences] = [
-    await loadSceneModel(() => {}),
-    await loadClip(() => {}),
-    await loadSentenceModel(() => {}),
-  ]
-  embedSentences = sentences
-  embedPictures = clip.embedPictures
-  describeMock.mockImplementation(async (picture) => {
-    const { caption: text, sceneData } = readSceneAnswer(await describe(picture))
-    return { text, sceneData }
+  standInForWorker('model-download.worker', (port) => {
+    port.onmessage = async () => {
+      const cache = await openVerifiedModels()
+      const models = await Promise.all(LOCAL_MODELS.map((model) => modelStatus(cache, model)))
+      port.postMessage({ type: 'done', models })
+    }
   })
-  Object.assign(executorPorts, {
-    analyzeProjectMedia,
-    queryEmbeddings: async (mode: string, query: string) =>
-      mode === 'auto'
-        ? { text: (await sentences([query]))[0], image: (await clip.embedTexts([query]))[0] }
-        : null,
-  })
+  const scenes = await loadSceneModel(() => {})
+  const clip = await loadClip(() => {})
+  const sentences = await loadSentenceModel(() => {})
+  describe.mockImplementation(async (picture) => readSceneAnswer(await scenes(picture)))
+  answerWithTinyModel<SceneRequest, SceneAnswer>('scenes.worker', async ({ picture }) => ({
+    type: 'caption',
+    ...(await describe(picture)),
+  }))
+  answerWithTinyModel<ClipRequest, VectorsAnswer>('clip.worker', async (request) => ({
+    type: 'vectors',
+    vectors: await (request.type === 'embed-text'
+      ? clip.embedTexts(request.texts)
+      : clip.embedPictures(request.pictures)),
+  }))
+  answerWithTinyModel<SentenceRequest, VectorsAnswer>('sentences.worker', async ({ texts }) => ({
+    type: 'vectors',
+    vectors: await sentences(texts),
+  }))
+  const adapter = { features: new Set(['shader-f16']) } as unknown as GPUAdapter
+  vi.spyOn(navigator.gpu, 'requestAdapter').mockResolvedValue(adapter)
+  Object.assign(executorPorts, { analyzeProjectMedia, queryEmbeddings })
   film = await makeDrawnFilm({ width: 64, height: 36, fps: 5, frames: 40 }, (context, frame) => {
     context.fillStyle = frame < 20 ? '#e01020' : '#1020e0'
     context.fillRect(0, 0, 64, 36)
@@ -89,7 +106,7 @@ beforeEach(async () => {
   for (const item of media) await createMediaRecord(item)
   for (const { id } of media) mediaBlobUrls.acquire(id, film)
   library().replaceMediaItems(media)
-  describeMock.mockClear()
+  describe.mockClear()
 })
 
 test('an agent has footage described, reads what is known of it, and finds it', async () => {
@@ -142,16 +159,14 @@ test('a file with the same content takes over its descriptions', async () => {
   expect(await mediaAnalysisService.analyzeMedia('one')).toBe(true)
   expect(await mediaAnalysisService.analyzeMedia('one')).toBe(true)
   expect(await mediaAnalysisService.analyzeMedia('copy')).toBe(true)
-  expect(describeMock).toHaveBeenCalledTimes(2)
+  expect(describe).toHaveBeenCalledTimes(2)
   expect(library().mediaById.copy!.aiCaptions).toEqual(library().mediaById.one!.aiCaptions)
 })
 
 test('one analysis runs at a time; stopped, it can be taken up again', async () => {
-  describeMock.mockImplementationOnce(async (_, signal) => {
-    return new Promise((__, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
-  })
+  describe.mockReturnValueOnce(new Promise(() => {}))
   const run = analyzeProjectMedia(PROJECT, new AbortController(), ['one', 'copy'])
-  await vi.waitFor(() => expect(describeMock).toHaveBeenCalled())
+  await vi.waitFor(() => expect(describe).toHaveBeenCalled())
   expect(library().taggingMediaIds).toEqual(new Set(['one']))
   expect(MediaAnalysisStore.getState().progress).toBe('one.mp4: 0 / 2 sampled frames')
   expect(await mediaAnalysisService.analyzeMedia('copy')).toBe(false)
@@ -165,7 +180,7 @@ test('one analysis runs at a time; stopped, it can be taken up again', async () 
 })
 
 test('a file whose frames stay without a description fails, others go on', async () => {
-  describeMock.mockRejectedValueOnce(new Error('The local model returned no description. Retry this file.'))
+  describe.mockResolvedValueOnce({ caption: '' })
   const { phase, entries } = await analyzeProjectMedia(PROJECT, new AbortController(), [
     'one',
     'copy',

@@ -5,13 +5,11 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { TimelineItem } from '@/document/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
-import { getDecodedAudioWindow } from '../decode/preview-audio'
+import { getDecodedAudioWindow, releasePreviewAudio } from '../decode/preview-audio'
 import { soundClip } from '../mixdown/mix-fixture'
 import { sine, TEST_RATE } from '../signals-fixture'
 import { outputLevels, playbackOutput } from './playback-graph'
 import { playTimelineSound } from './timeline-sound'
-
-vi.mock('../decode/preview-audio', { spy: true })
 
 const FPS = 30
 const RECORDED_SAMPLES = 32_768
@@ -124,12 +122,15 @@ it('hears edits while it plays, and the meter shows what is heard', async () => 
 })
 
 it('decodes a clip that an edit brings under the resting playhead', async () => {
-  const decoded = vi.mocked(getDecodedAudioWindow)
   const [clip] = ItemsStore.getState().items
   const edit = (changes: Partial<TimelineItem>) => ItemsStore.getState().setItems([patchItem(clip!, changes)])
   edit({ from: 300 })
   clock.emit('pause')
-  decoded.mockClear()
+  // What the pause itself gets ready comes first.
+  await pause(300)
+  releasePreviewAudio(clip!.mediaId!)
+  const asked = vi.spyOn(Worker.prototype, 'postMessage')
   edit({ from: 0 })
-  await vi.waitFor(() => expect(decoded).toHaveBeenCalledOnce())
+  const job = expect.objectContaining({ type: 'decode-window', mediaId: clip!.mediaId })
+  await vi.waitFor(() => expect(asked.mock.calls).toEqual([[job]]))
 })

@@ -1,24 +1,25 @@
 import { createLogger } from '@/base/logger'
-import { workerScope } from '@/base/worker-scope'
+import { type WorkerScope, workerScope } from '@/base/worker-scope'
 import type { AnswerMessage, RequestMessage } from './request-worker'
 
-interface WorkerTask<Answer> {
+export interface WorkerTask<Answer> {
   /** False once the page has given the request up. */
   isWanted(): boolean
   answer(answer: Answer, transfer?: Transferable[]): void
 }
 
-/** The worker's side of a `RequestWorker`. */
+/** The worker's side of a `RequestWorker`; `scope` is where its messages come and go. */
 export function answerRequests<Request, Answer>(
   name: string,
   work: (request: Request, task: WorkerTask<Answer>) => Promise<void>,
+  scope: Pick<WorkerScope, 'postMessage' | 'addEventListener'> = workerScope,
 ): void {
   const log = createLogger(name)
   const wanted = new Set<string>()
   const post = (message: AnswerMessage<Answer>, transfer: Transferable[] = []) =>
-    workerScope.postMessage(message, transfer)
+    scope.postMessage(message, transfer)
 
-  workerScope.addEventListener('message', async ({ data }: MessageEvent<RequestMessage<Request>>) => {
+  scope.addEventListener('message', async ({ data }: MessageEvent<RequestMessage<Request>>) => {
     const { requestId } = data
     if (data.type === 'abort') {
       wanted.delete(requestId)

@@ -6,11 +6,8 @@ import { SlipPreviewStore, TrimPairPreviewStore } from '@/editing/interaction/ed
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
-import { createCompositionRenderer } from '../frame/orchestrator'
 import { openTestProject } from './open-project-fixture'
 import { SlipPreview, TrimPairPreview } from './trim-preview'
-
-vi.mock(import('../frame/orchestrator'), { spy: true })
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -82,14 +79,17 @@ it('slips a compound clip with one renderer for each picture', async () => {
   const compound = makeCompoundClip('compound', 'inner', { durationInFrames: 20, sourceDuration: 60 })
   openTestProject(SIZE, { items: [compound], compositions: [nested] })
   await act(() => root.render(<SlipPreview fps={30} />))
-  for (let slipDelta = 0; slipDelta <= 35; slipDelta += 5) {
-    await act(() => SlipPreviewStore.setState({ itemId: 'compound', slipDelta }))
-  }
+  const draw = vi.spyOn(CanvasRenderingContext2D.prototype, 'drawImage')
   const colors = () =>
     [...stage.querySelectorAll('canvas')].map((canvas) =>
       [...canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data].join(),
     )
+  const slip = (slipDelta: number) => act(() => SlipPreviewStore.setState({ itemId: 'compound', slipDelta }))
   const [red, blue] = ['255,0,0,255', '0,0,255,255']
+  await slip(0)
+  await vi.waitFor(() => expect(colors()).toEqual([red, red, red, red]))
+  for (let slipDelta = 5; slipDelta <= 35; slipDelta += 5) await slip(slipDelta)
   await vi.waitFor(() => expect(colors()).toEqual([red, blue, red, blue]))
-  expect(createCompositionRenderer).toHaveBeenCalledTimes(4)
+  // Each renderer has a canvas of its own.
+  expect(new Set(draw.mock.calls.map(([picture]) => picture)).size).toBe(4)
 })

@@ -1,18 +1,17 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { removeItems, updateItem } from '@/document/core/item-commands'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project, TimelineItem } from '@/document/records'
-import { verifyEdit } from '@/local-ai/descriptions/verify-edit'
+import type { VerdictAnswer, VerifyRequest } from '@/local-ai/descriptions/verify-edit'
+import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
+import { answerForWorker } from '@/media/workers/page-worker-fixture'
 import '@/ui/kit/theme.css'
 import EditComparison from './edit-comparison'
-
-// The model itself takes gigabytes.
-vi.mock('@/local-ai/descriptions/verify-edit', { spy: true })
 
 let root: Root
 
@@ -41,36 +40,37 @@ function compare(change: Partial<TimelineItem>): void {
   root.render(<EditComparison step={step} title="Recolour" onClose={() => {}} />)
 }
 
-async function colorOf(picture: string): Promise<number[]> {
-  const image = page.getByRole('img', { name: picture })
+async function colorOf(name: string): Promise<string> {
+  const image = page.getByRole('img', { name })
   await expect.element(image).toBeVisible()
-  const bitmap = await createImageBitmap(
-    await (await fetch((image.element() as HTMLImageElement).src)).blob(),
-  )
+  return colorOfPicture(await (await fetch((image.element() as HTMLImageElement).src)).blob())
+}
+
+async function colorOfPicture(picture: Blob): Promise<string> {
+  const bitmap = await createImageBitmap(picture)
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   context.drawImage(bitmap, bitmap.width / 2, bitmap.height / 2, 1, 1, 0, 0, 1, 1)
-  return [...context.getImageData(0, 0, 1, 1).data].slice(0, 3)
+  return [...context.getImageData(0, 0, 1, 1).data].slice(0, 3).join()
 }
 
 test('shows the picture before and after an edit, and what a model makes of them', async () => {
-  vi.mocked(verifyEdit).mockResolvedValue('The plate has become blue.')
+  // The model itself takes gigabytes.
+  publishTinyModels('before-after')
+  answerForWorker<VerifyRequest, VerdictAnswer>('before-after.worker', async ({ before, after }, task) => {
+    const [from, to] = await Promise.all([before, after].map(colorOfPicture))
+    task.answer({ type: 'verdict', text: `From ${from} to ${to}.` })
+  })
   compare({ fillColor: '#0000ff' } as Partial<TimelineItem>)
-  expect([await colorOf('Before'), await colorOf('After')]).toEqual([
-    [255, 0, 0],
-    [0, 0, 255],
-  ])
+  expect([await colorOf('Before'), await colorOf('After')]).toEqual(['255,0,0', '0,0,255'])
   await page.getByRole('button', { name: 'Describe the difference' }).click()
-  await expect.element(page.getByText('The plate has become blue.')).toBeVisible()
+  await expect.element(page.getByText('From 255,0,0 to 0,0,255.')).toBeVisible()
 })
 
 test('shows a clip that the edit has removed from the end of the film', async () => {
   runHistoryCommand('AGENT_EDIT', () => removeItems(['plate']), { callId: 'call' })
   const step = HistoryStore.getState().undoStack.at(-1)!
   root.render(<EditComparison step={step} title="Remove" onClose={() => {}} />)
-  expect([await colorOf('Before'), await colorOf('After')]).toEqual([
-    [255, 0, 0],
-    [0, 0, 0],
-  ])
+  expect([await colorOf('Before'), await colorOf('After')]).toEqual(['255,0,0', '0,0,0'])
 })
 
 test('asks no model about pictures that are the same', async () => {

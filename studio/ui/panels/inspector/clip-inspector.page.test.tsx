@@ -58,6 +58,13 @@ function show(...ids: string[]): void {
   SelectionStore.getState().selectItems(ids)
 }
 
+/** A section that was opened or closed stays so for later tests, and for the second try of this one. */
+async function openSection(name: string): Promise<void> {
+  const header = page.getByRole('button', { name, exact: true })
+  await expect.element(header).toBeVisible()
+  if (header.element().getAttribute('aria-expanded') === 'false') await userEvent.click(header)
+}
+
 beforeEach(async () => {
   await page.viewport(400, 1200)
   fillTimeline({
@@ -228,7 +235,7 @@ test('constraints change one axis of the layers without a parent', async () => {
 
 test('a clip of twice the speed takes half as long; a ramp is made of keys alone', async () => {
   show('a')
-  await userEvent.click(page.getByRole('button', { name: 'Speed' }))
+  await openSection('Speed')
   await userEvent.click(field('Speed'))
   await userEvent.keyboard('200{Enter}')
   expect(item('a')).toMatchObject({ speed: 2, durationInFrames: 50 })
@@ -242,7 +249,7 @@ describe('effects', () => {
   test('are added, set, reset and taken away', async () => {
     registerBuiltInEffects()
     show('a')
-    await userEvent.click(page.getByRole('button', { name: 'Effects', exact: true }))
+    await openSection('Effects')
     await userEvent.click(page.getByRole('button', { name: 'Add effect' }))
     await userEvent.hover(page.getByRole('menuitem', { name: 'Blur' }))
     await userEvent.click(page.getByRole('menuitem', { name: 'Gaussian Blur' }))
@@ -262,6 +269,7 @@ describe('effects', () => {
     const effect = { type: 'gpu-effect', gpuEffectType: 'gpu-color-wheels', params: {} } as const
     ItemsStore.getState()._updateItems([['a', { effects: [{ id: 'e', enabled: true, effect }] }]])
     show('a')
+    await openSection('Effects')
     await userEvent.click(page.getByRole('button', { name: 'effects.panel.editInColor' }))
     expect(EditorLayoutStore.getState().workspace).toBe('color')
     EditorLayoutStore.getState().setWorkspace('edit')
@@ -279,6 +287,7 @@ describe('effects', () => {
     }
     ItemsStore.getState()._updateItems([['a', { effects: [{ id: 'e', enabled: true, effect, audioPulse }] }]])
     show('a')
+    await openSection('Effects')
     const remove = page.getByRole('button', { name: 'editor.inspector.removeBeatPulse' })
     await userEvent.click(remove)
     expect(item('a').effects).toEqual([{ id: 'e', enabled: true, effect }])

@@ -5,18 +5,17 @@ import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { generateSpeechFile } from '@/local-ai/synthesis/local-voice'
+import type { ModelLoadReport } from '@/local-ai/models/model-worker'
 import { encodeWavPcm16 } from '@/local-ai/synthesis/speech-wav'
+import type { SynthesisAnswer, SynthesisRequest } from '@/local-ai/synthesis/synthesis-messages'
 import { storeTinyVoiceModel } from '@/local-ai/voice-clone/tiny-voice-model-fixture'
+import { answerForWorker } from '@/media/workers/page-worker-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 import { openSpeechDialog, SpeechDialog } from './speech-dialog'
-
-// The models themselves have tests of their own.
-vi.mock('@/local-ai/synthesis/local-voice', { spy: true })
 
 let root: Root
 
@@ -25,6 +24,7 @@ const script = page.getByRole('textbox', { name: 'localSpeech.text' })
 const SECONDS = 0.5
 const title = () => ItemsStore.getState().itemById.get('title')!
 const sounds = () => ItemsStore.getState().items.filter(({ type }) => type === 'audio')
+let failure: Error | null = null
 
 beforeAll(async () => {
   await openTestWorkspace()
@@ -32,13 +32,19 @@ beforeAll(async () => {
   MediaLibraryStore.getState().setCurrentProject('film')
   const metadata = { type: 'audio', duration: SECONDS, codec: 'pcm-s16' } as const
   libraryPorts.processMedia = async () => ({ metadata })
+  // The models themselves have tests of their own.
+  answerForWorker<SynthesisRequest, SynthesisAnswer | ModelLoadReport>(
+    'synthesis.worker',
+    async (_, { answer }) => {
+      answer({ type: 'model-ready', backend: 'wasm' })
+      if (failure) throw failure
+      const wav = encodeWavPcm16([new Float32Array(8000 * SECONDS)], 8000)
+      answer({ type: 'speech', wav, duration: SECONDS })
+    },
+  )
 })
 beforeEach(() => {
-  vi.mocked(generateSpeechFile).mockImplementation(async ({ text, onProgress }) => {
-    onProgress?.('Speaking')
-    const blob = encodeWavPcm16([new Float32Array(8000 * SECONDS)], 8000)
-    return { blob, file: new File([blob], `${text}.wav`, { type: blob.type }), duration: SECONDS }
-  })
+  failure = null
   fillTimeline({ items: [makeClip('title', 'V1', 60, 120, { type: 'text', text: 'Good morning' })] })
   root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(<SpeechDialog />)
@@ -65,7 +71,7 @@ test('a title is read aloud, and its voice lies under it in one step', async () 
 })
 
 test('words of a layer go where the caret is; a failure can be tried again', async () => {
-  vi.mocked(generateSpeechFile).mockRejectedValueOnce(new Error('Out of memory'))
+  failure = new Error('Out of memory')
   PlaybackStore.setState({ currentFrame: 15 })
   openSpeechDialog()
   await script.fill('Well, everybody')
@@ -77,6 +83,7 @@ test('words of a layer go where the caret is; a failure can be tried again', asy
   await expect.poll(() => [document.activeElement, field.selectionStart]).toEqual([field, 18])
   await button('generate').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Out of memory')
+  failure = null
   await button('generate').click()
   await button('add').click()
   await expect.poll(() => sounds().map(({ from }) => from)).toEqual([15])

@@ -3,12 +3,11 @@ import { captureError } from '@/base/telemetry'
 import { TelemetryClient } from './telemetry-consent'
 import { startReports } from './telemetry-reports'
 
-vi.mock('./runtime-settings', () => ({
-  loadRuntimeSettings: async () => ({ flags: {}, telemetry: { enabled: true, usageSampleRate: 1 } }),
-}))
-
 test('nothing is reported before the person allows it, and then in pieces that a closing page can send', async () => {
-  const serve = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response('{}'))
+  vi.stubEnv('VITE_API_ORIGIN', location.origin)
+  const serve = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => Response.json({ telemetry: { enabled: true } }))
   const bodies = () => serve.mock.calls.map(([, init]) => String(init?.body))
   const leavePage = () => dispatchEvent(new Event('pagehide'))
   const answer = (errors: boolean) =>
@@ -27,6 +26,8 @@ test('nothing is reported before the person allows it, and then in pieces that a
   }
 
   await startReports([])
+  expect(serve.mock.calls.map(([address]) => address)).toEqual([`${location.origin}/api/runtime`])
+  serve.mockClear()
   failOften()
   leavePage()
   expect(serve).not.toHaveBeenCalled()

@@ -4,32 +4,33 @@ import { page } from 'vitest/browser'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { VideoItem } from '@/document/records'
+import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
+import type { SegmentationAnswer, SegmentationRequest } from '@/local-ai/vision/segmentation-messages'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
+import { answerForWorker } from '@/media/workers/page-worker-fixture'
+import { mediaLibraryService } from '@/storage/library/media-library-service'
 import '@/ui/kit/theme.css'
 import { CutOutTool } from './cut-out-tool'
 
-const picked = vi.hoisted(() => ({ point: [0, 0], seconds: 0 }))
-
-vi.mock('@/storage/library/media-lookup', async (original) => ({
-  ...(await original<object>()),
-  getMediaFileById: async () => new Blob(['film']),
-}))
-vi.mock('@/local-ai/vision/segmentation', async (original) => ({
-  ...(await original<object>()),
-  async segmentFrame(_file: Blob, seconds: number) {
-    picked.seconds = seconds
-  },
-  async segmentCandidates(_file: Blob, _seconds: number, point: [number, number]) {
-    picked.point = point
-    // The model's second mask was empty and is left out.
-    return [
-      { candidate: 0, logits: new Float32Array(16).fill(1) },
-      { candidate: 2, logits: new Float32Array(16).fill(-1) },
-    ]
-  },
-}))
-
 test('a click on the picture finds the subject in shares of the clip, however it lies', async () => {
+  const picks: SegmentationRequest[] = []
+  vi.spyOn(mediaLibraryService, 'getMediaFile').mockResolvedValue(new Blob(['film']))
+  publishTinyModels('segmentation')
+  answerForWorker<SegmentationRequest, SegmentationAnswer>('segmentation.worker', async (request, task) => {
+    if (request.op === 'frame') return task.answer({ type: 'frame' })
+    picks.push(request)
+    // The second is empty, which leaves it out.
+    const masks = [
+      [1, 1, 1, 1],
+      [-1, -1, -1, -1],
+      [-1, 1, 1, 1],
+    ]
+    task.answer({
+      type: 'masks',
+      side: 2,
+      masks: masks.map((logits) => ({ logits: new Float32Array(logits), score: 1 })),
+    })
+  })
   await startTranslation()
   await loadEditorTexts()
   await page.viewport(700, 500)
@@ -56,7 +57,8 @@ test('a click on the picture finds the subject in shares of the clip, however it
   await page.getByRole('button', { name: 'Another selection' }).click()
   await page.getByRole('button', { name: 'Cut out', exact: true }).click()
   const matte = ItemsStore.getState().itemById.get('v')?.subjectMatte
-  expect(matte).toMatchObject({ kind: 'object', cutOut: true, candidate: 2, at: picked.seconds })
+  expect(matte).toMatchObject({ kind: 'object', cutOut: true, candidate: 2 })
+  expect(picks).toMatchObject([{ op: 'candidates', point: matte?.point, frame: { seconds: matte?.at } }])
   expect(matte?.point?.map((share) => Math.round(share * 100) / 100)).toEqual([0.25, 0.75])
   expect(close).toHaveBeenCalledOnce()
   root.unmount()
