@@ -7,7 +7,17 @@ import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import ffprobe from '@ffprobe-installer/ffprobe'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { addEffect, addMask, addText, showsTime, startProject, studioOfTests } from './studio'
+import {
+  addEffect,
+  addMask,
+  addText,
+  dropFiles,
+  middleOf,
+  type Place,
+  showsTime,
+  startProject,
+  studioOfTests,
+} from './studio'
 
 const run = promisify(execFile)
 const PATIENCE = { timeout: 30_000 }
@@ -41,7 +51,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   const library = page.getByRole('listbox', { name: 'Assets' })
   await library.waitFor({ state: 'attached' })
   const panel = await middleOf(page.getByRole('region', { name: 'Assets' }).first())
-  await dropFiles(page, panel, ['harbour.mp4', 'market.mp4', 'song.mp3'])
+  await dropFiles(page, panel, inFolder('harbour.mp4', 'market.mp4', 'song.mp3'))
   await library.getByRole('option').nth(2).waitFor()
   const time = await readScale(page)
   await drag(page, library.getByRole('option', { name: 'harbour.mp4' }), {
@@ -114,7 +124,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
 test('footage dropped on the timeline is cut down by keys alone', async () => {
   const { page } = await openNewProject()
   const time = await readScale(page)
-  await dropFiles(page, { x: time(0) + 2, y: time.laneY }, ['harbour.mp4', 'market.mp4'])
+  await dropFiles(page, { x: time(0) + 2, y: time.laneY }, inFolder('harbour.mp4', 'market.mp4'))
   const twice = (...clips: string[]) => shows(page, [...clips, ...clips])
   await twice('harbour.mp4 0–4', 'market.mp4 4–7')
 
@@ -162,7 +172,7 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
     await clip(name, 3).waitFor()
   }
   const assets = await middleOf(page.getByRole('region', { name: 'Assets' }).first())
-  await dropFiles(page, assets, ['boats.mkv', 'streets.mp4', 'theme.mp3', 'voice.wav', 'market.mp4'])
+  await dropFiles(page, assets, inFolder('boats.mkv', 'streets.mp4', 'theme.mp3', 'voice.wav', 'market.mp4'))
   await page.getByRole('button', { name: 'Match project' }).click()
   await asset('voice.wav').waitFor()
 
@@ -294,51 +304,15 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   expect(Number(film.format.duration)).toBeCloseTo(2, 0)
 })
 
-test('a title card gets letters one by one, the effects of the clip before, and a shaped sound', {
-  timeout: 400_000,
-}, async () => {
-  const { page, panel } = await openNewProject()
-  const region = (name: string) => page.getByRole('region', { name, exact: true })
-  const open = (name: string) =>
-    region(name).getByRole('button', { name, exact: true, expanded: false }).click()
-  await dropFiles(page, await middleOf(region('Assets').first()), ['voice.wav'])
-  await page.getByRole('option', { name: 'voice.wav' }).click()
-  await page.keyboard.press('Enter')
-  await panel('Inspector').click()
-  await open('Equalizer')
-  const gain = region('Equalizer').getByRole('spinbutton', { name: 'Gain', exact: true })
-  await gain.fill('6')
-  await gain.press('Tab')
-  await expect.poll(() => gain.inputValue()).toBe('6\u00a0dB')
-  await open('Audio effects')
-  await region('Audio effects').getByRole('button', { name: 'Add effect' }).click()
-  await page.getByRole('menuitem', { name: 'Reverb' }).click()
-  await region('Audio effects').getByText('Reverb', { exact: true }).waitFor()
-
-  await addText(page)
-  await panel('Effects').click()
-  await page.getByText('Animations', { exact: true }).click()
-  await page.getByRole('button', { name: 'Typewriter', exact: true }).click()
-  await panel('Inspector').click()
-  await addEffect(page, 'Stylize', 'Halftone')
-  await page.getByRole('button', { name: 'Save as preset' }).click()
-  await page.getByRole('textbox', { name: 'Name of the preset' }).fill('Print')
-  await page.keyboard.press('Enter')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
-
-  await page.keyboard.press('End')
-  await addText(page)
-  await region('Effects').getByRole('button', { name: 'Add effect' }).click()
-  await page.getByRole('menuitem', { name: 'Saved' }).click()
-  await page.getByRole('menuitem', { name: 'Print' }).click()
-  await region('Effects').getByText('Halftone', { exact: true }).waitFor()
-})
-
 test('footage that the browser has locked since yesterday is told at once, and one answer opens it', async () => {
   const { page } = await openNewProject()
   const assets = page.getByRole('listbox', { name: 'Assets' }).getByRole('option')
   const names = ['harbour.mp4', 'market.mp4']
-  await dropFiles(page, await middleOf(page.getByRole('region', { name: 'Assets' }).first()), names)
+  await dropFiles(
+    page,
+    await middleOf(page.getByRole('region', { name: 'Assets' }).first()),
+    inFolder(...names),
+  )
   await assets.nth(1).waitFor()
   await page.getByText('Saved', { exact: true }).waitFor()
   await page.addInitScript(lockFootage)
@@ -388,17 +362,6 @@ function lockFootage(): void {
   }
 }
 
-type Place = { x: number; y: number }
-
-/** As from the person's desktop. */
-async function dropFiles(page: Page, { x, y }: Place, names: string[]): Promise<void> {
-  const devtools = await page.context().newCDPSession(page)
-  const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devtools.send('Input.dispatchDragEvent', { type, x, y, data })
-  }
-}
-
 async function drag(page: Page, from: Locator | Place, to: Place): Promise<void> {
   const start = 'x' in from ? from : await middleOf(from)
   await page.mouse.move(start.x, start.y)
@@ -406,11 +369,6 @@ async function drag(page: Page, from: Locator | Place, to: Place): Promise<void>
   await page.mouse.move((start.x + to.x) / 2, (start.y + to.y) / 2, { steps: 4 })
   await page.mouse.move(to.x, to.y, { steps: 4 })
   await page.mouse.up()
-}
-
-async function middleOf(target: Locator): Promise<Place> {
-  const { x, y, width, height } = (await target.boundingBox())!
-  return { x: x + width / 2, y: y + height / 2 }
 }
 
 /** Where times lie on the screen, at the scale that a new project begins with. */
@@ -491,6 +449,10 @@ function makeFilm(name: string, pattern: string, seconds: number): Promise<unkno
   const picture = ['-f', 'lavfi', '-i', `${pattern}=s=320x180:r=30:d=${seconds}`]
   const sound = ['-f', 'lavfi', '-i', `sine=f=440:d=${seconds}`, '-c:a', 'aac']
   return encode(name, [...picture, ...sound, '-c:v', 'libx264', '-pix_fmt', 'yuv420p'])
+}
+
+function inFolder(...names: string[]): string[] {
+  return names.map((name) => join(folder, name))
 }
 
 function encode(name: string, options: string[]): Promise<unknown> {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
-import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core'
 import { type Connect, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
@@ -165,4 +165,23 @@ export async function addEffect(page: Page, family: string, name: string): Promi
   await page.getByRole('button', { name: 'Add effect' }).click()
   await page.getByRole('menuitem', { name: family }).click()
   await page.getByRole('menuitem', { name }).click()
+}
+
+export interface Place {
+  x: number
+  y: number
+}
+
+export async function middleOf(target: Locator): Promise<Place> {
+  const { x, y, width, height } = (await target.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+/** As from the person's desktop. */
+export async function dropFiles(page: Page, { x, y }: Place, files: string[]): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devtools.send('Input.dispatchDragEvent', { type, x, y, data })
+  }
 }

@@ -269,6 +269,10 @@ export interface Transition {
   presetName?: string
 }
 
+/** What a transition is apart from its place. */
+export type TransitionSettings = Pick<Transition, 'presentation' | 'durationInFrames'> &
+  Partial<Omit<Transition, 'id' | 'leftClipId' | 'rightClipId' | 'trackId' | 'alignment'>>
+
 /** Marks of what the agent made and what a person changed of it. */
 export interface ItemOwnership {
   madeByAgent?: { callId: string }

@@ -9,7 +9,7 @@ import {
   mergeTransitionUpdates,
 } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { TimelineItem, Transition, TransitionDefinition } from '@/document/records'
+import type { TimelineItem, Transition, TransitionDefinition, TransitionSettings } from '@/document/records'
 import { findTransitionPreset } from './catalogue'
 import type { TransitionPreset } from './records'
 
@@ -83,7 +83,7 @@ export function clampPresetDuration(
   preset: TransitionPreset,
   definition: TransitionDefinition,
   { fps, durationFrames, handleFrames }: { fps: number; durationFrames?: number; handleFrames?: number },
-): { patch: Partial<Transition> & Pick<Transition, 'durationInFrames'>; clamped: boolean } {
+): { patch: TransitionSettings; clamped: boolean } {
   const asked = durationFrames ?? Math.max(1, Math.round(preset.durationSeconds * fps))
   const inRange = Math.min(definition.maxDuration, Math.max(definition.minDuration, asked))
   const held = Math.min(inRange, handleFrames ?? inRange)

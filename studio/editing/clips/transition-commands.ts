@@ -1,7 +1,7 @@
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
-import { runHistoryCommand } from '@/document/core/history'
+import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { holdLiveEdit } from '@/document/core/live-edits'
 import { refusesEdit } from '@/document/core/open-timeline'
@@ -9,13 +9,14 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import {
   canAddTransition,
+  maxTransitionDuration,
   mergeTransitionUpdates,
   normalizeTransition,
   shaderTransitionLacksShader,
 } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { Transition } from '@/document/records'
-import type { TransitionLook } from '../records'
+import type { Transition, TransitionSettings } from '@/document/records'
+import type { TransitionLook, TransitionPlacement } from '../records'
 import { DEFAULT_TRANSITION, planTransitionAtCut } from './transition-placement'
 
 const log = createLogger('Transitions')
@@ -71,6 +72,24 @@ export function addTransition(transition: NewTransition): string | undefined {
     rightClipId,
   })
   return added.id
+}
+
+/** At each of the cuts the same transition, shorter where the footage ends sooner. One step; answers the ids. */
+export function setTransitions(
+  places: readonly TransitionPlacement[],
+  settings: TransitionSettings,
+): string[] {
+  const { fps } = useTimelineStore.getState()
+  const set = (place: TransitionPlacement) => {
+    const { leftClipId, rightClipId, leftClip, rightClip, alignment, existingTransitionId: id } = place
+    const longest = maxTransitionDuration(leftClip, rightClip, alignment, fps)
+    const fitted = { ...settings, durationInFrames: Math.min(settings.durationInFrames, longest) }
+    if (id) return updateTransition(id, fitted) ? id : []
+    return addTransition({ ...fitted, leftClipId, rightClipId, alignment }) ?? []
+  }
+  return HistoryStore.getState().group({ type: 'ADD_TRANSITION', payload: { count: places.length } }, () =>
+    places.flatMap(set),
+  )
 }
 
 /** False, with a logged warning, when the transition cannot be like that. */

@@ -109,14 +109,15 @@ export function planTransitionAtEdge({
   )
 }
 
-/** The cuts of a track that can have a transition and have none yet. */
+/** The cuts of a track that have a transition or can have one. */
 export function planTransitionsOnTrack({
   trackId,
   items,
   transitions,
   preferredDurationInFrames,
+  alignment,
   timelineFps,
-}: PlacementScene & { trackId: string }): TransitionPlacement[] {
+}: PlacementScene & { trackId: string; alignment?: number }): TransitionPlacement[] {
   const clips = clipsOnTrack(items, trackId)
   return clips.slice(1).flatMap((right, at) => {
     const placement = planTransitionAtCut(
@@ -124,11 +125,11 @@ export function planTransitionsOnTrack({
       right,
       transitions,
       preferredDurationInFrames,
-      CENTERED,
+      alignment,
       true,
       timelineFps,
     )
-    return placement?.canApply && !placement.hasExisting ? [placement] : []
+    return placement?.canApply ? [placement] : []
   })
 }
 

@@ -64,10 +64,13 @@ describe('placement', () => {
     })
   })
 
-  it('of all free cuts of a track', () => {
+  it('of all cuts of a track, those that have one included', () => {
     TransitionsStore.getState().setTransitions([makeCrossfade('c', 'd')])
     const placements = planTransitionsOnTrack({ trackId: 'V1', ...scene() })
-    expect(placements.map((placement) => placement.leftClipId)).toEqual(['a'])
+    expect(placements.map(({ leftClipId, hasExisting }) => [leftClipId, hasExisting])).toEqual([
+      ['a', false],
+      ['c', true],
+    ])
   })
 })
 

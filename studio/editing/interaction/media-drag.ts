@@ -1,4 +1,4 @@
-import type { ItemType } from '@/document/records'
+import type { ItemType, TransitionSettings } from '@/document/records'
 import type { DroppedMedia } from '../clips/drop-planning'
 import type { PlaceableMedia, TransitionPlacement } from '../records'
 
@@ -14,6 +14,8 @@ export interface DraggedTransition {
   compositionId?: string
   shaderId?: string
   presetId?: string
+  /** All that it sets. */
+  settings?(fps: number): TransitionSettings
   /** Sets it in a way of its own and answers the transition's id. */
   setAt?(place: TransitionPlacement): string | undefined
 }

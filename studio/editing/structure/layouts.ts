@@ -3,14 +3,22 @@ import { fittedTransform } from '@/animation/values/fitted-transform'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point, Rect, Size } from '@/base/geometry'
-import { runHistoryCommand } from '@/document/core/history'
+import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { Canvas, ContainerLayout, ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
+import type {
+  Canvas,
+  ContainerLayout,
+  GroupStyle,
+  ItemKeyframes,
+  ItemTransform,
+  TimelineItem,
+} from '@/document/records'
 import { transitionChains } from '../clips/transition-chains'
 import { indexTransitionsByClip } from '../interaction/timeline-indexes'
 import { editableItem } from '../keys/editable-item'
@@ -187,9 +195,40 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   return isResized
 }
 
+/** One step; a layout places the layers at once. */
+export function styleGroup({ id, from, blendMode }: TimelineItem, groupStyle: GroupStyle): void {
+  HistoryStore.getState().group({ type: 'STYLE_GROUP', payload: { groupId: id } }, () => {
+    // Only one picture can blend with what lies below.
+    const losesBlending = !groupStyle.compositeAsOne && blendMode
+    updateItem(id, { groupStyle, ...(losesBlending && { blendMode: undefined }) })
+    if (groupStyle.layout) applyGroupLayout(ItemsStore.getState().itemById.get(id)!, from)
+  })
+}
+
 const TILE_LANES = ['x', 'y', 'width', 'height', 'rotation'] as const
 
-/** Tiles clips over the canvas, without their transform keys; clips joined by transitions share a tile. */
+/** Clips joined by transitions share a tile. */
+export function bentoTiles(itemIds: readonly string[]): string[][] {
+  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  return transitionChains(itemIds, transitionsByClipId)
+}
+
+/** Where the tiles go, by their first clips. */
+export function planBentoLayout(
+  tiles: readonly (readonly string[])[],
+  canvas: Size,
+  options: BentoOptions,
+): ReturnType<typeof arrangeBento> {
+  const { itemById } = ItemsStore.getState()
+  const sized = tiles.map(([id]) => {
+    const item = itemById.get(id!)
+    const { width, height } = (item && getItemIntrinsicSize(item)) ?? canvas
+    return { id: id!, sourceWidth: width, sourceHeight: height }
+  })
+  return arrangeBento(sized, canvas, options)
+}
+
+/** Tiles clips over the canvas, without their transform keys. */
 export function applyBentoLayout(
   itemIds: readonly string[],
   canvasWidth: number,
@@ -204,18 +243,9 @@ export function applyBentoLayout(
     }),
   )
   if (clips.size < 2) return
-  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
-  const chains = groups.length > 0 ? groups : transitionChains([...clips.keys()], transitionsByClipId)
+  const chains = groups.length > 0 ? groups : bentoTiles([...clips.keys()])
   const tiles = chains.map((ids) => ids.filter((id) => clips.has(id))).filter((ids) => ids.length > 0)
-  const canvas = { width: canvasWidth, height: canvasHeight }
-  const arranged = arrangeBento(
-    tiles.map(([id]) => {
-      const { width, height } = getItemIntrinsicSize(clips.get(id!)!) ?? canvas
-      return { id: id!, sourceWidth: width, sourceHeight: height }
-    }),
-    canvas,
-    options,
-  )
+  const arranged = planBentoLayout(tiles, { width: canvasWidth, height: canvasHeight }, options)
   const transforms = new Map(tiles.flatMap((ids) => ids.map((id) => [id, arranged.get(ids[0]!)!] as const)))
   runHistoryCommand(
     'APPLY_BENTO_LAYOUT',

@@ -2,23 +2,24 @@ import type { StabilizationOperation } from '@quobrix/agent-core/operations/foot
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
 import { ItemsStore } from '@/document/core/items-store'
-import { clipSourceTiming } from '@/document/core/source-window'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { StabilisationRecord, TimelineItem } from '@/document/records'
 import { stabilisationWarps } from '@/media/frames/stabilisation'
 import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { clipName } from '../edits/edit-targets'
 import type { HandlerContext, ToolPlan } from '../records'
-import { isWhollyMeasured, measureClipCamera } from './clip-camera'
-import { steadySamples } from './steady-tracks'
+import {
+  type CameraPath,
+  hasCameraPath,
+  measureCameraPath,
+  steadyPatch,
+  USUAL_STEADINESS,
+} from './steady-clip'
 
 type StabilizeOperation = Extract<StabilizationOperation, { type: 'stabilize' }>
 
-/** The camera's path through a clip, by the id of the clip. */
-type Measured = ReadonlyMap<string, Omit<StabilisationRecord, 'strength' | 'mode' | 'crop'>>
-
-const USUAL_SETTINGS = { strength: 50, mode: 'smooth', crop: 'auto' } as const
+/** By the id of the clip. */
+type Measured = ReadonlyMap<string, CameraPath>
 
 export async function editStabilization(
   { callId, args }: CapabilityCall,
@@ -71,30 +72,20 @@ async function measureClips(
   operations: readonly StabilizationOperation[],
   { signal, onProgress, assertCurrent }: HandlerContext,
 ): Promise<Measured> {
-  const measured = new Map<string, Omit<StabilisationRecord, 'strength' | 'mode' | 'crop'>>()
+  const measured = new Map<string, CameraPath>()
   const clips = operations
     .filter(({ type }) => type === 'stabilize')
     .map(({ itemId }) => filmClip(itemId))
-    .filter((clip) => !isMeasured(clip))
+    .filter((clip) => !hasCameraPath(clip))
   for (const [index, clip] of clips.entries()) {
     assertCurrent()
-    const motion = await measureClipCamera(clip, {
+    const path = await measureCameraPath(clip, {
       signal,
       onPercent: (percent) => onProgress(`Measuring the camera ${index + 1}/${clips.length}: ${percent}%`),
     })
-    measured.set(clip.id, { ...motion, mediaId: clip.mediaId! })
+    measured.set(clip.id, path)
   }
   return measured
-}
-
-function isMeasured(clip: TimelineItem): boolean {
-  const { stabilization, mediaId } = clip
-  if (!stabilization || stabilization.mediaId !== mediaId) return false
-  const { path, fps } = stabilization
-  return isWhollyMeasured(
-    clip,
-    path.map(({ frame }) => frame / fps),
-  )
 }
 
 /** Answers the receipt's sentence. */
@@ -113,18 +104,12 @@ function applyOperation(operation: StabilizationOperation, measured: Measured): 
   return `Stabilised ${clip.id} (zoom ${zoom.toFixed(3)}).`
 }
 
-/** What is tracked on the clip moves with its picture. */
 function steadyClip(clip: TimelineItem, record: StabilisationRecord | undefined): void {
-  const { sourceFps = useTimelineStore.getState().fps } = clipSourceTiming(clip)
-  const motionTracks = clip.motionTracks?.map((track) => ({
-    ...track,
-    samples: steadySamples(track.samples, { before: clip.stabilization, after: record, sourceFps }),
-  }))
-  ItemsStore.getState()._updateItem(clip.id, { stabilization: record, ...(motionTracks && { motionTracks }) })
+  ItemsStore.getState()._updateItem(clip.id, steadyPatch(clip, record))
 }
 
 function settingsFor({ strength, mode, crop }: StabilizeOperation, { stabilization }: TimelineItem) {
-  const known = stabilization ?? USUAL_SETTINGS
+  const known = stabilization ?? USUAL_STEADINESS
   return { strength: strength ?? known.strength, mode: mode ?? known.mode, crop: crop ?? known.crop }
 }
 

@@ -20,6 +20,7 @@ const listeners = new Set<() => void>()
  * whenever their list changes.
  */
 export function syncCustomShaders(shaders: readonly CustomShaderDefinition[]): void {
+  for (const id of compiled.keys()) shaderTransitions.delete(shaderTransitionKey(id))
   compiled = new Map(
     shaders.map((shader) => {
       const known = compiled.get(shader.id)
@@ -31,16 +32,18 @@ export function syncCustomShaders(shaders: readonly CustomShaderDefinition[]): v
   )
   const definitions = [...compiled.values()].map(({ definition }) => definition)
   registerCustomGpuEffects(definitions.filter(({ custom }) => custom.kind !== 'transition'))
-  shaderTransitions.clear()
   for (const definition of definitions) {
-    const { kind, shaderId } = definition.custom
-    if (kind !== 'transition') continue
-    shaderTransitions.set(shaderTransitionKey(shaderId), {
-      definition,
-      draw: (frame) => drawShaderTransition(definition, frame),
-    })
+    if (definition.custom.kind === 'transition') offerTransition(definition)
   }
   for (const listener of listeners) listener()
+}
+
+/** Lets a transition be shown that the project doesn't have. */
+export function offerTransition(definition: CompiledShader): void {
+  shaderTransitions.set(shaderTransitionKey(definition.custom.shaderId), {
+    definition,
+    draw: (frame) => drawShaderTransition(definition, frame),
+  })
 }
 
 export function getCustomShader(shaderId: string): CompiledShader | undefined {

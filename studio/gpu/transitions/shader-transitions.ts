@@ -20,7 +20,7 @@ export interface ShaderTransition {
   draw(frame: ShaderTransitionFrame): boolean
 }
 
-/** The project's own transition shaders by key, as the custom shaders of this page or worker last set them. */
+/** Transition shaders by key: those of the project, as this page or worker last had them, and shown ones of the library. */
 export const shaderTransitions = new Map<string, ShaderTransition>()
 
 export function shaderTransitionKey(shaderId: string): string {

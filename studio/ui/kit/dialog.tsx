@@ -36,7 +36,18 @@ export function DialogContent(props: DialogContentProps) {
 }
 
 function Surface({ onCloseAutoFocus, ...rest }: ComponentProps<typeof Primitive.Content>) {
-  return <Primitive.Content {...rest} onCloseAutoFocus={useFocusBefore(onCloseAutoFocus)} />
+  return (
+    <Primitive.Content
+      onEscapeKeyDown={keepOpenForNumber}
+      {...rest}
+      onCloseAutoFocus={useFocusBefore(onCloseAutoFocus)}
+    />
+  )
+}
+
+/** The first Escape gives a number that is being typed back. */
+function keepOpenForNumber(event: KeyboardEvent): void {
+  if ((event.target as Element).closest('[data-slot="number-field"]')) event.preventDefault()
 }
 
 interface FullScreenDialogContentProps extends ComponentProps<typeof Primitive.Content> {

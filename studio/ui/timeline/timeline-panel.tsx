@@ -9,6 +9,7 @@ import { SaveAnimationPresetDialog } from '@/ui/panels/presets/save-animation-pr
 import { SpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionDialog } from '@/ui/panels/speech/transcription-dialog'
 import { VoiceRecorder } from '@/ui/panels/speech/voice-recorder'
+import { TransitionDialog } from '@/ui/panels/transition/transition-dialog'
 import { CompoundDialog } from './clips/compound-dialog'
 import { ReverseDialog } from './clips/reverse-dialog'
 import { SpeechRemovalDialog } from './clips/speech-removal-dialog'
@@ -66,6 +67,7 @@ export function TimelineDialogs() {
       <TranscriptionDialog />
       <VoiceRecorder />
       <SpeechDialog />
+      <TransitionDialog />
       <SaveAnimationPresetDialog />
       <EmbeddedSubtitlePicker />
     </>

@@ -1,12 +1,11 @@
 import type { GroupStyle as RequestedStyle } from '@quobrix/agent-core/fields'
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { dependsThroughParentsOrLinks } from '@/animation/drivers/dependencies'
-import { updateItem } from '@/document/core/item-commands'
 import { isGroupController } from '@/document/core/item-rules'
 import { normalizeGroupStyle } from '@/document/load/feature-fields'
 import type { GroupStyle, TimelineItem } from '@/document/records'
 import { fitGroup, groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
-import { applyGroupLayout } from '@/editing/structure/layouts'
+import { applyGroupLayout, styleGroup } from '@/editing/structure/layouts'
 import { openLookUps, setTransformParentForItems } from '@/editing/structure/parents'
 import { findClips, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -50,13 +49,11 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
     check: ({ itemId }) => void groupsOf([itemId]),
     describe: ({ itemId }) => `Restyle ${clipName(itemId)}`,
     apply({ itemId, style, fitToLayers }, canvas) {
-      const { id, groupStyle = {}, blendMode, from } = groupsOf([itemId])[0]!
-      const merged = mergedStyle(groupStyle, style)
-      // Only one picture can blend with what lies below.
-      const losesBlending = !merged.compositeAsOne && blendMode
-      updateItem(id, { groupStyle: merged, ...(losesBlending && { blendMode: undefined }) })
-      if (merged.layout) applyGroupLayout(groupsOf([id])[0]!, from)
-      else if (fitToLayers && !fitGroup({ groupItemId: id, canvas, frame: from })) {
+      const group = groupsOf([itemId])[0]!
+      const merged = mergedStyle(group.groupStyle, style)
+      styleGroup(group, merged)
+      if (merged.layout || !fitToLayers) return
+      if (!fitGroup({ groupItemId: group.id, canvas, frame: group.from })) {
         refuseInvalid('The box cannot refit: the group has no layers or its size is keyframed.')
       }
     },
@@ -104,7 +101,7 @@ function groupsOf(itemIds: readonly string[]): TimelineItem[] {
 }
 
 /** A null takes away what a field holds, and so does a false. */
-function mergedStyle(current: GroupStyle, requested: RequestedStyle = {}): GroupStyle {
+function mergedStyle(current: GroupStyle = {}, requested: RequestedStyle = {}): GroupStyle {
   const { cornerRadius, layout, ...fields } = requested
   return normalizeGroupStyle({
     ...current,

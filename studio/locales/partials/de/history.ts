@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'Untertiteln folgen',
   FOLLOW_TRACK: 'Bewegungsspur folgen',
   FRAME_CAMERA: 'Mit Kamera einrahmen',
+  STYLE_GROUP: 'Gruppe gestalten',
   GROUP_IN_BOX: 'Ebenen gruppieren',
   GROUP_TRACKS: 'Spuren gruppieren',
   HEADLESS_EDIT: 'Bearbeitung über die Befehlszeile',

@@ -8,6 +8,7 @@ export const presets = {
       description: 'Verwende die Animation dieses Clips auf jedem anderen Clip.',
       keysDescription: 'Verwende die ausgewählten Keyframes auf jedem anderen Clip.',
       effectsDescription: 'Verwende die Effekte dieses Clips auf jedem anderen Clip.',
+      transitionDescription: 'Verwende diesen Übergang an jedem anderen Schnitt.',
     },
     parts: {
       keys_one: '{{count}} Keyframe',

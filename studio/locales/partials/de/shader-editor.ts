@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'Übergang',
   },
   own: 'In diesem Projekt',
+  delete: '{{name}} löschen, auch wo er verwendet wird',
   starter: {
     effectName: 'Mein Shader',
   },

@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: 'Punkte bearbeiten',
   stopPathEditing: 'Fertig',
+  caret: {
+    title: 'Schreibcursor',
+    style: 'Form',
+    bar: 'Strich',
+    block: 'Block',
+    underscore: 'Unterstrich',
+    blinkSeconds: 'Blinkt alle',
+    holdSeconds: 'Bleibt für',
+  },
   counter: {
     value: 'Zahl',
     decimals: 'Nachkommastellen',

@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Überblenden mit dem vorigen Clip',
     crossfadeWithNext: 'Überblenden mit dem nächsten Clip',
     crossfadeSelected: 'Zwischen ausgewählten Clips überblenden',
+    transitionSettings: 'Übergang…',
     joinSelected: 'Ausgewählte Clips verbinden',
     joinWithPrevious: 'Mit dem vorigen Clip verbinden',
     joinWithNext: 'Mit dem nächsten Clip verbinden',
@@ -234,6 +235,10 @@ export const timeline = {
   freezeFrame: {
     noVideo: 'Setz den Abspielkopf auf ein Video, außerhalb seiner Übergänge, um dieses Bild einzufrieren.',
     failed: 'Das Standbild konnte nicht erstellt werden.',
+  },
+  transitionDialog: {
+    cuts_one: 'Ein Übergang für {{count}} Schnitt. Wo das Material eher endet, wird er kürzer.',
+    cuts_other: 'Ein Übergang für {{count}} Schnitte. Wo das Material eher endet, wird er kürzer.',
   },
   crossfade: {
     noCut: 'Wähl einen Clip aus, der an einen anderen grenzt, um zwischen beiden zu überblenden.',

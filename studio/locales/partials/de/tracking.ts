@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: 'Nicht mehr folgen',
   bakeFollow: 'Folgen in Keyframes umwandeln',
   noScenes: 'Es wurden keine Szenenwechsel gefunden',
+  steady: {
+    title: 'Stabilisierung',
+    start: 'Stabilisieren',
+    measuring: 'Kamera wird vermessen …',
+    task: '{{name}} wird stabilisiert',
+    strength: 'Stärke',
+    mode: { title: 'Kamera', smooth: 'Ruhige Bewegung', locked: 'Keine Bewegung' },
+    crop: { title: 'Ränder', auto: 'Verborgen', none: 'Sichtbar' },
+    remove: 'Stabilisierung entfernen',
+    solved: 'Ebenen stehen nach der Kamera dieses Clips und passen zu seinem unruhigen Bild.',
+  },
   reframe: {
     title: 'Für die Leinwand neu kadrieren',
     center: 'Die Mitte zeigen',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'Clip neu kadrieren', ZOOM_ON_CURSOR: 'Auf den Mauszeiger zoomen' }
+const history = {
+  STABILIZE_CLIP: 'Clip stabilisieren',
+  REFRAME_CLIP: 'Clip neu kadrieren',
+  ZOOM_ON_CURSOR: 'Auf den Mauszeiger zoomen',
+}
 
 export default { tracking, history }

@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'Follow captions',
   FOLLOW_TRACK: 'Follow motion track',
   FRAME_CAMERA: 'Frame with camera',
+  STYLE_GROUP: 'Style group',
   GROUP_IN_BOX: 'Group layers',
   GROUP_TRACKS: 'Group tracks',
   HEADLESS_EDIT: 'Edit from the command line',

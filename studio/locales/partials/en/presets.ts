@@ -8,6 +8,7 @@ export const presets = {
       description: 'Use the animation of this clip on any other clip.',
       keysDescription: 'Use the selected keyframes on any other clip.',
       effectsDescription: 'Use the effects of this clip on any other clip.',
+      transitionDescription: 'Use this transition at any other cut.',
     },
     parts: {
       keys_one: '{{count}} keyframe',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'Transition',
   },
   own: 'In this project',
+  delete: 'Delete {{name}}, also where it is used',
   starter: {
     effectName: 'My shader',
   },

@@ -61,6 +61,15 @@ export const textPanel = {
   },
   editPath: 'Edit the points',
   stopPathEditing: 'Done',
+  caret: {
+    title: 'Typing cursor',
+    style: 'Shape',
+    bar: 'Bar',
+    block: 'Block',
+    underscore: 'Underscore',
+    blinkSeconds: 'Blink every',
+    holdSeconds: 'Stays for',
+  },
   counter: {
     value: 'Number',
     decimals: 'Decimals',

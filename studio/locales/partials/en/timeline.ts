@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Crossfade with previous clip',
     crossfadeWithNext: 'Crossfade with next clip',
     crossfadeSelected: 'Crossfade between selected clips',
+    transitionSettings: 'Transition…',
     joinSelected: 'Join selected clips',
     joinWithPrevious: 'Join with previous clip',
     joinWithNext: 'Join with next clip',
@@ -230,6 +231,10 @@ export const timeline = {
   freezeFrame: {
     noVideo: 'Put the playhead over a video, outside its transitions, to freeze that frame.',
     failed: 'The freeze frame could not be made.',
+  },
+  transitionDialog: {
+    cuts_one: 'One transition for {{count}} cut. Where the footage ends sooner, it is shorter.',
+    cuts_other: 'One transition for {{count}} cuts. Where the footage ends sooner, it is shorter.',
   },
   crossfade: {
     noCut: 'Select a clip that touches another one to crossfade between them.',

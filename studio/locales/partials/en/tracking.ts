@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: 'Stop following',
   bakeFollow: 'Turn the follow into keyframes',
   noScenes: 'No scene changes were found',
+  steady: {
+    title: 'Stabilization',
+    start: 'Stabilize',
+    measuring: 'Measuring the camera…',
+    task: 'Stabilizing {{name}}',
+    strength: 'Strength',
+    mode: { title: 'Camera', smooth: 'Smooth motion', locked: 'No motion' },
+    crop: { title: 'Edges', auto: 'Hidden', none: 'Visible' },
+    remove: 'Remove stabilization',
+    solved: 'Layers are placed by the camera of this clip and fit its unsteady picture.',
+  },
   reframe: {
     title: 'Reframe for the canvas',
     center: 'Keep the middle',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'Reframe clip', ZOOM_ON_CURSOR: 'Zoom on cursor' }
+const history = {
+  STABILIZE_CLIP: 'Stabilize clip',
+  REFRAME_CLIP: 'Reframe clip',
+  ZOOM_ON_CURSOR: 'Zoom on cursor',
+}
 
 export default { tracking, history }

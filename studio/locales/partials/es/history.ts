@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'Seguir los subtítulos',
   FOLLOW_TRACK: 'Seguir rastreo de movimiento',
   FRAME_CAMERA: 'Encuadrar con la cámara',
+  STYLE_GROUP: 'Dar estilo al grupo',
   GROUP_IN_BOX: 'Agrupar capas',
   GROUP_TRACKS: 'Agrupar pistas',
   HEADLESS_EDIT: 'Edición desde la línea de comandos',

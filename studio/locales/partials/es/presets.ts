@@ -8,6 +8,7 @@ export const presets = {
       description: 'Usa la animación de este clip en cualquier otro.',
       keysDescription: 'Usa los fotogramas clave seleccionados en cualquier otro clip.',
       effectsDescription: 'Usa los efectos de este clip en cualquier otro clip.',
+      transitionDescription: 'Usa esta transición en cualquier otro corte.',
     },
     parts: {
       keys_one: '{{count}} fotograma clave',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'Transición',
   },
   own: 'En este proyecto',
+  delete: 'Eliminar {{name}}, también donde se usa',
   starter: {
     effectName: 'Mi shader',
   },

@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: 'Editar los puntos',
   stopPathEditing: 'Listo',
+  caret: {
+    title: 'Cursor de escritura',
+    style: 'Forma',
+    bar: 'Barra',
+    block: 'Bloque',
+    underscore: 'Guion bajo',
+    blinkSeconds: 'Parpadea cada',
+    holdSeconds: 'Permanece',
+  },
   counter: {
     value: 'Número',
     decimals: 'Decimales',

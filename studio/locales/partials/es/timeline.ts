@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Fundido cruzado con el clip anterior',
     crossfadeWithNext: 'Fundido cruzado con el clip siguiente',
     crossfadeSelected: 'Fundido cruzado entre los clips seleccionados',
+    transitionSettings: 'Transición…',
     joinSelected: 'Unir clips seleccionados',
     joinWithPrevious: 'Unir con el clip anterior',
     joinWithNext: 'Unir con el clip siguiente',
@@ -232,6 +233,10 @@ export const timeline = {
   freezeFrame: {
     noVideo: 'Coloca el cabezal sobre un video, fuera de sus transiciones, para congelar ese fotograma.',
     failed: 'No se pudo crear el fotograma congelado.',
+  },
+  transitionDialog: {
+    cuts_one: 'Una transición para {{count}} corte. Donde el material acaba antes, será más corta.',
+    cuts_other: 'Una transición para {{count}} cortes. Donde el material acaba antes, será más corta.',
   },
   crossfade: {
     noCut: 'Selecciona un clip que toque a otro para hacer un fundido cruzado entre ambos.',

@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: 'Dejar de seguir',
   bakeFollow: 'Convertir el seguimiento en fotogramas clave',
   noScenes: 'No se encontraron cambios de escena',
+  steady: {
+    title: 'Estabilización',
+    start: 'Estabilizar',
+    measuring: 'Midiendo la cámara…',
+    task: 'Estabilizando {{name}}',
+    strength: 'Intensidad',
+    mode: { title: 'Cámara', smooth: 'Movimiento suave', locked: 'Sin movimiento' },
+    crop: { title: 'Bordes', auto: 'Ocultos', none: 'Visibles' },
+    remove: 'Quitar la estabilización',
+    solved: 'Hay capas colocadas según la cámara de este clip, que corresponden a su imagen sin estabilizar.',
+  },
   reframe: {
     title: 'Reencuadrar para el lienzo',
     center: 'Mantener el centro',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'Reencuadrar clip', ZOOM_ON_CURSOR: 'Ampliar en el cursor' }
+const history = {
+  STABILIZE_CLIP: 'Estabilizar clip',
+  REFRAME_CLIP: 'Reencuadrar clip',
+  ZOOM_ON_CURSOR: 'Ampliar en el cursor',
+}
 
 export default { tracking, history }

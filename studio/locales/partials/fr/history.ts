@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'Suivre les sous-titres',
   FOLLOW_TRACK: 'Suivre le tracking',
   FRAME_CAMERA: 'Cadrer avec la caméra',
+  STYLE_GROUP: 'Mettre en forme le groupe',
   GROUP_IN_BOX: 'Grouper les calques',
   GROUP_TRACKS: 'Grouper les pistes',
   HEADLESS_EDIT: 'Modifier en ligne de commande',

@@ -8,6 +8,7 @@ export const presets = {
       description: 'Réutilisez l’animation de ce clip sur n’importe quel autre clip.',
       keysDescription: 'Réutilisez les images clés sélectionnées sur n’importe quel autre clip.',
       effectsDescription: 'Réutilisez les effets de ce clip sur n’importe quel autre clip.',
+      transitionDescription: 'Réutilisez cette transition sur n’importe quelle autre coupe.',
     },
     parts: {
       keys_one: '{{count}} image clé',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'Transition',
   },
   own: 'Dans ce projet',
+  delete: 'Supprimer {{name}}, y compris là où il est utilisé',
   starter: {
     effectName: 'Mon shader',
   },

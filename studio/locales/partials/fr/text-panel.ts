@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: 'Modifier les points',
   stopPathEditing: 'Terminé',
+  caret: {
+    title: 'Curseur de saisie',
+    style: 'Forme',
+    bar: 'Barre',
+    block: 'Bloc',
+    underscore: 'Tiret bas',
+    blinkSeconds: 'Clignote toutes les',
+    holdSeconds: 'Reste pendant',
+  },
   counter: {
     value: 'Nombre',
     decimals: 'Décimales',

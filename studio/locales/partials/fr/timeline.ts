@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Fondu enchaîné avec le clip précédent',
     crossfadeWithNext: 'Fondu enchaîné avec le clip suivant',
     crossfadeSelected: 'Fondu enchaîné entre les clips sélectionnés',
+    transitionSettings: 'Transition…',
     joinSelected: 'Joindre les clips sélectionnés',
     joinWithPrevious: 'Joindre au clip précédent',
     joinWithNext: 'Joindre au clip suivant',
@@ -235,6 +236,12 @@ export const timeline = {
   freezeFrame: {
     noVideo: 'Placez la tête de lecture sur une vidéo, hors de ses transitions, pour figer cette image.',
     failed: 'Impossible de créer l’arrêt sur image.',
+  },
+  transitionDialog: {
+    cuts_one:
+      'Une transition pour {{count}} coupe. Là où les images s’arrêtent plus tôt, elle est plus courte.',
+    cuts_other:
+      'Une transition pour {{count}} coupes. Là où les images s’arrêtent plus tôt, elle est plus courte.',
   },
   crossfade: {
     noCut: 'Sélectionnez un clip qui en touche un autre pour créer un fondu enchaîné entre les deux.',

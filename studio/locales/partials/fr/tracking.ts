@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: 'Ne plus suivre',
   bakeFollow: 'Convertir le suivi en images clés',
   noScenes: 'Aucun changement de scène trouvé',
+  steady: {
+    title: 'Stabilisation',
+    start: 'Stabiliser',
+    measuring: 'Analyse de la caméra…',
+    task: 'Stabilisation de {{name}}',
+    strength: 'Intensité',
+    mode: { title: 'Caméra', smooth: 'Mouvement fluide', locked: 'Aucun mouvement' },
+    crop: { title: 'Bords', auto: 'Masqués', none: 'Visibles' },
+    remove: 'Supprimer la stabilisation',
+    solved: 'Des calques sont placés d’après la caméra de ce clip et correspondent à son image instable.',
+  },
   reframe: {
     title: 'Recadrer pour le canevas',
     center: 'Garder le centre',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'Recadrer le clip', ZOOM_ON_CURSOR: 'Zoomer sur le curseur' }
+const history = {
+  STABILIZE_CLIP: 'Stabiliser le clip',
+  REFRAME_CLIP: 'Recadrer le clip',
+  ZOOM_ON_CURSOR: 'Zoomer sur le curseur',
+}
 
 export default { tracking, history }

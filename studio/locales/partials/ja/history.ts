@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'キャプションに追従',
   FOLLOW_TRACK: 'モーショントラックに追従',
   FRAME_CAMERA: 'カメラの画角に収める',
+  STYLE_GROUP: 'グループのスタイルを変更',
   GROUP_IN_BOX: 'レイヤーをグループ化',
   GROUP_TRACKS: 'トラックをグループ化',
   HEADLESS_EDIT: 'コマンドラインから編集',

@@ -8,6 +8,7 @@ export const presets = {
       description: 'このクリップのアニメーションをほかのクリップでも使えるようにします。',
       keysDescription: '選択したキーフレームをほかのクリップでも使えるようにします。',
       effectsDescription: 'このクリップのエフェクトをほかのクリップでも使えるようにします。',
+      transitionDescription: 'このトランジションをほかのカットでも使えるようにします。',
     },
     parts: {
       keys_one: 'キーフレーム{{count}}個',

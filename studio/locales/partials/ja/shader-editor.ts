@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'トランジション',
   },
   own: 'このプロジェクト',
+  delete: '{{name}}を削除（使用箇所からも取り除く）',
   starter: {
     effectName: 'マイシェーダー',
   },

@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: 'ポイントを編集',
   stopPathEditing: '完了',
+  caret: {
+    title: '入力カーソル',
+    style: '形',
+    bar: '縦棒',
+    block: 'ブロック',
+    underscore: '下線',
+    blinkSeconds: '点滅の間隔',
+    holdSeconds: '表示時間',
+  },
   counter: {
     value: '数値',
     decimals: '小数点以下',

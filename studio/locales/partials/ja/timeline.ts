@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: '前のクリップとクロスフェード',
     crossfadeWithNext: '次のクリップとクロスフェード',
     crossfadeSelected: '選択したクリップの間をクロスフェード',
+    transitionSettings: 'トランジション…',
     joinSelected: '選択したクリップを結合',
     joinWithPrevious: '前のクリップと結合',
     joinWithNext: '次のクリップと結合',
@@ -233,6 +234,9 @@ export const timeline = {
   freezeFrame: {
     noVideo: 'フレームを静止させるには、トランジション以外の位置でビデオの上に再生ヘッドを置いてください。',
     failed: 'フリーズフレームを作成できませんでした。',
+  },
+  transitionDialog: {
+    cuts_other: '{{count}}か所のカットに同じトランジションを付けます。素材が足りないところでは短くなります。',
   },
   crossfade: {
     noCut: 'クロスフェードするには、別のクリップと隣り合うクリップを選択してください。',

@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: '追従をやめる',
   bakeFollow: '追従をキーフレームに変換',
   noScenes: 'シーンの切り替わりは見つかりませんでした',
+  steady: {
+    title: '手ぶれ補正',
+    start: '手ぶれを補正',
+    measuring: 'カメラの動きを解析中…',
+    task: '{{name}}の手ぶれを補正中',
+    strength: '強さ',
+    mode: { title: 'カメラ', smooth: '滑らかな動き', locked: '動きなし' },
+    crop: { title: '端', auto: '隠す', none: '表示' },
+    remove: '手ぶれ補正を解除',
+    solved: 'このクリップのカメラに合わせて配置したレイヤーがあり、補正前の映像に合っています。',
+  },
   reframe: {
     title: 'キャンバスに合わせてリフレーム',
     center: '中央を保つ',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'クリップをリフレーム', ZOOM_ON_CURSOR: 'カーソルにズーム' }
+const history = {
+  STABILIZE_CLIP: '手ぶれを補正',
+  REFRAME_CLIP: 'クリップをリフレーム',
+  ZOOM_ON_CURSOR: 'カーソルにズーム',
+}
 
 export default { tracking, history }

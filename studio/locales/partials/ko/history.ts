@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: '캡션 따라가기',
   FOLLOW_TRACK: '모션 트랙 따라가기',
   FRAME_CAMERA: '카메라 구도에 맞추기',
+  STYLE_GROUP: '그룹 스타일 변경',
   GROUP_IN_BOX: '레이어 그룹화',
   GROUP_TRACKS: '트랙 그룹화',
   HEADLESS_EDIT: '명령줄에서 편집',

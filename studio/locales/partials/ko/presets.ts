@@ -8,6 +8,7 @@ export const presets = {
       description: '이 클립의 애니메이션을 다른 클립에도 사용합니다.',
       keysDescription: '선택한 키프레임을 다른 클립에도 사용합니다.',
       effectsDescription: '이 클립의 효과를 다른 클립에도 사용합니다.',
+      transitionDescription: '이 전환을 다른 컷에도 사용합니다.',
     },
     parts: {
       keys_one: '키프레임 {{count}}개',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: '전환',
   },
   own: '이 프로젝트',
+  delete: '{{name}} 삭제(사용 중인 곳에서도 제거)',
   starter: {
     effectName: '내 셰이더',
   },

@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: '점 편집',
   stopPathEditing: '완료',
+  caret: {
+    title: '입력 커서',
+    style: '모양',
+    bar: '막대',
+    block: '블록',
+    underscore: '밑줄',
+    blinkSeconds: '깜박임 간격',
+    holdSeconds: '유지 시간',
+  },
   counter: {
     value: '숫자',
     decimals: '소수 자릿수',

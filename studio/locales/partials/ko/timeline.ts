@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: '이전 클립과 크로스페이드',
     crossfadeWithNext: '다음 클립과 크로스페이드',
     crossfadeSelected: '선택한 클립 사이 크로스페이드',
+    transitionSettings: '전환…',
     joinSelected: '선택한 클립 결합',
     joinWithPrevious: '이전 클립과 결합',
     joinWithNext: '다음 클립과 결합',
@@ -230,6 +231,9 @@ export const timeline = {
   freezeFrame: {
     noVideo: '프레임을 정지하려면 전환 구간이 아닌 비디오 위에 재생 헤드를 놓으세요.',
     failed: '정지 프레임을 만들지 못했습니다.',
+  },
+  transitionDialog: {
+    cuts_other: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
   },
   crossfade: {
     noCut: '크로스페이드하려면 다른 클립과 맞닿은 클립을 선택하세요.',

@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: '따라가기 중지',
   bakeFollow: '따라가기를 키프레임으로 변환',
   noScenes: '장면 전환을 찾지 못했습니다',
+  steady: {
+    title: '손떨림 보정',
+    start: '보정하기',
+    measuring: '카메라 움직임 분석 중…',
+    task: '{{name}} 손떨림 보정 중',
+    strength: '강도',
+    mode: { title: '카메라', smooth: '부드러운 움직임', locked: '움직임 없음' },
+    crop: { title: '가장자리', auto: '숨김', none: '표시' },
+    remove: '손떨림 보정 제거',
+    solved: '이 클립의 카메라에 맞춰 배치한 레이어가 보정 전 영상에 맞춰져 있습니다.',
+  },
   reframe: {
     title: '캔버스에 맞게 리프레임',
     center: '가운데 유지',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: '클립 리프레임', ZOOM_ON_CURSOR: '커서 확대' }
+const history = {
+  STABILIZE_CLIP: '클립 손떨림 보정',
+  REFRAME_CLIP: '클립 리프레임',
+  ZOOM_ON_CURSOR: '커서 확대',
+}
 
 export default { tracking, history }

@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'Seguir legendas',
   FOLLOW_TRACK: 'Seguir rastreamento de movimento',
   FRAME_CAMERA: 'Enquadrar com a câmera',
+  STYLE_GROUP: 'Estilizar grupo',
   GROUP_IN_BOX: 'Agrupar camadas',
   GROUP_TRACKS: 'Agrupar faixas',
   HEADLESS_EDIT: 'Edição pela linha de comando',

@@ -8,6 +8,7 @@ export const presets = {
       description: 'Use a animação deste clipe em qualquer outro.',
       keysDescription: 'Use os quadros-chave selecionados em qualquer outro clipe.',
       effectsDescription: 'Use os efeitos deste clipe em qualquer outro clipe.',
+      transitionDescription: 'Use esta transição em qualquer outro corte.',
     },
     parts: {
       keys_one: '{{count}} quadro-chave',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'Transição',
   },
   own: 'Neste projeto',
+  delete: 'Excluir {{name}}, também onde é usado',
   starter: {
     effectName: 'Meu shader',
   },

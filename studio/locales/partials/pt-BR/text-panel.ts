@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: 'Editar os pontos',
   stopPathEditing: 'Pronto',
+  caret: {
+    title: 'Cursor de digitação',
+    style: 'Forma',
+    bar: 'Barra',
+    block: 'Bloco',
+    underscore: 'Sublinhado',
+    blinkSeconds: 'Pisca a cada',
+    holdSeconds: 'Permanece por',
+  },
   counter: {
     value: 'Número',
     decimals: 'Casas decimais',

@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Dissolução cruzada com o clipe anterior',
     crossfadeWithNext: 'Dissolução cruzada com o próximo clipe',
     crossfadeSelected: 'Dissolução cruzada entre os clipes selecionados',
+    transitionSettings: 'Transição…',
     joinSelected: 'Unir clipes selecionados',
     joinWithPrevious: 'Unir com o clipe anterior',
     joinWithNext: 'Unir com o próximo clipe',
@@ -233,6 +234,10 @@ export const timeline = {
     noVideo:
       'Coloque o indicador de reprodução sobre um vídeo, fora das transições, para congelar esse quadro.',
     failed: 'Não foi possível criar o quadro congelado.',
+  },
+  transitionDialog: {
+    cuts_one: 'Uma transição para {{count}} corte. Onde o material acaba antes, ela fica mais curta.',
+    cuts_other: 'Uma transição para {{count}} cortes. Onde o material acaba antes, ela fica mais curta.',
   },
   crossfade: {
     noCut: 'Selecione um clipe encostado em outro para fazer a dissolução cruzada entre eles.',

@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: 'Parar de seguir',
   bakeFollow: 'Converter em quadros-chave',
   noScenes: 'Nenhuma mudança de cena encontrada',
+  steady: {
+    title: 'Estabilização',
+    start: 'Estabilizar',
+    measuring: 'Medindo a câmera…',
+    task: 'Estabilizando {{name}}',
+    strength: 'Intensidade',
+    mode: { title: 'Câmera', smooth: 'Movimento suave', locked: 'Sem movimento' },
+    crop: { title: 'Bordas', auto: 'Ocultas', none: 'Visíveis' },
+    remove: 'Remover estabilização',
+    solved: 'Há camadas posicionadas pela câmera deste clipe, que correspondem à imagem sem estabilização.',
+  },
   reframe: {
     title: 'Reenquadrar para o canvas',
     center: 'Manter o centro',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'Reenquadrar clipe', ZOOM_ON_CURSOR: 'Ampliar no cursor' }
+const history = {
+  STABILIZE_CLIP: 'Estabilizar clipe',
+  REFRAME_CLIP: 'Reenquadrar clipe',
+  ZOOM_ON_CURSOR: 'Ampliar no cursor',
+}
 
 export default { tracking, history }

@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: 'Altyazıları izle',
   FOLLOW_TRACK: 'Hareket takibini izle',
   FRAME_CAMERA: 'Kamerayla kadraja al',
+  STYLE_GROUP: 'Gruba stil ver',
   GROUP_IN_BOX: 'Katmanları grupla',
   GROUP_TRACKS: 'İzleri grupla',
   HEADLESS_EDIT: 'Komut satırından düzenle',

@@ -8,6 +8,7 @@ export const presets = {
       description: 'Bu klibin animasyonunu başka kliplerde kullanın.',
       keysDescription: 'Seçili anahtar kareleri başka kliplerde kullanın.',
       effectsDescription: 'Bu klibin efektlerini başka kliplerde kullanın.',
+      transitionDescription: 'Bu geçişi başka kesimlerde kullanın.',
     },
     parts: {
       keys_one: '{{count}} anahtar kare',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: 'Geçiş',
   },
   own: 'Bu projede',
+  delete: '{{name}} öğesini kullanıldığı yerlerle birlikte sil',
   starter: {
     effectName: 'Shader’ım',
   },

@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: 'Noktaları düzenle',
   stopPathEditing: 'Bitti',
+  caret: {
+    title: 'Yazma imleci',
+    style: 'Biçim',
+    bar: 'Çubuk',
+    block: 'Blok',
+    underscore: 'Alt çizgi',
+    blinkSeconds: 'Yanıp sönme aralığı',
+    holdSeconds: 'Kalma süresi',
+  },
   counter: {
     value: 'Sayı',
     decimals: 'Ondalık',

@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Önceki kliple çapraz geçiş',
     crossfadeWithNext: 'Sonraki kliple çapraz geçiş',
     crossfadeSelected: 'Seçili klipler arasında çapraz geçiş',
+    transitionSettings: 'Geçiş…',
     joinSelected: 'Seçili klipleri birleştir',
     joinWithPrevious: 'Önceki kliple birleştir',
     joinWithNext: 'Sonraki kliple birleştir',
@@ -231,6 +232,10 @@ export const timeline = {
   freezeFrame: {
     noVideo: 'Kareyi dondurmak için oynatma kafasını bir videonun üzerine, geçişlerinin dışına getirin.',
     failed: 'Donuk kare oluşturulamadı.',
+  },
+  transitionDialog: {
+    cuts_one: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',
+    cuts_other: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',
   },
   crossfade: {
     noCut: 'Aralarına çapraz geçiş koymak için başka bir klibe bitişik bir klip seçin.',

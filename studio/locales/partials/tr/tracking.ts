@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: 'İzlemeyi bırak',
   bakeFollow: 'İzlemeyi anahtar karelere dönüştür',
   noScenes: 'Sahne değişimi bulunamadı',
+  steady: {
+    title: 'Sabitleme',
+    start: 'Sabitle',
+    measuring: 'Kamera ölçülüyor…',
+    task: '{{name}} sabitleniyor',
+    strength: 'Güç',
+    mode: { title: 'Kamera', smooth: 'Yumuşak hareket', locked: 'Hareketsiz' },
+    crop: { title: 'Kenarlar', auto: 'Gizli', none: 'Görünür' },
+    remove: 'Sabitlemeyi kaldır',
+    solved: 'Bazı katmanlar bu klibin kamerasına göre yerleştirildi ve sabitlenmemiş görüntüye uyuyor.',
+  },
   reframe: {
     title: 'Tuvale göre yeniden kadrajla',
     center: 'Ortayı koru',
@@ -29,6 +40,10 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: 'Klibi yeniden kadrajla', ZOOM_ON_CURSOR: 'İmlece yakınlaş' }
+const history = {
+  STABILIZE_CLIP: 'Klibi sabitle',
+  REFRAME_CLIP: 'Klibi yeniden kadrajla',
+  ZOOM_ON_CURSOR: 'İmlece yakınlaş',
+}
 
 export default { tracking, history }

@@ -77,6 +77,7 @@ export const history = {
   FOLLOW_CAPTIONS: '跟随字幕',
   FOLLOW_TRACK: '跟随运动跟踪',
   FRAME_CAMERA: '用摄像机取景',
+  STYLE_GROUP: '设置组样式',
   GROUP_IN_BOX: '将图层编组',
   GROUP_TRACKS: '将轨道编组',
   HEADLESS_EDIT: '通过命令行编辑',

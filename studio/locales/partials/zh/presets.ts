@@ -8,6 +8,7 @@ export const presets = {
       description: '将此片段的动画用于任何其他片段。',
       keysDescription: '将所选关键帧用于任何其他片段。',
       effectsDescription: '将此片段的效果用于任何其他片段。',
+      transitionDescription: '将此转场用于任何其他剪切点。',
     },
     parts: {
       keys_one: '{{count}} 个关键帧',

@@ -55,6 +55,7 @@ export const shaderEditor = {
     transition: '转场',
   },
   own: '此项目',
+  delete: '删除“{{name}}”，包括所有使用处',
   starter: {
     effectName: '我的着色器',
   },

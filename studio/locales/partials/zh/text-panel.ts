@@ -81,6 +81,15 @@ export const textPanel = {
   },
   editPath: '编辑控制点',
   stopPathEditing: '完成',
+  caret: {
+    title: '打字光标',
+    style: '形状',
+    bar: '竖线',
+    block: '方块',
+    underscore: '下划线',
+    blinkSeconds: '闪烁间隔',
+    holdSeconds: '停留时间',
+  },
   counter: {
     value: '数字',
     decimals: '小数位数',

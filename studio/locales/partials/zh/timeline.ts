@@ -75,6 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: '与上一个片段交叉淡化',
     crossfadeWithNext: '与下一个片段交叉淡化',
     crossfadeSelected: '在所选片段之间交叉淡化',
+    transitionSettings: '转场…',
     joinSelected: '合并所选片段',
     joinWithPrevious: '与上一个片段合并',
     joinWithNext: '与下一个片段合并',
@@ -226,6 +227,9 @@ export const timeline = {
   freezeFrame: {
     noVideo: '请将播放头放在视频上（转场区域之外），以冻结该帧。',
     failed: '无法创建冻结帧。',
+  },
+  transitionDialog: {
+    cuts_other: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
   },
   crossfade: {
     noCut: '请选择一个与其他片段相接的片段，以便在两者之间交叉淡化。',

@@ -12,6 +12,17 @@ const tracking = {
   stopFollowing: '停止跟随',
   bakeFollow: '将跟随转换为关键帧',
   noScenes: '未找到场景切换',
+  steady: {
+    title: '防抖',
+    start: '稳定画面',
+    measuring: '正在分析镜头运动…',
+    task: '正在稳定 {{name}}',
+    strength: '强度',
+    mode: { title: '镜头', smooth: '平滑运动', locked: '无运动' },
+    crop: { title: '边缘', auto: '隐藏', none: '显示' },
+    remove: '移除防抖',
+    solved: '有图层按此片段的镜头放置，与未稳定的画面对应。',
+  },
   reframe: {
     title: '按画布重新构图',
     center: '保持中间部分',
@@ -29,6 +40,6 @@ const tracking = {
   },
 }
 
-const history = { REFRAME_CLIP: '重新构图片段', ZOOM_ON_CURSOR: '缩放到光标' }
+const history = { STABILIZE_CLIP: '稳定片段', REFRAME_CLIP: '重新构图片段', ZOOM_ON_CURSOR: '缩放到光标' }
 
 export default { tracking, history }

@@ -1,7 +1,9 @@
-import { FileDown, Plus } from 'lucide'
+import { FileDown, Plus, Shapes, WandSparkles } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { ShadersStore } from '@/document/core/shaders-store'
+import type { CustomShaderDefinition } from '@/document/records'
 import { effectTypeOfShader, shaderIdOfEffectType } from '@/document/values/custom-shader'
+import { removeShader } from '@/gpu/shaders/shader-commands'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -11,6 +13,8 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { RemoveIcon, RowButton } from '../inspector/property-rows'
+import { TransitionPreview } from '../presets/transition-preview'
 import { ShaderEditorStore } from './shader-editor-store'
 import './shader-library-tools.css'
 import { applyProjectShader, createShader } from './shader-starters'
@@ -18,6 +22,8 @@ import { copyShader } from './shader-use-list'
 
 const NewIcon = createIcon(Plus, 'NewIcon')
 const ImportIcon = createIcon(FileDown, 'ImportIcon')
+const EffectIcon = createIcon(WandSparkles, 'ShaderEffectIcon')
+const GeneratorIcon = createIcon(Shapes, 'ShaderGeneratorIcon')
 const KINDS = ['effect', 'generator', 'transition'] as const
 
 /** New shaders, and those that the project has. */
@@ -61,14 +67,28 @@ export function ShaderLibraryTools() {
               data-tooltip={shader.description}
               onClick={() => applyProjectShader(shader)}
             >
-              {shader.name}
+              <span className="quobrix-library-picture">
+                <ShaderPicture shader={shader} />
+              </span>
+              <span>{shader.name}</span>
             </button>
             <ShaderLibraryTileAction effectId={effectTypeOfShader(shader.id)} />
+            <RowButton
+              label={translate('shaderEditor.delete', { name: shader.name })}
+              icon={RemoveIcon}
+              onClick={() => removeShader(shader.id, true)}
+            />
           </li>
         ))}
       </ul>
     </section>
   )
+}
+
+/** A transition plays between two sample shots; the others stand for their kind. */
+function ShaderPicture({ shader: { id, kind } }: { shader: CustomShaderDefinition }) {
+  if (kind === 'transition') return <TransitionPreview presentationId="shader" shaderId={id} active={false} />
+  return kind === 'effect' ? <EffectIcon /> : <GeneratorIcon />
 }
 
 /** Opens a shader in the editor; one of the library as a copy that can be changed. */

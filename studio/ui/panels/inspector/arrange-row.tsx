@@ -1,35 +1,31 @@
-import { Columns3, LayoutGrid, LayoutPanelLeft, PictureInPicture2, Rows3 } from 'lucide'
-import { ItemsStore } from '@/document/core/items-store'
+import { Grip } from 'lucide'
+import { useState } from 'react'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { applyBentoLayout } from '@/editing/structure/layouts'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ArrangeDialog } from './arrange-dialog'
+import { ARRANGEMENTS, type Arrangement, inArrangement } from './arrangements'
 import { PropertyRow } from './property-rows'
 
 const PICTURES: ReadonlySet<ItemType> = new Set(['video', 'image', 'composition', 'graphic', 'lottie'])
 
-const LAYOUTS = [
-  { preset: 'row', icon: createIcon(Columns3, 'ArrangeRowIcon') },
-  { preset: 'column', icon: createIcon(Rows3, 'ArrangeColumnIcon') },
-  { preset: 'auto', icon: createIcon(LayoutGrid, 'ArrangeGridIcon') },
-  { preset: 'hero', icon: createIcon(PictureInPicture2, 'ArrangeHeroIcon') },
-  { preset: 'feature', icon: createIcon(LayoutPanelLeft, 'ArrangeFeatureIcon') },
-] as const
-
-type Preset = (typeof LAYOUTS)[number]['preset']
+const ByHandIcon = createIcon(Grip, 'ArrangeByHandIcon')
 
 /** Several pictures as tiles that share the canvas. */
 export function ArrangeRow({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
+  const [isByHand, setByHand] = useState(false)
   const pictures = items.filter(
     ({ type, transformParent }) => PICTURES.has(type) && !transformParent?.parentItemId,
   )
   if (pictures.length < 2) return null
+  const byHandName = translate('editor.inspector.arrange.byHand')
   return (
     <PropertyRow label={translate('editor.inspector.arrange.label')}>
-      {LAYOUTS.map(({ preset, icon: Icon }) => {
+      {ARRANGEMENTS.map(({ preset, icon: Icon }) => {
         const name = translate(`editor.inspector.arrange.${preset}`)
         return (
           <Button
@@ -44,20 +40,21 @@ export function ArrangeRow({ items }: { items: readonly TimelineItem[] }) {
           </Button>
         )
       })}
+      <Button
+        variant="secondary"
+        size="icon-xs"
+        aria-label={byHandName}
+        data-tooltip={byHandName}
+        onClick={() => setByHand(true)}
+      >
+        <ByHandIcon />
+      </Button>
+      {isByHand && <ArrangeDialog items={pictures} onClose={() => setByHand(false)} />}
     </PropertyRow>
   )
 }
 
-/** From the top track down; one that others lie over must be the lowest. */
-function arrange(pictures: readonly TimelineItem[], preset: Preset): void {
-  const orderOf = new Map(ItemsStore.getState().tracks.map(({ id, order }) => [id, order]))
-  const direction = preset === 'hero' ? -1 : 1
-  const ids = pictures
-    .toSorted(
-      (a, b) =>
-        direction * ((orderOf.get(a.trackId) ?? 0) - (orderOf.get(b.trackId) ?? 0)) || a.from - b.from,
-    )
-    .map(({ id }) => id)
+function arrange(pictures: readonly TimelineItem[], preset: Arrangement): void {
   const { width, height } = openTimelineCanvas()
-  applyBentoLayout(ids, width, height, { preset })
+  applyBentoLayout(inArrangement(pictures, preset), width, height, { preset })
 }

@@ -1,6 +1,5 @@
 import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { Plus } from 'lucide'
-import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import { HistoryStore } from '@/document/core/history'
@@ -26,7 +25,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { addEffectsTo } from '../library/add-effects'
 import { EffectPresetStore, saveEffectPreset } from '../presets/effect-preset-store'
-import { SaveAsButton } from '../presets/save-as-button'
+import { SavePresetButton } from '../presets/save-preset-button'
 import { EditOnPreview } from './edit-on-preview'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
@@ -68,7 +67,12 @@ export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
       addEffectControls={
         <div className="quobrix-effects-add">
           <AddEffectMenu items={items} />
-          {effects.length > 0 && <SaveEffectsButton effects={effects} />}
+          {effects.length > 0 && (
+            <SavePresetButton
+              description={translate('presets.saved.dialog.effectsDescription')}
+              save={(name) => saveEffectPreset(name, effects)}
+            />
+          )}
         </div>
       }
       effectList={
@@ -132,33 +136,6 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
         ))}
       </DropdownMenuContent>
     </DropdownMenu>
-  )
-}
-
-/** Keeps the effects of the clip for other clips. */
-function SaveEffectsButton({ effects }: { effects: readonly EffectEntry[] }) {
-  const translate = useTranslate()
-  const save = async (name: string) => {
-    try {
-      const isSaved = await saveEffectPreset(name, effects)
-      if (!isSaved) notices.warning(translate('presets.saved.renameTaken'))
-      return isSaved
-    } catch (error) {
-      const description = (error as Error).message
-      notices.error(translate('editor.animatePresets.saveFailed'), { description })
-      return false
-    }
-  }
-  return (
-    <SaveAsButton
-      size="xs"
-      label={translate('presets.saved.dialog.title')}
-      title={translate('presets.saved.dialog.title')}
-      description={translate('presets.saved.dialog.effectsDescription')}
-      fieldLabel={translate('presets.saved.rename')}
-      saveLabel={translate('library.save')}
-      onSave={save}
-    />
   )
 }
 

@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { worldTransformOf } from '@/animation/values/parents'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -9,6 +10,8 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemTransform } from '@/document/records'
+import { groupItemsInBox } from '@/editing/structure/groups'
+import { openTransformResolver } from '@/editing/structure/parents'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -343,4 +346,27 @@ test('names the layers of an animation whose expressions are not played, beside 
   show('a')
   await expect.element(page.getByText('The expressions of this animation are not played: Lamp')).toBeVisible()
   await expect.element(section('Text').getByLabelText('Headline').first()).toBeVisible()
+})
+
+test('a group gets a box, and places its layers in one step', async () => {
+  fillTimeline({ items: [shape('a'), shape('b', { transform: box(300, { y: 90 }) })] })
+  const canvas = { width: 1920, height: 1080, fps: 30 }
+  const group = groupItemsInBox({ childItemIds: ['a', 'b'], frame: 0, canvas })!
+  HistoryStore.getState().clearHistory()
+  show(group.id)
+  const placeOf = (id: string) =>
+    worldTransformOf(
+      item(id),
+      openTransformResolver(0, canvas, (other) => item(other)),
+    )
+  await userEvent.click(toggle('Group', 'Fill'))
+  expect(item(group.id).groupStyle?.fillColor).toBeDefined()
+  await choose('Group', 'Layout', 'Column')
+  expect(placeOf('b').y - placeOf('a').y).toBeCloseTo(200)
+  await type(field('Group', 'Gap'), '40')
+  expect(placeOf('b').y - placeOf('a').y).toBeCloseTo(240)
+  expect(placeOf('b').x).toBeCloseTo(placeOf('a').x)
+  expect(steps()).toBe(3)
+  stepEditorHistory('undo')
+  expect(placeOf('b').y - placeOf('a').y).toBeCloseTo(200)
 })

@@ -1,7 +1,7 @@
 import { CORNER_PINNABLE, LIT_LAYERS, STYLED } from '@quobrix/agent-core/catalogue/properties'
 import { useMemo } from 'react'
 import { isRecipeGroup } from '@/document/compositions/recipes'
-import { isIn3D } from '@/document/core/item-rules'
+import { isGroupController, isIn3D } from '@/document/core/item-rules'
 import type { ImageItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
 import { CornerPinSection } from './corner-pin-section'
 import { CutOutSection } from './graphic/cut-out-section'
@@ -10,12 +10,14 @@ import { GraphicInputsSection } from './graphic/graphic-inputs-section'
 import { GraphicPartsSection } from './graphic/graphic-parts-section'
 import { ImageSourceSection } from './graphic/image-source-section'
 import { LottieSections } from './graphic/lottie-sections'
+import { GroupSection } from './group-section'
 import { LayerStylesSection } from './layer-styles/layer-styles-section'
 import { MasksSection } from './links/masks-section'
 import { MatteSection } from './links/matte-section'
 import { MotionTracksSection } from './links/motion-tracks-section'
 import { PuppetSection } from './links/puppet-section'
 import { RigSection } from './links/rig-section'
+import { StabilizationSection } from './links/stabilization-section'
 import { TrackFollowSection } from './links/track-follow-section'
 import { RecipeSection } from './recipe-section'
 import { CameraSection } from './scene3d/camera-section'
@@ -78,7 +80,12 @@ function OwnKindSections({ item }: { item: TimelineItem }) {
     case 'light':
       return <LightSection item={item} />
     case 'controller':
-      return isRecipeGroup(item) ? <RecipeSection key={item.id} group={item} /> : null
+      return (
+        <>
+          {isRecipeGroup(item) && <RecipeSection key={item.id} group={item} />}
+          {isGroupController(item) && <GroupSection group={item} />}
+        </>
+      )
     default:
       return null
   }
@@ -121,7 +128,12 @@ export function LinkSections({ items }: SectionsProps) {
           <RigSection item={item} />
           {drawn.length > 0 && <MasksSection item={item} />}
           {drawn.length > 0 && <PuppetSection item={item} />}
-          {item.type === 'video' && item.mediaId && <MotionTracksSection item={item} />}
+          {item.type === 'video' && item.mediaId && (
+            <>
+              <StabilizationSection key={item.id} item={item} />
+              <MotionTracksSection item={item} />
+            </>
+          )}
           <TrackFollowSection item={item} />
           <DepthSection item={item} />
         </>

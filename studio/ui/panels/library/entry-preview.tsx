@@ -1,4 +1,8 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
+import type { EffectValues } from '@/document/records'
+import type { LibraryShader } from '@/gpu/records'
+import { compileShaderEffect, offerTransition } from '@/gpu/shaders/custom-shaders'
+import { shaderFromLibraryEntry } from '@/gpu/shaders/shader-library'
 import { EffectPicture } from '../presets/effect-picture'
 import { PresetPreview } from '../presets/preset-preview'
 import { TextMotionPicture, TextStylePicture } from '../presets/text-preset-tiles'
@@ -35,6 +39,24 @@ export const EntryPreview = memo(function EntryPreview({ id, picture, active }: 
     case 'motion':
       return <PresetPreview thumbnail={picture.thumbnail} active={active} />
     case 'file':
-      return <img src={picture.src} alt="" loading="lazy" draggable={false} />
+      return (
+        <>
+          <img src={picture.src} alt="" loading="lazy" draggable={false} />
+          {active && picture.transition && <LibraryTransition shader={picture.transition} />}
+        </>
+      )
   }
 })
+
+function LibraryTransition({ shader }: { shader: LibraryShader }) {
+  const shaderId = `library:${shader.id}`
+  useState(() => offerTransition(compileShaderEffect(shaderFromLibraryEntry(shader, shaderId))))
+  return (
+    <TransitionPreview
+      presentationId="shader"
+      shaderId={shaderId}
+      shaderValues={shader.preview as EffectValues}
+      active
+    />
+  )
+}

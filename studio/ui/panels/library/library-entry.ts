@@ -2,6 +2,7 @@ import type { AnimationPreset, PresetThumbnail, SavedPreset, TextPreset } from '
 import type { EasingConfig, ShapeType } from '@/document/records'
 import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
+import type { LibraryShader } from '@/gpu/records'
 import type { CanvasEditing } from '@/render/gizmos/canvas-editing-store'
 import type { PreviewedEffect } from '../presets/effect-preview'
 import type { SavedEntry } from './saved-preset-menu'
@@ -42,7 +43,7 @@ export type EntryPicture =
     }
   | { kind: 'text-motion'; preset: TextPreset }
   | { kind: 'motion'; thumbnail: PresetThumbnail }
-  | { kind: 'file'; src: string }
+  | { kind: 'file'; src: string; transition?: LibraryShader }
 
 export interface EntryGroup {
   name: string

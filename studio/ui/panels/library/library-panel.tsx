@@ -6,6 +6,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { ShaderLibraryTools } from '../color/shader-library-tools'
 import { EffectPresetStore } from '../presets/effect-preset-store'
 import { SavedPresetStore } from '../presets/saved-preset-store'
+import { TransitionPresetStore } from '../presets/transition-preset-store'
 import { animationEntries, type ShownSlot } from './animation-entries'
 import { AnimationTools } from './animation-tools'
 import { effectEntries } from './effect-entries'
@@ -29,6 +30,7 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
   const isSearching = query.trim() !== ''
   const saved = useStore(SavedPresetStore, (state) => state.presets)
   const savedEffects = useStore(EffectPresetStore, (state) => state.presets)
+  const savedTransitions = useStore(TransitionPresetStore, (state) => state.presets)
   const shaders = useShaderLibrary(isSearching || page === 'shaders')
 
   const groups = useMemo(() => {
@@ -36,13 +38,14 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
       if (name === 'animations') return animationEntries(translate, saved, isSearching ? undefined : slot)
       if (name === 'shaders') return shaderEntries(translate, shaders.entries ?? [])
       if (name === 'effects') return effectEntries(translate, savedEffects)
+      if (name === 'transitions') return transitionEntries(translate, savedTransitions)
       return ENTRIES[name](translate)
     }
     return searchLibrary(
       query,
       isSearching ? PAGES.flatMap((name) => inPage(translate, name, entriesOf(name))) : entriesOf(page),
     )
-  }, [translate, query, isSearching, page, slot, saved, savedEffects, shaders.entries])
+  }, [translate, query, isSearching, page, slot, saved, savedEffects, savedTransitions, shaders.entries])
 
   return (
     <section className="quobrix-library" aria-label={translate(`editor.libraryCategories.${page}`)}>
@@ -65,10 +68,10 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
   )
 }
 
-const ENTRIES: Record<
-  Exclude<LibraryPage, 'animations' | 'effects' | 'shaders'>,
-  (translate: typeof Translate) => LibraryEntry[]
-> = { text: textEntries, shapes: shapeEntries, transitions: transitionEntries }
+const ENTRIES: Record<'text' | 'shapes', (translate: typeof Translate) => LibraryEntry[]> = {
+  text: textEntries,
+  shapes: shapeEntries,
+}
 
 /** Beside those of other pages, a group tells whose it is. */
 function inPage(

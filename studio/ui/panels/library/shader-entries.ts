@@ -56,7 +56,11 @@ export function shaderEntries(
       }),
       description: `${description} ${translate('shaderLibrary.credit')}`,
       words: [shader.name, category, 'shader'],
-      picture: { kind: 'file', src: `/shader-library/${id}.webp` },
+      picture: {
+        kind: 'file',
+        src: `/shader-library/${id}.webp`,
+        ...(kind === 'transition' && { transition: shader }),
+      },
       ...actionsOf(translate, shader, kind),
     }
   })

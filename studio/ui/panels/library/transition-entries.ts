@@ -1,22 +1,39 @@
 import { listPresets } from '@/animation/presets/catalogue'
-import { applyTransitionPreset } from '@/animation/presets/transition-presets'
+import { clampPresetDuration } from '@/animation/presets/transition-presets'
 import { notices } from '@/base/notices'
 import type { translate as Translate } from '@/base/translate'
-import { useTimelineStore } from '@/document/core/timeline-store'
-import { transitionDefinitions } from '@/document/core/transition-catalogue'
+import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import { transitionDescription, transitionName } from '@/locales/catalogue-names'
 import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import {
+  isTransitionOfProject,
+  type TransitionPreset,
+  TransitionPresetStore,
+  transitionPresetSettings,
+} from '../presets/transition-preset-store'
 import type { LibraryEntry } from './library-entry'
 
 /** Before the id of a look of the catalogue. */
 export const TRANSITION_LOOK = 'transition-look:'
 
-/** Need a composition or a shader of the project. */
-const WITHOUT_TILE: ReadonlySet<string> = new Set(['composition', 'shader'])
-
-/** Tuned ones by their energy, then every look with its usual settings. */
-export function transitionEntries(translate: typeof Translate): LibraryEntry[] {
+/** Those that the person saved, tuned ones by their energy, then every look with its usual settings. */
+export function transitionEntries(
+  translate: typeof Translate,
+  saved: readonly TransitionPreset[],
+): LibraryEntry[] {
+  const own = saved.map((preset): LibraryEntry => {
+    const { id, name, look } = preset
+    const { presentation, direction, properties, easing } = look
+    return {
+      id,
+      label: name,
+      group: translate('library.saved'),
+      picture: { kind: 'transition', presentationId: presentation, direction, properties, easing },
+      ...atCut(translate, { presentation, settings: (fps) => transitionPresetSettings(preset, fps) }),
+      saved: { id, name, list: TransitionPresetStore.getState() },
+    }
+  })
   const presets = listPresets({ library: 'transition' }).map((preset): LibraryEntry => {
     const { id, labelKey, energy, presentation, direction, parameters, easing, tags, aliases = [] } = preset
     return {
@@ -30,16 +47,12 @@ export function transitionEntries(translate: typeof Translate): LibraryEntry[] {
       },
       ...atCut(translate, {
         presentation,
-        setAt({ leftClipId, rightClipId }) {
-          const { fps } = useTimelineStore.getState()
-          const result = applyTransitionPreset({ leftClipId, rightClipId, presetId: id }, fps)
-          return result.status === 'applied' ? result.transitionId : undefined
-        },
+        settings: (fps) => clampPresetDuration(preset, transitionDefinition(presentation)!, { fps }).patch,
       }),
     }
   })
   const looks = transitionDefinitions
-    .filter(({ id }) => !WITHOUT_TILE.has(id))
+    .filter(({ id }) => !isTransitionOfProject(id))
     .map((definition): LibraryEntry => {
       const { id, label, category, directions } = definition
       const direction = directions?.[0]
@@ -53,7 +66,7 @@ export function transitionEntries(translate: typeof Translate): LibraryEntry[] {
         ...atCut(translate, { presentation: id, ...(direction && { direction }) }),
       }
     })
-  return [...presets, ...looks]
+  return [...own, ...presets, ...looks]
 }
 
 /** What a transition's tile does: pressed, it goes to the cut that is meant; dragged, to the one it is dropped at. */

@@ -2,7 +2,10 @@ import { useEffect, useRef } from 'react'
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
 import { PlaybackStore } from '@/document/core/playback-store'
-import type { EasingConfig, Transition } from '@/document/records'
+import type { EasingConfig, EffectValues, Transition } from '@/document/records'
+import { subscribeCustomShaders } from '@/gpu/shaders/custom-shaders'
+import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
+import { shaderTransitionKey } from '@/gpu/transitions/shader-transitions'
 import type { TransitionPipeline } from '@/gpu/transitions/transition-pipeline'
 import {
   drawCanvasTransitionPreview,
@@ -18,6 +21,9 @@ interface TransitionPreviewProps {
   direction?: string
   properties?: Record<string, unknown>
   easing?: EasingConfig
+  /** Draws it where the presentation is `shader`. */
+  shaderId?: string
+  shaderValues?: EffectValues
   /** It plays; else it stands on its way. */
   active: boolean
 }
@@ -53,17 +59,28 @@ const PREVIEWED: Omit<Transition, 'presentation'> = {
 /** Goes from one sample shot to another as the transition does. */
 export function TransitionPreview({ active, easing, ...look }: TransitionPreviewProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const { presentationId, direction } = look
+  const { presentationId, direction, shaderId } = look
   // biome-ignore lint/correctness/useExhaustiveDependencies: the settings of a tile stay with its transition.
   useEffect(() => {
     const end = new AbortController()
     const show = async () => {
       const pipeline = await ensureTransitionPreviewPipeline()
-      await pipeline?.prepare([presentationId])
+      if (!shaderId) await pipeline?.prepare([presentationId])
       if (end.signal.aborted || !canvas.current) return
-      const draw = drawer(canvas.current, pipeline, look)
+      const shown = canvas.current
+      let draw = drawer(shown, pipeline, look)
       draw(RESTING_PROGRESS)
-      canvas.current.dataset.drawn = 'true'
+      if (shaderId) {
+        // It may still compile, or be written anew.
+        const drawAgain = () => {
+          draw = drawer(shown, pipeline, look)
+          draw(RESTING_PROGRESS)
+        }
+        const stops = [subscribeShaderStatus(drawAgain), subscribeCustomShaders(drawAgain)]
+        end.signal.addEventListener('abort', () => {
+          for (const stop of stops) stop()
+        })
+      }
       if (!active || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const start = performance.now()
       requestAnimationFrame(function step(now) {
@@ -84,7 +101,7 @@ export function TransitionPreview({ active, easing, ...look }: TransitionPreview
       observer.disconnect()
       end.abort()
     }
-  }, [presentationId, direction, active])
+  }, [presentationId, direction, shaderId, active])
   return <canvas ref={canvas} {...TRANSITION_PREVIEW_SIZE} />
 }
 
@@ -92,9 +109,10 @@ export function TransitionPreview({ active, easing, ...look }: TransitionPreview
 function drawer(
   canvas: HTMLCanvasElement,
   pipeline: TransitionPipeline | null,
-  look: Pick<TransitionPreviewProps, 'presentationId' | 'direction' | 'properties'>,
+  look: Omit<TransitionPreviewProps, 'active' | 'easing'>,
 ): (progress: number) => void {
-  const { presentationId, direction, properties } = look
+  const { presentationId, direction, properties, shaderId, shaderValues } = look
+  const id = shaderId ? shaderTransitionKey(shaderId) : presentationId
   const { width, height } = TRANSITION_PREVIEW_SIZE
   const samples = transitionSamples()
   const context = canvas.getContext('2d')!
@@ -103,18 +121,19 @@ function drawer(
     ...PREVIEWED,
     presentation: presentationId,
     properties: properties as Transition['properties'],
+    shaderId,
+    shaderValues,
   }
   const values = transitionValuesAt({ transition }, 0, CANVAS)
   return (progress) => {
-    const drawn = pipeline?.render(
-      ...[presentationId, samples.a, samples.b, progress, width, height, direction, values],
-    )
+    const drawn = pipeline?.render(...[id, samples.a, samples.b, progress, width, height, direction, values])
     if (drawn) {
       context.clearRect(0, 0, width, height)
       context.drawImage(drawn, 0, 0)
-    } else {
+    } else if (!shaderId) {
       const request = { presentationId, direction, properties: values }
       drawCanvasTransitionPreview(context, canvas, samples, request, holder, progress)
     }
+    if (drawn || !shaderId) canvas.dataset.drawn = 'true'
   }
 }

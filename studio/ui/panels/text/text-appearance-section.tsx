@@ -1,7 +1,10 @@
 import type { ItemPatch } from '@/document/core/item-patch'
-import type { TextItem } from '@/document/records'
+import type { TextCaretSettings, TextItem } from '@/document/records'
+import { normalizeTextCaret } from '@/document/values/text-fields'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { ChoiceRow } from '../inspector/choice-rows'
+import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { ColorRow, NumberRow } from '../inspector/property-fields'
 import { PropertySection } from '../inspector/property-rows'
@@ -68,6 +71,45 @@ export function TextAppearanceSection({ items }: { items: readonly TextItem[] })
           ))}
         </SettingGroup>
       ))}
+      <CaretSettings items={items} />
     </PropertySection>
+  )
+}
+
+const CARETS: readonly TextCaretSettings['style'][] = ['bar', 'block', 'underscore']
+
+/** The cursor that types the letters in. */
+function CaretSettings({ items }: { items: readonly TextItem[] }) {
+  const translate = useTranslate()
+  const itemIds = items.map(({ id }) => id)
+  const caret = items[0]?.textCaret
+  const patchOf = (item: TextItem, change: Partial<TextCaretSettings>) => ({
+    textCaret: { ...normalizeTextCaret(item.textCaret ?? {})!, ...change },
+  })
+  return (
+    <SettingGroup
+      name={translate('textPanel.caret.title')}
+      checked={caret !== undefined}
+      onToggle={(checked) =>
+        commitPatch(itemIds, (item) => (checked ? patchOf(item as TextItem, {}) : { textCaret: undefined }))
+      }
+    >
+      <ChoiceRow
+        label={translate('textPanel.caret.style')}
+        value={caret?.style ?? 'bar'}
+        options={CARETS.map((value) => ({ value, label: translate(`textPanel.caret.${value}`) }))}
+        onChange={(style) => commitPatch(itemIds, (item) => patchOf(item as TextItem, { style }))}
+      />
+      {(['blinkSeconds', 'holdSeconds'] as const).map((field) => (
+        <PlainNumberRow
+          key={field}
+          items={items}
+          label={translate(`textPanel.caret.${field}`)}
+          {...{ unit: 's', min: 0, max: 60, step: 0.1 }}
+          read={({ textCaret }) => textCaret?.[field]}
+          patchOf={(item, value) => patchOf(item, { [field]: value })}
+        />
+      ))}
+    </SettingGroup>
   )
 }

@@ -10,7 +10,9 @@ import type { MotionTrack } from '@/document/records'
 import { splitItemMulti } from '@/editing/clips/split'
 import type { ReframeClipRequest } from '@/executor/core/ports'
 import { keyCursorZoom, keyReframing } from '@/executor/tracking/framing-commands'
+import { measureCameraPath, steadyPatch, USUAL_STEADINESS } from '@/executor/tracking/steady-clip'
 import { openCanvas } from '@/executor/tracking/timeline-shape'
+import { commitPatch } from '../inspector/property-edits'
 import { workOnClip } from './clip-work'
 
 /** Tracks what was drawn on the picture at the playhead, or the clip's cut-out, through the whole clip. */
@@ -42,6 +44,26 @@ export function trackOnClip(
         }),
       })
     },
+  })
+}
+
+/** Measures how the camera moved, and takes the shaking out. */
+export function stabilizeClip(clipId: string): Promise<void> {
+  const name = ItemsStore.getState().itemById.get(clipId)?.label
+  return workOnClip(clipId, {
+    title: translate('tracking.steady.task', { name }),
+    async find(clip, { signal, onProgress }) {
+      if (clip.cameraSolve?.cameraItemId && !clip.stabilization) {
+        throw new Error(translate('tracking.steady.solved'))
+      }
+      return measureCameraPath(clip, { signal, onPercent: (percent) => onProgress(percent / 100) })
+    },
+    apply: (path) =>
+      commitPatch(
+        [clipId],
+        (clip) => steadyPatch(clip, { ...(clip.stabilization ?? USUAL_STEADINESS), ...path }),
+        'STABILIZE_CLIP',
+      ),
   })
 }
 

@@ -1,5 +1,7 @@
 import { useMemo } from 'react'
+import { useStore } from '@/base/use-store'
 import type { Transition } from '@/document/records'
+import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import {
   CompactSelectTrigger,
   Select,
@@ -9,21 +11,24 @@ import {
   SelectLabel,
 } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import { searchLibrary } from '../library/library-entry'
 import { TRANSITION_LOOK, transitionEntries } from '../library/transition-entries'
+import { TransitionPresetStore } from '../presets/transition-preset-store'
 
-/** The transition presets by energy, then all looks by kind. */
-export function TransitionLookPicker({ transition }: { transition: Transition }) {
+interface TransitionLookPickerProps {
+  transition: Transition
+  onChoose(look: DraggedTransition): void
+}
+
+/** The transition presets, the person's own first, then all looks by kind. */
+export function TransitionLookPicker({ transition, onChoose }: TransitionLookPickerProps) {
   const translate = useTranslate()
-  const entries = useMemo(() => transitionEntries(translate), [translate])
+  const saved = useStore(TransitionPresetStore, (state) => state.presets)
+  const entries = useMemo(() => transitionEntries(translate, saved), [translate, saved])
   const { presetId, presentation } = transition
   const choose = (id: string) => {
     const drag = entries.find((entry) => entry.id === id)?.drag
-    // The selected transition is the one that the place names.
-    const look = drag && 'transition' in drag ? drag.transition : undefined
-    const place = look && transitionPlaceAtPlayhead(look)
-    if (place) dropTransition(place, look)
+    if (drag && 'transition' in drag) onChoose(drag.transition)
   }
   return (
     <Select value={presetId ?? TRANSITION_LOOK + presentation} onValueChange={choose}>

@@ -22,7 +22,7 @@ export function ShaderParameters({ transition, shaderId, edit }: ShaderParameter
   const values = transition.shaderValues ?? {}
   return (
     <>
-      <CustomShaderFooter definition={shader} use={{ transitionId: transition.id }} />
+      {transition.id && <CustomShaderFooter definition={shader} use={{ transitionId: transition.id }} />}
       {Object.entries(shader.params).map(([key, spec]) => {
         const withValue = (value: number | string | boolean) => ({
           shaderValues: { ...values, [key]: value },

@@ -1,33 +1,17 @@
 import { Trash2 } from 'lucide'
-import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { EasingConfig, Transition } from '@/document/records'
 import { removeTransitions } from '@/editing/clips/transition-commands'
-import { checkTransitionEasing } from '@/gpu/transitions/transition-settings'
-import { transitionName, transitionParameterLabel } from '@/locales/catalogue-names'
+import { transitionName } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { NumberField } from '@/ui/kit/number-field'
-import {
-  CompactSelectTrigger,
-  Select,
-  SelectContent,
-  SelectGroup,
-  SelectItem,
-  SelectLabel,
-} from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import '../inspector/clip-inspector.css'
-import { ChoiceRow } from '../inspector/choice-rows'
-import { PropertyRow, PropertySection } from '../inspector/property-rows'
-import { EaseName, easeChoiceGroups } from './ease-choices'
-import { type TransitionLiveEdit, useTransitionLiveEdit } from './live-edit'
-import { TransitionLookPicker } from './look-picker'
-import { ParameterRow } from './parameter-row'
-import { ShaderParameters } from './shader-parameters'
+import { PropertySection } from '../inspector/property-rows'
+import { useTransitionLiveEdit } from './live-edit'
+import { TransitionSettings } from './transition-settings'
 
 const DeleteIcon = createIcon(Trash2, 'DeleteIcon')
 
@@ -39,7 +23,7 @@ export function TransitionPanel({ transitionId }: { transitionId: string }) {
   )
   const edit = useTransitionLiveEdit(transitionId)
   if (!transition) return null
-  const { shaderId, presentation, presetName } = transition
+  const { presentation, presetName } = transition
   const definition = transitionDefinition(presentation)
   return (
     <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
@@ -58,112 +42,17 @@ export function TransitionPanel({ transitionId }: { transitionId: string }) {
       </header>
       <div className="quobrix-inspector-body">
         <PropertySection title={translate('timeline.transition')}>
-          <PropertyRow label={translate('presets.transitionLibrary.heading')}>
-            <TransitionLookPicker transition={transition} />
-          </PropertyRow>
-          <DurationRow transition={transition} edit={edit} />
-          {definition?.directions && (
-            <ChoiceRow
-              label={translate('library.direction')}
-              value={transition.direction ?? definition.directions[0]!}
-              options={definition.directions.map((value) => ({
-                value,
-                label: translate(`library.directions.${value}`),
-              }))}
-              onChange={(direction) => edit.commit({ direction })}
-            />
-          )}
-          <EaseRow transition={transition} edit={edit} />
-          <LookParameters transition={transition} edit={edit} />
-          {shaderId && <ShaderParameters transition={transition} shaderId={shaderId} edit={edit} />}
+          <TransitionSettings
+            transition={transition}
+            edit={edit}
+            onChooseLook={(look) => {
+              // The selected transition is the one that the place names.
+              const place = transitionPlaceAtPlayhead(look)
+              if (place) dropTransition(place, look)
+            }}
+          />
         </PropertySection>
       </div>
     </section>
   )
-}
-
-interface RowProps {
-  transition: Transition
-  edit: TransitionLiveEdit
-}
-
-function DurationRow({ transition, edit }: RowProps) {
-  const translate = useTranslate()
-  const fps = useStore(useTimelineStore, (state) => state.fps)
-  const label = translate('editor.motionGenerator.duration')
-  const patchOf = (seconds: number) => ({ durationInFrames: Math.max(1, Math.round(seconds * fps)) })
-  return (
-    <PropertyRow label={label}>
-      <NumberField
-        label={label}
-        value={transition.durationInFrames / fps}
-        min={1 / fps}
-        step={0.01}
-        unit="s"
-        onLiveChange={(seconds) => edit.show(patchOf(seconds))}
-        onCommit={(seconds) => edit.commit(patchOf(seconds))}
-        onCancel={edit.cancel}
-      />
-    </PropertyRow>
-  )
-}
-
-const STEADY: EasingConfig = { type: 'linear' }
-
-function EaseRow({ transition, edit }: RowProps) {
-  const translate = useTranslate()
-  const { presentation, timing, easing = { type: timing } as EasingConfig } = transition
-  const groups = useMemo(
-    () => easeChoiceGroups((curve) => checkTransitionEasing(curve, presentation) === null, translate),
-    [presentation, translate],
-  )
-  const choices = groups.flatMap((group) => group.choices)
-  const label = translate('library.pace')
-  const choose = (id: string) =>
-    edit.commit({ easing: choices.find((choice) => choice.id === id)?.easing ?? STEADY })
-  return (
-    <PropertyRow label={label}>
-      <Select value={easing.type} onValueChange={choose}>
-        <CompactSelectTrigger aria-label={label} />
-        <SelectContent>
-          <SelectItem value="linear">
-            <EaseName easing={STEADY} label={translate('library.linear')} />
-          </SelectItem>
-          {groups.map((group) => (
-            <SelectGroup key={group.label}>
-              <SelectLabel>{group.label}</SelectLabel>
-              {group.choices.map((choice) => (
-                <SelectItem key={choice.id} value={choice.id}>
-                  <EaseName {...choice} />
-                </SelectItem>
-              ))}
-            </SelectGroup>
-          ))}
-        </SelectContent>
-      </Select>
-    </PropertyRow>
-  )
-}
-
-function LookParameters({ transition, edit }: RowProps) {
-  const { presentation, properties = {} } = transition
-  return transitionDefinition(presentation)?.parameters?.map((parameter) => {
-    const { key, defaultValue } = parameter
-    const withValue = (value: number | string | boolean) =>
-      ({ properties: { ...properties, [key]: value } }) as Partial<Transition>
-    return (
-      <ParameterRow
-        key={key}
-        parameter={{ ...parameter, label: transitionParameterLabel(parameter), standard: defaultValue }}
-        stored={properties[key]}
-        onShow={(value) => edit.show(withValue(value))}
-        onCommit={(value) => edit.commit(withValue(value))}
-        onCancel={edit.cancel}
-        onReset={() => {
-          const { [key]: _gone, ...rest } = properties
-          edit.commit({ properties: rest })
-        }}
-      />
-    )
-  })
 }

@@ -19,6 +19,7 @@ import { registerProjectFontFaces } from '@/text/fonts/project-faces'
 import { DEFAULT_FONT_FAMILY } from '@/text/fonts/shipped-faces'
 import { EffectPresetStore } from '@/ui/panels/presets/effect-preset-store'
 import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
+import { TransitionPresetStore } from '@/ui/panels/presets/transition-preset-store'
 import type { EditorProject } from '../home/project-launch'
 import { finishLeftProject, saveLeftProject } from './autosave'
 import { releaseProjectMedia } from './release-project-media'
@@ -74,6 +75,7 @@ async function openProject({ project, migration }: EditorProject): Promise<void>
     library.loadMediaItems(),
     SavedPresetStore.getState().load(),
     EffectPresetStore.getState().load(),
+    TransitionPresetStore.getState().load(),
   ])
   void registerFonts(project)
   void restoreReversedCopies()

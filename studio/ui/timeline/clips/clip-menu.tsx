@@ -55,7 +55,7 @@ import { BeatRows } from '../markers/beat-rows'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
-import { addCrossfade, addCrossfades, crossfadesBetween } from './cut-crossfade'
+import { addCrossfade, addCrossfades, crossfadesBetween, openTransitionDialog } from './cut-crossfade'
 import { convertClipToShapes, hasStrokeAlone, outlineClipStroke } from './shape-commands'
 import { SpeechRemovalStore } from './speech-removal-store'
 import { SubjectRow } from './subject-row'
@@ -269,6 +269,11 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         hotkey: 'ADD_CROSSFADE',
         isShown: between.length > 0,
         run: () => addCrossfades(between),
+      },
+      {
+        text: 'transitionSettings',
+        isShown: canFadeLeft || canFadeRight || between.length > 0,
+        run: () => openTransitionDialog(ids),
       },
     ],
     [

@@ -13,18 +13,69 @@ import {
   planTransitionsOnTrack,
 } from '@/editing/clips/transition-placement'
 import type { TransitionPlacement } from '@/editing/records'
+import { TransitionDialogStore } from '@/ui/panels/transition/transition-dialog-store'
 
 /** Across the cut; else wholly behind it, for a clip that begins at its first picture; else wholly before it. */
 const ALIGNMENTS = [0.5, 0, 1]
 
 /** At every cut between these clips that has room and no transition yet. */
 export function crossfadesBetween(itemIds: readonly string[]): TransitionPlacement[] {
+  return cutsBetween(itemIds).filter(({ hasExisting }) => !hasExisting)
+}
+
+/** Where clips have a transition or room for one: between them, or at the ends of a single clip. */
+export function transitionCuts(itemIds: readonly string[]): TransitionPlacement[] {
+  const between = cutsBetween(itemIds)
+  if (between.length > 0) return between
+  const scene = {
+    items: ItemsStore.getState().items,
+    transitions: TransitionsStore.getState().transitions,
+    timelineFps: useTimelineStore.getState().fps,
+  }
+  const ends = itemIds.flatMap((itemId) =>
+    (['left', 'right'] as const).map((edge) =>
+      ALIGNMENTS.flatMap((alignment) => planTransitionAtEdge({ ...scene, itemId, edge, alignment }) ?? []),
+    ),
+  )
+  return ends.flatMap((places) => longest(places) ?? []).filter(({ canApply }) => canApply)
+}
+
+/** Says why there is none where no cut has room. */
+export function openTransitionDialog(itemIds: readonly string[]): void {
+  if (transitionCuts(itemIds).length > 0) TransitionDialogStore.getState().open(itemIds)
+  else tellNoFootage()
+}
+
+function tellNoFootage(): void {
+  notices.warning(
+    translate('timeline.crossfade.noFootage', {
+      defaultValue: 'Both clips show all of their footage. Trim one of them at the cut to make room.',
+    }),
+  )
+}
+
+function cutsBetween(itemIds: readonly string[]): TransitionPlacement[] {
   const { itemById } = ItemsStore.getState()
   const items = itemIds.flatMap((id) => itemById.get(id) ?? [])
   const { transitions } = TransitionsStore.getState()
   const { fps: timelineFps } = useTimelineStore.getState()
   const trackIds = [...new Set(items.map((item) => item.trackId))]
-  return trackIds.flatMap((trackId) => planTransitionsOnTrack({ trackId, items, transitions, timelineFps }))
+  const places = trackIds.flatMap((trackId) =>
+    ALIGNMENTS.flatMap((alignment) =>
+      planTransitionsOnTrack({ trackId, items, transitions, alignment, timelineFps }),
+    ),
+  )
+  const byCut = new Map<string, TransitionPlacement>()
+  for (const place of places) {
+    const known = byCut.get(place.leftClipId)
+    byCut.set(place.leftClipId, known ? longest([known, place])! : place)
+  }
+  return [...byCut.values()]
+}
+
+/** The first of several that are as long. */
+function longest(places: readonly TransitionPlacement[]): TransitionPlacement | undefined {
+  return places.toSorted((a, b) => b.suggestedDurationInFrames - a.suggestedDurationInFrames)[0]
 }
 
 /** In one step. */
@@ -62,7 +113,7 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
       : placeTransitions({ ...scene, alignment, selectedItemIds: pictures })
     return placement ? [placement] : []
   })
-  const [best] = placements.toSorted((a, b) => b.suggestedDurationInFrames - a.suggestedDurationInFrames)
+  const best = longest(placements)
   if (!best) {
     notices.info(
       translate('timeline.crossfade.noCut', {
@@ -76,11 +127,7 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
     return
   }
   if (!best.canApply) {
-    notices.warning(
-      translate('timeline.crossfade.noFootage', {
-        defaultValue: 'Both clips show all of their footage. Trim one of them at the cut to make room.',
-      }),
-    )
+    tellNoFootage()
     return
   }
   const { leftClipId, rightClipId, alignment, suggestedDurationInFrames: durationInFrames } = best

@@ -7,7 +7,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
-import { addTransition, updateTransition } from '@/editing/clips/transition-commands'
+import { addTransition, setTransitions, updateTransition } from '@/editing/clips/transition-commands'
 import { placeTransitions, planTransitionAtCut } from '@/editing/clips/transition-placement'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { type DraggedTransition, draggedTransitionPayload } from '@/editing/interaction/media-drag'
@@ -115,8 +115,10 @@ function showGhost(ghost: HTMLElement, place: TransitionPlacement): void {
 
 /** Where the cut has a transition already, that one changes its look. */
 export function dropTransition(place: TransitionPlacement, dropped: DraggedTransition): void {
+  const { fps } = useTimelineStore.getState()
+  const setSettings = () => setTransitions([place], dropped.settings!(fps))[0]
   const { leftClipId, rightClipId, alignment, suggestedDurationInFrames, existingTransitionId } = place
-  const { setAt, ...look } = dropped
+  const { settings, setAt = settings && setSettings, ...look } = dropped
   if (!setAt && existingTransitionId) {
     updateTransition(existingTransitionId, { presetId: undefined, presetName: undefined, ...look })
   }

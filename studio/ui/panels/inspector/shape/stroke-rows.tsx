@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ExtraStroke, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import type { FieldFormat } from '../field-format'
 import { useLiveValues } from '../live-values'
@@ -87,6 +88,7 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
             label={translate('editor.shapePaints.gap')}
             format={WIDTH}
           />
+          <CatalogueRows itemIds={itemIds} properties={furtherDashes(shapes)} />
           <NumberRow
             itemIds={itemIds}
             property="strokeDashOffset"
@@ -97,6 +99,13 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
       )}
     </>
   )
+}
+
+/** A line has up to three pairs; each comes once the one before is there. */
+function furtherDashes(shapes: readonly ShapeItem[]): string[] {
+  const has = (field: 'strokeDash2' | 'strokeDash3') => shapes.some((shape) => shape[field] !== undefined)
+  const third = ['strokeDash3', ...(has('strokeDash3') ? ['strokeGap3'] : [])]
+  return ['strokeDash2', ...(has('strokeDash2') ? ['strokeGap2', ...third] : [])]
 }
 
 interface ExtraStrokeRowsProps {
