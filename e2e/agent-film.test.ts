@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { mkdir, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
@@ -7,11 +7,12 @@ import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { beforeAll, expect, test } from 'vitest'
 import { homeOfTests } from './desktop-host'
+import { keepTranscript } from './kept-transcript'
 import { writeRequest } from './scripted-agent'
 import { studioOfTests } from './studio'
 
 const run = promisify(execFile)
-const WORDS = 'The boats leave the harbour at dawn'.split(' ')
+const WORDS = 'The boats leave'.split(' ')
 
 const studio = studioOfTests()
 const home = homeOfTests()
@@ -20,9 +21,9 @@ beforeAll(async () => {
   await mkdir(join(home, 'Harbour trip'))
   const film = ['-vf', 'eq=brightness=0.3', '-c:v', 'libx264', '-pix_fmt', 'yuv420p']
   await Promise.all([
-    encode('boats.mp4', 'testsrc2=s=640x360:r=30:d=5', film),
-    encode('market.mp4', 'mandelbrot=s=640x360:r=30', ['-t', '5', ...film]),
-    encode('voice.wav', 'sine=f=180:d=3', []),
+    encode('boats.mp4', 'testsrc2=s=640x360:r=30:d=3', film),
+    encode('market.mp4', 'mandelbrot=s=640x360:r=30', ['-t', '3', ...film]),
+    encode('voice.wav', 'sine=f=180:d=1.5', []),
     encode('theme.mp3', "aevalsrc='0.4*sin(660*PI*t)*exp(-6*mod(t,0.5))':d=20", []),
   ])
 }, 60_000)
@@ -44,7 +45,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   expect(log.lines.join('\n')).toMatch(/^theme\.mp3 20\.0s · 120 BPM/m)
 
   const scene = (beat: string, file: string, onScreenText = '') => ({
-    ...{ beat, onScreenText, seconds: 4 },
+    ...{ beat, onScreenText, seconds: 2 },
     visual: { kind: 'footage', description: beat, assetIds: [asset(file)] },
   })
   await call('organize_assets', {
@@ -53,7 +54,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
       {
         type: 'propose_plan',
         title: 'Harbour trip',
-        brief: { goal: 'A teaser of our trip', platform: 'youtube', lengthSeconds: 8 },
+        brief: { goal: 'A teaser of our trip', platform: 'youtube', lengthSeconds: 4 },
         scenes: [scene('Boats', 'boats.mp4', 'Harbour'), scene('Market', 'market.mp4')],
         music: { source: 'library', assetId: asset('theme.mp3') },
       },
@@ -65,15 +66,15 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   const plan = dataOf<{ approved: boolean; scenes: { id: string; start: number; end: number }[] }>(
     await call('read_project', { plan: {} }),
   )
-  expect(plan).toMatchObject({ approved: true, scenes: [{ end: 4 }, { end: 8 }] })
+  expect(plan).toMatchObject({ approved: true, scenes: [{ end: 2 }, { end: 4 }] })
 
   const canvas = { type: 'set_canvas', width: 640, height: 360 }
   await call('edit_timeline', { summary: 'A small canvas', operations: [canvas] })
-  const music = await call('fit_music', { assetId: asset('theme.mp3'), durationFrames: 240, role: 'bed' })
-  expect(music.data).toMatchObject({ barFrames: [0, 60, 120, 180] })
+  const music = await call('fit_music', { assetId: asset('theme.mp3'), durationFrames: 120, role: 'bed' })
+  expect(music.data).toMatchObject({ barFrames: [0, 60] })
   const shot = (name: string) => ({
     ...{ type: 'media', assetId: asset(name) },
-    sourceRange: { startSeconds: 0.5, endSeconds: 4.4 },
+    sourceRange: { startSeconds: 0.5, endSeconds: 2.4 },
   })
   const cut = await call('assemble_ranges', {
     ...{ mode: 'append', target: { type: 'new', name: 'Pictures' }, cutOn: 'bars' },
@@ -81,8 +82,8 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   })
   const shots = dataOf<{ clips: { id: string; fromFrame: number }[] }>(cut).clips
   expect(shots).toMatchObject([
-    { fromFrame: 0, durationFrames: 120 },
-    { fromFrame: 120, durationFrames: 120 },
+    { fromFrame: 0, durationFrames: 60 },
+    { fromFrame: 60, durationFrames: 60 },
   ])
   for (const [index, { id }] of plan.scenes.entries()) {
     const build = { type: 'mark_build', sceneId: id, status: 'ready', itemIds: [shots[index]!.id] }
@@ -93,18 +94,18 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   const trackId = dataOf<{ newTracks: { id: string }[] }>(added).newTracks[0]!.id
   const titled = await call('edit_timeline', {
     summary: 'The title',
-    operations: [{ type: 'add_title', text: 'Harbour', trackId, atFrame: 15, durationFrames: 80 }],
+    operations: [{ type: 'add_title', text: 'Harbour', trackId, atFrame: 5, durationFrames: 50 }],
   })
   const [itemId] = titled.changedItemIds
   await rememberSpeech(asset('voice.wav'))
   const voice = await call('place_audio', {
     target: { type: 'new', name: 'Voice' },
-    clips: [{ assetId: asset('voice.wav'), atFrame: 125, role: 'voice' }],
+    clips: [{ assetId: asset('voice.wav'), atFrame: 65, role: 'voice' }],
   })
   const itemIds = voice.changedItemIds
   await call('add_captions', { itemIds, language: 'auto' })
 
-  const brief = { durationSeconds: 8 }
+  const brief = { durationSeconds: 4 }
   const first = dataOf<Report>(await call('verify_video', { brief }))
   expect(first.findings.map((finding) => [finding.code, finding.itemId])).toEqual(
     expect.arrayContaining([
@@ -113,7 +114,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
     ]),
   )
   const key = (frame: number, value: number) => ({ frame, value, easing: 'ease-out' })
-  const keyframes = [key(0, 0), key(12, 1), key(68, 1), key(79, 0)]
+  const keyframes = [key(0, 0), key(10, 1), key(40, 1), key(49, 0)]
   await call('finish_timeline', {
     summary: 'The title reads, comes and goes',
     operations: [
@@ -132,7 +133,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   const last = dataOf<Report>(await call('verify_video', { brief }))
   expect(last.text).toMatch(/Checks: pass/)
 
-  const range = { fromFrame: 0, toFrame: 240 }
+  const range = { fromFrame: 0, toFrame: 120 }
   const exported = await call('export_project', {
     format: 'mp4',
     fileName: 'harbour.mp4',
@@ -154,23 +155,11 @@ function dataOf<Data>({ data }: ToolReceipt): Data {
   return data as Data
 }
 
-/** As the studio keeps what it has heard in a piece of footage. */
 async function rememberSpeech(assetId: string): Promise<void> {
   const files = await readdir(join(home, 'Films'), { recursive: true })
-  const folder = join(
-    home,
-    'Films',
-    files.find((path) => path.endsWith(join('media', assetId)))!,
-    'cache',
-    'ai',
-  )
-  await mkdir(folder, { recursive: true })
+  const folder = join(home, 'Films', files.find((path) => path.endsWith(join('media', assetId)))!)
   const words = WORDS.map((text, index) => ({ text, start: index * 0.4, end: index * 0.4 + 0.35 }))
-  const text = WORDS.join(' ')
-  const data = { language: 'en', text, segments: [{ text, start: 0, end: 2.75, words }] }
-  const about = { schemaVersion: 1, kind: 'transcript', mediaId: assetId, createdAt: 1, updatedAt: 1 }
-  const transcript = { ...about, service: 'local-captioning', model: 'whisper-base', params: {}, data }
-  await writeFile(join(folder, 'transcript.json'), JSON.stringify(transcript))
+  await keepTranscript(folder, assetId, words)
 }
 
 function encode(name: string, source: string, options: string[]): Promise<unknown> {

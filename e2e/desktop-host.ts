@@ -21,6 +21,9 @@ interface DesktopHost {
   agents?(request: AgentHostRequest): AgentHostResult
 }
 
+/** Takes what is left to do when the page is no longer needed. */
+export type AtEnd = (end: () => Promise<void>) => void
+
 /** The home of a person, with an empty folder "Films". It goes with the tests of the file. */
 export function homeOfTests(): string {
   const home = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-home-')))
@@ -33,6 +36,7 @@ export function homeOfTests(): string {
 export async function connectDesktop(
   page: Page,
   { home, picks, agents }: DesktopHost,
+  atEnd: AtEnd = onTestFinished,
 ): Promise<(event: AgentHostEvent) => Promise<void>> {
   const { origin } = new URL(page.url())
   const files = pageFilesOf(await page.context().newCDPSession(page))
@@ -45,7 +49,7 @@ export async function connectDesktop(
     pageFiles: () => files,
   })
   const answers: Promise<unknown>[] = []
-  onTestFinished(async () => {
+  atEnd(async () => {
     await page.close() // it would go on saving
     await Promise.all(answers)
     await broker.reset()
@@ -75,10 +79,7 @@ export async function connectDesktop(
       askAgents?(request: object): Promise<AgentHostResult>
     }
     const storage = async (request: NativeStorageRequest) => {
-      const data =
-        'data' in request
-          ? btoa(Array.from(request.data, (code) => String.fromCharCode(code)).join(''))
-          : null
+      const data = 'data' in request ? (request.data as unknown as { toBase64(): string }).toBase64() : null
       const { answer, failure } = await askHost(request, data)
       if (failure) throw failure
       return answer

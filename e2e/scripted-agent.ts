@@ -8,16 +8,16 @@ import type {
   AgentRunRequest,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
-import { connectDesktop } from './desktop-host'
+import { expect, vi } from 'vitest'
+import { type AtEnd, connectDesktop } from './desktop-host'
 
 /** A run waits until the footage of its request is in the library. */
 const PATIENCE = { timeout: 120_000 }
 
 /** Writes a request for a teaser on the home page, which brings the folder "Harbour trip" of the home along. */
-export async function writeRequest(page: Page, home: string): Promise<ScriptedAgent> {
+export async function writeRequest(page: Page, home: string, atEnd?: AtEnd): Promise<ScriptedAgent> {
   const picks = [join(home, 'Films')]
-  const agent = await ScriptedAgent.connect(page, { home, picks })
+  const agent = await ScriptedAgent.connect(page, { home, picks }, atEnd)
   await page.reload()
   await page.getByRole('button', { name: 'Choose' }).click()
   await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
@@ -38,15 +38,19 @@ class ScriptedAgent {
   private calls = 0
   private tell!: (event: AgentHostEvent) => Promise<void>
 
-  static async connect(page: Page, host: { home: string; picks: string[] }): Promise<ScriptedAgent> {
+  static async connect(
+    page: Page,
+    host: { home: string; picks: string[] },
+    atEnd?: AtEnd,
+  ): Promise<ScriptedAgent> {
     const agent = new ScriptedAgent()
-    agent.tell = await connectDesktop(page, { ...host, agents: (request) => agent.answer(request) })
+    agent.tell = await connectDesktop(page, { ...host, agents: (request) => agent.answer(request) }, atEnd)
     return agent
   }
 
   async startedRun(count: number): Promise<AgentRunRequest> {
     const started = () => this.requests.flatMap((request) => (request.op === 'start' ? request.request : []))
-    await expect.poll(started, PATIENCE).toHaveLength(count)
+    await vi.waitFor(() => expect(started()).toHaveLength(count), PATIENCE)
     const run = started().at(-1)!
     await this.tell({ type: 'status', runId: run.runId, status: 'working', message: 'Looking' })
     return run
@@ -62,7 +66,7 @@ class ScriptedAgent {
     const answer = new Promise<ToolReceipt>((resolve) => this.waiting.set(callId, resolve))
     await this.tell({ type: 'tool', runId, call: { version: 1, runId, callId, scope, tool, args } })
     const receipt = await answer
-    expect(receipt, tool).toMatchObject({ status: 'success' })
+    expect(receipt, `${tool}: ${receipt.summary}`).toMatchObject({ status: 'success' })
     return receipt
   }
 

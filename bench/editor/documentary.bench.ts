@@ -8,6 +8,7 @@ import { afterAll } from 'vitest'
 import { startProject, startStudio } from '../../e2e/studio'
 import { runOnce } from '../run-once'
 import { FILM, FPS, makeDocumentary } from './documentary'
+import { watchTasks } from './page-tasks'
 
 /**
  * A film of two hours in the built studio. Aim: it opens in under 3 s, and nothing that people do all day holds the
@@ -19,7 +20,7 @@ const SETTLED_MS = 1500
 const rows: string[] = []
 const studio = await startStudio()
 const { page } = await studio.open('/', { viewport: { width: 1600, height: 900 } })
-const devtools = await page.context().newCDPSession(page)
+const longestTasks = await watchTasks(page)
 await startProject(page, NAME)
 await page.waitForTimeout(SETTLED_MS)
 await page.goto('/favicon.svg')
@@ -87,32 +88,6 @@ function measure(name: string, act: () => Promise<unknown>): void {
     })
     rows.push(`${name.padEnd(40)}longest tasks ${longest.map((ms) => Math.round(ms)).join(', ')} ms`)
   })
-}
-
-/** Processor time of the page's own thread, so that what else the machine does stays out of it. */
-async function longestTasks(act: () => Promise<void>): Promise<number[]> {
-  const events: { name: string; tdur?: number; tid: number; pid: number; args: { name?: string } }[] = []
-  const collect = ({ value }: { value: object[] }) => events.push(...(value as typeof events))
-  devtools.on('Tracing.dataCollected', collect)
-  await devtools.send('Tracing.start', {
-    transferMode: 'ReportEvents',
-    traceConfig: { includedCategories: ['toplevel', 'disabled-by-default-devtools.timeline', '__metadata'] },
-  })
-  await act()
-  const complete = new Promise((resolve) => devtools.once('Tracing.tracingComplete', resolve))
-  await devtools.send('Tracing.end')
-  await complete
-  devtools.off('Tracing.dataCollected', collect)
-  const threads = new Set(
-    events
-      .filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
-      .map(({ pid, tid }) => `${pid} ${tid}`),
-  )
-  return events
-    .filter(({ name, pid, tid }) => name === 'RunTask' && threads.has(`${pid} ${tid}`))
-    .map(({ tdur = 0 }) => tdur / 1000)
-    .toSorted((a, b) => b - a)
-    .slice(0, 3)
 }
 
 /** Presses the first clip in view at a share of its width. */

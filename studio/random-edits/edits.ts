@@ -1,4 +1,5 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
+import { expect } from 'vitest'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { HistoryStore } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
@@ -24,6 +25,7 @@ import { layersBoundTo } from '@/editing/structure/compound-changes'
 import { dissolveClip } from '@/editing/structure/compound-requests'
 import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { setTransformParentForItems } from '@/editing/structure/parents'
+import { type ClipSummary, summarizeClip } from '@/executor/core/edit-transaction'
 import { startRun } from '@/executor/core/editor-fixture'
 import { ClipClipboardStore } from '@/ui/timeline/clips/clip-clipboard'
 import { below, CANVAS, LENGTH, pick, SCENES, some, store } from './film'
@@ -38,12 +40,20 @@ export interface Edit {
   run(): unknown
 }
 
-async function agent(tool: ToolName, args: object): Promise<unknown> {
+const itemsById = () => new Map(store().items.map((item) => [item.id, item]))
+
+/** What the agent reads after an edit is what the timeline then holds. */
+async function agent(tool: ToolName, args: object): Promise<void> {
+  const before = itemsById()
   const { executor, call } = startRun()
-  try {
-    return await call(tool, args)
-  } finally {
-    executor.dispose()
+  const { status, changedItemIds, data } = await call(tool, args).finally(() => executor.dispose())
+  const now = itemsById()
+  const changed = [...new Set([...before.keys(), ...now.keys()])].filter(
+    (id) => !isSameData(before.get(id), now.get(id)),
+  )
+  expect(changedItemIds.toSorted(), `the receipt of ${tool}, ${status}`).toEqual(changed.toSorted())
+  for (const clip of (data as { clips?: ClipSummary[] } | undefined)?.clips ?? []) {
+    expect(clip, `the receipt of ${tool}`).toEqual(summarizeClip(now.get(clip.id)!))
   }
 }
 

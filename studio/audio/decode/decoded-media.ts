@@ -1,3 +1,4 @@
+import { runInSlices } from '@quobrix/agent-core/event-loop'
 import { LruCache } from '@/base/lru-cache'
 import type { DecodedBuffer } from '@/base/wav'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
@@ -7,9 +8,11 @@ import { downmixToMono } from './mono-samples'
 import { getDecodedAudioWindow } from './preview-audio'
 import { readSoundBlocks } from './sound-blocks'
 import { openSoundTrack } from './sound-track'
-import { joinBlocks, type StereoBlock } from './storage-blocks'
+import { joinInSteps, type StereoBlock } from './storage-blocks'
 
 const MAX_DECODED_BYTES = 256 * 1024 * 1024
+/** At a time; 1 MiB. */
+const COPIED_SAMPLES = 262_144
 
 const sounds = new LruCache<string, DecodedBuffer>({
   maxBytes: MAX_DECODED_BYTES,
@@ -34,6 +37,33 @@ export async function decodedMediaAudio(
     decodes.set(mediaId, decode)
   }
   return waitForShared(decode, signal)
+}
+
+/** Samples for a worker, which takes them over; copied with pauses. */
+export function copySamples(
+  sound: DecodedBuffer,
+  from = 0,
+  to = sound.length,
+): Promise<Float32Array<ArrayBuffer>[]> {
+  return runInSlices(copyInSteps(sound, Math.max(0, from), Math.min(sound.length, to)))
+}
+
+function* copyInSteps(
+  sound: DecodedBuffer,
+  from: number,
+  to: number,
+): Generator<void, Float32Array<ArrayBuffer>[]> {
+  const copies: Float32Array<ArrayBuffer>[] = []
+  for (let channel = 0; channel < sound.numberOfChannels; channel++) {
+    const samples = sound.getChannelData(channel)
+    const copy = new Float32Array(to - from)
+    for (let at = from; at < to; at += COPIED_SAMPLES) {
+      copy.set(samples.subarray(at, Math.min(to, at + COPIED_SAMPLES)), at - from)
+      yield
+    }
+    copies.push(copy)
+  }
+  return copies
 }
 
 /** One channel, as the player plays that range; null when nothing of it can be heard. */
@@ -79,7 +109,7 @@ async function decodeMedia(mediaId: string): Promise<DecodedBuffer | null> {
   } finally {
     track.dispose()
   }
-  const channels = joinBlocks(done).slice(0, isMono ? 1 : 2)
+  const channels = (await runInSlices(joinInSteps(done))).slice(0, isMono ? 1 : 2)
   const { length } = channels[0]!
   if (length === 0) throw new Error(`Audio decode produced no output for media ${mediaId}`)
   const sound: DecodedBuffer = {

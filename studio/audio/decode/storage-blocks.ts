@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { downmixChannels } from '../mixdown/downmix'
 import { resample, resamplingReach } from '../resampling'
 import type { SoundPiece } from './sound-track'
@@ -106,6 +107,11 @@ export class StorageBlocks {
 }
 
 export function joinBlocks(blocks: readonly StereoBlock[]): StereoBlock {
+  return runAtOnce(joinInSteps(blocks))
+}
+
+/** Pauses between blocks: a song takes a third of a second. */
+export function* joinInSteps(blocks: readonly StereoBlock[]): Generator<void, StereoBlock> {
   const length = blocks.reduce((sum, [left]) => sum + left.length, 0)
   const joined: StereoBlock = [new Float32Array(length), new Float32Array(length)]
   let at = 0
@@ -113,6 +119,7 @@ export function joinBlocks(blocks: readonly StereoBlock[]): StereoBlock {
     joined[0].set(block[0], at)
     joined[1].set(block[1], at)
     at += block[0].length
+    yield
   }
   return joined
 }

@@ -8,6 +8,7 @@ import type { Project } from '@/document/records'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { conversationToolHandlers } from '../agent-tools'
+import { writeConversation } from '../history/conversation-files'
 import { StandInHost, until } from './agent-host-fixture'
 import { createAgentBridgeClient } from './bridge-client'
 import { createEditorAgentSession } from './open-session'
@@ -48,4 +49,16 @@ it('shows the agent what the person points at, as it is drawn', async () => {
   expect(await host.replied(3)).toMatchObject({
     data: { capabilityManifest: { version: 1 }, clips: [{ text: 'Hello' }] },
   })
+})
+
+it('keeps what the person writes while the last conversation loads', async () => {
+  await writeConversation({
+    ...{ version: 1, id: 'talk', projectId: 'film', title: 'Talk', createdAt: 0, updatedAt: 1 },
+    ...{ draft: 'An old thought', interrupted: false, providerId: 'codex', modelId: null, effort: null },
+    entries: [{ id: 'm', kind: 'message', role: 'user', text: 'Hello' }],
+  })
+  const { store } = createEditorAgentSession(createAgentBridgeClient()!).conversation
+  store.setState({ draft: 'Make a film' })
+  await until(() => expect(store.getState()).toMatchObject({ historyChecked: true }))
+  expect(store.getState()).toMatchObject({ conversationId: 'talk', draft: 'Make a film' })
 })

@@ -133,7 +133,9 @@ async function restoreLastConversation(
     const savedConversations = await readConversations(projectId)
     store.setState({ savedConversations })
     const [latest] = savedConversations
-    if (latest && store.getState().entries.length === 0) controller.restore(latest)
+    const { entries, draft } = store.getState()
+    // The person may have begun to write.
+    if (latest && entries.length === 0) controller.restore({ ...latest, draft: draft || latest.draft })
   } catch (error) {
     log.warn(HISTORY_FAILED, error)
     store.setState({ historyError: HISTORY_FAILED })

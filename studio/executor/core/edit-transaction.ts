@@ -62,19 +62,19 @@ export function runAgentEdit<Data extends object>(
         const data = mutate()
         keepEqualRecords(snapshot)
         markAgentOwnership(before, callId, allowOverride)
-        const changedIds = replacedItemIds(items)
         checkLockedTracks(before, locked)
-        if (changedIds.length > MAX_CHANGED_ITEMS) {
+        if (replacedItemIds(items).length > MAX_CHANGED_ITEMS) {
           refuseInvalid('This batch affects too many clips. Propose a smaller edit.')
         }
-        return { data, changedIds, summary: summarize?.(data) ?? summary }
+        return { data, summary: summarize?.(data) ?? summary }
       },
       { summary, callId },
     ),
   )
 
   const isChanged = nextHistoryEntry('undo') !== lastEntry
-  const changedItemIds = isChanged ? edit.changedIds : []
+  // What follows clips, such as their captions, moves when the command ends.
+  const changedItemIds = isChanged ? replacedItemIds(items) : []
   const changed = new Set(changedItemIds)
   const clips = ItemsStore.getState()
     .items.filter(({ id }) => changed.has(id))

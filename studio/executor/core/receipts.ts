@@ -1,7 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall, ToolReceipt } from '@quobrix/agent-core/records'
 import { effectOf } from '@quobrix/agent-core/tools/names'
-import { tellSchemaIssues, toToolIssue } from '@quobrix/agent-core/wording/issues'
+import { listOptionsOnce, tellSchemaIssues, toToolIssue } from '@quobrix/agent-core/wording/issues'
 import type { z } from 'zod'
 import type { ToolResult } from '../records'
 import { ToolCallError } from './errors'
@@ -46,11 +46,17 @@ export function invalidArgumentsError(
   schema: z.ZodType,
 ): ToolCallError {
   const names = 'shape' in schema ? Object.keys(schema.shape as object) : []
+  const listed = new Map<string, string>()
   const errors = issues
     .slice(0, MAX_ISSUES)
     .flatMap((issue) =>
       tellSchemaIssues([issue], { schema, input: args }).map((told) =>
-        toToolIssue(issue, told, issue.path.length === 0 ? names : [], told.missing ?? false),
+        toToolIssue(
+          issue,
+          listOptionsOnce(told, listed),
+          issue.path.length === 0 ? names : [],
+          told.missing ?? false,
+        ),
       ),
     )
     .slice(0, MAX_ISSUES)

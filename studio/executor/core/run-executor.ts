@@ -23,6 +23,7 @@ import type {
   ToolPlan,
   ToolResult,
 } from '../records'
+import { editsFollowed } from './edit-followers'
 import type { EditorExecutor } from './editor-executor'
 import { ToolCallError } from './errors'
 import { importToolAsset } from './import-asset'
@@ -108,6 +109,7 @@ export class AgentRunExecutor {
     let call = request
     try {
       const { schema } = await loadTool(call.tool)
+      await editsFollowed()
       call = this.onTimeline(this.parse(call, schema))
       this.admit(call, { timeline: false })
       this.openTimeline(call)
@@ -281,6 +283,7 @@ export class AgentRunExecutor {
       await plan.validate?.()
       if (!plan.isLasting) context.assertCurrent()
       const result = plan.commit()
+      await editsFollowed()
       return await this.finish(call, plan, result)
     } finally {
       await disposePlan(plan)

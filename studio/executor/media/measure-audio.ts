@@ -1,7 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
-import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { copySamples, decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { runMusicWorkerRequest } from '@/audio/music/music'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
@@ -23,13 +23,11 @@ export async function measureAudio(
     })
     sources.assertCurrent()
     if (!sound) return refuseInvalid(`${outsideText(fileName)} has no sound that can be decoded.`)
-    const { sampleRate, numberOfChannels, duration } = sound
+    const { sampleRate, duration } = sound
     const start = sourceRange?.startSeconds ?? 0
     const end = Math.min(duration, sourceRange?.endSeconds ?? duration)
     if (start >= end) return refuseInvalid('Choose a source range inside the recording.')
-    const channels = Array.from({ length: numberOfChannels }, (_, channel) =>
-      sound.getChannelData(channel).slice(Math.floor(start * sampleRate), Math.ceil(end * sampleRate)),
-    )
+    const channels = await copySamples(sound, Math.floor(start * sampleRate), Math.ceil(end * sampleRate))
     const options = { offsetSeconds: start, silenceDb, minSilenceSeconds }
     const measures = await runMusicWorkerRequest(
       { type: 'summarise', channels, sampleRate, options },

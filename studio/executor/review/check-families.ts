@@ -1,3 +1,4 @@
+import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import type { Marker, TimelineItem } from '@/document/records'
 import type { RenderFrame, RenderFrames } from '../perception/backdrops'
@@ -75,7 +76,9 @@ async function checkLayout(
   { safeArea, renderFrame }: VideoChecks,
 ): Promise<FamilyResult> {
   const { findings, isMeasured } = await findLayoutProblems(view, safeArea, renderFrame)
-  const collisions = findTransitionTextCollisions(view, (frame, held) => layoutFrameAt(held, frame).layers)
+  const collisions = await runInSlices(
+    findTransitionTextCollisions(view, (frame, held) => layoutFrameAt(held, frame).layers),
+  )
   const reason = 'no frame could be rendered, so contrast and covered layers are told from the timeline alone'
   return {
     findings: [...findings, ...collisions],
@@ -117,7 +120,10 @@ async function checkEditing(
   const { sourceOf, unheard } = await readSources()
   const context = { view, sourceOf, ...(kind && { kind }) }
   return {
-    findings: [...reviewEdits(context), ...checkCaptionSync(context)],
+    findings: [
+      ...(await runInSlices(reviewEdits(context))),
+      ...(await runInSlices(checkCaptionSync(context))),
+    ],
     ...(unheard && { skipped: { category: 'source sound', reason: unheard } }),
   }
 }
@@ -127,7 +133,7 @@ async function checkCaptions(
   { renderFrame }: VideoChecks,
   signal: AbortSignal,
 ): Promise<FamilyResult> {
-  const captions = placedCaptions(view)
+  const captions = await runInSlices(placedCaptions(view))
   const findings = checkCaptionPlaces(captions, view)
   try {
     return { findings: [...findings, ...(await checkCaptionContrast(captions, view, renderFrame))] }

@@ -12,16 +12,22 @@ const MAX_PAUSE_SECONDS: Record<VideoKind, number> = { promo: 0.8, social: 0.8, 
 /** Kinds whose viewers leave when nothing happens at once. */
 const IMPATIENT: ReadonlySet<VideoKind> = new Set(['promo', 'social'])
 
-/** Silence between the words of the video, on its own clock. */
-export function checkDeadAir(
+/** Silence between the words of the video, on its own clock. Pauses between words. */
+export function* checkDeadAir(
   clips: readonly ClipSourceSpan[],
   fps: number,
   kind: VideoKind = 'other',
-): ReviewFinding[] {
+): Generator<void, ReviewFinding[]> {
   const spoken = clips.flatMap((clip) => spokenRanges(clip, fps)).sort((a, b) => a.start - b.start)
-  if (spoken.length < 2) return []
+  if (spoken.length < 2 || !clips.some(({ source }) => source.level)) return []
   const levelOf = (start: number, end: number) => clipLevel(clips, fps, start, end)
-  const levels = spoken.flatMap(({ start, end }) => levelOf(start, end) ?? []).sort((a, b) => a - b)
+  const levels: number[] = []
+  for (const { start, end } of spoken) {
+    const level = levelOf(start, end)
+    if (level !== null) levels.push(level)
+    yield
+  }
+  levels.sort((a, b) => a - b)
   const speechLevel = levels[Math.floor(levels.length / 2)]
   if (speechLevel === undefined) return []
 

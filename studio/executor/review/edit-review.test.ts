@@ -1,10 +1,11 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { VideoKind } from '@quobrix/agent-core/records'
 import { expect, it } from 'vitest'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShotRecord } from '../records'
 import { makeLayer, makeView } from '../review-fixture'
 import { checkCaptionSync } from './captions/caption-sync'
-import type { ReviewSource } from './clip-sources'
+import type { EditReviewContext, ReviewSource } from './clip-sources'
 import { reviewEdits } from './edit-review'
 
 const WORDS = [
@@ -20,8 +21,12 @@ function clip(from: number, sourceStart: number, frames: number, fields: ItemPat
   })
 }
 
+function review(context: EditReviewContext) {
+  return runAtOnce(reviewEdits(context))
+}
+
 function codesOf(items: ReturnType<typeof clip>[], source: Partial<ReviewSource>): string[] {
-  const found = reviewEdits({ view: makeView(items), sourceOf: () => ({ words: [], ...source }) })
+  const found = review({ view: makeView(items), sourceOf: () => ({ words: [], ...source }) })
   return found.map(({ code, frame }) => `${code} ${frame}`)
 }
 
@@ -29,7 +34,7 @@ const loud = { hopSeconds: 0.01, db: new Float32Array(600).fill(-12) }
 
 it('finds cuts inside words, which are no clicks besides', () => {
   const view = makeView([clip(0, 33, 45)])
-  const findings = reviewEdits({ view, sourceOf: () => ({ words: WORDS, level: loud }) })
+  const findings = review({ view, sourceOf: () => ({ words: WORDS, level: loud }) })
   expect(findings).toEqual([
     expect.objectContaining({
       ...{ code: 'cut_mid_word', frame: 0, itemId: 'clip-0' },
@@ -87,7 +92,7 @@ it('finds the silence that a viewer of this kind of video would not wait through
   const music = { words: [], level: { ...source.level, db: new Float32Array(500).fill(-30) } }
   const view = makeView([clip(30, 0, 150, { mediaId: 'music' }), clip(30, 0, 150)])
   const pauses = (kind?: VideoKind) =>
-    reviewEdits({ view, sourceOf: (id) => (id === 'music' ? music : source), kind })
+    review({ view, sourceOf: (id) => (id === 'music' ? music : source), kind })
       .filter(({ code }) => code === 'dead_air')
       .map(({ frame, toFrame, severity }) => [frame, toFrame, severity])
   expect(pauses('social')).toEqual([
@@ -117,7 +122,7 @@ it('holds captions against the voice, but not those of a subtitle file', () => {
     ]
     const captions = { trackId: 'V1', durationInFrames: 360, source: { type, clipId: 'clip-0' }, cues }
     const view = makeView([clip(0, 0, 360), makeLayer('captions', 'subtitle', captions as ItemPatch)])
-    return checkCaptionSync({ view, sourceOf: () => source }).map(({ message }) => message)
+    return runAtOnce(checkCaptionSync({ view, sourceOf: () => source })).map(({ message }) => message)
   }
   expect(findings(0.3)).toEqual([expect.stringContaining('the captions run 0.30 s late against the voice')])
   expect(findings(-0.24)).toEqual([expect.stringContaining('0.24 s early')])

@@ -1,4 +1,5 @@
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { groupBy } from '@/base/group-by'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { itemEnd } from '@/document/core/item-rules'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
@@ -23,26 +24,63 @@ const SOFT_SHARE = 0.5
 const BLOWN_OUT_SHARE = 0.05
 const CLIPPED_SAMPLES_SHARE = 0.0001
 
-/** What an editor would mark in a cut of footage and speech. Sources of which nothing is known are left alone. */
-export function reviewEdits(context: EditReviewContext): ReviewFinding[] {
+/** Timeline clips as their edges are judged. */
+interface ClipEdges {
+  /** Where the timeline ends. */
+  endFrame: number
+  fps: number
+  /** `start:` or `end:` and the id of a clip that a transition joins there. */
+  joined: ReadonlySet<string>
+  /** The pieces that each clip was cut into, by its id. */
+  piecesOf: ReadonlyMap<string | undefined, readonly TimelineItem[]>
+}
+
+/**
+ * What an editor would mark in a cut of footage and speech. Sources of which nothing is known are left alone. Pauses
+ * between clips.
+ */
+export function* reviewEdits(context: EditReviewContext): Generator<void, ReviewFinding[]> {
   const { view, kind } = context
   const audible = soundingItems(view).flatMap((item) => spanOf(item, context) ?? [])
   const pictures = view.items
     .filter((item) => item.type === 'video')
     .flatMap((item) => spanOf(item, context) ?? [])
-  return [
-    ...audible.flatMap((clip) => checkClipEdges(clip, view)),
-    ...checkDeadAir(audible, view.fps, kind),
-    ...audible.flatMap((clip) => checkClippedSound(clip)),
-    ...pictures.flatMap((clip) => checkPictureSource(clip, view.fps)),
-  ]
+  const edges = readClipEdges(view)
+  const findings: ReviewFinding[] = []
+  for (const clip of audible) {
+    findings.push(...checkClipEdges(clip, edges))
+    yield
+  }
+  findings.push(...(yield* checkDeadAir(audible, view.fps, kind)))
+  for (const clip of audible) findings.push(...checkClippedSound(clip))
+  yield
+  for (const clip of pictures) {
+    findings.push(...checkPictureSource(clip, view.fps))
+    yield
+  }
+  return findings
+}
+
+function readClipEdges({ items, transitions, fps }: ReviewTimeline): ClipEdges {
+  const windows = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
+  return {
+    endFrame: items.reduce((end, item) => Math.max(end, itemEnd(item)), 0),
+    fps,
+    joined: new Set(
+      windows.flatMap(({ leftClip, rightClip }) => [`end:${leftClip.id}`, `start:${rightClip.id}`]),
+    ),
+    piecesOf: groupBy(
+      items.filter(({ originId }) => originId !== undefined),
+      ({ originId }) => originId,
+    ),
+  }
 }
 
 /** Cuts inside words, and cuts that click. */
-function checkClipEdges(clip: ClipSourceSpan, view: ReviewTimeline): ReviewFinding[] {
+function checkClipEdges(clip: ClipSourceSpan, edges: ClipEdges): ReviewFinding[] {
   return (['start', 'end'] as const).flatMap((side): ReviewFinding[] => {
     const { item, source, sourceStart, sourceEnd } = clip
-    if (runsOn(item, side, view)) return []
+    if (runsOn(item, side, edges)) return []
     const time = side === 'start' ? sourceStart : sourceEnd
     const frame = Math.round(side === 'start' ? item.from : itemEnd(item))
     const place = { category: 'audio', severity: 'fail', frame, itemId: item.id } as const
@@ -51,10 +89,9 @@ function checkClipEdges(clip: ClipSourceSpan, view: ReviewTimeline): ReviewFindi
     )
     if (word) return [{ ...place, code: 'cut_mid_word', message: tellCutWord(side, word) }]
 
-    const timelineEnd = Math.max(0, ...view.items.map(itemEnd))
     const isFaded =
-      (side === 'start' ? item.audioFadeIn : item.audioFadeOut) || isInTransition(item, side, view)
-    if (isFaded || isEdgeOfSource(clip, time) || frame <= 0 || frame >= timelineEnd) return []
+      (side === 'start' ? item.audioFadeIn : item.audioFadeOut) || edges.joined.has(`${side}:${item.id}`)
+    if (isFaded || isEdgeOfSource(clip, time) || frame <= 0 || frame >= edges.endFrame) return []
     const level = source.level && levelAt(source.level, time)
     if (level === undefined || level <= POP_LEVEL_DBFS) return []
     const [verb, field] = side === 'start' ? ['starts', 'fadeInSeconds'] : ['stops', 'fadeOutSeconds']
@@ -135,15 +172,11 @@ function isEdgeOfSource({ item }: ClipSourceSpan, time: number): boolean {
 }
 
 /** Cut without a jump: nothing of the source is missing. */
-function runsOn(item: TimelineItem, side: Side, { items, fps }: ReviewTimeline): boolean {
-  return items.some((other) =>
+function runsOn(item: TimelineItem, side: Side, { piecesOf, fps }: ClipEdges): boolean {
+  const pieces = piecesOf.get(item.originId) ?? []
+  return pieces.some((other) =>
     side === 'start' ? areContiguousPieces(other, item, fps) : areContiguousPieces(item, other, fps),
   )
-}
-
-function isInTransition(item: TimelineItem, side: Side, { transitions, items }: ReviewTimeline): boolean {
-  const windows = buildTransitionWindows(transitions, new Map(items.map((entry) => [entry.id, entry])))
-  return windows.some(({ leftClip, rightClip }) => (side === 'start' ? rightClip : leftClip).id === item.id)
 }
 
 /** The loudest hop around a moment; nothing outside what was measured. */

@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { SafeArea } from '@quobrix/agent-core/records'
 import type { RenderFrame } from '../perception/backdrops'
 import type { MergedFinding, ReviewFinding, ReviewTimeline } from '../records'
@@ -26,17 +27,26 @@ export async function findLayoutProblems(
   )
   const measures: MeasuredFrames = await measureFrames(itemIds, frames, view, renderFrame, RENDER_BUDGET)
   const groupOf = groupLabels(view)
-  const findings = frames.flatMap(({ frame, why }) => {
+  const findings: ReviewFinding[] = []
+  for (const { frame, why } of frames) {
+    await yieldToBrowserEventLoop()
     const layout = layoutFrameAt(view, frame, safeArea, measures.frames.get(frame))
-    return reviewLayout(layout)
-      .filter(({ code }) => isJudgedAt(code, why))
-      .filter(({ code, itemId }) => code !== 'invisible' || !measures.shown.has(itemId))
-      .map(({ category, code, message, itemId }): MergedFinding => {
-        const group = groupOf(itemId)
-        const severity = WARNING_CODES.has(code) ? 'warn' : 'fail'
-        return { category, code, severity, message, frame, itemId, ...(group && { group }) }
-      })
-  })
+    for (const { category, code, message, itemId } of reviewLayout(layout)) {
+      if (!isJudgedAt(code, why) || (code === 'invisible' && measures.shown.has(itemId))) continue
+      const group = groupOf(itemId)
+      const severity = WARNING_CODES.has(code) ? 'warn' : 'fail'
+      const finding: MergedFinding = {
+        category,
+        code,
+        severity,
+        message,
+        frame,
+        itemId,
+        ...(group && { group }),
+      }
+      findings.push(finding)
+    }
+  }
   return { findings, isMeasured: Number.isFinite(measures.unmeasured) }
 }
 

@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { expect, it } from 'vitest'
 import { makeCrossfade } from '@/document/core/timeline-fixture'
 import type { Transition } from '@/document/records'
@@ -16,7 +17,7 @@ function text(id: string, left: number, fields: Partial<InspectedLayer> = {}): I
 function collisions(layers: InspectedLayer[], transition: Partial<Transition>) {
   const clips = [makeLayer('a', 'composition'), makeLayer('b', 'composition', { from: 60 })]
   const view = makeView(clips, { transitions: [{ ...makeCrossfade('a', 'b', 20), ...transition }] })
-  return findTransitionTextCollisions(view, () => layers)
+  return runAtOnce(findTransitionTextCollisions(view, () => layers))
 }
 
 const push = { presentation: 'slide', direction: 'from-left' }

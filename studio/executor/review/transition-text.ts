@@ -24,18 +24,18 @@ const LEGIBLE_ALPHA = 0.55
 /** Of the smaller of two texts. */
 const CROSSING_OVERLAP = 0.15
 
-/** Words that a transition carries over other words. */
-export function findTransitionTextCollisions(
+/** Words that a transition carries over other words. Pauses between frames. */
+export function* findTransitionTextCollisions(
   view: ReviewTimeline,
   layersAt: (frame: number, view: ReviewTimeline) => readonly InspectedLayer[],
-): ReviewFinding[] {
+): Generator<void, ReviewFinding[]> {
   const windows = buildTransitionWindows(view.transitions, new Map(view.items.map((item) => [item.id, item])))
-  return windows
-    .filter(({ transition }) => transition.durationInFrames > 0)
-    .flatMap((window) => {
-      const shown = holdClips(view, window)
-      return crossingsIn(window, view, (frame) => layersAt(frame, shown))
-    })
+  const crossings: Crossing[] = []
+  for (const window of windows) {
+    const shown = holdClips(view, window)
+    crossings.push(...(yield* crossingsIn(window, view, (frame) => layersAt(frame, shown))))
+  }
+  return crossings
     .filter(({ frames }) => frames.length > CROSSING_FRAMES_MIN)
     .map(({ moving, other, frames }) => {
       const [first] = moving
@@ -54,11 +54,11 @@ export function findTransitionTextCollisions(
     })
 }
 
-function crossingsIn(
+function* crossingsIn(
   { transition, leftClip, rightClip, startFrame, endFrame, durationInFrames }: TransitionWindow,
   view: ReviewTimeline,
   layersAt: (frame: number) => readonly InspectedLayer[],
-): Crossing[] {
+): Generator<void, Crossing[]> {
   const crossings = new Map<string, Crossing>()
   for (let frame = startFrame; frame < endFrame; frame++) {
     const progress = transitionProgressAt(transition, frame - startFrame, durationInFrames)
@@ -75,6 +75,7 @@ function crossingsIn(
       if (crossing.frames.at(-1) !== frame) crossing.frames.push(frame)
       if (!crossing.moving.some(({ id }) => id === moving.id)) crossing.moving.push(moving)
     }
+    yield
   }
   return [...crossings.values()]
 }

@@ -62,9 +62,9 @@ export async function prepareEvidenceFonts(
   await registerCompositionFonts({ ...document, compositionById })
   signal.throwIfAborted()
   const families = collectUsedFontFamilies([...document.tracks, ...compositionById.values()])
-  const missing = new Set(
-    (await waitForFontsByWidth(families)).map((pair) => pair.slice(0, pair.lastIndexOf(':'))),
-  )
+  // What can be had is there by now; waiting for the others would hold up every picture.
+  const absent = await waitForFontsByWidth(families, [400], '', 0)
+  const missing = new Set(absent.map((pair) => pair.slice(0, pair.lastIndexOf(':'))))
   signal.throwIfAborted()
   return [...missing].map(
     (family) => `The font "${family}" could not be loaded; another one stands in for it.`,

@@ -289,7 +289,10 @@ describe('check', () => {
     ['check list.json', /^list\.json holds no scene or sequence\.$/],
     ['check scene.json --scene', /^scene\.json: --scene takes the id/],
     ['check scene.json --scene b', /^scene\.json has no scene b\.$/],
-    ['check outside.json', /^outside\.json cannot be checked\.\n`files\.html` takes/],
+    [
+      'check outside.json',
+      /^outside\.json cannot be checked\.\n`files\.html`: Use a path inside the project folder/,
+    ],
   ])('refuses "%s"', async (line, text) => {
     files.set('list.json', '[]')
     files.set('scene.json', '{"id":"a"}')

@@ -14,7 +14,11 @@ export const contentHashSchema = versionSchema
 export const graphicResourceNameSchema = z
   .string()
   .max(240, { abort: true })
-  .regex(/^[a-zA-Z0-9_@-][a-zA-Z0-9_@./-]*$/, { abort: true })
+  .regex(/^[a-zA-Z0-9_@-][a-zA-Z0-9_@./-]*$/, {
+    abort: true,
+    error:
+      'Use a path inside the project folder, of letters, digits and _ @ - . / only: rename the file, or copy it there.',
+  })
   .refine(
     (name) => name.split('/').every((step) => step !== '' && step !== '.' && step !== '..'),
     'Use a relative resource path without traversal.',

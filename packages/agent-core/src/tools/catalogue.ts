@@ -80,11 +80,12 @@ export function getCapabilityManifest(): Promise<CapabilityManifest> {
 /** The fingerprint hangs on the order of keys, in the entries as in their schemas. */
 async function createManifest(): Promise<CapabilityManifest> {
   // All schemas at once would hold up the page for a quarter of a second.
+  const entryTexts: string[] = []
   for (const name of capabilityNames) {
-    entryOf(name)
+    entryTexts.push(JSON.stringify(entryOf(name)))
     await yieldToBrowserEventLoop()
   }
-  const text = JSON.stringify({ version: EDITOR_API_VERSION, catalog: getCapabilityCatalog() })
+  const text = `{"version":${EDITOR_API_VERSION},"catalog":[${entryTexts.join()}]}`
   return {
     version: EDITOR_API_VERSION,
     catalogVersion: CATALOG_VERSION,

@@ -84,7 +84,7 @@ export const insertMedia = {
     images need durationFrames. Mode append adds after the last clip (no atFrame), insert opens space at
     atFrame, and overwrite replaces what is at atFrame. target is an existing track or a new one, on which
     append puts a picture after the last picture, however long the music plays. For video
-    with sound, audio is linked with its own target, or none.`),
+    with sound, audio must say whether it is linked, with its own target, or none.`),
   schema: mediaInsertionSchema,
 } satisfies ToolRecord
 
@@ -97,10 +97,10 @@ export const assembleRanges = {
     Builds a sequence from up to 20 source ranges, in list order, as one undo step. Media segments are an
     asset and source seconds. Speech segments are a forward-playing clip's whole words, with the entry ids
     and transcript version from read_transcript or find_retakes. mode is append, insert or overwrite (with
-    atFrame for insert and overwrite) on a target track, with a video's sound linked or none. cutOn beats or
-    bars ends each media segment on the music's nearest beat or bar, by moving its source end, so that every
-    cut lands on the music; the markers that fit_music places are used, so fit the music first. It makes new
-    clips and never reorders existing ones.`),
+    atFrame for insert and overwrite) on a target track. Where a segment is video with sound, audio must say
+    whether it is linked, with its own target, or none. cutOn beats or bars ends each media segment on the
+    music's nearest beat or bar, by moving its source end, so that every cut lands on the music; the markers
+    that fit_music places are used, so fit the music first. It makes new clips and never reorders existing ones.`),
   schema: rangeAssemblySchema,
 } satisfies ToolRecord
 

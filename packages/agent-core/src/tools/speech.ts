@@ -92,7 +92,8 @@ export const cutTranscript = {
   description: prose(`
     Cuts speech by words in up to 20 clips as one undo step. Mode delete removes the listed word spans, and
     keep removes everything else inside the read window. The word ids and transcriptVersion come from a
-    read_transcript of the clip with the same sourceRange. It needs word-level timing.`),
+    read_transcript of the clip with the same sourceRange. It needs word-level timing. A cut that moves over 400 clips
+    is refused: in a long film, cut the speech before captions and shots lie on it.`),
   schema: z.strictObject({
     expectedRevision: revisionSchema,
     mode: z.enum(['delete', 'keep']),
@@ -109,7 +110,8 @@ export const removeFillers = {
     Removes English filler words from clips with word-level transcripts as one undo step, after the person
     reviews each one. Preset conservative takes short hesitations, balanced adds common filler phrases, and
     aggressive also takes words that may carry meaning. The transcriptVersion of a clip comes from
-    read_transcript.`),
+    read_transcript. A cut that moves over 400 clips
+    is refused: in a long film, cut the speech before captions and shots lie on it.`),
   schema: z.strictObject({
     expectedRevision: revisionSchema,
     targets: z.array(transcriptClipSchema).min(1).max(20),
@@ -146,7 +148,8 @@ export const removeSilence = {
     the ranges. In a transcribed clip a pause is a quiet gap between words, measured the way verify_video
     measures dead air, so minSilenceMs 400 leaves none for a social video. paddingMs of sound is left on
     each side of a cut. Later clips and linked or sync-locked tracks move with the cuts. It uploads nothing
-    and spends no credits.`),
+    and spends no credits. A cut that moves over 400 clips
+    is refused: in a long film, cut the speech before captions and shots lie on it.`),
   schema: z.strictObject({
     itemIds: idsSchema,
     expectedRevision: revisionSchema,

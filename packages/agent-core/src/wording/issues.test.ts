@@ -87,6 +87,13 @@ describe('tellSchemaIssues', () => {
   })
 })
 
+it('lists many options once', () => {
+  const month = z.enum(Array.from({ length: 12 }, (_, at) => `month-${at + 1}`) as [string])
+  const told = tell(z.array(month), ['may', 'June'])
+  expect(told[0]!.message).toMatch(/^`\[0\]` takes "month-1", .* or "month-12"; got "may"\.$/)
+  expect(told[1]!.message).toBe('`[1]` takes what `[0]` takes; got "June".')
+})
+
 describe('nearest', () => {
   it.each([
     ['hieght', ['width', 'height'], 'height'],

@@ -64,6 +64,8 @@ const MAX_LISTED_KEYS = 80
 const MAX_NAME_LENGTH = 60
 const MAX_GIVEN_LENGTH = 60
 const MAX_TOOL_ISSUE_VALUES = 8
+/** A shorter list of options is read faster than a pointer to it. */
+const MIN_REPEATED_LENGTH = 80
 
 const TYPE_NAMES = new Map([
   ['object', 'an object'],
@@ -107,7 +109,24 @@ export function tellSchemaIssues(issues: readonly Issue[], options: TellingOptio
     tellOne(issue, context, told)
   }
   const messages = told.map(({ message }) => message)
-  return told.filter(({ message }, index) => messages.indexOf(message) === index).slice(0, limit)
+  const listed = new Map<string, string>()
+  return told
+    .filter(({ message }, index) => messages.indexOf(message) === index)
+    .slice(0, limit)
+    .map((issue) => listOptionsOnce(issue, listed))
+}
+
+/** Points to the field for which the same long list of options stands already. `listed` has the fields by their lists. */
+export function listOptionsOnce(issue: ToldIssue, listed: Map<string, string>): ToldIssue {
+  const { expected = '', field, message } = issue
+  const other = listed.get(expected)
+  if (expected.length < MIN_REPEATED_LENGTH || !message.includes(expected)) return issue
+  if (other === undefined) {
+    listed.set(expected, field)
+    return issue
+  }
+  const same = `what ${ticked(other)} takes`
+  return { ...issue, expected: same, message: message.replace(expected, () => same) }
 }
 
 /** Adds what is to be said of one issue. */

@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { expect, it } from 'vitest'
 import type { CaptionItem, CaptionPresentation } from '@/document/records'
 import { defaultCaptionStyle } from '@/document/values/caption-box'
@@ -43,7 +44,7 @@ it.each([
   ['at the edge of a screen', screen, at(100), ['captions_unsafe', 'the middle 90 %', 'centerYPercent 9']],
 ] as const)('judges captions %s', (_, canvas, presentation, expected) => {
   const view = captioned(canvas, presentation)
-  const findings = checkCaptionPlaces(placedCaptions(view), view)
+  const findings = checkCaptionPlaces(runAtOnce(placedCaptions(view)), view)
   expect(findings).toHaveLength(expected.length > 0 ? 1 : 0)
   for (const text of expected) expect(`${findings[0]!.code} ${findings[0]!.message}`).toContain(text)
 })
@@ -52,7 +53,7 @@ it('wants words to stand out from the picture, unless something sets them off', 
   const codes = async (grey: number, presentation: Partial<CaptionPresentation>) => {
     const view = captioned(screen, { wordStyles: { default: { color: '#ffffff' } }, ...presentation })
     const picture = new ImageData(new Uint8ClampedArray(64 * 36 * 4).fill(grey), 64, 36)
-    const findings = await checkCaptionContrast(placedCaptions(view), view, async () => picture)
+    const findings = await checkCaptionContrast(runAtOnce(placedCaptions(view)), view, async () => picture)
     return findings.map(({ code, message }) => `${code} ${/about (.*):1 against/.exec(message)?.[1]}`)
   }
   expect(await codes(230, { shadow: null })).toEqual(['caption_contrast 1.2'])

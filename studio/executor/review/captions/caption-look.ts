@@ -91,22 +91,25 @@ export async function checkCaptionContrast(
   })
 }
 
-/** The pages at the beginning of some of their lines. */
-export function placedCaptions(view: ReviewTimeline): PlacedCaption[] {
+/** The pages at the beginning of some of their lines. Pauses between pages, as each is laid out. */
+export function* placedCaptions(view: ReviewTimeline): Generator<void, PlacedCaption[]> {
   const { items, tracks, fps } = view
   const hidden = new Set(tracks.flatMap(({ id, visible }) => (visible ? [] : id)))
-  return items.flatMap((item): PlacedCaption[] => {
-    if (item.type !== 'subtitle' || item.hidden || hidden.has(item.trackId)) return []
+  const captions: PlacedCaption[] = []
+  for (const item of items) {
+    if (item.type !== 'subtitle' || item.hidden || hidden.has(item.trackId)) continue
     const { canvas, transformOf } = evaluateFrame(view, item.from)
     const box = transformOf(item)
     const starts = item.cues.filter((cue) => !cue.hidden).map((cue) => frameOfCueTime(cue.startSeconds, fps))
-    const frames = pickEvenly(starts, MAX_PAGES).filter((frame) => frame < item.durationInFrames)
-    const pages = frames.flatMap((frame) => {
-      const page = captionPlacement(item, box, frame, canvas)
-      return page ? [[item.from + frame, page] as const] : []
-    })
-    return [{ item, pages: new Map(pages) }]
-  })
+    const pages = new Map<number, CaptionPlacement>()
+    for (const frame of pickEvenly(starts, MAX_PAGES)) {
+      const page = frame < item.durationInFrames && captionPlacement(item, box, frame, canvas)
+      if (page) pages.set(item.from + frame, page)
+      yield
+    }
+    captions.push({ item, pages })
+  }
+  return captions
 }
 
 type Problem = Pick<ReviewFinding, 'code' | 'severity' | 'message'>

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { type CaptionEntry, captionEntries } from '@/text/captions/caption-items'
 import { levelBetween } from '@/text/speech/quiet-pauses'
 import type { ReviewFinding } from '../../records'
@@ -15,28 +16,28 @@ const MAX_SYNC_LAG_SECONDS = 1.5
 const MIN_SYNC_GAIN = 0.08
 const MIN_SYNC_OFFSET_SECONDS = 0.15
 
-/** Captions that run before or behind the voice. Without a voice or enough words there is nothing to hold them against. */
-export function checkCaptionSync(context: EditReviewContext): ReviewFinding[] {
+/**
+ * Captions that run before or behind the voice. Without a voice or enough words there is nothing to hold them against.
+ * Pauses between clips.
+ */
+export function* checkCaptionSync(context: EditReviewContext): Generator<void, ReviewFinding[]> {
   const { items, fps } = context.view
-  const groups = new Map<string, CaptionEntry[]>()
-  for (const entry of captionEntries(items, fps)) {
-    const { type, clipId } = entry.source
-    if (type === 'subtitle-import' || !clipId) continue
-    groups.set(clipId, [...(groups.get(clipId) ?? []), entry])
-  }
-  return [...groups].flatMap(([clipId, entries]) => {
-    const clip = items.find(({ id }) => id === clipId)
+  const made = captionEntries(items, fps).filter(({ source }) => source.type !== 'subtitle-import')
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const findings: ReviewFinding[] = []
+  for (const [clipId, entries] of groupBy(made, ({ source }) => source.clipId)) {
+    const clip = clipId === undefined ? undefined : itemById.get(clipId)
     const span = clip && spanOf(clip, context)
     const lag = span ? captionLag(entries, span, fps) : 0
-    if (Math.abs(lag) < MIN_SYNC_OFFSET_SECONDS) return []
+    yield
+    if (Math.abs(lag) < MIN_SYNC_OFFSET_SECONDS) continue
     const [state, remedy] = lag > 0 ? ['late', 'earlier'] : ['early', 'later']
     const length = tellSeconds(Math.abs(lag))
     const message = `the captions run ${length} ${state} against the voice; set the caption timing offset back to 0, or shift the cues ${remedy} by ${length}`
-    return entries.map(({ from }): ReviewFinding => {
-      const about = { category: 'typography', code: 'captions_out_of_sync', severity: 'fail' } as const
-      return { ...about, message, frame: from, itemId: clipId }
-    })
-  })
+    const about = { category: 'typography', code: 'captions_out_of_sync', severity: 'fail' } as const
+    for (const { from } of entries) findings.push({ ...about, message, frame: from, itemId: clip!.id })
+  }
+  return findings
 }
 
 /** Seconds by which the words are late; 0 when no other lag fits clearly better. */

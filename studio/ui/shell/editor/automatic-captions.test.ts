@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest'
+import { setAgentEditing } from '@/conversation/session/editing-lock'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { openEditor, startRun } from '@/executor/core/editor-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { createTranscript } from '@/text/speech/transcripts'
 import { followNewClips } from './automatic-captions'
@@ -36,5 +38,20 @@ it('captions each clip once, as soon as its words are known', async () => {
   stepEditorHistory('undo')
   ItemsStore.getState()._addItems([makeClip('next', 'V1', 120, 180)])
   await vi.waitFor(() => expect(captioned()).toEqual(['next']))
+  end()
+})
+
+it('captions the clips of an agent before it hears of its edit', async () => {
+  openEditor()
+  MediaLibraryStore.setState({ transcriptStatus: {} })
+  const end = followNewClips()
+  setAgentEditing([])
+  MediaLibraryStore.setState({ transcriptStatus: { media: 'ready' } })
+  const { call, executor } = startRun()
+  const move = { type: 'move_clip', itemId: 'b', atFrame: 150 }
+  const receipt = await call('edit_timeline', { summary: 'Move', operations: [move] })
+  expect(receipt).toMatchObject({ status: 'success', revision: executor.current!.revision })
+  expect(captioned()).toEqual(['a', 'b'])
+  setAgentEditing(null)
   end()
 })

@@ -3,6 +3,7 @@ import { createLogger } from '@/base/logger'
 import { agentEditingLock } from '@/conversation/session/editing-lock'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
+import { followEdit } from '@/executor/core/edit-followers'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { isSpeechClip, isTranscriptCaption, uniqueLinkedClips } from '@/text/captions/caption-items'
 
@@ -18,8 +19,6 @@ export function useAutomaticCaptions(projectId: string, isOpen: boolean): void {
 export function followNewClips(): () => void {
   const asked = new Set<string>()
   const look = () => {
-    // An edit between those of the agent would make it read everything anew.
-    if (agentEditingLock.locked) return
     const { transcriptStatus, brokenMediaIds } = MediaLibraryStore.getState()
     const fresh = ItemsStore.getState()
       .items.filter(isSpeechClip)
@@ -30,8 +29,12 @@ export function followNewClips(): () => void {
     const bare = withoutCaptions(fresh)
     for (const mediaId of new Set(bare.map((clip) => clip.mediaId))) {
       const clipIds = uniqueLinkedClips(bare, mediaId).map(({ id }) => id)
-      void attachCaptions(mediaId, clipIds)
+      followEdit(attachCaptions(mediaId, clipIds))
     }
+  }
+  // An edit while the agent prepares one would make it read everything anew.
+  const lookUnlessLocked = () => {
+    if (!agentEditingLock.locked) look()
   }
   let isWaiting = false
   let isOver = false
@@ -49,11 +52,11 @@ export function followNewClips(): () => void {
       if (items !== before.items) lookAfterEdit()
     }),
     MediaLibraryStore.subscribe(({ transcriptStatus }, before) => {
-      if (transcriptStatus !== before.transcriptStatus) look()
+      if (transcriptStatus !== before.transcriptStatus) lookUnlessLocked()
     }),
-    agentEditingLock.subscribe(look),
+    agentEditingLock.subscribe(lookUnlessLocked),
   ]
-  look()
+  lookUnlessLocked()
   return () => {
     isOver = true
     for (const end of endings) end()
