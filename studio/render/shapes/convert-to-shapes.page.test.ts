@@ -58,6 +58,25 @@ const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 640 360" styl
   <switch><rect systemLanguage="xx" width="640" height="360"/><rect x="500" y="230" width="90" height="80" fill="teal"/></switch>
 </svg>`
 
+const STYLED = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 640 360">
+  <style>
+    :root { --ink: #08f } :is(rect, .none):not(.plain) { fill: crimson } :where(#mix) { fill: gold }
+    #mix { fill: color-mix(in srgb, var(--ink) 40%, transparent); x: 140px; y: 20px; width: 100px; height: 80px }
+    .warm { fill: color-mix(in oklab, yellow, 25% var(--none, blue)) } .hue { fill: color-mix(in oklch, red 30%, lime) }
+    .turned { rotate: .125turn; transform-box: fill-box; transform-origin: center } .moved { translate: 10% 20px; scale: 50% }
+  </style>
+  <linearGradient id="again" x2=".25" spreadMethod="repeat"><stop stop-color="#f00"/><stop offset="1" stop-color="#00f"/></linearGradient>
+  <radialGradient id="rings" r=".2" fx=".4" spreadMethod="reflect"><stop stop-color="gold"/><stop offset="1" stop-color="navy"/></radialGradient>
+  <rect x="20" y="20" width="100" height="80"/><rect id="mix"/><rect class="plain warm" x="260" y="20" width="60" height="80"/>
+  <circle class="hue" cx="370" cy="60" r="36"/><rect class="turned" x="430" y="30" width="80" height="50"/>
+  <rect class="moved" x="940" y="40" width="160" height="100"/>
+  <rect x="20" y="130" width="200" height="90" style="fill:url(#again)"/><circle cx="300" cy="180" r="50" fill="url(#rings)"/>
+  <circle cx="470" cy="180" r="40" fill="none" stroke="url(#again)" stroke-width="24"/>
+  <g transform="scale(2 .5)"><circle cx="80" cy="580" r="50" fill="#fd0" stroke="#06c" stroke-width="12"/></g>
+  <path pathLength="10" d="M300 300H600" stroke="#000" stroke-width="16" stroke-dasharray="1 1"/>
+  <path d="M580 60h0" stroke="#333" stroke-width="50" stroke-linecap="round"/>
+</svg>`
+
 beforeEach(() => fillTimeline({ items: [] }))
 
 const place = (item: object) =>
@@ -132,6 +151,7 @@ it('keeps the look of a stroke', async () => {
 it.each([
   ['drawing', DRAWING],
   ['logo', LOGO],
+  ['drawing of modern style sheets', STYLED],
 ])('keeps the look of a %s', async (_, drawing) => {
   const picture = new Image()
   const sized = drawing.replace('<svg ', '<svg width="320" height="180" ')

@@ -5,6 +5,8 @@ const NOTES = {
   damaged: 'damaged layers were left out',
   blendMode: 'the blend mode {{key}} reads as normal',
   groupBlendMode: 'blend modes of groups are not applied',
+  groupAsOne: 'groups are drawn layer by layer, not as one',
+  linearLight: 'blend modes and opacity look different, as the project blends in linear light',
   adjustment: 'adjustment layers were left out',
   fill: 'fill layers without pixels were left out',
   fillOpacity: 'fill opacity is not applied',

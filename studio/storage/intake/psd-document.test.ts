@@ -1,7 +1,9 @@
 import { unzlibSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { readPsdDocument } from './psd-document'
-import { makeInkProfile, makePsd } from './psd-fixture'
+import { makeInkProfile, makePsd, type PsdFixtureLayer } from './psd-fixture'
+
+const NO_BOX: PsdFixtureLayer['box'] = [0, 0, 0, 0]
 
 /** The first pixel; the encoder stores each as the difference to the one before. */
 function firstPixel(png: Uint8Array): number[] {
@@ -104,6 +106,28 @@ it('names the layers that lose something', async () => {
     'layer masks are not applied': ['Shadow', 'Board'],
     'artboard backgrounds were left out': ['Board'],
   })
+})
+
+it('names the groups that would look different as one', async () => {
+  const group = (name: string, blendKey: string, opacity: number, ...inside: PsdFixtureLayer[]) => [
+    { section: 3, box: NO_BOX },
+    ...inside,
+    { section: 1, box: NO_BOX, name, blendKey, opacity },
+  ]
+  const left = { box: [0, 0, 2, 2] } as const satisfies PsdFixtureLayer
+  const right = { box: [2, 0, 2, 2] } as const satisfies PsdFixtureLayer
+  const { leftOut } = await readPsd({
+    layers: [
+      ...group('Faded', 'pass', 128, left, {}),
+      ...group('Faded side by side', 'norm', 128, left, right, { isHidden: true }),
+      ...group('Closed', 'norm', 255, ...group('Open', 'pass', 255, left, { blendKey: 'mul ' })),
+      ...group('Around', 'norm', 255, ...group('Burnt', 'idiv', 255, { blendKey: 'mul ' })),
+    ],
+  })
+  expect(leftOut.map(({ part, layers }) => [part, layers])).toEqual([
+    ['groupBlendMode', ['Burnt']],
+    ['groupAsOne', ['Closed', 'Faded']],
+  ])
 })
 
 it('leaves ZIP-compressed layers out and says so once', async () => {

@@ -7,13 +7,14 @@ import { readInkProfile } from './ink-profile'
 import { type LeftOut, LeftOutNotes, type LeftOutPart } from './left-out'
 import { encodePng, profileSpaceOf } from './png-encoder'
 import { type MaskPicture, PsdFlattener } from './psd-flattener'
+import { resolveGroups } from './psd-groups'
 import {
+  BLEND_MODE_BY_KEY,
   findLayerInfo,
   isPictureLayer,
   type PsdLayerRecord,
   type PsdMask,
   readLayerRecords,
-  resolveGroups,
 } from './psd-layers'
 import {
   COLOR_CHANNELS,
@@ -70,36 +71,6 @@ const PROFILE_SPACES: Record<PsdColorMode, string> = { grey: 'GRAY', rgb: 'RGB '
 const MASK = -2
 
 const COMPRESSION = { plain: 0, runs: 1 }
-
-const BLEND_MODE_BY_KEY: ReadonlyMap<string, BlendMode> = new Map([
-  ['norm', 'normal'],
-  ['diss', 'dissolve'],
-  ['dark', 'darken'],
-  ['mul ', 'multiply'],
-  ['idiv', 'color-burn'],
-  ['lbrn', 'linear-burn'],
-  ['dkCl', 'darker-color'],
-  ['lite', 'lighten'],
-  ['scrn', 'screen'],
-  ['div ', 'color-dodge'],
-  ['lddg', 'linear-dodge'],
-  ['lgCl', 'lighter-color'],
-  ['over', 'overlay'],
-  ['sLit', 'soft-light'],
-  ['hLit', 'hard-light'],
-  ['vLit', 'vivid-light'],
-  ['lLit', 'linear-light'],
-  ['pLit', 'pin-light'],
-  ['hMix', 'hard-mix'],
-  ['diff', 'difference'],
-  ['smud', 'exclusion'],
-  ['fsub', 'subtract'],
-  ['fdiv', 'divide'],
-  ['hue ', 'hue'],
-  ['sat ', 'saturation'],
-  ['colr', 'color'],
-  ['lum ', 'luminosity'],
-])
 
 /** Never throws. */
 export async function readPsdDocument(
@@ -206,7 +177,7 @@ async function readLayers(
   if (total > MAX_LAYER_PIXELS || pixels.some((count) => count > MAX_PICTURE_PIXELS)) {
     throwReaderError('too_large', 'The PSD’s layers hold more pixels than the reader takes.')
   }
-  const shown = resolveGroups(records)
+  const shown = resolveGroups(records, notes)
   const layers: LayeredPictureLayer[] = []
   for (const [index, record] of records.entries()) {
     const { name, left, top, width, height, isClipped } = record
@@ -311,8 +282,7 @@ function readRowLengths(reader: PsdReader, rows: number): number[] {
 }
 
 function blendModeOf({ blendKey, name }: PsdLayerRecord, notes: LeftOutNotes): BlendMode {
-  // Some programs write it back to front.
-  const known = BLEND_MODE_BY_KEY.get(blendKey) ?? BLEND_MODE_BY_KEY.get([...blendKey].reverse().join(''))
+  const known = BLEND_MODE_BY_KEY.get(blendKey)
   if (!known) notes.add('blendMode', name, blendKey.trim())
   return known ?? 'normal'
 }

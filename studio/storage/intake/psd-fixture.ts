@@ -1,4 +1,4 @@
-interface PsdFixtureLayer {
+export interface PsdFixtureLayer {
   name?: string
   /** Left, top, width and height. */
   box?: [number, number, number, number]

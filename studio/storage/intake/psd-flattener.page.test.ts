@@ -26,6 +26,32 @@ it('draws the picture of a document that was saved without one', async () => {
   expect(read.notes).toContain('the flattened picture was drawn from the layers')
 })
 
+it.each([
+  ['lbrn', [145, 0, 0]],
+  ['vLit', [255, 0, 0]],
+  ['lLit', [255, 0, 0]],
+  ['pLit', [200, 100, 0]],
+  ['hMix', [255, 0, 0]],
+  ['fsub', [0, 50, 0]],
+  ['fdiv', [255, 255, 0]],
+  ['dkCl', [200, 50, 60]],
+  ['lgCl', [200, 100, 0]],
+])('blends the layers of such a document as %s', async (blendKey, color) => {
+  const document = makePsd({
+    ...{ width: 2, height: 1, planes: [255, 255, 255], isPictureReal: false },
+    layers: [
+      { box: [0, 0, 2, 1], rgba: [200, 100, 0, 255] },
+      { box: [-1, 0, 2, 1], rgba: [200, 50, 60, 255], blendKey },
+    ],
+  })
+  const read = await readPsdDocument(document.buffer)
+  if (!read.ok) throw new Error(read.message)
+  expect(await pixelsOf(read.composite, 2)).toEqual([
+    [...color, 255],
+    [200, 100, 0, 255],
+  ])
+})
+
 it.each([8, 16])('draws inks of %i bits in the colours of their profile', async (depth) => {
   const document = makePsd({
     ...{ width: 2, height: 1, planes: [255, 255, 255, 255], isPictureReal: false },

@@ -1,5 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
+import { blendPixels, isPixelBlend } from './psd-blending'
 import type { LayeredPictureLayer } from './psd-document'
 import type { PsdMask } from './psd-layers'
 
@@ -87,13 +88,31 @@ function cutTo(
 
 function draw(
   target: OffscreenCanvasRenderingContext2D,
-  { canvas }: OffscreenCanvasRenderingContext2D,
-  { left, top, opacity, visible, blendMode }: PlacedLayer,
+  drawn: OffscreenCanvasRenderingContext2D,
+  layer: PlacedLayer,
   origin = { left: 0, top: 0 },
 ): void {
-  if (!visible) return
-  target.globalAlpha = opacity
-  target.globalCompositeOperation = canvasBlendOperation(blendMode)
-  target.drawImage(canvas, left - origin.left, top - origin.top)
+  const [left, top] = [layer.left - origin.left, layer.top - origin.top]
+  if (!layer.visible || drawBlended(target, drawn, { ...layer, left, top })) return
+  target.globalAlpha = layer.opacity
+  target.globalCompositeOperation = canvasBlendOperation(layer.blendMode)
+  target.drawImage(drawn.canvas, left, top)
   target.globalAlpha = 1
+}
+
+/** False for the modes that a canvas has itself. */
+function drawBlended(
+  target: OffscreenCanvasRenderingContext2D,
+  drawn: OffscreenCanvasRenderingContext2D,
+  { left, top, width, height, opacity, blendMode }: PlacedLayer,
+): boolean {
+  if (!isPixelBlend(blendMode)) return false
+  const [x, y] = [Math.max(0, left), Math.max(0, top)]
+  const across = Math.min(target.canvas.width, left + width) - x
+  const down = Math.min(target.canvas.height, top + height) - y
+  if (across <= 0 || down <= 0) return true
+  const base = target.getImageData(x, y, across, down)
+  blendPixels(base.data, drawn.getImageData(x - left, y - top, across, down).data, blendMode, opacity)
+  target.putImageData(base, x, y)
+  return true
 }

@@ -1,5 +1,6 @@
 import { throwReaderError } from '@/assets/bounded-reading'
 import type { Size } from '@/base/geometry'
+import type { BlendMode } from '@/document/records'
 import type { LeftOutPart } from './left-out'
 import { PsdReader } from './psd-reader'
 
@@ -9,6 +10,7 @@ export interface PsdLayerRecord extends Size {
   name: string
   /** From 0 to 1. */
   opacity: number
+  /** Four letters; `pass` for a group that is not drawn as one. */
   blendKey: string
   isClipped: boolean
   isHidden: boolean
@@ -27,7 +29,7 @@ export interface PsdMask extends Size {
 }
 
 /** What marks the ends of a group; every other record is a layer. */
-const SECTION = { layer: 0, openGroup: 1, closedGroup: 2, groupBottom: 3 }
+export const SECTION = { layer: 0, openGroup: 1, closedGroup: 2, groupBottom: 3 }
 
 const MAX_LAYERS = 1_024
 const MAX_CHANNELS = 56
@@ -46,8 +48,37 @@ const FILLS = ['SoCo', 'GdFl', 'PtFl']
 const EFFECTS = ['lfx2', 'lmfx']
 const ARTBOARDS = ['artb', 'artd', 'abdd']
 const TRANSPARENT_ARTBOARD = 3
-/** Of a group that lets the layers below show through its blend modes. */
-const PLAIN_GROUP_KEYS = ['pass', 'norm']
+
+export const BLEND_MODE_BY_KEY: ReadonlyMap<string, BlendMode> = new Map([
+  ['pass', 'normal'],
+  ['norm', 'normal'],
+  ['diss', 'dissolve'],
+  ['dark', 'darken'],
+  ['mul ', 'multiply'],
+  ['idiv', 'color-burn'],
+  ['lbrn', 'linear-burn'],
+  ['dkCl', 'darker-color'],
+  ['lite', 'lighten'],
+  ['scrn', 'screen'],
+  ['div ', 'color-dodge'],
+  ['lddg', 'linear-dodge'],
+  ['lgCl', 'lighter-color'],
+  ['over', 'overlay'],
+  ['sLit', 'soft-light'],
+  ['hLit', 'hard-light'],
+  ['vLit', 'vivid-light'],
+  ['lLit', 'linear-light'],
+  ['pLit', 'pin-light'],
+  ['hMix', 'hard-mix'],
+  ['diff', 'difference'],
+  ['smud', 'exclusion'],
+  ['fsub', 'subtract'],
+  ['fdiv', 'divide'],
+  ['hue ', 'hue'],
+  ['sat ', 'saturation'],
+  ['colr', 'color'],
+  ['lum ', 'luminosity'],
+])
 
 /** The part of the layer section that lists the layers, where there is one. */
 export function findLayerInfo(section: PsdReader): PsdReader | null {
@@ -78,22 +109,6 @@ export function isPictureLayer({ section }: PsdLayerRecord): boolean {
   return section === SECTION.layer
 }
 
-/** How each record shows inside its groups, in the same order. */
-export function resolveGroups(records: readonly PsdLayerRecord[]): { opacity: number; visible: boolean }[] {
-  const groups = [{ opacity: 1, visible: true }]
-  const shown = records.toReversed().map((record) => {
-    const around = groups.at(-1)!
-    const own = {
-      opacity: around.opacity * record.opacity,
-      visible: around.visible && !record.isHidden,
-    }
-    if (record.section === SECTION.openGroup || record.section === SECTION.closedGroup) groups.push(own)
-    else if (record.section === SECTION.groupBottom && groups.length > 1) groups.pop()
-    return own
-  })
-  return shown.reverse()
-}
-
 function readLayerRecord(reader: PsdReader): PsdLayerRecord {
   const place = readPlace(reader)
   const channelCount = reader.uint16()
@@ -103,7 +118,7 @@ function readLayerRecord(reader: PsdReader): PsdLayerRecord {
     length: reader.uint32(),
   }))
   if (reader.key() !== '8BIM') throwReaderError('malformed', 'A PSD layer record is damaged.')
-  const blendKey = reader.key()
+  const blendKey = readBlendKey(reader)
   const opacity = reader.uint8() / 255
   const isClipped = reader.uint8() !== 0
   const isHidden = (reader.uint8() & HIDDEN_FLAG) !== 0
@@ -115,6 +130,13 @@ function readLayerRecord(reader: PsdReader): PsdLayerRecord {
     ...{ ...place, channels, mask, blendKey, opacity, isClipped, isHidden },
     ...readExtras(extra, place.width * place.height > 0),
   }
+}
+
+/** Some programs write it back to front. */
+function readBlendKey(reader: PsdReader): string {
+  const key = reader.key()
+  const reversed = [...key].reverse().join('')
+  return BLEND_MODE_BY_KEY.has(reversed) ? reversed : key
 }
 
 function readPlace(reader: PsdReader): Size & { left: number; top: number } {
@@ -132,22 +154,22 @@ function readMask(reader: PsdReader): PsdMask | undefined {
 function readExtras(
   reader: PsdReader,
   hasPixels: boolean,
-): Pick<PsdLayerRecord, 'name' | 'section' | 'leftOut'> {
+): Pick<PsdLayerRecord, 'name' | 'section' | 'leftOut'> & { blendKey?: string } {
   const nameLength = reader.uint8()
   let name = readShortName(reader.take(nameLength))
   const padding = (NAME_ALIGNMENT - ((nameLength + 1) % NAME_ALIGNMENT)) % NAME_ALIGNMENT
   reader.take(Math.min(padding, reader.left))
   let section = SECTION.layer
+  let blendKey: string | undefined
   const leftOut: LeftOutPart[] = []
   for (const { key, block } of readAdditionalBlocks(reader)) {
     if (key === 'luni') name = readUnicodeName(block)
     else if (key === 'lsct' || key === 'lsdk') {
       section = block.uint32()
-      const blendKey = block.left >= 8 ? String.fromCharCode(...block.take(8).subarray(4)) : 'norm'
-      if (!PLAIN_GROUP_KEYS.includes(blendKey)) leftOut.push('groupBlendMode')
+      if (block.left >= 8 && section !== SECTION.layer) blendKey = block.key() && readBlendKey(block)
     } else leftOut.push(...partLeftOut(key, block, hasPixels))
   }
-  return { name: name.replace(/\0+$/, '').trim(), section, leftOut }
+  return { name: name.replace(/\0+$/, '').trim(), section, leftOut, ...(blendKey && { blendKey }) }
 }
 
 function partLeftOut(key: string, block: PsdReader, hasPixels: boolean): LeftOutPart[] {

@@ -11,9 +11,11 @@ import {
   elementMatrix,
   hasOutlines,
   type LengthResolver,
+  lengthOfPaths,
   lengthsIn,
   outlinesOf,
   parseViewBox,
+  transformText,
   viewBoxMatrix,
 } from './svg-geometry'
 import { flattenGroups, type SvgGroup } from './svg-groups'
@@ -229,9 +231,9 @@ class SvgReader implements MaskSources {
       this.skip('markers')
     }
     const length = this.lengthsIn(around.viewport, style)
-    const paths = isDrawn ? outlinesOf(element, length) : []
+    const paths = isDrawn ? outlinesOf(element, style, length) : []
     if (isDrawn && paths.length === 0) return
-    const isInOwnBox = style.transform !== undefined && OWN_BOX.test(style['transform-box'] ?? '')
+    const isInOwnBox = transformText(style) !== '' && OWN_BOX.test(style['transform-box'] ?? '')
     if (isInOwnBox && !isDrawn) this.skip('turning points of groups')
     const transform = elementMatrix(style, length, isInOwnBox ? boundsOfPaths(paths) : null)
     const own = { ...around, style, length, matrix: multiply(around.matrix, transform) }
@@ -302,7 +304,9 @@ class SvgReader implements MaskSources {
     const style = withContextPaints(place)
     const bounds = boundsOfPaths(paths)
     if (style.visibility === 'hidden' || style.visibility === 'collapse' || !bounds) return
-    const painted = { style, bounds, matrix, length }
+    const told = Number(element.attributes.get('pathLength'))
+    const dashUnit = told > 0 && style['stroke-dasharray'] ? lengthOfPaths(paths) / told : 1
+    const painted = { style, bounds, matrix, length, dashUnit }
     const fill = readPaint(style.fill ?? 'black', painted, this)
     const stroke = readStroke(painted, this)
     if (!fill && !stroke) return
@@ -386,9 +390,9 @@ function rectangleMask(rect: Rect, matrix: Matrix2D = IDENTITY): SvgMaskOperatio
 /** With the points that mitred corners may have. */
 function inkBounds(paths: readonly ShapePath[], stroke: SvgStroke | null): Rect {
   const { x, y, width, height } = boundsOfPaths(paths)!
-  const reach = stroke
-    ? (stroke.width / 2) * (stroke.join === 'miter' ? Math.max(1.5, stroke.miterLimit) : 1.5)
-    : 0
+  const { a, b, c, d } = stroke?.stretch ?? IDENTITY
+  const widest = ((stroke?.width ?? 0) / 2) * Math.max(Math.abs(a) + Math.abs(c), Math.abs(b) + Math.abs(d))
+  const reach = widest * (stroke?.join === 'miter' ? Math.max(1.5, stroke.miterLimit) : 1.5)
   return { x: x - reach, y: y - reach, width: width + 2 * reach, height: height + 2 * reach }
 }
 

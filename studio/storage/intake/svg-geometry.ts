@@ -1,5 +1,6 @@
+import { bezierAt } from '@/animation/values/bezier'
 import { IDENTITY, multiply, radians } from '@/animation/values/box-matrix'
-import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import type { Matrix2D, PathCurve, Rect, Size } from '@/base/geometry'
 import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
 import type { ShapePath } from '@/document/records'
 import { shapePathOfCurves } from '@/document/values/shape-path'
@@ -7,6 +8,9 @@ import type { XmlElement } from './xml-document'
 
 /** Percentages count against the width, the height or the normalised diagonal of the viewport. */
 export type LengthAxis = 'x' | 'y' | 'diagonal'
+/** What the attributes of an element say, or its style sheet in their place. */
+type ReadGeometry = (name: string) => string | undefined
+type Style = Readonly<Record<string, string | undefined>>
 export type LengthResolver = (value: string | undefined, axis: LengthAxis, fallback?: number) => number
 
 const PX_BY_UNIT: Readonly<Record<string, number>> = {
@@ -14,9 +18,17 @@ const PX_BY_UNIT: Readonly<Record<string, number>> = {
 }
 export const USUAL_TEXT_SIZE = 16
 const LONGEST_TRANSFORM = 10_000
+const TRANSFORM = /([a-z]{4,10}(?:3d)?)\s*\(([^()]*)\)/gi
+/** Of angles in degrees, and of shares. */
+const NUMBER_BY_UNIT: Readonly<Record<string, number>> = {
+  ...{ deg: 1, grad: 0.9, rad: 180 / Math.PI, turn: 360, '%': 0.01 },
+}
 const SIDES: Readonly<Record<string, string>> = {
   ...{ left: '0%', top: '0%', center: '50%', right: '100%', bottom: '100%' },
 }
+const LENGTH_STEPS = 16
+const DOT_LENGTH = 0.01
+const CSS_PATH = /^path\(\s*(['"])(.*)\1\s*\)$/s
 const OUTLINED = new Set(['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon'])
 
 /** `em` is the size of the text around, `rem` that of the document, in px. */
@@ -36,32 +48,49 @@ export function lengthsIn(
 }
 
 /** From the element's own space into that of its parent. */
-export function parseTransform(value = ''): Matrix2D {
+export function parseTransform(
+  value = '',
+  length: LengthResolver = lengthsIn({ width: 0, height: 0 }),
+): Matrix2D {
   let matrix: Matrix2D = IDENTITY
-  for (const [, name, list] of value.slice(0, LONGEST_TRANSFORM).matchAll(/([a-z]{4,10})\s*\(([^()]*)\)/gi)) {
+  for (const [, name, list] of value.slice(0, LONGEST_TRANSFORM).matchAll(TRANSFORM)) {
+    const form = name!.toLowerCase()
     const numbers = list!
       .split(/[\s,]+/)
       .filter(Boolean)
-      .map(Number.parseFloat)
-    if (numbers.every(Number.isFinite)) matrix = multiply(matrix, transformOf(name!.toLowerCase(), numbers))
+      .map((entry, index) =>
+        transformNumber(form, entry, index === 0 && !form.endsWith('y') ? 'x' : 'y', length),
+      )
+    if (numbers.every(Number.isFinite)) matrix = multiply(matrix, transformOf(form, numbers))
   }
   return matrix
 }
 
+function transformNumber(form: string, entry: string, axis: LengthAxis, length: LengthResolver): number {
+  if (form.startsWith('translate')) return length(entry, axis, Number.NaN)
+  const [, unit = ''] = /^[-+\d.e]+(%|[a-z]+)$/i.exec(entry) ?? []
+  return Number.parseFloat(entry) * (NUMBER_BY_UNIT[unit.toLowerCase()] ?? 1)
+}
+
 /** The transform of an element, around its turning point; in units of its box where the bounds are given. */
-export function elementMatrix(
-  style: Readonly<Record<string, string | undefined>>,
-  length: LengthResolver,
-  bounds?: Rect | null,
-): Matrix2D {
-  const matrix = parseTransform(style.transform)
+export function elementMatrix(style: Style, length: LengthResolver, bounds?: Rect | null): Matrix2D {
+  const resolve = bounds ? lengthsIn(bounds) : length
+  const matrix = parseTransform(transformText(style), resolve)
   if (matrix === IDENTITY || (!style['transform-origin'] && !bounds)) return matrix
   let [x = '0', y = 'center'] = (style['transform-origin'] ?? '0 0').trim().split(/\s+/)
   if (/^(top|bottom)$/.test(x) || /^(left|right)$/.test(y)) [x, y] = [y, x]
-  const resolve = bounds ? lengthsIn(bounds) : length
   const e = (bounds?.x ?? 0) + resolve(SIDES[x] ?? x, 'x')
   const f = (bounds?.y ?? 0) + resolve(SIDES[y] ?? y, 'y')
   return multiply(multiply({ ...IDENTITY, e, f }, matrix), { ...IDENTITY, e: -e, f: -f })
+}
+
+/** With the steps that style sheets may set one by one, which come first. */
+export function transformText(style: Style): string {
+  const steps = ['translate', 'rotate', 'scale'].map((step) => {
+    const value = style[step] ?? 'none'
+    return value === 'none' ? '' : `${step}(${value})`
+  })
+  return [...steps, style.transform].join(' ').trim()
 }
 
 /** Maps the view box onto the viewport, whole unless it is to be filled. */
@@ -93,14 +122,43 @@ export function hasOutlines({ name }: XmlElement): boolean {
 }
 
 /** The outlines of a drawn element in its own space; none for an element of another kind. */
-export function outlinesOf(element: XmlElement, length: LengthResolver): ShapePath[] {
-  const data = pathDataOf(element, length)
-  return data ? parseSvgPathData(data).map(({ curves, closed }) => shapePathOfCurves(curves, closed)) : []
+export function outlinesOf(element: XmlElement, style: Style, length: LengthResolver): ShapePath[] {
+  const data = pathDataOf(element.name, (name) => style[name] ?? element.attributes.get(name), length)
+  const paths = data ? parseSvgPathData(data) : []
+  const hasDots = (style['stroke-linecap'] ?? 'butt') !== 'butt'
+  return paths.map(({ curves, closed }) =>
+    shapePathOfCurves(hasDots && curves.length === 1 ? curves.map(dotOf) : curves, closed),
+  )
 }
 
-function rectToPathData({ attributes }: XmlElement, length: LengthResolver): string | null {
-  const read = (name: string, axis: LengthAxis, fallback?: number) =>
-    length(attributes.get(name), axis, fallback)
+/** A line without length shows its ends, which takes some length here. */
+function dotOf(curve: PathCurve): PathCurve {
+  const { from, control1, control2, to } = curve
+  const isDot = [control1, control2, to].every(({ x, y }) => x === from.x && y === from.y)
+  return isDot ? { ...curve, to: { x: to.x + DOT_LENGTH, y: to.y } } : curve
+}
+
+export function lengthOfPaths(paths: readonly ShapePath[]): number {
+  let sum = 0
+  for (const { vertices, closed } of paths) {
+    for (const [at, { position, outHandle }] of vertices.entries()) {
+      const next = vertices[at + 1] ?? (closed ? vertices[0] : undefined)
+      if (!next) continue
+      const place = (axis: 0 | 1, t: number) => {
+        const [start, end] = [position[axis], next.position[axis]]
+        return bezierAt(t, start, start + outHandle[axis], end + next.inHandle[axis], end)
+      }
+      for (let step = 1; step <= LENGTH_STEPS; step++) {
+        const [from, to] = [(step - 1) / LENGTH_STEPS, step / LENGTH_STEPS]
+        sum += Math.hypot(place(0, to) - place(0, from), place(1, to) - place(1, from))
+      }
+    }
+  }
+  return sum
+}
+
+function rectToPathData(geometry: ReadGeometry, length: LengthResolver): string | null {
+  const read = (name: string, axis: LengthAxis, fallback?: number) => length(geometry(name), axis, fallback)
   const width = read('width', 'x')
   const height = read('height', 'y')
   if (!(width > 0 && height > 0)) return null
@@ -116,28 +174,27 @@ export function scaleOf({ a, b, c, d }: Matrix2D): number {
   return Math.sqrt(Math.abs(a * d - b * c))
 }
 
-function pathDataOf(element: XmlElement, length: LengthResolver): string | null {
-  const { name, attributes } = element
-  const x = (key: string) => length(attributes.get(key), 'x')
-  const y = (key: string) => length(attributes.get(key), 'y')
+function pathDataOf(name: string, geometry: ReadGeometry, length: LengthResolver): string | null {
+  const x = (key: string) => length(geometry(key), 'x')
+  const y = (key: string) => length(geometry(key), 'y')
   switch (name) {
     case 'path':
-      return attributes.get('d') ?? null
+      return geometry('d')?.replace(CSS_PATH, '$2') ?? null
     case 'rect':
-      return rectToPathData(element, length)
+      return rectToPathData(geometry, length)
     case 'circle': {
-      const radius = length(attributes.get('r'), 'diagonal')
+      const radius = length(geometry('r'), 'diagonal')
       return ellipseData(x('cx'), y('cy'), radius, radius)
     }
     case 'ellipse': {
-      const radiusX = length(attributes.get('rx'), 'x', y('ry'))
-      return ellipseData(x('cx'), y('cy'), radiusX, length(attributes.get('ry'), 'y', radiusX))
+      const radiusX = length(geometry('rx'), 'x', y('ry'))
+      return ellipseData(x('cx'), y('cy'), radiusX, length(geometry('ry'), 'y', radiusX))
     }
     case 'line':
       return `M ${x('x1')} ${y('y1')} L ${x('x2')} ${y('y2')}`
     case 'polyline':
     case 'polygon':
-      return `M ${attributes.get('points') ?? ''}${name === 'polygon' ? ' Z' : ''}`
+      return `M ${geometry('points') ?? ''}${name === 'polygon' ? ' Z' : ''}`
     default:
       return null
   }
@@ -156,6 +213,7 @@ function transformOf(name: string, [first = 0, second, third = 0, ...others]: nu
       return { a: first, b: second ?? 0, c: third, d, e, f }
     }
     case 'translate':
+    case 'translate3d':
       return { ...IDENTITY, e: first, f: second ?? 0 }
     case 'translatex':
       return { ...IDENTITY, e: first }
@@ -166,8 +224,10 @@ function transformOf(name: string, [first = 0, second, third = 0, ...others]: nu
     case 'scaley':
       return { ...IDENTITY, d: first }
     case 'scale':
+    case 'scale3d':
       return { ...IDENTITY, a: first, d: second ?? first }
-    case 'rotate': {
+    case 'rotate':
+    case 'rotatez': {
       const [cos, sin] = [Math.cos(radians(first)), Math.sin(radians(first))]
       const [x, y] = [second ?? 0, third]
       return { a: cos, b: sin, c: -sin, d: cos, e: x - cos * x + sin * y, f: y - sin * x - cos * y }

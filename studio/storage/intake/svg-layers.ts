@@ -1,4 +1,5 @@
-import { placePoint } from '@/animation/values/box-matrix'
+import { invert, placePoint } from '@/animation/values/box-matrix'
+import { movePath } from '@/animation/values/shape-paths'
 import { formatHexColor } from '@/base/color'
 import type { Point, Rect } from '@/base/geometry'
 import { newId } from '@/base/ids'
@@ -24,8 +25,8 @@ const FURTHEST_FOCUS = 0.999
 type OutlineStroke = (paths: readonly ShapePath[], form: ShapeStyle) => ShapePath[]
 
 /**
- * One layer, or two: an open path of a shape layer has no fill, its stroke lies above the fill, and only fills have
- * gradients.
+ * One layer, or two: an open path of a shape layer has no fill, its stroke lies above the fill and is equally wide
+ * all round, and only fills have gradients.
  */
 export function convertShapeToLayers(
   shape: SvgShape,
@@ -44,7 +45,7 @@ export function convertShapeToLayers(
   }
   const area = { paths: paths.map((path) => ({ ...path, closed: true })), stroke: null }
   if (!stroke) return [draft(area)]
-  const line = gradientLine(paths, stroke, outlineStroke)
+  const line = areaOfLine(paths, stroke, outlineStroke)
   if (!fill) return [draft(line ?? {})]
   if (!line && !isStrokeBelow && paths.every(({ closed }) => closed)) return [draft({})]
   const parts = [draft(area), draft(line ?? { fill: null })]
@@ -54,15 +55,22 @@ export function convertShapeToLayers(
   return parts.map(({ blendMode: _, ...part }) => ({ ...part, opacity: 1, groups: [...groups, whole] }))
 }
 
-/** As a filled area; null for a line of one colour, or one with gaps. */
-function gradientLine(
+/** As a filled area; null for an even line of one colour, or one with gaps. */
+function areaOfLine(
   lines: readonly ShapePath[],
   stroke: SvgStroke,
   outlineStroke: OutlineStroke,
 ): Partial<SvgShape> | null {
-  const { paint, opacity, dash } = stroke
-  if (paint.type !== 'gradient' || dash.length > 0) return null
-  const paths = outlineStroke(lines, strokeFields(stroke))
+  const { paint, opacity, dash, stretch } = stroke
+  if ((paint.type !== 'gradient' && !stretch) || dash.length > 0) return null
+  const form = strokeFields(stroke)
+  const even = stretch && invert(stretch)
+  const paths = even
+    ? outlineStroke(
+        lines.map((path) => movePath(path, even)),
+        form,
+      ).map((path) => movePath(path, stretch))
+    : outlineStroke(lines, form)
   return paths.length > 0
     ? { paths, fill: paint, fillOpacity: opacity, fillRule: 'nonzero', stroke: null }
     : null

@@ -116,7 +116,7 @@ function collectShapes(
     if (element.name === 'g') {
       return element.children.every((child) => collect(child, own, opacity, userStyle && style))
     }
-    const paths = outlinesOf(element, length).map((path) => movePath({ ...path, closed: true }, own))
+    const paths = outlinesOf(element, style, length).map((path) => movePath({ ...path, closed: true }, own))
     if (paths.length > 0) shapes.push({ style, paths, opacity })
     return shapes.length <= MAX_MASK_SHAPES
   }

@@ -1,8 +1,9 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import { formatHexColor, hexToRgbUnit, type RgbaUnit } from '@/base/color'
-import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
+import { readSvgColor } from './svg-color'
 import { type LengthResolver, lengthsIn, parseTransform, scaleOf } from './svg-geometry'
+import { cornersOf, spreadGradient } from './svg-repeats'
 import type { SvgStyle } from './svg-style'
 import type { XmlElement } from './xml-document'
 
@@ -33,6 +34,8 @@ export interface SvgStroke {
   miterLimit: number
   dash: number[]
   dashOffset: number
+  /** Where the line is wider in one direction: how it lies on the document, without its scale. */
+  stretch?: Matrix2D
 }
 
 /** Where an element is painted. */
@@ -40,8 +43,12 @@ export interface PaintPlace {
   style: SvgStyle
   /** Of its outline in its own space, which gradients in box units count by. */
   bounds: Rect
+  /** How far the paint may go beyond them. */
+  reach?: number
   matrix: Matrix2D
   length: LengthResolver
+  /** How long a unit of its dashes is. */
+  dashUnit?: number
 }
 
 /** What paints refer to. */
@@ -57,6 +64,8 @@ const LINE_JOINS = ['miter', 'round', 'bevel'] as const
 const MAX_STOPS = 32
 const LONGEST_CHAIN = 16
 const MAX_DASHES = 32
+/** Reached where one direction is a tenth longer than the other. */
+const SMALLEST_STRETCH = 1.0045
 const BLACK: RgbaUnit = [0, 0, 0, 1]
 const BOX_UNITS = lengthsIn({ width: 1, height: 1 })
 
@@ -79,19 +88,23 @@ export function parseReference(value = ''): { id?: string; fallback: string } {
 }
 
 export function readStroke(place: PaintPlace, sources: PaintSources): SvgStroke | null {
-  const { style, length, matrix } = place
-  const paint = style.stroke ? readPaint(style.stroke, place, sources) : null
-  const scale = style['vector-effect'] === 'non-scaling-stroke' ? 1 : scaleOf(matrix)
-  const width = length(style['stroke-width'], 'diagonal', 1) * scale
+  const { style, length, matrix, dashUnit = 1 } = place
+  const reach = length(style['stroke-width'], 'diagonal', 1)
+  const paint = style.stroke ? readPaint(style.stroke, { ...place, reach }, sources) : null
+  const isScaled = style['vector-effect'] !== 'non-scaling-stroke'
+  const scale = isScaled ? scaleOf(matrix) : 1
+  const width = reach * scale
   if (!paint || !(width > 0)) return null
   const dash = (style['stroke-dasharray'] ?? '')
     .split(/[\s,]+/)
     .filter((entry) => entry && entry !== 'none')
     .slice(0, MAX_DASHES)
-    .map((entry) => length(entry, 'diagonal') * scale)
+    .map((entry) => length(entry, 'diagonal') * scale * dashUnit)
   // One below 0 makes the whole line solid.
   const isDashed = dash.some((entry) => entry > 0) && dash.every((entry) => entry >= 0)
   if (isDashed && paint.type === 'gradient') sources.skip('gradients of dashed strokes')
+  const stretch = isScaled && stretchOf(matrix)
+  if (isDashed && stretch) sources.skip('dashes of stretched strokes')
   return {
     paint,
     width,
@@ -101,8 +114,17 @@ export function readStroke(place: PaintPlace, sources: PaintSources): SvgStroke 
     miterLimit: Math.max(1, length(style['stroke-miterlimit'], 'x', 4)),
     // A list of odd length is gone through twice.
     dash: isDashed ? (dash.length % 2 === 0 ? dash : [...dash, ...dash]) : [],
-    dashOffset: length(style['stroke-dashoffset'], 'diagonal') * scale,
+    dashOffset: length(style['stroke-dashoffset'], 'diagonal') * scale * dashUnit,
+    ...(stretch && !isDashed && { stretch }),
   }
+}
+
+/** Null where lines are as good as equally wide all round. */
+function stretchOf(matrix: Matrix2D): Matrix2D | null {
+  const scale = scaleOf(matrix)
+  const [a, b, c, d] = [matrix.a / scale, matrix.b / scale, matrix.c / scale, matrix.d / scale]
+  const isUneven = a * a + b * b + c * c + d * d > 2 * SMALLEST_STRETCH
+  return isUneven ? { a, b, c, d, e: 0, f: 0 } : null
 }
 
 /** 1 for what is no number. */
@@ -113,8 +135,7 @@ export function opacityOf(value: string | undefined): number {
 
 function colorPaint(value: string, style: SvgStyle): SvgPaint | null {
   if (value === 'none') return null
-  const named = value.toLowerCase() === 'currentcolor' ? (style.color ?? 'black') : value
-  const color = parseCssColor(named)
+  const color = readSvgColor(value, style.color)
   return color && { type: 'color', color }
 }
 
@@ -127,7 +148,6 @@ function gradientPaint(element: XmlElement, place: PaintPlace, sources: PaintSou
   if (stops.length === 1) return stopPaint(first)
   const attribute = (name: string) =>
     chain.find(({ attributes }) => attributes.has(name))?.attributes.get(name)
-  if (['reflect', 'repeat'].includes(attribute('spreadMethod') ?? '')) sources.skip('repeated gradients')
 
   const isInBox = attribute('gradientUnits') !== 'userSpaceOnUse'
   const length = isInBox ? BOX_UNITS : place.length
@@ -141,7 +161,14 @@ function gradientPaint(element: XmlElement, place: PaintPlace, sources: PaintSou
       ? linearGeometry(attribute, length, matrix)
       : radialGeometry(attribute, length, matrix)
   // Without an extent only the last colour shows.
-  return geometry ? { type: 'gradient', gradient: { ...geometry, stops } } : stopPaint(stops.at(-1)!)
+  if (!geometry) return stopPaint(stops.at(-1)!)
+  const gradient = { ...geometry, stops }
+  const spread = attribute('spreadMethod')
+  if (spread !== 'reflect' && spread !== 'repeat') return { type: 'gradient', gradient }
+  const area = cornersOf(place.bounds, place.reach ?? 0, place.matrix)
+  const whole = spreadGradient(gradient, spread, area, MAX_STOPS)
+  if (!whole) sources.skip('repeated gradients')
+  return { type: 'gradient', gradient: whole ?? gradient }
 }
 
 function stopPaint({ color, opacity }: SvgGradientStop): SvgPaint {

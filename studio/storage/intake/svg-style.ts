@@ -1,4 +1,6 @@
-import { parseCssColor } from '@/base/css-color'
+import { type CssSelector, matchesSelector, parseSelector } from './css-selectors'
+import { endOfAtRule, splitOutsideBrackets, withoutComments } from './css-text'
+import { readSvgColor } from './svg-color'
 import { lengthsIn, USUAL_TEXT_SIZE } from './svg-geometry'
 import type { XmlElement } from './xml-document'
 
@@ -16,36 +18,13 @@ export interface CssRule extends Declarations {
   order: number
 }
 
-interface CssSelector {
-  specificity: number
-  /** From the element itself outwards. */
-  steps: readonly SelectorStep[]
-}
-
-interface SelectorStep {
-  name?: string
-  id?: string
-  classes: readonly string[]
-  attributes: readonly AttributeTest[]
-  /** How the step before it, which is further in, hangs on this one. */
-  isDirectParent: boolean
-  places: readonly string[]
-}
-
-interface AttributeTest {
-  name: string
-  /** Any value will do where there is none. */
-  operator?: string
-  value: string
-}
-
 const MAX_RULES = 2000
-const MAX_STEPS = 8
-const LONGEST_SELECTOR = 1000
 /** Of those that an element hands on to its children. */
 const MAX_VARIABLES = 100
 /** Variables may stand for each other. */
 const LONGEST_CHAIN = 16
+const LONGEST_VALUE = 10_000
+const VARIABLE = /var\(\s*(--[\w-]+)\s*(?:,((?:[^()]|\([^()]*\))*))?\)/
 
 const INHERITED = [
   ...['color', 'fill', 'fill-opacity', 'fill-rule', 'clip-rule', 'visibility', 'font-size'],
@@ -61,25 +40,8 @@ const PRESENTATION_ATTRIBUTES = [
 ]
 
 const COLORED = new Set(['fill', 'stroke', 'color', 'stop-color', 'background', 'background-color'])
-const NO_COLOR = /^(none|inherit|initial|unset|currentcolor|context-fill|context-stroke|url\(.*|var\(.*)$/is
-
-const ATTRIBUTE_TESTS: Readonly<Record<string, (own: string, value: string) => boolean>> = {
-  '=': (own, value) => own === value,
-  '~=': (own, value) => own.split(/\s+/).includes(value),
-  '|=': (own, value) => own === value || own.startsWith(`${value}-`),
-  '^=': (own, value) => value !== '' && own.startsWith(value),
-  '$=': (own, value) => value !== '' && own.endsWith(value),
-  '*=': (own, value) => value !== '' && own.includes(value),
-}
-
-/** What a selector may ask of the place among the others. */
-const PLACES: Readonly<Record<string, (element: XmlElement) => boolean>> = {
-  ':root': ({ parent }) => !parent,
-  ':first-child': (element) => element.parent?.children[0] === element,
-  ':last-child': (element) => element.parent?.children.at(-1) === element,
-  ':first-of-type': (element) => alikeBeside(element)[0] === element,
-  ':last-of-type': (element) => alikeBeside(element).at(-1) === element,
-}
+/** What is no colour, or not known before the variables are. */
+const NO_COLOR = /^(none|inherit|initial|unset|currentcolor|context-fill|context-stroke|url\(.*|.*var\(.*)$/is
 
 /** Each selector of a rule becomes one of its own; rules that this reader can't match are left out. */
 export function parseCssRules(text: string, firstOrder: number): CssRule[] {
@@ -96,7 +58,7 @@ export function parseCssRules(text: string, firstOrder: number): CssRule[] {
     const close = css.indexOf('}', open)
     if (open < 0 || close < 0) break
     const declared = parseDeclarations(css.slice(open + 1, close))
-    for (const part of css.slice(at, open).split(',')) {
+    for (const part of splitOutsideBrackets(css.slice(at, open), ',')) {
       const selector = parseSelector(part)
       if (selector) rules.push({ selector, ...declared, order: firstOrder + rules.length })
     }
@@ -118,7 +80,7 @@ function computeDeclaredStyle(element: XmlElement, rules: readonly CssRule[]): [
     if (value && isReadable(name, value)) style[name] = value
   }
   const matching: Declarations[] = rules
-    .filter(({ selector }) => matchesSteps(element, selector.steps))
+    .filter(({ selector }) => matchesSelector(element, selector))
     .sort((a, b) => a.selector.specificity - b.selector.specificity || a.order - b.order)
   matching.push(parseDeclarations(withoutComments(element.attributes.get('style') ?? '')))
   for (const { declarations } of matching) Object.assign(style, declarations)
@@ -138,7 +100,7 @@ export function computeStyle(element: XmlElement, rules: readonly CssRule[], par
   for (const [name, value] of declared) if (isVariable(name)) style[name] = value
   for (const [name, value] of declared) {
     if (isVariable(name)) continue
-    const known = resolveVariable(value, style)
+    const known = resolveVariables(name, value, style)
     const isInherited = known === 'inherit' || (known === 'unset' && INHERITED.includes(name))
     if (isInherited) style[name] = parent[name]
     else style[name] = known === 'unset' || known === 'initial' ? undefined : known
@@ -153,20 +115,23 @@ function isVariable(name: string): boolean {
   return name.startsWith('--')
 }
 
-/** One that leads nowhere leaves the property as if nobody had set it. */
-function resolveVariable(declared: string, style: SvgStyle): string {
-  let value: string | undefined = declared
-  for (let step = 0; step < LONGEST_CHAIN && value?.startsWith('var('); step++) {
-    const [, name = '', fallback]: (string | undefined)[] =
-      /^var\(\s*(--[\w-]+)\s*(?:,(.*))?\)$/s.exec(value) ?? []
-    value = style[name] ?? fallback?.trim()
+/** What leads nowhere, or to no colour where one belongs, leaves the property as if nobody had set it. */
+function resolveVariables(name: string, declared: string, style: SvgStyle): string {
+  let value = declared
+  for (let step = 0; step < LONGEST_CHAIN && value.includes('var('); step++) {
+    value = value.replace(
+      VARIABLE,
+      (_, known: string, fallback?: string) => style[known] ?? fallback ?? 'var()',
+    )
+    if (value.length > LONGEST_VALUE) return 'unset'
   }
-  return value === undefined || value.startsWith('var(') ? 'unset' : value
+  if (value === declared) return value
+  return value.includes('var(') || !isReadable(name, value.trim()) ? 'unset' : value.trim()
 }
 
 /** As in browsers, a colour that can't be read leaves in force what was said before it. */
 function isReadable(name: string, value: string): boolean {
-  return !COLORED.has(name) || NO_COLOR.test(value) || parseCssColor(value) !== null
+  return !COLORED.has(name) || NO_COLOR.test(value) || readSvgColor(value) !== null
 }
 
 function parseDeclarations(text: string): Declarations {
@@ -183,122 +148,4 @@ function parseDeclarations(text: string): Declarations {
     else declarations[name] = said
   }
   return { declarations, important }
-}
-
-/** Addresses may hold the sign themselves. */
-function splitOutsideBrackets(text: string, sign: string): string[] {
-  const parts: string[] = []
-  let start = 0
-  let depth = 0
-  for (let at = 0; at < text.length; at++) {
-    if (text[at] === '(') depth++
-    else if (text[at] === ')') depth--
-    else if (text[at] === sign && depth <= 0) {
-      parts.push(text.slice(start, at))
-      start = at + 1
-    }
-  }
-  return [...parts, text.slice(start)]
-}
-
-function parseSelector(text: string): CssSelector | null {
-  if (text.length > LONGEST_SELECTOR) return null
-  const parts = text.match(/>|(?:\[[^\]]*\]|[^\s>])+/g) ?? []
-  const steps: SelectorStep[] = []
-  let specificity = 0
-  let isDirectParent = false
-  for (const part of parts.reverse()) {
-    if (part === '>') {
-      isDirectParent = true
-      continue
-    }
-    const [, name, marks] = /^([a-zA-Z][\w-]*|\*)?((?:[.#:][\w-]+|\[[^\]]*\])*)$/.exec(part) ?? []
-    if (name === undefined && !marks) return null
-    const named = marks?.match(/[.#:][\w-]+|\[[^\]]*\]/g) ?? []
-    const places = named.filter((mark) => mark[0] === ':')
-    if (!places.every((place) => Object.hasOwn(PLACES, place))) return null
-    const classes = named.filter((mark) => mark[0] === '.').map((mark) => mark.slice(1))
-    const id = named.find((mark) => mark[0] === '#')?.slice(1)
-    const attributes = named.filter((mark) => mark[0] === '[').map(parseAttributeTest)
-    const isAnyName = name === undefined || name === '*'
-    steps.push({
-      ...(!isAnyName && { name }),
-      ...(id && { id }),
-      classes,
-      attributes,
-      isDirectParent,
-      places,
-    })
-    specificity +=
-      (id ? 10_000 : 0) + (classes.length + attributes.length + places.length) * 100 + (isAnyName ? 0 : 1)
-    isDirectParent = false
-  }
-  return steps.length > 0 && steps.length <= MAX_STEPS ? { specificity, steps } : null
-}
-
-function parseAttributeTest(mark: string): AttributeTest {
-  const [, name = '', operator, value = ''] = /^\[\s*([\w:-]+)\s*(?:([~|^$*]?=)(.*))?\]$/s.exec(mark) ?? []
-  return { name, ...(operator && { operator }), value: value.replaceAll(/['"]/g, '').trim() }
-}
-
-function matchesSteps(element: XmlElement, [step, ...outer]: readonly SelectorStep[]): boolean {
-  if (!step || !matchesStep(element, step)) return false
-  const next = outer[0]
-  if (!next) return true
-  // Only the nearest match is tried, so that no selector makes its search explode.
-  let around = element.parent
-  while (around && !next.isDirectParent && !matchesStep(around, next)) around = around.parent
-  return around !== null && matchesSteps(around, outer)
-}
-
-function matchesStep(element: XmlElement, step: SelectorStep): boolean {
-  const { name, attributes } = element
-  if (step.name && step.name !== name) return false
-  if (step.id && step.id !== attributes.get('id')) return false
-  if (!step.places.every((place) => PLACES[place]!(element))) return false
-  const isAlike = step.attributes.every(({ name: wanted, operator, value }) => {
-    const own = attributes.get(wanted)
-    return own !== undefined && (!operator || ATTRIBUTE_TESTS[operator]!(own, value))
-  })
-  if (!isAlike || step.classes.length === 0) return isAlike
-  const own = attributes.get('class')?.split(/\s+/) ?? []
-  return step.classes.every((wanted) => own.includes(wanted))
-}
-
-/** Of each parent, sorted once by their names. */
-const childrenByName = new WeakMap<XmlElement, Map<string, XmlElement[]>>()
-
-function alikeBeside({ name, parent }: XmlElement): readonly XmlElement[] {
-  if (!parent) return []
-  let byName = childrenByName.get(parent)
-  if (!byName) {
-    byName = new Map(parent.children.map((child) => [child.name, []]))
-    for (const child of parent.children) byName.get(child.name)!.push(child)
-    childrenByName.set(parent, byName)
-  }
-  return byName.get(name)!
-}
-
-function withoutComments(text: string): string {
-  let css = ''
-  let at = 0
-  while (at < text.length) {
-    const start = text.indexOf('/*', at)
-    if (start < 0) return css + text.slice(at)
-    css += text.slice(at, start)
-    const end = text.indexOf('*/', start + 2)
-    if (end < 0) return css
-    at = end + 2
-  }
-  return css
-}
-
-function endOfAtRule(css: string, start: number): number {
-  let depth = 0
-  for (let at = start; at < css.length; at++) {
-    if (css[at] === ';' && depth === 0) return at + 1
-    if (css[at] === '{') depth++
-    if (css[at] === '}' && --depth <= 0) return at + 1
-  }
-  return css.length
 }

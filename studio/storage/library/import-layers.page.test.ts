@@ -115,6 +115,24 @@ it('tells the person and the caller once what was left out, and of which layers'
   ])
 })
 
+it('says which layers look different in linear light', async () => {
+  const layers = [
+    { name: 'Sky' },
+    { name: 'Glow', blendKey: 'scrn' },
+    { name: 'Shade', opacity: 99 },
+    { name: 'Draft', blendKey: 'scrn', isHidden: true },
+  ]
+  const notesIn = async (colorBlending: 'linear' | 'srgb', red: number) => {
+    CurrentProjectStore.setState({
+      currentProject: { ...project, metadata: { ...project.metadata, colorBlending } },
+    })
+    const file = new File([makePsd({ planes: [red, 8, 1], layers })], 'light.psd')
+    return (await mediaLibraryService.importMediaFile(file, 'film')).notes
+  }
+  expect(await notesIn('linear', 1)).toEqual([expect.stringMatching(/linear light: Shade, Glow$/)])
+  expect(await notesIn('srgb', 2)).toBeUndefined()
+})
+
 it('relinks a picture to the document that it came from', async () => {
   const media = await mediaLibraryService.importMediaFile(psd('old.psd', 70), 'film')
   const handle = await workspace.root.getFileHandle('new.psd', { create: true })

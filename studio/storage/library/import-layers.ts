@@ -3,7 +3,9 @@ import { createLogger } from '@/base/logger'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import type { BlendMode } from '@/document/records'
 import { createLayeredImageComposition, type StoredLayer } from '../intake/layered-image'
+import { type LeftOut, LeftOutNotes } from '../intake/left-out'
 import type { LayeredPicture } from '../intake/psd-document'
 import type { ImportedMedia, MediaMetadata } from '../records'
 import { isScopeError } from '../session'
@@ -11,6 +13,8 @@ import { tellLeftOut } from './tell-left-out'
 
 const LONGEST_LAYER_FILE_NAME = 250
 const PNG_EXTENSION = '.png'
+
+const SAME_IN_ANY_LIGHT: readonly BlendMode[] = ['normal', 'dissolve', 'darken', 'lighten']
 
 const log = createLogger('LayeredImage')
 
@@ -38,7 +42,8 @@ export async function importLayeredImage(
     guard?.assertCurrent()
     const layeredCompositionId =
       layers.length > 0 ? addComposition(name, picture, layers, projectId) : undefined
-    return { layerMedia, layeredCompositionId, ...tellLeftOut(name, picture.leftOut) }
+    const leftOut = [...picture.leftOut, ...(layeredCompositionId ? mixedOtherwise(layers) : [])]
+    return { layerMedia, layeredCompositionId, ...tellLeftOut(name, leftOut) }
   } catch (error) {
     guard?.assertCurrent()
     if (isScopeError(error)) throw error
@@ -66,6 +71,16 @@ function addComposition(
     { compositionId: composition.id },
   )
   return composition.id
+}
+
+/** Other programs mix colours as they are stored. */
+function mixedOtherwise(layers: readonly StoredLayer[]): LeftOut[] {
+  const notes = new LeftOutNotes()
+  if (CurrentProjectStore.getState().currentProject?.metadata.colorBlending === 'srgb') return []
+  for (const { name, visible, opacity, blendMode } of layers) {
+    if (visible && (opacity < 1 || !SAME_IN_ANY_LIGHT.includes(blendMode))) notes.add('linearLight', name)
+  }
+  return notes.list()
 }
 
 function layerFileName(name: string, layerName: string): string {

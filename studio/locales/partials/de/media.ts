@@ -224,6 +224,9 @@ export const media = {
       damaged: 'Beschädigte Ebenen fehlen: {{layers}}',
       blendMode: 'Unbekannte Mischmodi wurden zu „Normal“: {{layers}}',
       groupBlendMode: 'Mischmodi von Gruppen werden nicht angewendet: {{layers}}',
+      groupAsOne: 'Gruppen werden Ebene für Ebene gezeichnet, nicht als Ganzes: {{layers}}',
+      linearLight:
+        'Mischmodi und Deckkraft wirken anders, weil dieses Projekt in linearem Licht mischt: {{layers}}. Ein neues Projekt kann in sRGB mischen.',
       adjustment: 'Einstellungsebenen fehlen: {{layers}}',
       fill: 'Füllebenen ohne Pixel fehlen: {{layers}}',
       fillOpacity: 'Die Deckkraft der Fläche wird nicht angewendet: {{layers}}',

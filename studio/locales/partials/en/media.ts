@@ -217,6 +217,9 @@ export const media = {
       damaged: 'Damaged layers were left out: {{layers}}',
       blendMode: 'Unknown blend modes became normal: {{layers}}',
       groupBlendMode: 'Blend modes of groups are not applied: {{layers}}',
+      groupAsOne: 'Groups are drawn layer by layer, not as one: {{layers}}',
+      linearLight:
+        'Blend modes and opacity look different, as this project blends in linear light: {{layers}}. A new project can blend in sRGB.',
       adjustment: 'Adjustment layers were left out: {{layers}}',
       fill: 'Fill layers without pixels were left out: {{layers}}',
       fillOpacity: 'Fill opacity is not applied: {{layers}}',

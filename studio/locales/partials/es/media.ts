@@ -221,6 +221,9 @@ export const media = {
       damaged: 'Faltan las capas dañadas: {{layers}}',
       blendMode: 'Los modos de fusión desconocidos pasaron a normal: {{layers}}',
       groupBlendMode: 'Los modos de fusión de los grupos no se aplican: {{layers}}',
+      groupAsOne: 'Los grupos se dibujan capa por capa, no como un todo: {{layers}}',
+      linearLight:
+        'Los modos de fusión y la opacidad se ven distintos porque este proyecto fusiona en luz lineal: {{layers}}. Un proyecto nuevo puede fusionar en sRGB.',
       adjustment: 'Faltan las capas de ajuste: {{layers}}',
       fill: 'Faltan las capas de relleno sin píxeles: {{layers}}',
       fillOpacity: 'La opacidad de relleno no se aplica: {{layers}}',

@@ -222,6 +222,9 @@ export const media = {
       damaged: 'Les calques endommagés manquent : {{layers}}',
       blendMode: 'Les modes de fusion inconnus sont passés à normal : {{layers}}',
       groupBlendMode: 'Les modes de fusion des groupes ne sont pas appliqués : {{layers}}',
+      groupAsOne: 'Les groupes sont dessinés calque par calque, et non d’un seul tenant : {{layers}}',
+      linearLight:
+        'Les modes de fusion et l’opacité ont un autre aspect, car ce projet fusionne en lumière linéaire : {{layers}}. Un nouveau projet peut fusionner en sRGB.',
       adjustment: 'Les calques de réglage manquent : {{layers}}',
       fill: 'Les calques de remplissage sans pixels manquent : {{layers}}',
       fillOpacity: 'L’opacité du fond n’est pas appliquée : {{layers}}',

@@ -217,6 +217,9 @@ export const media = {
       damaged: '破損したレイヤーは除外されました: {{layers}}',
       blendMode: '不明な描画モードは通常になりました: {{layers}}',
       groupBlendMode: 'グループの描画モードは適用されません: {{layers}}',
+      groupAsOne: 'グループは一体としてではなく、レイヤーごとに描画されます: {{layers}}',
+      linearLight:
+        'このプロジェクトはリニアライトでブレンドするため、描画モードと不透明度の見た目が異なります: {{layers}}。新しいプロジェクトではsRGBを選べます。',
       adjustment: '調整レイヤーは除外されました: {{layers}}',
       fill: 'ピクセルのない塗りつぶしレイヤーは除外されました: {{layers}}',
       fillOpacity: '塗りの不透明度は適用されません: {{layers}}',

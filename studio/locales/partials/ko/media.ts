@@ -216,6 +216,9 @@ export const media = {
       damaged: '손상된 레이어가 빠졌습니다: {{layers}}',
       blendMode: '알 수 없는 혼합 모드가 표준으로 바뀌었습니다: {{layers}}',
       groupBlendMode: '그룹의 혼합 모드가 적용되지 않습니다: {{layers}}',
+      groupAsOne: '그룹이 하나로 합쳐지지 않고 레이어별로 그려집니다: {{layers}}',
+      linearLight:
+        '이 프로젝트는 리니어 라이트로 혼합하므로 혼합 모드와 불투명도가 다르게 보입니다: {{layers}}. 새 프로젝트에서는 sRGB를 선택할 수 있습니다.',
       adjustment: '조정 레이어가 빠졌습니다: {{layers}}',
       fill: '픽셀이 없는 칠 레이어가 빠졌습니다: {{layers}}',
       fillOpacity: '칠 불투명도가 적용되지 않습니다: {{layers}}',

@@ -221,6 +221,9 @@ export const media = {
       damaged: 'Faltam as camadas danificadas: {{layers}}',
       blendMode: 'Modos de mesclagem desconhecidos passaram a normal: {{layers}}',
       groupBlendMode: 'Os modos de mesclagem dos grupos não são aplicados: {{layers}}',
+      groupAsOne: 'Os grupos são desenhados camada por camada, não como um todo: {{layers}}',
+      linearLight:
+        'Os modos de mesclagem e a opacidade têm outra aparência, pois este projeto mescla em luz linear: {{layers}}. Um novo projeto pode mesclar em sRGB.',
       adjustment: 'Faltam as camadas de ajuste: {{layers}}',
       fill: 'Faltam as camadas de preenchimento sem pixels: {{layers}}',
       fillOpacity: 'A opacidade do preenchimento não é aplicada: {{layers}}',

@@ -221,6 +221,9 @@ export const media = {
       damaged: 'Hasarlı katmanlar alınmadı: {{layers}}',
       blendMode: 'Bilinmeyen karışım modları normal oldu: {{layers}}',
       groupBlendMode: 'Grupların karışım modları uygulanmadı: {{layers}}',
+      groupAsOne: 'Gruplar bütün olarak değil, katman katman çizilir: {{layers}}',
+      linearLight:
+        'Bu proje doğrusal ışıkta karıştırdığı için karışım modları ve opaklık farklı görünür: {{layers}}. Yeni bir proje sRGB ile karıştırabilir.',
       adjustment: 'Ayar katmanları alınmadı: {{layers}}',
       fill: 'Pikseli olmayan dolgu katmanları alınmadı: {{layers}}',
       fillOpacity: 'Dolgu opaklığı uygulanmadı: {{layers}}',

@@ -206,6 +206,9 @@ export const media = {
       damaged: '已略去损坏的图层：{{layers}}',
       blendMode: '未知的混合模式已改为正常：{{layers}}',
       groupBlendMode: '未应用组的混合模式：{{layers}}',
+      groupAsOne: '组按图层逐个绘制，而非作为整体：{{layers}}',
+      linearLight:
+        '此项目在线性光中混合，因此混合模式和不透明度看起来不同：{{layers}}。新项目可以选择 sRGB。',
       adjustment: '已略去调整图层：{{layers}}',
       fill: '已略去没有像素的填充图层：{{layers}}',
       fillOpacity: '未应用填充不透明度：{{layers}}',
