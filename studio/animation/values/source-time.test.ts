@@ -32,6 +32,12 @@ describe('constant speed', () => {
     expect(clipFrameMapping(ntsc, 30)).toEqual(Array.from({ length: 90 }, (_, at) => at))
     expect(clipFrameMapping(clip({ sourceEnd: 30, durationInFrames: 60 }), 60).at(-1)).toBe(29)
   })
+
+  it.each([24, 25, 30_000 / 1001, 50, 60])('plays %d fps backwards as a reversed copy would', (sourceFps) => {
+    const film = clip({ sourceFps, sourceEnd: 200, durationInFrames: Math.round(6000 / sourceFps) })
+    const backwards = clipFrameMapping({ ...film, isReversed: true } as TimelineItem, 30)
+    expect(backwards).toEqual(clipFrameMapping(film, 30).map((frame) => 199 - frame))
+  })
 })
 
 describe('time keys', () => {
@@ -63,6 +69,13 @@ describe('time keys', () => {
     })
     expect(sourceSecondsAt(remap('hold'), 10, 30, late)).toBe(4)
     expect(itemSourceFrameAt(remap('hold'), 10, 30, 30, undefined, late, 1)).toBe(0)
+  })
+
+  it('shows each frame of a reversed ramp until the moment at which it begins', () => {
+    const slow = makeKeyframes('v', { speedRamp: [[0, 0.25]] })
+    const film = clip({ sourceEnd: 30, isReversed: true })
+    const shown = [0, 2, 4, 6, 8].map((frame) => itemSourceTimeAt(film, frame, 30, { keyframes: slow }) * 30)
+    expect(shown.map(Math.round)).toEqual([29, 29, 28, 28, 27])
   })
 
   it('adds up the speed of a ramp from the start of the clip', () => {

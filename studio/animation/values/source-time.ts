@@ -34,14 +34,21 @@ const SLOPE_STEP = 0.001
 
 /** Seconds into the source. Time remap wins over speed keys, and these over the clip's speed. */
 export function localFrameToSourceTime(request: SourceTimeRequest): number {
-  const { timeRemapKeyframes, speedRampKeyframes, sourceFps } = request
-  if (timeRemapKeyframes?.length) {
-    const time = remappedTime(timeRemapKeyframes, request.localFrame, request.timeRemapExtrapolation)
-    return withinSource(time, request)
-  }
+  const { timeRemapKeyframes, speedRampKeyframes, sourceFps, isReversed } = request
+  if (timeRemapKeyframes?.length || (speedRampKeyframes?.length && !isReversed)) return sourceMoment(request)
   const position = sourcePosition(request)
-  if (speedRampKeyframes?.length) return withinSource(position / sourceFps, request)
-  return onFrameGrid(position) / sourceFps
+  if (!isReversed) return onFrameGrid(position) / sourceFps
+  const time = onReversedGrid(position) / sourceFps
+  return speedRampKeyframes?.length ? withinSource(time, request) : time
+}
+
+/** The exact moment, also between two frames: for sound and blended pictures. */
+export function sourceMoment(request: SourceTimeRequest): number {
+  const { timeRemapKeyframes, localFrame, timeRemapExtrapolation } = request
+  const seconds = timeRemapKeyframes?.length
+    ? remappedTime(timeRemapKeyframes, localFrame, timeRemapExtrapolation)
+    : sourcePosition(request) / request.sourceFps
+  return withinSource(seconds, request)
 }
 
 /** The source frame that shows. */
@@ -123,7 +130,18 @@ export function itemSourceTimeAt(
   return localFrameToSourceTime(drawnRequest(item, frame + subFrame, fps, renderSpan, keyframes))
 }
 
-/** The same as a source frame; for compound clips a frame of the inner timeline. */
+/** The exact moment of a drawn clip, also between two frames. */
+export function itemSourceMomentAt(
+  item: TimelineItem,
+  frame: number,
+  fps: number,
+  renderSpan?: RenderSpan,
+  keyframes?: ItemKeyframes,
+): number {
+  return sourceMoment(drawnRequest(item, frame, fps, renderSpan, keyframes))
+}
+
+/** The source frame at a frame of the timeline; for compound clips a frame of the inner timeline. */
 export function itemSourceFrameAt(
   item: TimelineItem,
   frame: number,
@@ -142,7 +160,7 @@ export function itemSourceFrameAt(
 }
 
 /** Source frames at which a drawn span begins. */
-export function renderSpanSourceStart(item: TimelineItem, renderSpan: RenderSpan): number {
+function renderSpanSourceStart(item: TimelineItem, renderSpan: RenderSpan): number {
   return renderSpan.from === item.from ? timingOf(item).sourceStart : Math.max(0, renderSpan.sourceStart)
 }
 
@@ -187,6 +205,11 @@ function withinSource(seconds: number, { maxSourceTimeSeconds }: SourceTimeReque
 
 function onFrameGrid(position: number): number {
   return Math.floor(position + SHOWS_AHEAD)
+}
+
+/** The same seen from the end, so that a reversed clip shows what a reversed copy of its film would. */
+function onReversedGrid(position: number): number {
+  return Math.ceil(position + 1 - SHOWS_AHEAD) - 1
 }
 
 /** Frames of travel up to each key, from the first. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemSourceMomentAt } from '@/animation/values/source-time'
 import type { Composition, Keyframe, TimelineItem, Transition, VideoItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { sourceSecondAt } from '../playback/segment-sound'
@@ -194,7 +194,7 @@ describe('a clip whose speed is keyed', () => {
         expect(playing).toEqual([])
         continue
       }
-      const shown = itemSourceTimeAt(clip, frame + 10, FIXTURE_FPS, { keyframes: lanes })
+      const shown = itemSourceMomentAt(clip, frame + 10, FIXTURE_FPS, undefined, lanes)
       // A reversed picture is the frame before the moment at which its sound is.
       const due = clip.isReversed ? shown + 1 / FIXTURE_FPS : shown
       const off = playing.map((segment) => Math.abs(sourceSecondAt(segment, frame + 10, FIXTURE_FPS) - due))

@@ -1,5 +1,5 @@
 import { propertyKeysOf } from '@/animation/values/interpolation'
-import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { sourceMoment, sourceTimeRequest } from '@/animation/values/source-time'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { SoundStage } from './sound-stage'
@@ -64,7 +64,7 @@ export function timedPieces(
   // A reversed clip shows the frame before the moment at which it is; its sound has no frames.
   const ahead = keys === speedRampKeyframes && timed.item.isReversed ? 1 / sourceFps : 0
   const sourceAt = (localFrame: number) =>
-    localFrameToSourceTime({ ...request, localFrame: localFrame + offset }) + ahead
+    sourceMoment({ ...request, localFrame: localFrame + offset }) + ahead
 
   const inside = keys
     .map(({ frame }) => frame - offset)

@@ -193,6 +193,16 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
     expect((await fileFrames(film, [10, 500])).map(({ frame }) => frame)).toEqual([10])
   })
 
+  it.each([
+    ['a thin line on black', 'drawbox=x=500:y=300:w=200:h=2:color=white:t=fill', []],
+    ['noisy black', 'noise=alls=12:allf=t', ['file_black_start']],
+  ])('opens on %s', async (_, filter, found) => {
+    const film = join(makeFolder(), 'film.mp4')
+    const source = ['-f', 'lavfi', '-i', `color=black:s=1280x720:r=25:d=0.4,${filter}`]
+    spawnSync(programs.ffmpeg!, ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', '-c:v', 'libx264', film])
+    expect(codes(pictureLevelFindings(await measurePicture(film), await probeVideo(film)))).toEqual(found)
+  })
+
   it('is told to end on black when its sound outlasts its picture', async () => {
     const { fileFrames: pictures, fileFindings: findings } = await fileEvidence(makeFilm(4), {}, undefined)
     expect(pictures!.map(({ frame }) => frame)).toEqual([12, 25, 37])

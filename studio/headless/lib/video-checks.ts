@@ -81,6 +81,8 @@ const PLAYER_READ =
 const LEVEL_MARGIN = 5
 const VIDEO_RANGE = { low: 16, high: 235 }
 const OUT_OF_RANGE_SHARE = 0.01
+/** Of its pixels; a small title on black lights less than a hundredth of them. */
+const BLACK_SHARE = 0.9999
 /** The shortest black stretch in the middle of a file that is told. */
 const BLACK_GAP_FRAMES = 3
 const LENGTH_TOLERANCE_FRAMES = 0.01
@@ -249,8 +251,9 @@ export async function measurePicture(file: string): Promise<PictureMeasurement |
   const low = VIDEO_RANGE.low - LEVEL_MARGIN
   const high = VIDEO_RANGE.high + LEVEL_MARGIN
   const filters = [
-    'blackdetect=d=0:pix_th=0.10',
+    // Shrunk first, so that black loses its noise; thin lines and letters stay.
     'scale=trunc(iw/8)*2:trunc(ih/8)*2:flags=area',
+    `blackdetect=d=0:pix_th=0.10:pic_th=${BLACK_SHARE}`,
     // White where the luma lies outside the range, so that the average luma is the share of such pixels.
     `lutyuv=y=255*(lt(val\\,${low})+gt(val\\,${high})):u=128:v=128`,
     'signalstats',

@@ -1,6 +1,6 @@
 import type { RenderSpan } from '@/animation/records'
 import { propertyKeysOf } from '@/animation/values/interpolation'
-import { itemSourceTimeAt, renderSpanSourceStart, sourceTimeRequest } from '@/animation/values/source-time'
+import { itemSourceMomentAt, itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import type { ItemKeyframes, ItemTransform, VideoItem } from '@/document/records'
@@ -54,7 +54,7 @@ export async function openLayerDraw(
   const times = { renderSpan, subFrame, keyframes }
   const isBlended = item.frameBlending !== undefined && !isFrameAligned(item, render.fps, subFrame, keyframes)
   const seconds = isBlended
-    ? unroundedSourceTime(item, frame, render.fps, times)
+    ? itemSourceMomentAt(item, frame + subFrame, render.fps, renderSpan, keyframes)
     : itemSourceTimeAt(item, frame, render.fps, times)
   const lastFrame = (item.sourceDuration ?? Number.POSITIVE_INFINITY) - 1
   const blend = isBlended ? blendSampleAt(seconds, sourceFps, lastFrame) : null
@@ -136,25 +136,6 @@ function isFrameAligned(
 
 function hasTimeKeys(keyframes: ItemKeyframes | undefined): boolean {
   return ['timeRemap', 'speedRamp'].some((lane) => propertyKeysOf(keyframes, lane)?.length)
-}
-
-/** Source times rest on whole frames; blending needs the moment between them. */
-function unroundedSourceTime(
-  item: VideoItem,
-  frame: number,
-  fps: number,
-  times: { renderSpan?: RenderSpan; subFrame: number; keyframes?: ItemKeyframes },
-): number {
-  const { renderSpan, subFrame, keyframes } = times
-  if (hasTimeKeys(keyframes)) return itemSourceTimeAt(item, frame, fps, times)
-  const request = sourceTimeRequest(item, keyframes, frame + subFrame - item.from, fps)
-  const { sourceFps, speed = 1, sourceStart = 0, reverseSourceEnd = 0 } = request
-  const span = item.isReversed ? undefined : renderSpan
-  const travelled = ((frame + subFrame - (span ?? item).from) * speed * sourceFps) / fps
-  const position = item.isReversed
-    ? reverseSourceEnd - 1 - travelled
-    : (span ? renderSpanSourceStart(item, span) : sourceStart) + travelled
-  return Math.max(0, Math.min(position / sourceFps, request.maxSourceTimeSeconds ?? Number.POSITIVE_INFINITY))
 }
 
 function withSourceWarp(item: VideoItem, transform: ItemTransform, seconds: number): ItemTransform {

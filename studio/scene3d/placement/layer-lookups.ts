@@ -1,5 +1,5 @@
 import { evaluateLane } from '@/animation/values/interpolation'
-import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemSourceMomentAt } from '@/animation/values/source-time'
 import type { Vector3 } from '@/base/matrix4'
 import type { CameraItem, ItemKeyframes, LightItem, ModelItem, TimelineItem } from '@/document/records'
 import { lightAims } from '../math/layer-model'
@@ -45,7 +45,7 @@ export function modelPoseAt(
   const { clip, loop = 'loop' } = item.model ?? {}
   // Only animated models have a length of their own.
   const isAnimated = clip !== undefined || item.sourceEnd !== undefined
-  const seconds = isAnimated ? itemSourceTimeAt(item, frame, fps, { keyframes }) : 0
+  const seconds = isAnimated ? itemSourceMomentAt(item, frame, fps, undefined, keyframes) : 0
   const morphs = (keyframes?.properties ?? []).flatMap(({ property, keyframes: keys }) => {
     const [, mesh, target] = MORPH_KEY.exec(property) ?? []
     return mesh && target ? [{ mesh, target, weight: evaluateLane(keys, frame - item.from, 0, fps) }] : []

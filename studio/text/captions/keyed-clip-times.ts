@@ -1,4 +1,4 @@
-import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { sourceMoment, sourceTimeRequest } from '@/animation/values/source-time'
 import { firstPlace } from '@/base/binary-search'
 import type { PositionOfSource } from '@/document/core/caption-timing'
 import type { ItemKeyframes } from '@/document/records'
@@ -14,7 +14,7 @@ export function keyedPositionOfSource(keyframes: ItemKeyframes | undefined): Pos
   return (clip, seconds, fps) => {
     // The last one is where the next piece of a cut clip goes on.
     times ??= Array.from({ length: clip.durationInFrames + 1 }, (_, localFrame) =>
-      localFrameToSourceTime(sourceTimeRequest(clip, keyframes, localFrame, fps)),
+      sourceMoment(sourceTimeRequest(clip, keyframes, localFrame, fps)),
     )
     const played = times
     const [first, last] = [played[0]!, played.at(-1)!]
