@@ -33,6 +33,7 @@ const PAGE_LIBRARIES = [
   'radix-ui/tooltip',
   'three/webgpu',
   'three/tsl',
+  'three/addons/exporters/GLTFExporter.js',
   'three/addons/loaders/GLTFLoader.js',
   'three/addons/loaders/KTX2Loader.js',
   'three/addons/utils/SkeletonUtils.js',

@@ -6,14 +6,11 @@ import {
   bloomReference,
   type FloatImage,
   finishReference,
+  lensReference,
   motionReference,
   occlusionReference,
 } from '@/scene3d/finishing/reference'
-import { defaultCamera, translation4 } from '@/scene3d/math/layer-model'
-import { loadScene3DPass } from '@/scene3d/pass/load-pass'
 import type { FinishingSettings, ToneMapping } from '@/scene3d/pass/records'
-import type { CapturedPlane } from '@/scene3d/records'
-import { materialDefaults } from '@/scene3d/run/materials'
 import type { CheckResult } from './gpu-checks'
 import { watchedDevice } from './shader-checks'
 
@@ -47,14 +44,17 @@ export async function finishingChecks(): Promise<CheckResult[]> {
       checks.push(compare(`tones ${toneMapping}`, await readHalfFloatTexture(device, color), expected))
     }
     const bloom = { intensity: 0.8, threshold: 0.7, radius: 0.6 }
-    const { glow } = finisher.finish(texture, { ...PLAIN, bloom })
     const halo = bloomReference(picture, bloom)
-    const expected = mapImage(
-      picture,
-      (pixel, at) => finishReference(pixel, [...halo.data.subarray(at, at + 3)], PLAIN).glow,
-    )
-    checks.push(compare('bloom', await readHalfFloatTexture(device, glow!), expected))
-    return [...checks, await occlusionCheck(device, finisher), await lensCheck(device)]
+    for (const glowBlending of ['linear', 'srgb'] as const) {
+      const settings = { ...PLAIN, bloom, glowBlending }
+      const { glow } = finisher.finish(texture, settings)
+      const expected = mapImage(
+        picture,
+        (pixel, at) => finishReference(pixel, [...halo.data.subarray(at, at + 3)], settings).glow,
+      )
+      checks.push(compare(`bloom ${glowBlending}`, await readHalfFloatTexture(device, glow!), expected))
+    }
+    return [...checks, await occlusionCheck(device, finisher), await lensCheck(device, finisher)]
   } finally {
     for (const held of textures) held.destroy()
   }
@@ -84,48 +84,30 @@ async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<Ch
   }
 }
 
-/** The edge of a sheet behind the plane in focus: a pixel sees as much of it as of a disc beside a line. */
-async function lensCheck(device: GPUDevice): Promise<CheckResult> {
-  const { width, height } = SIZE
-  const camera = defaultCamera(SIZE)
-  const { zoom } = camera
-  const aperture = 12
-  const sheet = new OffscreenCanvas(1, 1)
-  sheet.getContext('2d')!.fillRect(0, 0, 1, 1)
-  const output = new OffscreenCanvas(width, height).getContext('2d')!
-  const [left, right, top, bottom] = [-2 * width, width / 2, -2 * height, 3 * height]
-  const plane = {
-    ...{ item: {} as CapturedPlane['item'], surface: sheet, placement: translation4(0, 0, zoom) },
-    ...{ opacity: 1, material: materialDefaults({}), trackOrder: 0 },
-    corners: [
-      { x: left, y: top },
-      { x: right, y: top },
-      { x: right, y: bottom },
-      { x: left, y: bottom },
-    ],
-  }
+/** A flat picture twice as far away as the focus, where a point is as wide as half the lens. */
+async function lensCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
+  const [zoom, radius] = [1000, 3]
   const dof = {
-    ...{ zoom, focusDistance: zoom, aperture, blurLevel: 100, fringe: 0 },
+    ...{ zoom, focusDistance: zoom, aperture: 4 * radius, blurLevel: 100, fringe: 0 },
     ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
     iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
   }
-  const pass = await loadScene3DPass(device)
-  await pass?.render({
-    ...{ ...SIZE, frame: 0, fps: 30, colorSpace: 'srgb', camera, planes: [plane], output },
-    ...{ lights: [], models: [], solids: [], shadows: { quality: 'high', filter: 'pcf' } },
-    finishing: { ...PLAIN, antialiasing: 'msaa4', dof },
-  })
-  const { data } = output.getImageData(0, height / 2, width, 1)
-  // Twice as far as the focus, a point is as wide as half the lens.
-  const radius = aperture / 4
-  const differences = Array.from({ length: width }, (_, x) => {
-    const away = Math.min(1, Math.max(-1, (x + 0.5 - width / 2) / radius))
-    const seen = 0.5 - (Math.asin(away) + away * Math.sqrt(1 - away ** 2)) / Math.PI
-    return Math.abs(data[x * 4 + 3]! / 255 - seen)
-  })
-  const largest = Math.max(...differences)
-  const detail = `largest difference ${largest.toFixed(5)}`
-  return { name: 'finishing: depth of field', ok: largest <= LENS_TOLERANCE, detail }
+  const slab = {
+    nearest: zoom,
+    farthest: 3 * zoom,
+    side: 'far',
+    blur: { least: radius, most: radius },
+  } as const
+  const picture = testImage(0)
+  const depth = mapImage(picture, ([, , , alpha = 0]) => [alpha / 2, 0, 0, 1 - alpha])
+  const [color, aux] = [picture, depth].map((image) => uploadHalfFloatImage(device, image))
+  try {
+    const blurred = await readHalfFloatTexture(device, finisher.layThroughLens(color!, aux!, dof, slab, true))
+    return compare('depth of field', blurred, lensReference(picture, radius), LENS_TOLERANCE)
+  } finally {
+    color!.destroy()
+    aux!.destroy()
+  }
 }
 
 /** A bright spot on slopes of colour, at half the opacity towards the bottom. */
@@ -142,13 +124,13 @@ function testImage(shift: number): FloatImage {
   return { width, height, data }
 }
 
-function compare(stage: string, drawn: FloatImage, expected: FloatImage): CheckResult {
+function compare(stage: string, drawn: FloatImage, expected: FloatImage, tolerance = TOLERANCE): CheckResult {
   const largest = drawn.data.reduce((most, value, at) => {
     const difference = Math.abs(value - expected.data[at]!) / Math.max(1, expected.data[at]!)
     return Math.max(most, difference)
   }, 0)
   const detail = `largest difference ${largest.toFixed(5)}`
-  return { name: `finishing: ${stage}`, ok: largest <= TOLERANCE, detail }
+  return { name: `finishing: ${stage}`, ok: largest <= tolerance, detail }
 }
 
 function mapImage(image: FloatImage, change: (pixel: number[], at: number) => number[]): FloatImage {

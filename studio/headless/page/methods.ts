@@ -1,6 +1,7 @@
 import { decodeBase64 } from '@/base/base64'
 import { checkFontFile } from '@/storage/library/project-fonts'
 import type { HarnessApi } from '../records'
+import type { trackAttachBench } from './attachment-benchmark'
 import type { checkCaptionPlacements } from './caption-checks'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
@@ -58,6 +59,10 @@ const studioChecks = {
   },
   benchmarkGizmoMath: async (options: { steps?: number }) =>
     (await import('./gizmo-benchmark')).benchmarkGizmoMath(options),
+  trackAttachBench: async (options: Parameters<typeof trackAttachBench>[1]) => {
+    const { renderFrameHashes } = await loadDrawing()
+    return (await import('./attachment-benchmark')).trackAttachBench(renderFrameHashes, options)
+  },
 }
 
 export const harnessMethods: HarnessApi & typeof studioChecks = {

@@ -110,5 +110,5 @@ it.each<[string, Case]>([
 it('finishes on the GPU as on the processor', async () => {
   const checks = await finishingChecks()
   expect(checks.filter(({ ok }) => !ok)).toEqual([])
-  expect(checks).toHaveLength(8)
+  expect(checks).toHaveLength(9)
 })

@@ -72,9 +72,14 @@ describe('buildExtrudedMesh', () => {
   })
 
   it('keeps the bevel beside sharp corners, and closes where its points have met', () => {
-    const letter = [0, 0, 12, 0, 35, 70, 58, 0, 70, 0, 41, 87, 29, 87]
-    const corners = letter.flatMap((x, at) => (at % 2 === 0 ? [{ x, y: letter[at + 1]! }] : []))
-    expect(build([corners], { ...bevelled, bevelDepth: 3 }).isBevelClamped).toBe(false)
+    // A V, whose notch ends 9 px above its foot.
+    const left = [0, 0, 12, 0, 30, 51, 35, 67, 39, 78]
+    const half = left.flatMap((x, at) => (at % 2 === 0 ? [{ x, y: left[at + 1]! }] : []))
+    const right = half.slice(0, -1).map(({ x, y }) => ({ x: 78 - x, y }))
+    const letter = [...half, ...right.reverse(), { x: 46, y: 87 }, { x: 32, y: 87 }]
+    const { mesh, isBevelClamped } = build([letter])
+    expect(isBevelClamped).toBe(false)
+    expect(checkMeshClosure(mesh).openEdges).toBe(0)
     const random = seededRandom(7)
     for (let outline = 0; outline < 60; outline++) {
       const ring = Array.from({ length: 9 }, () => ({ x: random() * 200, y: random() * 200 }))

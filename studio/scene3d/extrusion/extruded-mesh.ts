@@ -2,9 +2,9 @@ import type { Point } from '@/base/geometry'
 import type { Extrusion } from '@/document/records'
 import type { ExtrudedMesh, SolidColors } from '../pass/records'
 import { capTriangles } from './cap-triangles'
-import { edgeDirections, insetRing, insetRooms, outward } from './inset'
+import { edgeDirections, insetRing, insetRooms, outward, type Room } from './inset'
 import type { Ring } from './outline'
-import { combinePolygons, type FillRule, fillRings, type SolidPolygon } from './polygons'
+import { combinePolygons, type FillRule, fillRings, type SolidPolygon, signedArea } from './polygons'
 
 export type ExtrudedMeshResult =
   | { ok: true; mesh: ExtrudedMesh; isBevelClamped: boolean }
@@ -29,6 +29,8 @@ const DEFAULT_BEVEL_SEGMENTS = 5
 const CREASE_COSINE = 0.86
 /** A bevel this much narrower than asked for is worth a notice. */
 const NOTICEABLE = 0.98
+/** Of the area of the front; points are rounded. */
+const FOLDED_SHARE = 0.0005
 
 export interface OutlineToExtrude {
   rings: readonly Ring[]
@@ -95,20 +97,36 @@ interface Bevel {
 }
 
 function planBevels(polygon: SolidPolygon, spec: Extrusion): Bevel[] | null {
+  const most = Math.min(spec.depth / 2, bevelDepthOf(spec))
+  if (most === 0) return polygon.map((ring) => ({ width: 0, isClamped: false, at: () => ring }))
+  const rooms = insetRooms(polygon, most, true)
+  const bevels = rooms && bevelsWithin(rooms, polygon, spec)
+  if (!bevels || rooms.every(({ stops }) => stops.every((stop) => stop >= most)) || hasSimpleCap(bevels))
+    return bevels
+  const even = insetRooms(polygon, most, false)
+  return even && bevelsWithin(even, polygon, spec)
+}
+
+function bevelsWithin(rooms: readonly Room[], polygon: SolidPolygon, spec: Extrusion): Bevel[] {
   const { depth, holeBevelDepth = 100 } = spec
-  const bevelDepth = bevelDepthOf(spec)
-  const most = Math.min(depth / 2, bevelDepth)
-  const rooms = most > 0 ? insetRooms(polygon, most) : []
-  if (!rooms) return null
   return polygon.map((ring, index) => {
     const share = index === 0 ? 1 : Math.min(100, Math.max(0, holeBevelDepth)) / 100
-    const wanted = Math.max(0, Math.min(depth / 2, bevelDepth * share))
+    const wanted = Math.max(0, Math.min(depth / 2, bevelDepthOf(spec) * share))
     if (wanted === 0) return { width: 0, isClamped: false, at: () => ring }
-    const free = Math.min(wanted, rooms[index]!)
-    const inset = insetRing(ring, free)
+    const room = rooms[index]!
+    const free = Math.min(wanted, room.depth)
+    const inset = insetRing(ring, free, room.stops)
     const width = Math.min(free, inset.limit * 0.95)
-    return { width, isClamped: width < wanted * NOTICEABLE, at: inset.at }
+    return { width, isClamped: room.isThin || width < wanted * NOTICEABLE, at: inset.at }
   })
+}
+
+/** Whether the front has no folds. */
+function hasSimpleCap(bevels: readonly Bevel[]): boolean {
+  const rings = bevels.map(({ at, width }) => [...at(width)])
+  const areaOf = (all: readonly Ring[]) => all.reduce((sum, ring) => sum + signedArea(ring), 0)
+  const area = areaOf(rings)
+  return Math.abs(areaOf(fillRings(rings, 'nonzero').flat()) - area) <= FOLDED_SHARE * Math.abs(area)
 }
 
 function writePolygon(

@@ -30,10 +30,24 @@ const SAFE_SHARE = 0.95
 const FACING = -0.98
 /** A wall this many times nearer through the solid than along the ring lies across it, not round the next corner. */
 const ACROSS = 3
+/** Cosine of the turn. */
+const SHARP = 0.86
+/** px that a bevel may widen for each px of the outline. */
+const SLOPE = 0.5
 const MOST_WALL_TESTS = 25_000_000
 
+/** How far the corners of a ring can go before they meet a wall across the solid. */
+export interface Room {
+  /** For all of them together. */
+  depth: number
+  /** Where each of them stops by itself. */
+  stops: readonly number[]
+  /** Some stop because the solid is thin there. */
+  isThin: boolean
+}
+
 /** Moves all corners inwards; where an edge closes up, its ends go on as one. */
-export function insetRing(ring: Ring, most: number): Inset {
+export function insetRing(ring: Ring, most: number, stops: readonly number[] = []): Inset {
   const corners = makeCorners(ring)
   const closings = new ClosingQueue()
   const schedule = (corner: Corner) => {
@@ -78,25 +92,46 @@ export function insetRing(ring: Ring, most: number): Inset {
   return {
     limit,
     at: (depth) =>
-      corners.map((corner) => {
+      corners.map((corner, index) => {
+        const own = depth * Math.min(1, (stops[index] ?? most) / most)
         let current = corner
-        while (current.merged && current.mergedAt <= depth) current = current.merged
-        return placeAt(current, depth)
+        while (current.merged && current.mergedAt <= own) current = current.merged
+        return placeAt(current, own)
       }),
   }
 }
 
-/** How deep each ring can go before it meets a wall across the solid, looked for up to that depth; null: too dense. */
-export function insetRooms(polygon: SolidPolygon, most: number): number[] | null {
+/**
+ * Looked for up to that depth; null: too dense. One notch or one thin joint would narrow the bevel of a whole
+ * letter: `mayStop` lets such places stop by themselves.
+ */
+export function insetRooms(polygon: SolidPolygon, most: number, mayStop: boolean): Room[] | null {
   const walls = new WallGrid(polygon, 4 * most)
-  const rooms: number[] = []
-  for (const [index, ring] of polygon.entries()) {
-    let room = Number.POSITIVE_INFINITY
-    for (const [at, { velocity }] of makeCorners(ring).entries()) {
-      room = Math.min(room, walls.freeDepth(walls.wallFrom(index, at), velocity, 2 * most))
-    }
+  const rings = polygon.map(makeCorners)
+  if (mayStop) for (const [index, corners] of rings.entries()) walls.letYield(index, corners, 2 * most)
+  const rooms: Room[] = []
+  for (const [index, corners] of rings.entries()) {
+    let depth = Number.POSITIVE_INFINITY
+    let isThin = false
+    const stops = corners.map((corner, at) => {
+      const own = walls.wallFrom(index, at)
+      let stop = Number.POSITIVE_INFINITY
+      for (const { distance, speed, wall } of walls.meetings(own, corner.velocity, 2 * most)) {
+        // A wall so far ahead only runs beside the corner.
+        if (mayStop && distance > 2 * most) continue
+        const halfway = (distance * speed) / (speed + 1)
+        if (!own.startYields) depth = Math.min(depth, wall.yields ? distance : halfway)
+        else if (wall.yields) stop = Math.min(stop, halfway)
+        else {
+          stop = Math.min(stop, Math.max(0, distance - most / speed))
+          depth = Math.min(depth, distance * speed)
+        }
+      }
+      isThin ||= stop < most && !isInnerCorner(corner)
+      return stop * SAFE_SHARE
+    })
     if (walls.tests > MOST_WALL_TESTS) return null
-    rooms.push(room * SAFE_SHARE)
+    rooms.push({ depth: depth * SAFE_SHARE, stops: walls.slopeTowards(index, stops), isThin })
   }
   return rooms
 }
@@ -129,6 +164,13 @@ function makeCorners(ring: Ring): Corner[] {
     corner.previous = corners[(at + corners.length - 1) % corners.length]!
   }
   return corners
+}
+
+/** Where the outline turns sharply into the solid. */
+function isInnerCorner({ previous, edge }: Corner): boolean {
+  const arriving = previous.edge
+  const isSharp = arriving.x * edge.x + arriving.y * edge.y < SHARP
+  return isSharp && arriving.x * edge.y - arriving.y * edge.x < 0
 }
 
 /** Keeps both edges at the same distance from where they were. */
@@ -201,6 +243,17 @@ interface Wall {
   /** px along the ring to its start, and its own. */
   start: number
   length: number
+  /** The corner at its start may stop before the others; both its corners may. */
+  startYields: boolean
+  yields: boolean
+}
+
+interface Meeting {
+  wall: Wall
+  /** The depth at which the corner stands on the wall, if that stays where it is. */
+  distance: number
+  /** px towards the wall for each px of depth. */
+  speed: number
 }
 
 /** Finds the walls near a place without a look at all of them. */
@@ -215,7 +268,8 @@ class WallGrid {
       let start = 0
       return ring.map((from, at): Wall => {
         const to = ring[(at + 1) % ring.length]!
-        const wall = { ring: index, from, to, start, length: Math.hypot(to.x - from.x, to.y - from.y) }
+        const length = Math.hypot(to.x - from.x, to.y - from.y)
+        const wall = { ring: index, from, to, start, length, startYields: false, yields: false }
         start += wall.length
         return wall
       })
@@ -244,24 +298,50 @@ class WallGrid {
     return this.rings[ring]![corner]!
   }
 
-  /** Until the corner that a wall starts at meets another that comes towards it. */
-  freeDepth(own: Wall, way: Point, most: number): number {
+  /** At notches and on curves, whose walls are short: a long one would be bevelled askew. */
+  letYield(ring: number, corners: readonly Corner[], short: number): void {
+    const walls = this.rings[ring]!
+    for (const [at, wall] of walls.entries()) {
+      const isOnCurve = wall.length < short && walls.at(at - 1)!.length < short
+      wall.startYields = isOnCurve || isInnerCorner(corners[at]!)
+    }
+    for (const [at, wall] of walls.entries()) {
+      wall.yields = wall.startYields && walls[(at + 1) % walls.length]!.startYields
+    }
+  }
+
+  /** Spreads each stop over the curve around it, so that the bevel narrows smoothly. */
+  slopeTowards(ring: number, stops: readonly number[]): number[] {
+    const walls = this.rings[ring]!
+    const sloped = [...stops]
+    const count = sloped.length
+    for (let step = 0; step < 2 * count; step++) {
+      const [at, next] = [step % count, (step + 1) % count]
+      if (walls[at]!.yields) sloped[next] = Math.min(sloped[next]!, sloped[at]! + SLOPE * walls[at]!.length)
+    }
+    for (let step = 2 * count; step > 0; step--) {
+      const [at, next] = [(step - 1) % count, step % count]
+      if (walls[at]!.yields) sloped[at] = Math.min(sloped[at]!, sloped[next]! + SLOPE * walls[at]!.length)
+    }
+    return sloped
+  }
+
+  /** The walls across the solid in the way of the corner that a wall starts at. */
+  meetings(own: Wall, way: Point, most: number): Meeting[] {
     const start = own.from
     const speed = Math.hypot(way.x, way.y)
-    let free = Number.POSITIVE_INFINITY
+    const found: Meeting[] = []
     const end = { x: start.x + way.x * most, y: start.y + way.y * most }
     for (const key of this.cellsBetween(start, end)) {
       const walls = this.cells.get(key) ?? []
       this.tests += walls.length
       for (const wall of walls) {
         if (wall.from === start || wall.to === start) continue
-        const meeting = meetingDepth(start, way, wall.from, wall.to)
-        if (meeting && meeting.depth < free && this.wayRound(own, wall) > ACROSS * meeting.distance * speed) {
-          free = meeting.depth
-        }
+        const meeting = meetingWith(start, way, wall)
+        if (meeting && this.wayRound(own, wall) > ACROSS * meeting.distance * speed) found.push(meeting)
       }
     }
-    return free
+    return found
   }
 
   /** px along the ring from the start of one wall to the other. */
@@ -285,20 +365,15 @@ class WallGrid {
   }
 }
 
-/** How far on its way a corner finds the wall, and how deep both are when they meet; null when it misses. */
-function meetingDepth(
-  start: Point,
-  way: Point,
-  from: Point,
-  to: Point,
-): { distance: number; depth: number } | null {
-  const wall = { x: to.x - from.x, y: to.y - from.y }
-  const cross = way.x * wall.y - way.y * wall.x
+/** Null when the corner misses the wall. */
+function meetingWith(start: Point, way: Point, wall: Wall): Meeting | null {
+  const { from, to, length } = wall
+  const side = { x: to.x - from.x, y: to.y - from.y }
+  const cross = way.x * side.y - way.y * side.x
   if (Math.abs(cross) < 1e-12) return null
   const offset = { x: from.x - start.x, y: from.y - start.y }
-  const distance = (offset.x * wall.y - offset.y * wall.x) / cross
+  const distance = (offset.x * side.y - offset.y * side.x) / cross
   const along = (offset.x * way.y - offset.y * way.x) / cross
   if (distance <= 1e-9 || along < 0 || along > 1) return null
-  const speed = Math.abs(cross) / Math.hypot(wall.x, wall.y)
-  return { distance, depth: (distance * speed) / (speed + 1) }
+  return { wall, distance, speed: Math.abs(cross) / length }
 }

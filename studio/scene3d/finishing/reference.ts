@@ -1,8 +1,9 @@
 import { radians } from '@/animation/values/box-matrix'
+import { linearToSrgb, srgbToLinear } from '@/base/color'
 import type { Vector3 } from '@/base/matrix4'
 import type { LightOptions } from '@/document/records'
 import { add3, dot3, normalize3, scale3, subtract3 } from '../math/vectors'
-import type { BloomSettings, SurfaceMaterial, ToneMapping } from '../pass/records'
+import type { BloomSettings, FinishingSettings, SurfaceMaterial, ToneMapping } from '../pass/records'
 import { shininessExponent } from '../pass/surface-material'
 import { BLOOM_LEVELS, levelWeights, type OcclusionSettings, occlusionReach } from './finisher'
 
@@ -41,6 +42,8 @@ export interface FloatImage {
 
 /** px about the edge of a shadow in which its softness decides. */
 const UNDECIDED = 3
+/** Along each axis. */
+const LENS_POINTS_PER_PX = 4
 /** Of the pixel itself and of those beside it. */
 const BLUR_WEIGHTS = [0.227027, 0.194595, 0.121622, 0.054054, 0.016216]
 
@@ -145,11 +148,35 @@ export function bloomReference(color: FloatImage, bloom: BloomSettings): FloatIm
   })
 }
 
-/** A pixel with its tones mapped, and the glow that its halo adds where colours blend in linear light. */
+/** A flat picture out of focus: the light of each point spreads evenly over a disc of that radius. */
+export function lensReference(color: FloatImage, radius: number): FloatImage {
+  const steps = Math.ceil(radius * LENS_POINTS_PER_PX)
+  const offsets: [x: number, y: number][] = []
+  for (let row = -steps; row <= steps; row++) {
+    for (let column = -steps; column <= steps; column++) {
+      const [x, y] = [column / LENS_POINTS_PER_PX, row / LENS_POINTS_PER_PX]
+      if (Math.hypot(x, y) <= radius) offsets.push([x, y])
+    }
+  }
+  return mapPixels(color, (_, x, y) =>
+    weightedSum(
+      offsets.map(([aside, down]) => [
+        1 / offsets.length,
+        sampleBetween(color, (x + 0.5 + aside) / color.width, (y + 0.5 + down) / color.height),
+      ]),
+    ),
+  )
+}
+
+/** A pixel with its tones mapped, and the glow that its halo adds as the composition blends colours. */
 export function finishReference(
   color: readonly number[],
   halo: readonly number[],
-  { exposure, toneMapping }: { exposure: number; toneMapping: ToneMapping },
+  {
+    exposure,
+    toneMapping,
+    glowBlending,
+  }: Pick<FinishingSettings, 'exposure' | 'toneMapping' | 'glowBlending'>,
 ): { color: Pixel; glow: Pixel } {
   const [red = 0, green = 0, blue = 0, alpha = 0] = color
   const gain = 2 ** exposure
@@ -157,8 +184,15 @@ export function finishReference(
   const own = scale3(toned(scale3([red, green, blue], 1 / Math.max(alpha, 1e-5))), alpha)
   const plain = toned([red, green, blue])
   const lit = toned([red + halo[0]!, green + halo[1]!, blue + halo[2]!])
-  const added = lit.map((channel, at) => Math.max(0, channel - plain[at]!)) as unknown as Vector3
-  return { color: [...own, alpha], glow: [...added, Math.max(...added)] }
+  const encode = (light: number) =>
+    glowBlending === 'srgb' ? linearToSrgb(Math.min(1, Math.max(0, light))) : light
+  const added = lit.map((light, at) => Math.max(0, encode(light) - encode(plain[at]!))) as unknown as Vector3
+  const cover = Math.max(...added)
+  const glow =
+    glowBlending === 'srgb'
+      ? mapChannels(added, (channel) => srgbToLinear(channel / Math.max(cover, 1e-5)) * cover)
+      : added
+  return { color: [...own, alpha], glow: [...glow, cover] }
 }
 
 export function directionTo(from: Vector3, to: Vector3): Vector3 {
