@@ -1,5 +1,6 @@
 import { newId } from '@/base/ids'
 import { noteFeatureUse } from '@/base/telemetry'
+import { translate } from '@/base/translate'
 import { compositionPatch } from '../core/composition-snapshots'
 import { CompositionsStore } from '../core/compositions-store'
 import { runHistoryCommand } from '../core/history'
@@ -150,7 +151,7 @@ export function createSequence(name?: string, open = true): string {
   const { width, height, fps, backgroundColor } = projectCanvas()
   const sequence: Composition = {
     id: newId(),
-    name: name?.trim() || freeName('Sequence'),
+    name: name?.trim() || freeName(translate('timeline.sequences.stem', { defaultValue: 'Sequence' })),
     editorKind: 'sequence',
     items: [],
     tracks: [video, createTrack({ tracks: [video], kind: 'audio', order: 1 })],
@@ -178,7 +179,9 @@ export function duplicateSequence(sourceId: string | null, name?: string, open =
   const sequence: Composition = {
     ...copyTimeline({ ...source, compositionControls }),
     id: newId(),
-    name: name?.trim() || freeName(`${source.name} copy`),
+    name:
+      name?.trim() ||
+      freeName(translate('projects.copyName', { name: source.name, defaultValue: '{{name}} copy' })),
     editorKind: 'sequence',
     width,
     height,
@@ -210,7 +213,9 @@ export function createCompositeComposition(
   const backgroundColor = settings.backgroundColor ?? canvas.backgroundColor
   const composition: Composition = {
     id: newId(),
-    name: settings.name?.trim() || freeName('Composition'),
+    name:
+      settings.name?.trim() ||
+      freeName(translate('editor.addLayer.Composition', { defaultValue: 'Composition' })),
     editorKind: 'composite-2d',
     items: [],
     tracks: [],

@@ -37,19 +37,24 @@ interface TimelineDrag {
   leave(): void
 }
 
+let runningDrags = 0
+
+export function isTimelineDragRunning(): boolean {
+  return runningDrags > 0
+}
+
 /** Follows the pointer over the whole page until its release, Escape or the answered function. */
 export function startTimelineDrag(pointerId: number, drag: TimelineDrag): () => void {
   const stop = new AbortController()
   const { signal } = stop
   const moves = createMoveQueue(drag.move)
-  const { userSelect } = document.body.style
-  document.body.style.userSelect = 'none'
+  runningDrags++
 
   const leave = () => {
     if (signal.aborted) return
     stop.abort()
     moves.cancel()
-    document.body.style.userSelect = userSelect
+    runningDrags--
     drag.leave()
   }
   const ofPointer = (handle: (event: PointerEvent) => void) => (event: PointerEvent) => {
@@ -74,5 +79,7 @@ export function startTimelineDrag(pointerId: number, drag: TimelineDrag): () => 
   window.addEventListener('pointerup', ofPointer(release), { signal })
   window.addEventListener('pointercancel', ofPointer(leave), { signal })
   window.addEventListener('keydown', breakOff, { signal, capture: true })
+  // A style of the body, which all inherit, would cost a frame in a large project at every press.
+  window.addEventListener('selectstart', (event) => event.preventDefault(), { signal })
   return leave
 }

@@ -91,6 +91,8 @@ describe('geometry of the page', () => {
 describe('a drag', () => {
   const send = (type: string, clientX: number, pointerId = 1) =>
     window.dispatchEvent(new PointerEvent(type, { pointerId, clientX }))
+  const canSelectText = () =>
+    document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }))
 
   it('moves once a frame, commits once with the last position and clears up', async () => {
     const log: unknown[] = []
@@ -99,7 +101,7 @@ describe('a drag', () => {
       end: () => log.push('end'),
       leave: () => log.push('leave'),
     })
-    expect(document.body.style.userSelect).toBe('none')
+    expect(canSelectText()).toBe(false)
     for (const x of [1, 2, 3]) send('pointermove', x)
     send('pointermove', 99, 2)
     await frame()
@@ -108,7 +110,7 @@ describe('a drag', () => {
     send('pointermove', 6)
     await frame()
     expect(log).toEqual([3, 5, 'end', 'leave'])
-    expect(document.body.style.userSelect).toBe('')
+    expect(canSelectText()).toBe(true)
   })
 
   it('ends without a commit on Escape', async () => {

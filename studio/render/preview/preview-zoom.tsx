@@ -1,5 +1,6 @@
 import * as Menu from 'radix-ui/dropdown-menu'
 import { useRef, useSyncExternalStore } from 'react'
+import { markAsLandmark } from '@/base/floating-landmark'
 import { interfaceLanguage, onLanguageChange, translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -74,6 +75,7 @@ export function PreviewZoomMenu() {
       </Menu.Trigger>
       <Menu.Portal>
         <Menu.Content
+          ref={markAsLandmark}
           className="quobrix-preview-zoom-menu"
           sideOffset={4}
           collisionPadding={8}

@@ -426,7 +426,7 @@ test('plain elements show their tooltip, or their own text where it is cut off',
     // With its effects: nobody hears a pointer that came before them.
     flushSync(() => root.render(<TooltipProvider>{element}</TooltipProvider>))
     await page.getByTestId('place').hover()
-    return page.getByRole('tooltip')
+    return page.getByRole('tooltip', { includeHidden: true })
   }
   const place = {
     'data-testid': 'place',

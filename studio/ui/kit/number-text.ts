@@ -17,6 +17,10 @@ export function roundForStep(value: number, step: number): number {
   return Number(value.toFixed(decimalsFor(step))) || 0
 }
 
+export function frameRateText(fps: number): string {
+  return `${formatNumber(fps, 0.01)} fps`
+}
+
 /** Reads what a person types: a comma for the point, a real minus sign, the unit behind it. */
 export function parseNumber(text: string, unit = ''): number | null {
   const plain = text.trim().replace('−', '-').replace(',', '.')

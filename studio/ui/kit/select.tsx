@@ -3,6 +3,7 @@ import { type ComponentProps, useContext } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
+import { markAsPartOfPage } from '@/base/floating-landmark'
 import { useFocusReturn } from './focus-return'
 import { CheckIcon, ChevronDownIcon } from './icons'
 import './menu.css'
@@ -43,6 +44,7 @@ export function SelectContent({ className, children, ...rest }: ComponentProps<t
   return (
     <Primitive.Portal>
       <Primitive.Content
+        ref={markAsPartOfPage}
         data-slot="select-content"
         className={classNames('quobrix-floating quobrix-overlay-motion', portalClass, className)}
         position="popper"

@@ -35,6 +35,8 @@ function ElementTooltip() {
       <Primitive.Portal>
         <Primitive.Content
           data-slot="tooltip"
+          // Its element has a name of its own.
+          aria-hidden="true"
           className="quobrix-overlay-motion"
           side={(element.dataset.tooltipSide as Side | undefined) ?? 'top'}
           sideOffset={4}

@@ -82,7 +82,6 @@ export const projects = {
   dashboard: 'Projekte und Serien',
   open: 'Öffnen',
   openNamed: '{{name}} öffnen',
-  showDetails: 'Einzelheiten von {{name}} zeigen',
   menu: 'Mehr zu {{name}}',
   edit: 'Angaben bearbeiten …',
   save: 'Speichern',

@@ -247,6 +247,7 @@ export const timeline = {
   },
   compositionPath: 'Geöffnete verschachtelte Clips',
   sequences: {
+    stem: 'Sequenz',
     name: 'Name der Sequenz',
     close: '{{name}} schließen',
     add: 'Neue Sequenz',

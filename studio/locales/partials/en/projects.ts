@@ -81,7 +81,6 @@ export const projects = {
   dashboard: 'Projects and series',
   open: 'Open',
   openNamed: 'Open {{name}}',
-  showDetails: 'Show details of {{name}}',
   menu: 'More about {{name}}',
   edit: 'Edit details…',
   save: 'Save',

@@ -242,6 +242,7 @@ export const timeline = {
   },
   compositionPath: 'Open compound clips',
   sequences: {
+    stem: 'Sequence',
     name: 'Sequence name',
     close: 'Close {{name}}',
     add: 'New sequence',

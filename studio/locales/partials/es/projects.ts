@@ -82,7 +82,6 @@ export const projects = {
   dashboard: 'Proyectos y series',
   open: 'Abrir',
   openNamed: 'Abrir {{name}}',
-  showDetails: 'Mostrar detalles de {{name}}',
   menu: 'Más sobre {{name}}',
   edit: 'Editar detalles…',
   save: 'Guardar',

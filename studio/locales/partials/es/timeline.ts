@@ -244,6 +244,7 @@ export const timeline = {
   },
   compositionPath: 'Clips compuestos abiertos',
   sequences: {
+    stem: 'Secuencia',
     name: 'Nombre de la secuencia',
     close: 'Cerrar {{name}}',
     add: 'Nueva secuencia',

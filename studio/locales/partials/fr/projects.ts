@@ -83,7 +83,6 @@ export const projects = {
   dashboard: 'Projets et séries',
   open: 'Ouvrir',
   openNamed: 'Ouvrir {{name}}',
-  showDetails: 'Afficher les détails de {{name}}',
   menu: 'Autres actions pour {{name}}',
   edit: 'Modifier les informations…',
   save: 'Enregistrer',

@@ -250,6 +250,7 @@ export const timeline = {
   },
   compositionPath: 'Clips composés ouverts',
   sequences: {
+    stem: 'Séquence',
     name: 'Nom de la séquence',
     close: 'Fermer {{name}}',
     add: 'Nouvelle séquence',

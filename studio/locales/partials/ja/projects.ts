@@ -82,7 +82,6 @@ export const projects = {
   dashboard: 'プロジェクトとシリーズ',
   open: '開く',
   openNamed: '「{{name}}」を開く',
-  showDetails: '「{{name}}」の詳細を表示',
   menu: '「{{name}}」のメニュー',
   edit: '詳細を編集…',
   save: '保存',

@@ -236,6 +236,7 @@ export const timeline = {
     failed: 'フリーズフレームを作成できませんでした。',
   },
   transitionDialog: {
+    cuts_one: '{{count}}か所のカットに同じトランジションを付けます。素材が足りないところでは短くなります。',
     cuts_other: '{{count}}か所のカットに同じトランジションを付けます。素材が足りないところでは短くなります。',
   },
   crossfade: {
@@ -245,6 +246,7 @@ export const timeline = {
   },
   compositionPath: '開いている複合クリップ',
   sequences: {
+    stem: 'シーケンス',
     name: 'シーケンス名',
     close: '「{{name}}」を閉じる',
     add: '新規シーケンス',

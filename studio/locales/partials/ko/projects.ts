@@ -80,7 +80,6 @@ export const projects = {
   dashboard: '프로젝트와 시리즈',
   open: '열기',
   openNamed: '“{{name}}” 열기',
-  showDetails: '“{{name}}” 세부 정보 보기',
   menu: '“{{name}}” 메뉴',
   edit: '세부 정보 편집…',
   save: '저장',

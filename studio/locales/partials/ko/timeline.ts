@@ -233,6 +233,7 @@ export const timeline = {
     failed: '정지 프레임을 만들지 못했습니다.',
   },
   transitionDialog: {
+    cuts_one: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
     cuts_other: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
   },
   crossfade: {
@@ -241,6 +242,7 @@ export const timeline = {
   },
   compositionPath: '열린 컴파운드 클립',
   sequences: {
+    stem: '시퀀스',
     name: '시퀀스 이름',
     close: '“{{name}}” 닫기',
     add: '새 시퀀스',

@@ -81,7 +81,6 @@ export const projects = {
   dashboard: 'Projetos e séries',
   open: 'Abrir',
   openNamed: 'Abrir {{name}}',
-  showDetails: 'Mostrar detalhes de {{name}}',
   menu: 'Mais sobre {{name}}',
   edit: 'Editar detalhes…',
   save: 'Salvar',

@@ -245,6 +245,7 @@ export const timeline = {
   },
   compositionPath: 'Clipes compostos abertos',
   sequences: {
+    stem: 'Sequência',
     name: 'Nome da sequência',
     close: 'Fechar {{name}}',
     add: 'Nova sequência',

@@ -82,7 +82,6 @@ export const projects = {
   dashboard: 'Projeler ve seriler',
   open: 'Aç',
   openNamed: 'Aç: {{name}}',
-  showDetails: 'Ayrıntıları göster: {{name}}',
   menu: 'Diğer eylemler: {{name}}',
   edit: 'Bilgileri düzenle…',
   save: 'Kaydet',

@@ -243,6 +243,7 @@ export const timeline = {
   },
   compositionPath: 'Açık bileşik klipler',
   sequences: {
+    stem: 'Sekans',
     name: 'Sekans adı',
     close: 'Kapat: {{name}}',
     add: 'Yeni sekans',

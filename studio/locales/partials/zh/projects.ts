@@ -78,7 +78,6 @@ export const projects = {
   dashboard: '项目与系列',
   open: '打开',
   openNamed: '打开“{{name}}”',
-  showDetails: '显示“{{name}}”的详情',
   menu: '“{{name}}”的更多操作',
   edit: '编辑详情…',
   save: '保存',

@@ -229,6 +229,7 @@ export const timeline = {
     failed: '无法创建冻结帧。',
   },
   transitionDialog: {
+    cuts_one: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
     cuts_other: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
   },
   crossfade: {
@@ -237,6 +238,7 @@ export const timeline = {
   },
   compositionPath: '已打开的复合片段',
   sequences: {
+    stem: '序列',
     name: '序列名称',
     close: '关闭“{{name}}”',
     add: '新建序列',

@@ -9,6 +9,7 @@ import type { Composition, MotionBlurSettings, ProjectMetadata } from '@/documen
 import { MOTION_BLUR_LIMITS } from '@/document/values/canvas-rules'
 import { ColorField } from '@/ui/kit/color-field'
 import { NumberField } from '@/ui/kit/number-field'
+import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '@/ui/panels/inspector/choice-rows'
 import '@/ui/panels/inspector/clip-inspector.css'
@@ -85,7 +86,7 @@ function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain
           tooltip={rateHint}
           disabled={!hasRateChoice}
           value={String(metadata.fps)}
-          options={FRAME_RATES.map((rate) => ({ value: String(rate), label: `${rate} fps` }))}
+          options={FRAME_RATES.map((rate) => ({ value: String(rate), label: frameRateText(rate) }))}
           onChange={(rate) => changeProjectSettings({ fps: Number(rate) })}
         />
         <BackgroundRow color={metadata.backgroundColor} onChange={changeProjectSettings} />

@@ -3,6 +3,7 @@ import type { ExportSettings } from '@/media/records'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
 import { Input } from '@/ui/kit/input'
+import { frameRateText } from '@/ui/kit/number-text'
 import { Segmented } from '@/ui/kit/segmented'
 import { Select, SelectContent, SelectGroup, SelectItem, SelectLabel, SelectTrigger } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
@@ -82,7 +83,7 @@ export function ExportForm(props: ExportFormProps) {
                 id={id}
                 value={choices.frameRate}
                 options={frameRateChoices(source)}
-                nameOf={(rate) => `${rate ?? source.fps} fps`}
+                nameOf={(rate) => frameRateText(rate ?? source.fps)}
                 onChange={(frameRate) => change({ frameRate })}
               />
             )}

@@ -75,18 +75,20 @@ export function PropertySection(props: PropertySectionProps) {
   return (
     <section className="quobrix-property-section" data-open={isOpen || undefined} aria-label={title}>
       <header>
-        <button
-          type="button"
-          className="quobrix-property-section-toggle"
-          aria-expanded={isOpen}
-          aria-controls={isOpen ? bodyId : undefined}
-          onClick={click}
-          onKeyDown={pressKey}
-        >
-          {Icon && <Icon />}
-          <span>{title}</span>
-          <ChevronRightIcon className="quobrix-property-section-chevron" />
-        </button>
+        <h3>
+          <button
+            type="button"
+            className="quobrix-property-section-toggle"
+            aria-expanded={isOpen}
+            aria-controls={isOpen ? bodyId : undefined}
+            onClick={click}
+            onKeyDown={pressKey}
+          >
+            {Icon && <Icon />}
+            <span>{title}</span>
+            <ChevronRightIcon className="quobrix-property-section-chevron" />
+          </button>
+        </h3>
         {headerAction}
       </header>
       {isOpen && <div id={bodyId}>{children}</div>}

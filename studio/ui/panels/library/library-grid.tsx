@@ -36,7 +36,7 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the tiles inside are the controls.
     <div className="quobrix-library-groups" onKeyDown={moveBetweenTiles}>
       {groups.map(({ name, entries: shown }) => (
-        <section key={name} aria-label={name}>
+        <section key={name}>
           <h3>{name}</h3>
           <div className="quobrix-library-grid">
             {shown.map((entry) => (

@@ -6,6 +6,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
+import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from '@/ui/panels/export/file-size'
 import './media-info-dialog.css'
@@ -31,7 +32,7 @@ export function MediaInfoDialog({ media, onClose, returnFocus }: MediaInfoDialog
     [label('kind', 'Type'), mimeType],
     [label('size', 'Size'), width > 0 ? `${width} × ${height}` : undefined],
     [label('length', 'Length'), duration > 0 ? formatDurationText(duration) : undefined],
-    [label('rate', 'Frame rate'), fps > 0 ? `${Math.round(fps * 1000) / 1000} fps` : undefined],
+    [label('rate', 'Frame rate'), fps > 0 ? frameRateText(fps) : undefined],
     [label('codec', 'Codec'), [codec, audioCodec].filter(Boolean).join(', ')],
     [label('file', 'File'), fileSizeText(fileSize)],
   ]

@@ -1,3 +1,4 @@
+import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -39,5 +40,11 @@ function addOnNewTracks(clips: TakenClips, shift: number): TimelineItem[] {
 /** With the switches of the track that the layer comes from. */
 function makeCopyTrack({ label, type }: TimelineItem, source: Track | undefined, order: number): Track {
   const track = createTrack({ tracks: [], kind: type === 'audio' ? 'audio' : 'video', order, source })
-  return { ...track, name: `${source?.name ?? (label || type)} copy` }
+  return {
+    ...track,
+    name: translate('projects.copyName', {
+      name: source?.name ?? (label || type),
+      defaultValue: '{{name}} copy',
+    }),
+  }
 }

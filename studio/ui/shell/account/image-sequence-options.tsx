@@ -1,5 +1,6 @@
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
+import { frameRateText } from '@/ui/kit/number-text'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -36,7 +37,7 @@ export function ImageSequenceImportOptions() {
             <SelectContent>
               {SEQUENCE_RATES.map((rate) => (
                 <SelectItem key={rate} value={String(rate)}>
-                  {rate === 0 ? translate('mediaImport.projectRate') : `${rate} fps`}
+                  {rate === 0 ? translate('mediaImport.projectRate') : frameRateText(rate)}
                 </SelectItem>
               ))}
             </SelectContent>

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from './frames'
 import './frame-artwork.css'
@@ -39,7 +40,7 @@ export function ProjectFramePreview({ template }: { template: FrameTemplate }) {
       </div>
       <h3>{translate(`projects.frames.${id}`)}</h3>
       <p>
-        {width}×{height} · {fps} fps
+        {width}×{height} · {frameRateText(fps)}
       </p>
     </section>
   )

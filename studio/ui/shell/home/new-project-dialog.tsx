@@ -15,6 +15,7 @@ import {
   DialogTitle,
 } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
+import { frameRateText } from '@/ui/kit/number-text'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -106,7 +107,7 @@ export default function NewProjectDialog() {
                   <Choice
                     value={String(values.fps)}
                     options={FRAME_RATES.map(String)}
-                    nameOf={(rate) => `${rate} fps`}
+                    nameOf={(rate) => frameRateText(Number(rate))}
                     onChange={(rate) => change({ fps: Number(rate) })}
                   />
                 </FormField>

@@ -11,6 +11,7 @@ import {
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
+import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from './frames'
 import { duplicateProject, moveProjectToTrash } from './project-actions'
@@ -43,17 +44,18 @@ export const ProjectCard = memo(function ProjectCard({ view, ...props }: Project
         <strong data-tooltip="">
           <bdi>{project.name}</bdi>
         </strong>
-        <small>
-          <ProjectFacts project={project} />
-        </small>
       </ProjectLink>
+      <small>
+        <ProjectFacts project={project} />
+      </small>
       <ProjectMenu project={project} onEdit={onEdit} />
     </article>
   )
 })
 
 function ProjectTableRow({ project, onEdit, isSelected, onSelect }: Omit<ProjectCardProps, 'view'>) {
-  const translate = useTranslate()
+  // Numbers and times follow the language too.
+  useTranslate()
   const navigate = useNavigate()
   const { width, height, fps } = project.metadata
   const content = (
@@ -65,7 +67,7 @@ function ProjectTableRow({ project, onEdit, isSelected, onSelect }: Omit<Project
       <span>
         {width} × {height}
       </span>
-      <span>{fps} fps</span>
+      <span>{frameRateText(fps)}</span>
       <span>{formatRelativeTime(project.updatedAt)}</span>
     </>
   )
@@ -76,14 +78,13 @@ function ProjectTableRow({ project, onEdit, isSelected, onSelect }: Omit<Project
           type="button"
           className="quobrix-project-open"
           aria-pressed={isSelected}
-          aria-label={translate('projects.showDetails', { name: project.name })}
           onClick={() => onSelect(project.id)}
           onDoubleClick={() => navigate({ to: '/editor/$projectId', params: { projectId: project.id } })}
         >
           {content}
         </button>
       ) : (
-        <ProjectLink project={project} className="quobrix-project-open">
+        <ProjectLink project={project} className="quobrix-project-open" isNamedByContent>
           {content}
         </ProjectLink>
       )}
@@ -97,7 +98,7 @@ function ProjectDetails({ project, onEdit }: Pick<ProjectCardProps, 'project' | 
   const { width, height, fps } = project.metadata
   const facts = [
     ['frame', `${width} × ${height} · ${aspectRatioLabel(width, height)}`],
-    ['fps', `${fps} fps`],
+    ['fps', frameRateText(fps)],
     ['modified', formatRelativeTime(project.updatedAt)],
     ['created', formatRelativeTime(project.createdAt)],
   ]
@@ -131,6 +132,7 @@ function ProjectDetails({ project, onEdit }: Pick<ProjectCardProps, 'project' | 
 }
 
 function ProjectFacts({ project }: { project: ProjectSummary }) {
+  useTranslate()
   const { width, height } = project.metadata
   return (
     <>
@@ -143,10 +145,12 @@ function ProjectFacts({ project }: { project: ProjectSummary }) {
 function ProjectLink({
   project,
   className,
+  isNamedByContent,
   children,
 }: {
   project: ProjectSummary
   className?: string
+  isNamedByContent?: boolean
   children: ReactNode
 }) {
   const translate = useTranslate()
@@ -155,7 +159,7 @@ function ProjectLink({
       to="/editor/$projectId"
       params={{ projectId: project.id }}
       className={className}
-      aria-label={translate('projects.openNamed', { name: project.name })}
+      aria-label={isNamedByContent ? undefined : translate('projects.openNamed', { name: project.name })}
       draggable={false}
       onPointerEnter={warmUpEditor}
     >

@@ -1,4 +1,5 @@
 import { Toaster as ToastHost } from 'sonner'
+import { hotkeyDisplayText } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ThemePreferenceStore } from './theme-preference'
@@ -12,7 +13,7 @@ export default function Toaster() {
   return (
     <ToastHost
       className="quobrix-toaster"
-      containerAriaLabel={translate('app.notices')}
+      customAriaLabel={`${translate('app.notices')} ${hotkeyDisplayText('alt+t')}`}
       position="top-center"
       offset={TOP_OFFSET_PX}
       closeButton

@@ -7,7 +7,8 @@ const LONG_TICK_PX = 7
 const SHORT_TICK_PX = 4
 const TICK_OPACITY = 0.45
 const LABEL_OFFSET_PX = 14
-const FIRST_LABEL_GAP_PX = 2
+/** Past the playhead's head. */
+const FIRST_LABEL_GAP_PX = 8
 
 /** A ruler in frames on one canvas, as wide as what is seen of the timeline. */
 export function paintFrameRuler({
@@ -65,7 +66,7 @@ export function paintFrameRuler({
   for (let frame = firstLabel; frame <= lastFrame + labelSpacing; frame += labelSpacing) {
     const x = toX(frame)
     const label = frameLabel(frame, fps)
-    // The first is not cut at the edge; scrolled away it leaves with its tick.
+    // The first is neither cut at the edge nor under the playhead; scrolled away it leaves with its tick.
     const leastX =
       frame === 0 && scrollLeft <= 0 ? context.measureText(label).width / 2 + FIRST_LABEL_GAP_PX : x
     context.fillText(label, Math.max(leastX, x), y)

@@ -4,6 +4,7 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { isTimelineDragRunning } from '@/editing/interaction/drag-session'
 import { razorPreviewFrame } from '@/editing/interaction/pointer-intents'
 import type { SnapTarget } from '@/editing/records'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
@@ -100,6 +101,5 @@ function itemUnder({ target }: PointerEvent): string | undefined {
 
 /** A drag of the page, such as that of outside media or a panel's edge. */
 function isPageDragging(): boolean {
-  const { classList, style } = document.body
-  return style.userSelect === 'none' || classList.contains('timeline-external-media-drag')
+  return isTimelineDragRunning() || document.body.classList.contains('timeline-external-media-drag')
 }

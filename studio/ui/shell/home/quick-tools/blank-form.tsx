@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { Input } from '@/ui/kit/input'
+import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProjectFrameArtwork } from '../frame-artwork'
 import { FRAME_RATES } from '../frames'
@@ -62,7 +63,7 @@ export function BlankForm({ run }: { run: QuickToolRun }) {
           <ChoiceChip
             label={translate('projects.form.fps')}
             value={rate}
-            choices={RATES.map((id) => ({ id, label: `${id} fps` }))}
+            choices={RATES.map((id) => ({ id, label: frameRateText(Number(id)) }))}
             onChange={setRate}
             disabled={run.running}
           />

@@ -80,11 +80,11 @@ function EpisodeCard({ episode, onDetach }: { episode: LiveEpisode; onDetach(): 
         <strong data-tooltip="">
           <bdi>{title}</bdi>
         </strong>
-        <small>
-          <span>{name}</span>
-          <span>{isDraft ? translate('series.page.draft') : formatRelativeTime(project.updatedAt)}</span>
-        </small>
       </Link>
+      <small>
+        <span>{name}</span>
+        <span>{isDraft ? translate('series.page.draft') : formatRelativeTime(project.updatedAt)}</span>
+      </small>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
           <Button
