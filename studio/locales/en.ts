@@ -5,7 +5,7 @@ export default mergeModules(
   import.meta.glob(
     [
       './en.json',
-      './partials/en/{account,agent-chooser,background-tasks,changelog,composer,creation,errors,failures,launch,onboarding,project-bundles,project-copies,projects,workspaces}.ts',
+      './partials/en/{account,agent-chooser,background-tasks,changelog,composer,creation,editor,errors,failures,hotkeys,launch,media,onboarding,project-bundles,project-copies,projects,workspaces}.ts',
     ],
     { eager: true },
   ),

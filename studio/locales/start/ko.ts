@@ -4,7 +4,7 @@ export default mergeModules(
   import.meta.glob(
     [
       '../ko.json',
-      '../partials/ko/{account,agent-chooser,background-tasks,changelog,composer,creation,errors,failures,launch,onboarding,project-bundles,project-copies,projects,workspaces}.ts',
+      '../partials/ko/{account,agent-chooser,background-tasks,changelog,composer,creation,editor,errors,failures,hotkeys,launch,media,onboarding,project-bundles,project-copies,projects,workspaces}.ts',
     ],
     { eager: true },
   ),

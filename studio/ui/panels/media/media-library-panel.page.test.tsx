@@ -25,7 +25,7 @@ let root: Root
 let folder: FileSystemDirectoryHandle
 
 const library = () => MediaLibraryStore.getState()
-const card = (name: string) => page.getByRole('option', { name, exact: true })
+const card = (name: string) => page.getByRole('option', { name }).first()
 const names = () => library().mediaItems.map(({ fileName }) => fileName)
 
 async function fileHandle(name: string, content: string | ArrayBuffer = name): Promise<FileSystemFileHandle> {
@@ -255,7 +255,7 @@ test('assets are filed and tagged as one undo step, and listed by folder and tag
     await userEvent.click(page.getByRole('menuitemradio', { name: choice }))
   }
   const shown = () =>
-    [...document.querySelectorAll('[data-media-id]')].map((element) => element.getAttribute('aria-label'))
+    Array.from(document.querySelectorAll('[data-media-id] .quobrix-media-name'), (name) => name.textContent)
   await userEvent.click(card('one.mp4'))
   await userEvent.click(card('two.mp4'), { modifiers: ['Control'] })
   await userEvent.click(card('two.mp4'), { button: 'right' })
