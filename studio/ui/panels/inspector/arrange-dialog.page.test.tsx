@@ -4,13 +4,14 @@ import { page, userEvent } from 'vitest/browser'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { ArrangeRow } from './arrange-row'
 
 test('clips change places by a drag of their boxes, or with the arrow keys', async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await page.viewport(900, 900)
   const items = ['a', 'b', 'c'].map((id, at) =>
     makeClip(id, 'V1', 100 * at, 100 * at + 100, { label: id, sourceWidth: 1920, sourceHeight: 1080 }),

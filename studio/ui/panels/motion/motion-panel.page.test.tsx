@@ -11,7 +11,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Keyframe, TimelineItem } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { dragMouse, nextFrame } from '@/ui/timeline/clips/mouse-fixture'
 import { MotionKeysStore } from './motion-keys'
@@ -81,7 +81,10 @@ async function open(items: TimelineItem[]): Promise<void> {
   await nextFrame()
 }
 
-beforeAll(startTranslation)
+beforeAll(async () => {
+  await startTranslation()
+  await loadEditorTexts()
+})
 beforeEach(async () => {
   await page.viewport(1200, 640)
   shownNotices = []

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { readTransitionPresets, TransitionPresetStore } from '../presets/transition-preset-store'
@@ -23,6 +23,7 @@ const choose = async (list: string, option: string) => {
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
   await TransitionPresetStore.getState().load()
   await page.viewport(900, 900)

@@ -9,7 +9,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Keyframe } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { dragMouse, nextFrame } from '../clips/mouse-fixture'
 import { TimelinePanel } from '../timeline-panel'
@@ -46,7 +46,10 @@ async function dragKey(element: Element, frames: number, down = 0, modifier?: 'a
   await dragMouse(from, { x: from.x + frames * pixelsPerFrame(), y: from.y + down }, { modifier })
 }
 
-beforeAll(startTranslation)
+beforeAll(async () => {
+  await startTranslation()
+  await loadEditorTexts()
+})
 beforeEach(async () => {
   await page.viewport(1200, 640)
   const transform = { x: 0, y: 0, width: 400, height: 200, rotation: 0, opacity: 1 }

@@ -6,7 +6,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { GroupedKeyframeToggleButton, KeyframeToggleButton } from './keyframe-toggle'
 
@@ -33,7 +33,10 @@ const moving: ItemKeyframes = {
   ],
 }
 
-beforeAll(startTranslation)
+beforeAll(async () => {
+  await startTranslation()
+  await loadEditorTexts()
+})
 beforeEach(async () => {
   await page.viewport(600, 400)
   const transform = { x: 5, y: 6, width: 100, height: 100, rotation: 0, opacity: 1 }
