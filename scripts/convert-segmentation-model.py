@@ -1,10 +1,11 @@
-"""Turns the published SAM 2.1 checkpoint into the files with which the studio cuts objects out.
+"""Turns the published SAM 2.1 model into the files with which the studio cuts objects out.
 
-    pip install sam2 onnx onnxconverter-common
-    python scripts/convert-segmentation-model.py sam2.1_hiera_tiny.pt
+    pip install torch transformers onnx onnxruntime
+    python scripts/convert-segmentation-model.py facebook/sam2.1-hiera-tiny
 
-The files land where a build takes them from, and their digests among those of the other models. For files that are
-served elsewhere, build with VITE_SEGMENTATION_MODEL set to the address of their folder.
+It takes the model from its hub, or from a folder that holds it. The files land where a build takes them from, and
+their digests among those of the other models. For files that are served elsewhere, build with
+VITE_SEGMENTATION_MODEL set to the address of their folder.
 """
 
 import hashlib
@@ -14,10 +15,9 @@ from pathlib import Path
 
 import onnx
 import torch
-from onnxconverter_common.float16 import convert_float_to_float16
-from sam2.build_sam import build_sam2
-from sam2.modeling.sam import transformer
-from sam2.modeling.sam2_utils import get_1d_sine_pe
+from onnxruntime.transformers.float16 import convert_float_to_float16
+from transformers import Sam2VideoConfig, Sam2VideoModel
+from transformers.models.sam2_video.modeling_sam2_video import get_1d_sine_pe
 
 STUDIO = Path(__file__).resolve().parent.parent / "studio"
 FOLDER = STUDIO / "public/models/sam2.1-tiny-512-fp16"
@@ -31,26 +31,20 @@ ROWS_PER_POINTER = 4
 ABSENT_LOGIT = -1024.0
 
 
-def rotate(queries, keys, angles, repeat_freqs_k=False):
-    """The rotary encoding in real numbers: ONNX has no complex ones."""
-
-    def turn(values, cos, sin):
-        even, odd = values.float().unflatten(-1, (-1, 2)).unbind(-1)
-        return torch.stack((even * cos - odd * sin, even * sin + odd * cos), -1).flatten(-2).type_as(values)
-
-    cos, sin = angles.unbind(-1)
-    repeats = keys.shape[-2] // queries.shape[-2] if repeat_freqs_k else 1
-    return turn(queries, cos, sin), turn(keys, cos.repeat(repeats, 1), sin.repeat(repeats, 1))
-
-
 class ImageEncoder(torch.nn.Module):
     def __init__(self, model):
         super().__init__()
         self.model = model
 
     def forward(self, picture):
-        fine0, fine1, features = self.model.forward_image(picture)["backbone_fpn"]
-        return features, features + self.model.no_mem_embed.view(1, -1, 1, 1), fine0, fine1
+        model = self.model
+        fine0, fine1, features = model.vision_encoder(picture, return_dict=True).fpn_hidden_states
+        return (
+            features,
+            features + model.no_memory_embedding.view(1, -1, 1, 1),
+            model.mask_decoder.conv_s0(fine0),
+            model.mask_decoder.conv_s1(fine1),
+        )
 
 
 class MaskDecoder(torch.nn.Module):
@@ -60,19 +54,20 @@ class MaskDecoder(torch.nn.Module):
 
     def forward(self, features, fine0, fine1, points, labels):
         model = self.model
-        sparse, dense = model.sam_prompt_encoder(points=(points, labels), boxes=None, masks=None)
-        masks, scores, tokens, presence = model.sam_mask_decoder(
+        sparse, dense = model.prompt_encoder(points[:, None], labels[:, None].long(), None, None)
+        masks, scores, tokens, presence = model.mask_decoder(
             image_embeddings=features,
-            image_pe=model.sam_prompt_encoder.get_dense_pe(),
+            image_positional_embeddings=model.get_image_wide_positional_embeddings(),
             sparse_prompt_embeddings=sparse,
             dense_prompt_embeddings=dense,
             multimask_output=True,
-            repeat_image=False,
-            high_res_features=[fine0, fine1],
+            high_resolution_features=[fine0, fine1],
         )
-        is_there = presence > 0
-        pointers = torch.where(is_there[:, None], model.obj_ptr_proj(tokens), model.no_obj_ptr[None])
-        return torch.where(is_there[:, None, None], masks, ABSENT_LOGIT), scores, pointers
+        is_there = presence[:, 0] > 0
+        pointers = torch.where(
+            is_there[:, None], model.object_pointer_proj(tokens[:, 0]), model.no_object_pointer[None]
+        )
+        return torch.where(is_there[:, None, None], masks[:, 0], ABSENT_LOGIT), scores[:, 0], pointers
 
 
 class MemoryEncoder(torch.nn.Module):
@@ -83,11 +78,12 @@ class MemoryEncoder(torch.nn.Module):
     def forward(self, features, mask):
         model = self.model
         large = torch.nn.functional.interpolate(mask, (SIZE, SIZE), mode="bilinear", align_corners=False)
-        shares = torch.sigmoid(large) * model.sigmoid_scale_for_mem_enc + model.sigmoid_bias_for_mem_enc
-        memory = model.memory_encoder(features, shares, skip_mask_sigmoid=True)
-        tokens, positions = memory["vision_features"], memory["vision_pos_enc"][0]
+        shares = (
+            torch.sigmoid(large) * model.config.sigmoid_scale_for_mem_enc + model.config.sigmoid_bias_for_mem_enc
+        )
+        tokens, positions = model.memory_encoder(features, shares)
         is_absent = (mask.amax() <= ABSENT_LOGIT).to(tokens.dtype)
-        tokens = tokens + is_absent * model.no_obj_embed_spatial.view(1, -1, 1, 1)
+        tokens = tokens + is_absent * model.occlusion_spatial_embedding_parameter.view(1, -1, 1, 1)
         return as_rows(tokens)[:, 0], as_rows(positions)[:, 0]
 
 
@@ -99,13 +95,13 @@ class MemoryAttention(torch.nn.Module):
 
     def forward(self, features, memory, positions):
         rows = self.model.memory_attention(
-            curr=as_rows(features),
-            curr_pos=self.picture_positions,
+            current_vision_features=as_rows(features),
+            current_vision_position_embeddings=self.picture_positions,
             memory=memory[:, None],
-            memory_pos=positions[:, None],
-            num_obj_ptr_tokens=SLOTS * ROWS_PER_POINTER,
+            memory_posision_embeddings=positions[:, None],
+            num_object_pointer_tokens=SLOTS * ROWS_PER_POINTER,
         )
-        return rows.permute(1, 2, 0).unflatten(-1, (CELLS, CELLS))
+        return rows.squeeze(1).transpose(1, 2).unflatten(-1, (CELLS, CELLS))
 
 
 def as_rows(grid):
@@ -137,24 +133,25 @@ def export(name, part, inputs, outputs, dynamic_axes=None):
 def slot_positions(model):
     """The picked frame is taken for the farthest; then come those before the frame that is worked on."""
     frames = torch.tensor([SLOTS - 1, *range(1, SLOTS)], dtype=torch.float32)
-    return model.obj_ptr_tpos_proj(get_1d_sine_pe(frames / (SLOTS - 1), dim=model.hidden_dim))
+    places = get_1d_sine_pe(frames / (SLOTS - 1), dim=model.hidden_dim)
+    return model.temporal_positional_encoding_projection_layer(places)
+
+
+def for_smaller_pictures(config):
+    """The published model reads pictures of twice the side, in which nothing but these sizes differs."""
+    config.image_size = config.prompt_encoder_config.image_size = SIZE
+    config.memory_attention_rope_feat_sizes = [CELLS, CELLS]
+    config.vision_config.backbone_feature_sizes = [[SIZE // step] * 2 for step in (4, 8, 16)]
+    return config
 
 
 @torch.no_grad()
-def convert(checkpoint):
+def convert(source):
     (FOLDER / "onnx").mkdir(parents=True, exist_ok=True)
-    overrides = [f"++model.image_size={SIZE}"]
-    model = build_sam2(
-        "configs/sam2.1/sam2.1_hiera_t.yaml", checkpoint, device="cpu", hydra_overrides_extra=overrides
-    )
+    config = for_smaller_pictures(Sam2VideoConfig.from_pretrained(source))
+    model = Sam2VideoModel.from_pretrained(source, config=config, attn_implementation="eager").eval()
     picture = torch.rand(1, 3, SIZE, SIZE)
-    positions = model.forward_image(picture)["vision_pos_enc"][-1]
-
-    # For pictures of this size: the attention makes new angles when theirs don't fit.
-    for part in model.memory_attention.modules():
-        if isinstance(part, transformer.RoPEAttention):
-            part.freqs_cis = torch.view_as_real(part.compute_cis(end_x=CELLS, end_y=CELLS))
-    transformer.apply_rotary_enc = rotate
+    positions = model.vision_encoder(picture, return_dict=True).fpn_position_encoding[-1]
 
     features, prompt_features, fine0, fine1 = export(
         "image-encoder",
@@ -199,7 +196,7 @@ def convert(checkpoint):
         "mean": [0.485, 0.456, 0.406],
         "deviation": [0.229, 0.224, 0.225],
         "pointerTensor": "pointers",
-        "temporal": model.maskmem_tpos_enc.flatten(1).tolist(),
+        "temporal": model.memory_temporal_positional_encoding.flatten(1).tolist(),
         "slotPositions": slot_positions(model).tolist(),
     }
     (FOLDER / "constants.json").write_text(json.dumps(constants))

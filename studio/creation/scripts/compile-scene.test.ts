@@ -52,5 +52,15 @@ it('builds a logo out of its groups and parts, flat and solid', async () => {
     inParentPlane: true,
     item: { threeD: true, extrusion: { depth: 40 }, material: { metal: 1 } },
   })
+  expect(layerOf('solid.g2')!.item.threeD).toBe(true)
+  expect(layerOf('solid.3')!.item).toMatchObject({ transform: { z: -1 }, extrusion: { depth: 42 } })
   await expect(compile("svg('<svg><path d=', { id: 'broken' })")).rejects.toThrow('broken')
+})
+
+it('turns a group with all that lies flat in it', async () => {
+  const { layers } = await compile(`
+    turntable(group([rect()], { id: 'card' }), { at: 0 })
+    turntable(group([rect({ z: 50 })], { id: 'deep' }), { at: 0 })`)
+  const isWhole = (name: string) => layers.find(({ node }) => node === name)?.item.groupStyle?.compositeAsOne
+  expect([isWhole('card'), isWhole('deep')]).toEqual([true, undefined])
 })

@@ -1,5 +1,6 @@
+import { isGroupController, isIn3D } from '@/document/core/item-rules'
 import { withScriptEffects } from '@/effects/param-checks'
-import type { ScriptScene } from '@/executor/records'
+import type { SceneLayer, ScriptScene } from '@/executor/records'
 import type { SvgDocument } from '@/storage/intake/svg-document'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
@@ -100,6 +101,7 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
   const scene = { canvas, layers, compositions, boxes, nodeById, newItemId: itemIdFor }
   const { issues: callIssues, ...motion } = runAnimationCalls(plan.animations, scene)
   if (callIssues.length > 0) return refuse(callIssues)
+  turnGroupsWhole(layers)
   const { expressions, issues } = collectScriptExpressions(plan, itemIds)
   const beats = joinBeats(plan, { layers, compositions }, canvas.fps)
   if (issues.length + beats.issues.length > 0) return refuse([...issues, ...beats.issues])
@@ -111,6 +113,21 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
       controls: plan.controls,
       ...(plan.scene3d && { scene3d: withoutGaps(plan.scene3d) }),
     },
+  }
+}
+
+/** A group in 3D takes its flat layers along as one picture; by themselves they would stay on the canvas. */
+function turnGroupsWhole(layers: readonly SceneLayer[]): void {
+  const parentOf = new Map(layers.map(({ node, parent }) => [node, parent]))
+  const holders = new Set<string>()
+  for (const { item, parent } of layers) {
+    if (!isIn3D(item)) continue
+    for (let node = parent; node && !holders.has(node); node = parentOf.get(node)) holders.add(node)
+  }
+  for (const layer of layers) {
+    const { item, node } = layer
+    if (!isGroupController(item) || !item.threeD || holders.has(node)) continue
+    layer.item = { ...item, groupStyle: { ...item.groupStyle, compositeAsOne: true } } as typeof item
   }
 }
 

@@ -9,6 +9,9 @@ import type { NodeOf, PlanNode } from './plan-schema'
 
 type SvgNode = NodeOf<'svg'>
 
+/** Pixels by which a part of a solid drawing stands out from the one below. */
+const STEP_OUT = 0.5
+
 /** The drawings of the svg nodes, by node. */
 export function readDrawings(nodes: readonly PlanNode[]): {
   drawings: Map<string, SvgDocument>
@@ -95,12 +98,14 @@ export function buildDrawingLayers(
           },
           transform: { ...item.transform, aspectRatioLocked: false },
           ...(blendMode && { blendMode }),
+          // A flat group would keep its solids from turning with the logo.
+          ...(node.extrude && { threeD: true }),
         },
       }
     }
     const name = `${node.id}.${++parts}`
     const item = placed(name, source.draft.label || `${labelOf(node)} part ${parts}`)
-    return { ...{ node: name, parent }, ...partOf(node, item, { ...entry, source }, scale) }
+    return { ...{ node: name, parent }, ...partOf(node, item, { ...entry, source }, scale, parts - 1) }
   })
 }
 
@@ -109,6 +114,7 @@ function partOf(
   base: PlacedBase,
   { bounds, source }: DraftEntry & { source: { draft: Parameters<typeof shapeFieldsOf>[0] } },
   scale: number,
+  partsBelow: number,
 ): Pick<SceneLayer, 'item' | 'inParentPlane'> {
   const { draft } = source
   const item: SceneLayer['item'] = {
@@ -119,7 +125,14 @@ function partOf(
   }
   if (!node.extrude) return { item }
   const { extrude, material } = node
-  const solid = { ...item, extrusion: extrusionOf(extrude), threeD: true, ...(material && { material }) }
+  const extrusion = extrusionOf(extrude)
+  const solid = {
+    ...item,
+    // Solids that end in one plane would flicker through each other: what is painted later stands out, front and back.
+    ...(partsBelow > 0 && { transform: { ...item.transform, z: -partsBelow * STEP_OUT } }),
+    extrusion: extrusion && { ...extrusion, depth: extrusion.depth + 2 * partsBelow * STEP_OUT },
+    ...{ threeD: true, ...(material && { material }) },
+  }
   return { item: solid as SceneLayer['item'], inParentPlane: true }
 }
 

@@ -96,6 +96,16 @@ export function isIn3D(item: Pick<TimelineItem, 'type' | 'threeD'>): boolean {
   return item.threeD === true || is3DByType(item)
 }
 
+/** What lies below it is part of its picture, down to the bottom of its timeline. */
+export function actsOnAllBelow({ type, scene, layerStyles }: TimelineItem): boolean {
+  return (
+    type === 'adjustment' ||
+    scene?.backgroundInput === 'composition' ||
+    layerStyles?.backgroundBlur !== undefined ||
+    layerStyles?.knockout !== undefined
+  )
+}
+
 export function isGroupController(item: TimelineItem): boolean {
   return item.type === 'controller' && item.controllerKind === 'group'
 }

@@ -1,5 +1,5 @@
 import { boundLayerIds } from '@/animation/drivers/dependencies'
-import { isIn3D, itemEnd } from '@/document/core/item-rules'
+import { actsOnAllBelow, isIn3D, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
@@ -42,13 +42,17 @@ export function changesInCompoundClip(itemIds: readonly string[]): CompoundChang
   const lowest = Math.max(...inside.map(orderOf))
   const isAnyBelow = (item: TimelineItem) =>
     outside.some((other) => meets(item, other) && orderOf(other) > orderOf(item))
+  // Layers blend through a compound clip unless something in it needs its picture whole.
+  const isCollapsible = !inside.some((item) => actsOnAllBelow(item) || item.threeD)
   const changes: Record<CompoundChange, boolean> = {
     order: inside.some((item) =>
       outside.some(
         (other) => meets(item, other) && orderOf(other) > orderOf(item) && orderOf(other) < lowest,
       ),
     ),
-    below: inside.some((item) => actsOnAllBelow(item) && isAnyBelow(item)),
+    below: inside.some(
+      (item) => (actsOnAllBelow(item) || (!isCollapsible && blends(item))) && isAnyBelow(item),
+    ),
     scene: inside.some(
       (item) => isIn3D(item) && outside.some((other) => isIn3D(other) && meets(item, other)),
     ),
@@ -116,7 +120,7 @@ const LOOK_FIELDS = [
 ] as const
 
 function hasLook(clip: TimelineItem): boolean {
-  const { blendMode = 'normal', transform, compositionWidth, compositionHeight } = clip
+  const { transform, compositionWidth, compositionHeight } = clip
   const { width, height } = openTimelineCanvas()
   const whole = { x: 0, y: 0, rotation: 0, opacity: 1, layerScale: 1, width, height, z: 0, skew: 0 }
   const isWhole =
@@ -125,7 +129,7 @@ function hasLook(clip: TimelineItem): boolean {
     !transform?.flipHorizontal &&
     !transform?.flipVertical &&
     Object.entries(whole).every(([field, value]) => (transform?.[field as 'x'] ?? value) === value)
-  return blendMode !== 'normal' || !isWhole || LOOK_FIELDS.some((field) => isSet(clip[field]))
+  return blends(clip) || !isWhole || LOOK_FIELDS.some((field) => isSet(clip[field]))
 }
 
 function isSet(value: unknown): boolean {
@@ -140,11 +144,6 @@ function meets(a: TimelineItem, b: TimelineItem): boolean {
   return a.from < itemEnd(b) && b.from < itemEnd(a)
 }
 
-function actsOnAllBelow({ type, scene, layerStyles }: TimelineItem): boolean {
-  return (
-    type === 'adjustment' ||
-    scene?.backgroundInput === 'composition' ||
-    isSet(layerStyles?.backgroundBlur) ||
-    isSet(layerStyles?.knockout)
-  )
+function blends({ blendMode = 'normal' }: TimelineItem): boolean {
+  return blendMode !== 'normal'
 }

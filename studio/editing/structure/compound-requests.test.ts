@@ -98,6 +98,17 @@ it('what shown layers hang on comes back hidden from a trimmed compound clip', (
   ])
 })
 
+it('says that a layer no longer blends with what lies below, but not where it still does', () => {
+  fillTimeline({
+    items: [
+      makeClip('title', 'V1', 0, 50, { threeD: true } as ItemPatch),
+      makeClip('glow', 'V2', 0, 50, { blendMode: 'screen' } as ItemPatch),
+      makeClip('film', 'V3', 0, 50),
+    ],
+  })
+  expect([changesInCompoundClip(['glow']), changesInCompoundClip(['glow', 'title'])]).toEqual([[], ['below']])
+})
+
 it('asks before layers come apart or look different, and only then', () => {
   fillTimeline({
     items: [

@@ -1,3 +1,4 @@
+import { actsOnAllBelow } from '@/document/core/item-rules'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import type { RenderContext } from '../records'
@@ -62,7 +63,6 @@ function isFlatCompositionItem(item: TimelineItem, rctx: RenderContext): boolean
   )
 }
 
-function needsWholePicture({ type, scene, layerStyles, threeD }: TimelineItem): boolean {
-  const readsBelow = scene?.backgroundInput === 'composition' || layerStyles?.backgroundBlur !== undefined
-  return type === 'adjustment' || threeD === true || readsBelow || layerStyles?.knockout !== undefined
+function needsWholePicture(item: TimelineItem): boolean {
+  return actsOnAllBelow(item) || item.threeD === true
 }

@@ -3,6 +3,7 @@ import { notices } from '@/base/notices'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
+import { removeItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -12,6 +13,7 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { CustomShaderDefinition, Project, TimelineItem, Transition } from '@/document/records'
+import { splitItem } from '@/editing/clips/split'
 import { ClipClipboardStore } from './clip-clipboard'
 
 const { copyClips, copyTransition, pasteClips, pasteTransition } = ClipClipboardStore.getState()
@@ -51,6 +53,17 @@ test('copies keep their tracks, their link among themselves and their keys', () 
     3,
   )
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
+})
+
+test('what is left of a matte cuts out a layer that was copied before the rest went', () => {
+  ItemsStore.getState()._updateItem('shot', { trackMatte: { itemId: 'later', mode: 'alpha' } })
+  copyClips(['shot'])
+  splitItem('later', 350)
+  const left = ItemsStore.getState().items.find(({ from }) => from === 350)!
+  removeItems(['later'])
+  pasteClips(360)
+  const copy = ItemsStore.getState().itemById.get(SelectionStore.getState().selectedItemIds[0]!)!
+  expect(copy.trackMatte?.itemId).toBe(left.id)
 })
 
 test('where the track is taken, a new one keeps the time', () => {

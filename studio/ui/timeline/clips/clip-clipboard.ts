@@ -12,6 +12,7 @@ import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { CustomShaderDefinition, TimelineItem, Track } from '@/document/records'
 import { addCopies, clipsAtFrameRate, type TakenClips } from '@/editing/clips/clip-copies'
+import { handBondsToPiecesLeft } from '@/editing/clips/layer-bonds'
 import { editableTracks } from '@/editing/clips/placement'
 import type { TransitionLook } from '@/editing/records'
 import { missingShaders, pasteTransitionLook } from '@/gpu/shaders/shader-commands'
@@ -67,6 +68,8 @@ export function pasteClipboard(add: (clips: TakenClips) => TimelineItem[]): void
         // The next paste finds what this one has brought.
         if (adopted !== clipboard) ClipClipboardStore.setState({ itemsClipboard: adopted })
         const copies = add(clipsAtFrameRate<TakenClips>(adopted, useTimelineStore.getState().fps))
+        const { itemById } = ItemsStore.getState()
+        handBondsToPiecesLeft(adopted.needed.filter(({ id }) => !itemById.has(id)))
         SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
       },
       { count: clipboard.items.length },

@@ -1,7 +1,9 @@
+import { layersNeededBy } from '@/animation/drivers/dependencies'
 import { adoptCompositions, compositionsBehind } from '@/document/compositions/copied-compositions'
+import { liveTimeline } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
-import type { Composition, CustomShaderDefinition } from '@/document/records'
+import type { Composition, CustomShaderDefinition, TimelineItem } from '@/document/records'
 import { effectTypeOfShader } from '@/document/values/custom-shader'
 import { type TakenClips, takeClips } from '@/editing/clips/clip-copies'
 import { adoptPastedShaders } from '@/gpu/shaders/shader-commands'
@@ -10,6 +12,8 @@ import { adoptPastedShaders } from '@/gpu/shaders/shader-commands'
 export interface CopiedClips extends TakenClips {
   /** Null without a project. */
   projectId: string | null
+  /** Left where they were, but the clips hang on them: as a matte, a parent or the source of a link. */
+  needed: TimelineItem[]
   /** What the clips and transitions play, at any depth. */
   compositions: Composition[]
   /** That draw any of it. */
@@ -20,6 +24,8 @@ export interface CopiedClips extends TakenClips {
 export function copyClipsWhole(itemIds: readonly string[]): CopiedClips | null {
   const clips = takeClips(itemIds)
   if (clips.items.length === 0) return null
+  const timeline = liveTimeline()
+  const neededIds = new Set(layersNeededBy(itemIds, timeline))
   const compositions = compositionsBehind(clips)
   const timelines = [clips, ...compositions]
   const effectTypes = new Set(
@@ -33,6 +39,7 @@ export function copyClipsWhole(itemIds: readonly string[]): CopiedClips | null {
   return {
     ...clips,
     projectId: openProjectId(),
+    needed: timeline.items.filter(({ id }) => neededIds.has(id)),
     compositions,
     shaders: ShadersStore.getState().shaders.filter(
       ({ id }) => effectTypes.has(effectTypeOfShader(id)) || transitionShaders.has(id),
