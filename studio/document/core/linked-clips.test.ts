@@ -7,6 +7,7 @@ import {
   linkedAudioItemOf,
   linkedCompanionOffset,
   linkedGroupMembers,
+  pressedOfLinked,
   resolveDrawnClip,
   spreadLinkedMoves,
 } from './linked-clips'
@@ -75,6 +76,7 @@ describe('linkedCompanionOffset', () => {
     ['sound late', {}, { from: 5 }, -5],
     ['less than half a frame', {}, { sourceStart: 4, sourceFps: 300 }, null],
     ['both reversed and trimmed', { isReversed: true, from: 10, sourceEnd: 50 }, { isReversed: true }, null],
+    ['captions from their first line on', {}, { type: 'subtitle', from: 15 }, null],
     ['another medium, which shares no moment', { from: 5 }, { mediaId: 'song' }, null],
   ])('%s', (_, video, sound, frames) => {
     expect(offset(video as Partial<TimelineItem>, sound as Partial<TimelineItem>)).toBe(frames)
@@ -83,6 +85,21 @@ describe('linkedCompanionOffset', () => {
   it('counts a drag that is under way', () => {
     expect(offset({}, {}, { from: 12 })).toBe(12)
   })
+})
+
+it.each([
+  ['the film', ['video', 'words', 'sound'], ['video', 'sound']],
+  ['its captions', ['words', 'video', 'sound'], ['words', 'sound']],
+  ['its sound', ['sound', 'words', 'video'], ['sound', 'video']],
+  ['a voice with captions', ['sound', 'words'], ['sound', 'words']],
+])('a press on %s means no other picture that is linked to it', (_, selected, meant) => {
+  const clips = [
+    linked('video', 'V1', 0, 60),
+    linked('sound', 'A1', 0, 60),
+    linked('words', 'V2', 15, 60, { type: 'subtitle' } as Partial<TimelineItem>),
+  ]
+  const items = selected.map((id) => clips.find((clip) => clip.id === id)!)
+  expect(pressedOfLinked(items).map(({ id }) => id)).toEqual(meant)
 })
 
 it('moves a group by its largest delta', () => {

@@ -158,6 +158,18 @@ export function linkedCompanionOffset(
   return Math.round(candidates[0]?.offset ?? 0) || null
 }
 
+/**
+ * A film and its captions are selected together, the pressed clip first: what is done to the selection means that one
+ * of the two. Sound stays with either.
+ */
+export function pressedOfLinked(items: readonly TimelineItem[]): TimelineItem[] {
+  return [...groupBy(items, linkKeyOf).values()].flatMap((members) => {
+    const hasFilm = members.some(({ type }) => type !== 'audio' && type !== 'subtitle')
+    const wantsCaptions = members[0]!.type === 'subtitle' || !hasFilm
+    return members.filter(({ type }) => type === 'audio' || (type === 'subtitle') === wantsCaptions)
+  })
+}
+
 /** Each linked group moves by its largest delta. */
 export function spreadLinkedMoves(
   items: readonly TimelineItem[],
@@ -292,8 +304,13 @@ function linkKeyOf(item: TimelineItem): string {
 }
 
 export function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
-  const source = a.compositionId ?? a.mediaId
-  return source !== undefined && source === (b.compositionId ?? b.mediaId)
+  const source = playedSourceOf(a)
+  return source !== undefined && source === playedSourceOf(b)
+}
+
+/** Captions name the medium that they were written for, but begin with their first line. */
+function playedSourceOf({ type, compositionId, mediaId }: TimelineItem): string | undefined {
+  return type === 'subtitle' ? undefined : (compositionId ?? mediaId)
 }
 
 /** The fractional timeline frame at which the clip would show the first frame of its source. */

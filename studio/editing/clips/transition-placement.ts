@@ -133,16 +133,18 @@ export function planTransitionsOnTrack({
   })
 }
 
-/** For a single selected clip: its right cut if that takes a transition, else its left one. */
+/** For a single selected picture, with or without its sound: its right cut if that takes a transition, else its left. */
 export function placeTransitions({
   selectedItemIds,
   ...options
 }: PlacementOptions & { selectedItemIds: readonly string[] }): TransitionPlacement | null {
-  const [itemId, ...others] = selectedItemIds
-  if (itemId === undefined || others.length > 0) return null
-  const right = planTransitionAtEdge({ ...options, itemId, edge: 'right' })
+  const [picture, ...others] = options.items.filter(
+    (item) => isTransitionCapable(item) && selectedItemIds.includes(item.id),
+  )
+  if (!picture || others.length > 0) return null
+  const right = planTransitionAtEdge({ ...options, itemId: picture.id, edge: 'right' })
   if (right?.canApply) return right
-  const left = planTransitionAtEdge({ ...options, itemId, edge: 'left' })
+  const left = planTransitionAtEdge({ ...options, itemId: picture.id, edge: 'left' })
   return left?.canApply ? left : (right ?? left)
 }
 

@@ -55,7 +55,7 @@ describe('placement', () => {
   })
 
   it('says what is missing when the length is fixed', () => {
-    const request = { selectedItemIds: ['a'], ...scene(), preferredDurationInFrames: 30 }
+    const request = { selectedItemIds: ['a', 'sound'], ...scene(), preferredDurationInFrames: 30 }
     expect(placeTransitions({ ...request, allowDurationClamp: false })).toMatchObject({
       canApply: false,
       maxDurationInFrames: 12,

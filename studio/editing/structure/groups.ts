@@ -8,6 +8,7 @@ import { interpolateColorKeyframes, propertyKeysOf } from '@/animation/values/in
 import { worldToLocalTransform, worldTransformOf } from '@/animation/values/parents'
 import { formatHexColor, parseHexColor } from '@/base/color'
 import { newId } from '@/base/ids'
+import { translate } from '@/base/translate'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
 import { isGroupController, itemEnd } from '@/document/core/item-rules'
@@ -65,7 +66,7 @@ function planGroupInBox({
 }): GroupPlan | undefined {
   const box = groupBoundingBox(childWorlds, groupStyle.padding)
   if (!box) return undefined
-  const label = uniqueLayerLabel('Group')
+  const label = uniqueLayerLabel(translate('timeline.trackMenu.groupName', { defaultValue: 'Group' }))
   const { order, parentTrackId } = groupTrackPlacement(children, tracks, 'below')
   const track: Track = {
     ...createTrack({ tracks, kind: 'video', order, name: label }),

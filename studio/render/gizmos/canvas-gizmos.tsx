@@ -83,7 +83,9 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
     return width * height > projectSize.width * projectSize.height * LARGEST_RAISED_SHARE
   }
   const [only, ...others] = selected
-  const selectedIn3D = shown.find((item) => selectedIds.has(item.id) && isIn3D(item))
+  // The sound of a film is selected with it.
+  const selectedLayers = shown.filter(({ id, type }) => type !== 'audio' && selectedIds.has(id))
+  const selectedIn3D = selectedLayers.find(isIn3D)
   const openedId = openedLayerIdOf(editing)
   const editedItem = openedId === null ? undefined : shown.find(({ id }) => id === openedId)
   const isEditing = editing?.kind === 'pen' || editedItem !== undefined
@@ -153,7 +155,7 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
       )}
       {!isEditing && gizmoScene && (
         <>
-          {selectedIn3D && selectedIds.size === 1 && (
+          {selectedIn3D && selectedLayers.length === 1 && (
             <MotionPathHandles
               key={selectedIn3D.id}
               item={selectedIn3D}

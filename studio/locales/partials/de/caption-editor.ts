@@ -118,7 +118,7 @@ export const captionEditor = {
   fontColor: 'Schriftfarbe',
   plate: 'Fläche',
   plateColor: 'Flächenfarbe',
-  padding: 'Abstand',
+  padding: 'Innen\u00adabstand',
   radius: 'Ecken',
   xPercent: 'X-Position',
   yPercent: 'Y-Position',

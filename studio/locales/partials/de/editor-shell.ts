@@ -4,14 +4,14 @@ const projects = {
   settings: {
     hotkeys: {
       search: 'Befehle und Tasten suchen',
-      import: 'Voreinstellung importieren…',
+      import: 'Voreinstellung importieren …',
       importFailed: '„{{name}}“ konnte nicht importiert werden',
       importFailedHint: 'Wähle eine Datei mit Tastenkürzeln im JSON-Format.',
       resetAll: 'Alle zurücksetzen',
       groups: 'Gruppen',
       all: 'Alle Befehle',
       noMatches: 'Kein Befehl passt dazu.',
-      pressKey: 'Neue Tasten drücken…',
+      pressKey: 'Neue Tasten drücken …',
       reset: '{{name}} zurücksetzen',
       clear: 'Tasten von „{{name}}“ entfernen',
       taken: '{{keys}} gehört schon zu „{{name}}“.',

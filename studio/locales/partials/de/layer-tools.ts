@@ -23,7 +23,7 @@ export const editor = {
     gain: 'Verstärkung',
     q: 'Gütefaktor Q',
     mid: 'Mitten',
-    output: 'Ausgangspegel',
+    output: 'Ausgangs\u00adpegel',
     bands: {
       band1: 'Tiefstes Band',
       low: 'Tiefes Band',

@@ -10,7 +10,7 @@ const localModels = {
   },
   unavailable: '{{name}} ist in dieser Ausgabe des Studios nicht verfügbar.',
   ready: 'Bereit',
-  checking: 'Wird geprüft…',
+  checking: 'Wird geprüft …',
   download: '{{size}} herunterladen',
   remove: '{{size}} löschen',
   stop: 'Stoppen',

@@ -9,7 +9,7 @@ const keyframes = {
     fontStyle: 'Schriftstil',
     underline: 'Unterstrichen',
     strikethrough: 'Durchgestrichen',
-    caps: 'Großschreibung',
+    caps: 'Schreibweise',
     bevelStyle: 'Form der Abschrägung',
     imageAssetId: 'Bildquelle',
     videoAssetId: 'Videoquelle',

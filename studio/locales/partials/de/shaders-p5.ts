@@ -1,7 +1,7 @@
 export const shaderEditor = { field: { optionLabel: 'Beschriftung von {{value}}' } }
 
 export const shaderImport = {
-  tile: 'Shader importieren …',
+  tile: 'Importieren …',
   status: {
     checking: 'Wird geprüft …',
     ready: 'Kann verwendet werden',

@@ -75,7 +75,7 @@ export const timeline = {
     crossfadeWithPrevious: 'Überblenden mit dem vorigen Clip',
     crossfadeWithNext: 'Überblenden mit dem nächsten Clip',
     crossfadeSelected: 'Zwischen ausgewählten Clips überblenden',
-    transitionSettings: 'Übergang…',
+    transitionSettings: 'Übergang …',
     joinSelected: 'Ausgewählte Clips verbinden',
     joinWithPrevious: 'Mit dem vorigen Clip verbinden',
     joinWithNext: 'Mit dem nächsten Clip verbinden',
@@ -96,7 +96,7 @@ export const timeline = {
     rippleDelete: 'Löschen und Lücke schließen',
   },
   toShapes: {
-    working: 'Ebene wird in Formen umgewandelt…',
+    working: 'Ebene wird in Formen umgewandelt …',
     done_one: 'Die Ebene ist jetzt {{count}} Form',
     done_other: 'Die Ebene besteht jetzt aus {{count}} Formen',
     notKept: 'Nicht übernommen: {{names}}',
@@ -175,7 +175,7 @@ export const timeline = {
   splitInTransition: 'Innerhalb eines Übergangs kann nicht geschnitten werden',
   overview: { section: 'Abschnitt {{number}}', marker: 'Marker {{number}}' },
   clear: {
-    menu: 'Timeline leeren…',
+    menu: 'Timeline leeren …',
     title: 'Timeline leeren?',
     description:
       'Alle Clips, Spuren und Marker verschwinden, dazu der Plan und die Ordner der Medienbibliothek. Das lässt sich nicht rückgängig machen.',

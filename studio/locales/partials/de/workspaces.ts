@@ -7,7 +7,7 @@ const workspaces = {
   browserEmpty: 'Keine Projekte',
   chosen: 'Ordner, gewählt {{time}}',
   isOpen: 'Geöffnet',
-  choose: 'Ordner wählen…',
+  choose: 'Ordner wählen …',
   forget: '{{name}} aus der Liste entfernen',
   forgetHint: 'Aus der Liste entfernen. Der Ordner bleibt, wie er ist.',
   bringAlong_one: 'Das Projekt dieses Browsers mitnehmen',

@@ -1,5 +1,4 @@
 import { newId } from '@/base/ids'
-import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -17,7 +16,8 @@ import {
   setTransitionShader,
 } from '@/gpu/shaders/shader-commands'
 import { addLayer, templateCanvas } from '@/ui/shell/editor/add-layer'
-import { transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { tellNoCut, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { selectedClips } from '../library/selected-clips'
 import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
 import { freeName } from './shader-edits'
 
@@ -113,10 +113,7 @@ export function applyProjectShader({
     SelectionStore.getState().selectItems([item.id])
     return { itemId: item.id, effectId: effect.id }
   }
-  const selected = SelectionStore.getState().selectedItemIds.filter((id) => {
-    const item = ItemsStore.getState().itemById.get(id)
-    return item && item.type !== 'audio'
-  })
+  const selected = selectedClips().flatMap(({ id, type }) => (type === 'audio' ? [] : id))
   const [effect] = applyShader(selected, shaderId, {})
   if (effect) {
     const { itemById } = ItemsStore.getState()
@@ -133,7 +130,7 @@ export function applyProjectShader({
 function drawCut(shaderId: string): ShaderTarget | null {
   const place = transitionPlaceAtPlayhead({ presentation: 'shader' })
   if (!place) {
-    notices.warning(translate('library.noCut'))
+    tellNoCut()
     return null
   }
   const { existingTransitionId, leftClipId, rightClipId, suggestedDurationInFrames, alignment } = place

@@ -6,6 +6,7 @@ import { SwitchRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { PropertyRow, PropertySection, ResetIcon, RowButton } from './property-rows'
+import { withoutLinkedSound } from './selection-title'
 
 /** Fields that are no property of their own, by the key of their name. */
 const FIELD_NAMES: Readonly<Record<string, string>> = {
@@ -24,8 +25,8 @@ const FIELD_NAMES: Readonly<Record<string, string>> = {
 /** What the agent may do with the clips, and the way back to what it made of one. */
 export function AgentSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const [item] = items
-  const changed = items.length === 1 ? Object.keys(item!.ownership?.manual ?? {}) : []
+  const [item, ...others] = withoutLinkedSound(items)
+  const changed = others.length === 0 ? Object.keys(item!.ownership?.manual ?? {}) : []
   const isProtected = mixedPropertyValue(items, ({ ownership }) => ownership?.protected, false)
   const nameOf = (field: string) =>
     FIELD_NAMES[field] ? translate(FIELD_NAMES[field]) : keyframePropertyLabel(field)

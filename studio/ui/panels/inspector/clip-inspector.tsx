@@ -2,6 +2,7 @@ import { Ellipsis } from 'lucide'
 import { type RefObject, useEffect, useMemo, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
+import { pressedOfLinked } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem, TextItem, TimelineItem } from '@/document/records'
@@ -28,7 +29,7 @@ import { KindSections, LinkSections, SpaceAndStyleSections } from './layer-secti
 import { LayoutSection } from './layout-section'
 import { KeyingItems, usePropertyMenu } from './property-menu'
 import { inspectorSectionFlags } from './section-flags'
-import { propertiesSidebarTitle } from './selection-title'
+import { propertiesSidebarTitle, withoutLinkedSound } from './selection-title'
 import { SoundSection, soundItemsOf } from './sound-section'
 import { playsSource, SpeedSection } from './speed-section'
 import { TextSection } from './text-section'
@@ -78,39 +79,41 @@ export function ClipInspector() {
 
 function Sections({ items }: { items: readonly TimelineItem[] }) {
   const flags = useMemo(() => inspectorSectionFlags(items), [items])
+  const layers = useMemo(() => withoutLinkedSound(pressedOfLinked(items)), [items])
+  const [layer] = layers.length === 1 ? layers : []
   const groups = useMemo(() => {
-    const of = (belongs: (item: TimelineItem) => boolean) => items.filter(belongs)
+    const of = (belongs: (item: TimelineItem) => boolean) => layers.filter(belongs)
     return {
       visual: of((item) => inspectorSectionFlags([item]).hasVisualItems),
       texts: of(({ type }) => type === 'text') as TextItem[],
-      captions: of(({ type }) => type === 'subtitle') as CaptionItem[],
+      captions: items.filter(({ type }) => type === 'subtitle') as CaptionItem[],
       croppable: of(({ type }) => type === 'video' || type === 'composition'),
       fading: of(({ type }) => fadeItemTypes.has(type)),
-      playing: of(playsSource),
+      playing: items.filter(playsSource),
       sounds: soundItemsOf(items),
       effectable: of(takesEffects),
     }
-  }, [items])
+  }, [items, layers])
   return (
     <>
       {flags.hasSubtitleItems && <CaptionEditor captions={groups.captions} />}
       {flags.hasVisualItems && <TransformSection items={groups.visual} />}
       {flags.hasTextItems && <TextSection items={groups.texts} />}
       {flags.hasTextItems && <TextDetails items={groups.texts} />}
-      {items.length === 1 && items[0]!.type === 'composition' && <ControlOverrides item={items[0]!} />}
-      <KindSections items={items} />
+      {layer?.type === 'composition' && <ControlOverrides item={layer} />}
+      <KindSections items={layers} />
       {groups.sounds.length > 0 && <SoundSection items={groups.sounds} />}
       {groups.sounds.length > 0 && <AudioEqPanel items={groups.sounds} />}
       {groups.sounds.length === 1 && <AudioEffectsSection item={groups.sounds[0]!} />}
       {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
-      <SpaceAndStyleSections items={items} />
+      <SpaceAndStyleSections items={layers} />
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
       {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
       {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
-      {items.length === 1 && groups.effectable.length > 0 && <ColorGradePane layout="sidebar" />}
+      {layer && groups.effectable.length > 0 && <ColorGradePane layout="sidebar" />}
       {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
-      {items.length === 1 && flags.hasVisualItems && <BehavioursSection item={items[0]!} />}
-      <LinkSections items={items} />
+      {layer && flags.hasVisualItems && <BehavioursSection item={layer} />}
+      <LinkSections items={layers} />
       <AgentSection items={items} />
     </>
   )

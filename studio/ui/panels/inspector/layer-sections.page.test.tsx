@@ -303,6 +303,24 @@ describe('graphics and footage', () => {
     expect(steps()).toBe(1)
   })
 
+  test('a film that is selected with its sound and captions has the sections of a single layer', async () => {
+    const linkedGroupId = 'film'
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 0, 100, { linkedGroupId }),
+        makeClip('s', 'A1', 0, 100, { linkedGroupId }),
+        makeClip('c', 'V2', 0, 100, {
+          ...{ linkedGroupId, type: 'subtitle', cues: [] },
+          source: { type: 'subtitle-import' },
+        }),
+      ],
+    })
+    show('v', 'c', 's')
+    for (const name of ['Masks', 'Stabilization', 'Behaviors', 'Cut-out']) {
+      await expect.element(section(name)).toBeVisible()
+    }
+  })
+
   test('without a person finder, only a picked object can be cut out', async () => {
     fillTimeline({ items: [makeClip('v', 'V1', 0, 100, { transform: box() })] })
     show('v')

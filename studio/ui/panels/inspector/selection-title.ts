@@ -25,6 +25,14 @@ export function propertiesSidebarTitle(
   return { text, title: names.join(', ') || text, kind: null }
 }
 
+/** Without the sound that is linked to a selected picture: to the person the two are one clip. */
+export function withoutLinkedSound(items: readonly TimelineItem[]): readonly TimelineItem[] {
+  const pictured = new Set(items.map(({ type, linkedGroupId }) => type !== 'audio' && linkedGroupId))
+  return items.filter(
+    ({ type, linkedGroupId }) => type !== 'audio' || !linkedGroupId || !pictured.has(linkedGroupId),
+  )
+}
+
 interface TitleGroup {
   displayLabel: string
   type: ItemType
@@ -42,7 +50,7 @@ function groupSelectionForTitle(items: readonly TimelineItem[]): TitleGroup[] {
     const labels = members.flatMap(({ label }) => label.trim() || [])
     return {
       displayLabel: pictures[0]?.label.trim() || labels[0] || '',
-      type: pictures.at(-1)?.type ?? 'audio',
+      type: pictures[0]?.type ?? 'audio',
       title: [...new Set(labels)].join(', '),
     }
   })

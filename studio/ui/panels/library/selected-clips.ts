@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
+import { pressedOfLinked } from '@/document/core/linked-clips'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem, Track } from '@/document/records'
 
@@ -24,7 +25,7 @@ function inTimelineOrder(
 ): TimelineItem[] {
   const orders = new Map(tracks.map(({ id, order }) => [id, order]))
   const orderOf = (item: TimelineItem) => orders.get(item.trackId) ?? 0
-  return ids
-    .flatMap((id) => itemById.get(id) ?? [])
-    .sort((a, b) => a.from - b.from || orderOf(a) - orderOf(b))
+  return pressedOfLinked(ids.flatMap((id) => itemById.get(id) ?? [])).sort(
+    (a, b) => a.from - b.from || orderOf(a) - orderOf(b),
+  )
 }

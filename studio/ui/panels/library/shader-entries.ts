@@ -61,18 +61,14 @@ export function shaderEntries(
         src: `/shader-library/${id}.webp`,
         ...(kind === 'transition' && { transition: shader }),
       },
-      ...actionsOf(translate, shader, kind),
+      ...actionsOf(shader, kind),
     }
   })
 }
 
-function actionsOf(
-  translate: typeof Translate,
-  shader: LibraryShader,
-  kind: LibraryShader['kind'],
-): Pick<LibraryEntry, 'add' | 'drag'> {
+function actionsOf(shader: LibraryShader, kind: LibraryShader['kind']): Pick<LibraryEntry, 'add' | 'drag'> {
   if (kind === 'transition') {
-    return atCut(translate, { presentation: 'shader', setAt: (place) => setLibraryTransition(shader, place) })
+    return atCut({ presentation: 'shader', setAt: (place) => setLibraryTransition(shader, place) })
   }
   if (kind === 'generator') return { add: () => addLibraryShaderLayer(shader) }
   return {

@@ -1,11 +1,10 @@
 import { listPresets } from '@/animation/presets/catalogue'
 import { clampPresetDuration } from '@/animation/presets/transition-presets'
-import { notices } from '@/base/notices'
 import type { translate as Translate } from '@/base/translate'
 import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import { transitionDescription, transitionName } from '@/locales/catalogue-names'
-import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { dropTransition, tellNoCut, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import {
   isTransitionOfProject,
   type TransitionPreset,
@@ -30,7 +29,7 @@ export function transitionEntries(
       label: name,
       group: translate('library.saved'),
       picture: { kind: 'transition', presentationId: presentation, direction, properties, easing },
-      ...atCut(translate, { presentation, settings: (fps) => transitionPresetSettings(preset, fps) }),
+      ...atCut({ presentation, settings: (fps) => transitionPresetSettings(preset, fps) }),
       saved: { id, name, list: TransitionPresetStore.getState() },
     }
   })
@@ -45,7 +44,7 @@ export function transitionEntries(
         kind: 'transition',
         ...{ presentationId: presentation, direction, properties: parameters, easing },
       },
-      ...atCut(translate, {
+      ...atCut({
         presentation,
         settings: (fps) => clampPresetDuration(preset, transitionDefinition(presentation)!, { fps }).patch,
       }),
@@ -63,22 +62,19 @@ export function transitionEntries(
         words: [label],
         group: translate(`editor.transitions.category.${category}`),
         picture: { kind: 'transition', presentationId: id, direction },
-        ...atCut(translate, { presentation: id, ...(direction && { direction }) }),
+        ...atCut({ presentation: id, ...(direction && { direction }) }),
       }
     })
   return [...own, ...presets, ...looks]
 }
 
 /** What a transition's tile does: pressed, it goes to the cut that is meant; dragged, to the one it is dropped at. */
-export function atCut(
-  translate: typeof Translate,
-  transition: DraggedTransition,
-): Pick<LibraryEntry, 'add' | 'drag'> {
+export function atCut(transition: DraggedTransition): Pick<LibraryEntry, 'add' | 'drag'> {
   return {
     add() {
       const place = transitionPlaceAtPlayhead(transition)
       if (place) dropTransition(place, transition)
-      else notices.warning(translate('library.noCut'))
+      else tellNoCut()
     },
     drag: { transition },
   }

@@ -98,10 +98,7 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
     return
   }
   const { items, itemById } = ItemsStore.getState()
-  const pictures = itemIds.filter((id) => {
-    const item = itemById.get(id)
-    return item !== undefined && isTransitionCapable(item)
-  })
+  const picture = itemIds.flatMap((id) => itemById.get(id) ?? []).find(isTransitionCapable)
   const scene = {
     items,
     transitions: TransitionsStore.getState().transitions,
@@ -109,8 +106,8 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
   }
   const placements = ALIGNMENTS.flatMap((alignment): TransitionPlacement[] => {
     const placement = edge
-      ? planTransitionAtEdge({ ...scene, alignment, itemId: pictures[0] ?? '', edge })
-      : placeTransitions({ ...scene, alignment, selectedItemIds: pictures })
+      ? planTransitionAtEdge({ ...scene, alignment, itemId: picture?.id ?? '', edge })
+      : placeTransitions({ ...scene, alignment, selectedItemIds: itemIds })
     return placement ? [placement] : []
   })
   const best = longest(placements)

@@ -1,3 +1,5 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -7,6 +9,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import type { TimelineItem } from '@/document/records'
 import { addTransition, setTransitions, updateTransition } from '@/editing/clips/transition-commands'
 import { placeTransitions, planTransitionAtCut } from '@/editing/clips/transition-placement'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
@@ -73,6 +76,20 @@ export function transitionPlaceAtPlayhead(transition: DraggedTransition): Transi
   )
 }
 
+/** Why there is no cut for a transition. */
+export function tellNoCut(): void {
+  const { tracks } = ItemsStore.getState()
+  const doClipsTouch = tracks.some(({ id }) =>
+    clipsInOrder(id).some((right, at, clips) => at > 0 && planTransitionAtCut(clips[at - 1]!, right, [])),
+  )
+  notices.warning(translate(doClipsTouch ? 'timeline.crossfade.noFootage' : 'library.noCut'))
+}
+
+function clipsInOrder(trackId: string): TimelineItem[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  return (itemsByTrackId.get(trackId) ?? []).toSorted((a, b) => a.from - b.from)
+}
+
 /** The cut that is nearest to the frame and can have the transition. */
 function transitionPlaceNear(
   trackId: string,
@@ -80,10 +97,9 @@ function transitionPlaceNear(
   { presentation }: DraggedTransition,
 ): TransitionPlacement | null {
   if (isTrackLocked(trackId)) return null
-  const { itemsByTrackId } = ItemsStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { fps } = useTimelineStore.getState()
-  const clips = (itemsByTrackId.get(trackId) ?? []).toSorted((a, b) => a.from - b.from)
+  const clips = clipsInOrder(trackId)
   const length = transitionDefinition(presentation)?.defaultDuration
   const places = clips.slice(1).flatMap((right, at) => {
     const place = planTransitionAtCut(clips[at]!, right, transitions, length, undefined, true, fps)
