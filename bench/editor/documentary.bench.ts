@@ -1,30 +1,28 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import { afterAll } from 'vitest'
 import { startProject, startStudio } from '../../e2e/studio'
-import { runOnce } from '../run-once'
 import { FILM, FPS, makeDocumentary } from './documentary'
-import { watchTasks } from './page-tasks'
+import { SETTLED_MS, startTable } from './page-tasks'
+import { makeFilm, storeProject } from './stored-project'
 
 /**
  * A film of two hours in the built studio. Aim: it opens in under 3 s, and nothing that people do all day holds the
  * page for over 50 ms of processor time.
  */
 const NAME = 'Documentary'
-const SETTLED_MS = 1500
 
-const rows: string[] = []
 const studio = await startStudio()
 const { page } = await studio.open('/', { viewport: { width: 1600, height: 900 } })
-const longestTasks = await watchTasks(page)
+const { rows, measure } = await startTable(page)
 await startProject(page, NAME)
 await page.waitForTimeout(SETTLED_MS)
 await page.goto('/favicon.svg')
-await storeDocumentary()
+const { seconds, width, height } = FILM
+const film = makeFilm([
+  ...['-f', 'lavfi', '-i', `testsrc2=s=${width}x${height}:r=${FPS}:d=${seconds}`],
+  ...['-f', 'lavfi', '-i', `sine=f=440:d=${seconds}`],
+])
+await storeProject(page, film, makeDocumentary(film.length))
 await page.goto('/')
 
 const clips = page.locator('[data-timeline-item]')
@@ -80,16 +78,6 @@ afterAll(async () => {
   await studio.close()
 })
 
-function measure(name: string, act: () => Promise<unknown>): void {
-  runOnce(name, async () => {
-    const longest = await longestTasks(async () => {
-      await act().catch((error: Error) => rows.push(`${name}: ${error.message.split('\n')[0]}`))
-      await delay(SETTLED_MS)
-    })
-    rows.push(`${name.padEnd(40)}longest tasks ${longest.map((ms) => Math.round(ms)).join(', ')} ms`)
-  })
-}
-
 /** Presses the first clip in view at a share of its width. */
 async function drag(share: number, byPx: number): Promise<void> {
   const { x, y, width, height } = (await clips.nth(3).boundingBox())!
@@ -106,57 +94,4 @@ async function turnWheel(deltaX: number, deltaY: number, key?: string): Promise<
   if (key) await page.keyboard.down(key)
   for (let step = 0; step < 10; step++) await page.mouse.wheel(deltaX, step < 5 ? deltaY : -deltaY)
   if (key) await page.keyboard.up(key)
-}
-
-/** In place of the empty project, as if it had been cut there. */
-async function storeDocumentary(): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'documentary-'))
-  const file = join(folder, 'film.mp4')
-  const { seconds, width, height } = FILM
-  const picture = ['-f', 'lavfi', '-i', `testsrc2=s=${width}x${height}:r=${FPS}:d=${seconds}`]
-  const sound = ['-f', 'lavfi', '-i', `sine=f=440:d=${seconds}`, '-c:a', 'aac']
-  const codec = ['-c:v', 'libx264', '-crf', '40', '-pix_fmt', 'yuv420p']
-  execFileSync(ffmpeg.path, ['-v', 'error', ...picture, ...sound, ...codec, file])
-  const film = readFileSync(file)
-  rmSync(folder, { recursive: true })
-  const documentary = makeDocumentary(film.length)
-  await page.evaluate(
-    async ({ film, documentary }) => {
-      const { project, media } = JSON.parse(documentary)
-      type Folder = FileSystemDirectoryHandle
-      const findWorkspace = async (folder: Folder): Promise<Folder | undefined> => {
-        for await (const [name, entry] of folder.entries()) {
-          if (entry.kind !== 'directory') continue
-          if (name === 'projects') return folder
-          const found = await findWorkspace(entry as Folder)
-          if (found) return found
-        }
-        return undefined
-      }
-      const write = async (folder: Folder, name: string, data: string | Blob) => {
-        const stream = await (await folder.getFileHandle(name, { create: true })).createWritable()
-        await stream.write(data)
-        await stream.close()
-      }
-      const workspace = (await findWorkspace(await navigator.storage.getDirectory()))!
-      const projects = await workspace.getDirectoryHandle('projects')
-      for await (const [, entry] of projects.entries()) {
-        const folder = entry as Folder
-        const stored = await (await folder.getFileHandle('project.json')).getFile()
-        const record = JSON.parse(await stored.text())
-        await write(folder, 'project.json', JSON.stringify({ ...record, ...project, updatedAt: Date.now() }))
-        const links = media.map(({ id }: { id: string }) => ({ id, addedAt: 1 }))
-        await write(folder, 'media-links.json', JSON.stringify({ mediaIds: links }))
-      }
-      const bytes = new Blob([Uint8Array.from(atob(film), (char) => char.charCodeAt(0))])
-      const library = await workspace.getDirectoryHandle('media', { create: true })
-      const store = async (medium: { id: string; fileName: string }) => {
-        const folder = await library.getDirectoryHandle(medium.id, { create: true })
-        await write(folder, medium.fileName, bytes)
-        await write(folder, 'metadata.json', JSON.stringify(medium))
-      }
-      for (let at = 0; at < media.length; at += 50) await Promise.all(media.slice(at, at + 50).map(store))
-    },
-    { film: film.toString('base64'), documentary: JSON.stringify(documentary) },
-  )
 }

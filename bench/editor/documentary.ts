@@ -1,5 +1,6 @@
-import type { CaptionCue, Project, TimelineItem, Track } from '@/document/records'
+import type { CaptionCue, TimelineItem, Track } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
+import type { StoredProject } from './stored-project'
 
 /** That of a new project. */
 export const FPS = 30
@@ -14,13 +15,8 @@ const WORDS_A_LINE = 6
 const PICTURE_TRACKS = 10
 const SOUND_TRACKS = 10
 
-interface Documentary {
-  project: Pick<Project, 'timeline'>
-  media: MediaMetadata[]
-}
-
 /** Two hours: pictures with their sounds on twenty tracks, and one long transcript above them. */
-export function makeDocumentary(fileSize: number): Documentary {
+export function makeDocumentary(fileSize: number): StoredProject {
   const frames = HOURS * 3600 * FPS
   const media = Array.from({ length: MEDIA }, (_, at) => makeMedium(at, fileSize))
   const pairs = CLIPS / 2
@@ -62,7 +58,7 @@ function makeMedium(at: number, fileSize: number): MediaMetadata {
   } as MediaMetadata
 }
 
-function makeTrack(id: string, kind: Track['kind'], order: number): Track {
+export function makeTrack(id: string, kind: Track['kind'], order: number): Track {
   const state = { locked: false, syncLock: true, visible: true, muted: false, solo: false }
   return { id, name: id, kind, order, height: 48, volume: 0, items: [], ...state }
 }

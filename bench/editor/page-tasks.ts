@@ -1,4 +1,26 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type { CDPSession, Page } from 'playwright-core'
+import { runOnce } from '../run-once'
+
+export const SETTLED_MS = 1500
+
+/** Each piece of work is a benchmark that adds its longest tasks to the rows. */
+export async function startTable(page: Page) {
+  const longestTasks = await watchTasks(page)
+  const rows: string[] = []
+  return {
+    rows,
+    measure(name: string, act: () => Promise<unknown>): void {
+      runOnce(name, async () => {
+        const longest = await longestTasks(async () => {
+          await act().catch((error: Error) => rows.push(`${name}: ${error.message.split('\n')[0]}`))
+          await delay(SETTLED_MS)
+        })
+        rows.push(`${name.padEnd(40)}longest tasks ${longest.map((ms) => Math.round(ms)).join(', ')} ms`)
+      })
+    },
+  }
+}
 
 /** Tells the longest tasks of the page's own thread during a piece of work, in ms. */
 export async function watchTasks(page: Page): Promise<(work: () => Promise<unknown>) => Promise<number[]>> {

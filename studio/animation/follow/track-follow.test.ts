@@ -1,11 +1,12 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { splitClip } from '@/document/core/clip-pieces'
 import { registerEditFollowUp, runHistoryCommand } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import type { MotionTrack, TransformParent, VectorKeyframe } from '@/document/records'
+import type { MotionTrack, TimelineItem, TransformParent, VectorKeyframe } from '@/document/records'
 import { loadExpressionEngine } from '../drivers/expressions'
 import {
   attachTrackFollow,
@@ -94,7 +95,7 @@ it('stays on the subject through moves, trims and cuts of its clip', () => {
   edit('clip', { from: 0 })
   let right = ''
   runHistoryCommand('TEST', () => {
-    right = ItemsStore.getState()._splitItem('clip', 30)!.rightItem.id
+    right = cut('clip', 30).id
   })
   expect(positionsOf('hat').get(40)).toEqual({ x: 400, y: 0 })
   runHistoryCommand('TEST', () => ItemsStore.getState()._removeItems(['clip']))
@@ -263,9 +264,16 @@ it('moves markers with their clip, over cuts, and lets them go with it', () => {
   MarkersStore.setState({ markers: [marker, { id: 'free', frame: 3, color: '#000000' }] })
   edit('clip', { from: 100 })
   expect(MarkersStore.getState().markers[0]).toMatchObject({ frame: 140 })
-  runHistoryCommand('TEST', () => ItemsStore.getState()._splitItem('clip', 120))
+  runHistoryCommand('TEST', () => cut('clip', 120))
   const { clipId, frame } = MarkersStore.getState().markers[0]!
   expect([frame, clipId === 'clip']).toEqual([140, false])
   runHistoryCommand('TEST', () => ItemsStore.getState()._removeItems([clipId!]))
   expect(MarkersStore.getState().markers.map(({ id }) => id)).toEqual(['free'])
 })
+
+function cut(id: string, frame: number): TimelineItem {
+  const { itemById, _putPieces } = ItemsStore.getState()
+  const pieces = splitClip(itemById.get(id)!, frame, 30)!
+  _putPieces([pieces])
+  return pieces.right
+}

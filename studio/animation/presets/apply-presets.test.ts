@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { splitClip } from '@/document/core/clip-pieces'
 import {
   HistoryStore,
   registerEditFollowUp,
@@ -165,12 +166,13 @@ it('keeps an exit at the end of its clip, parks it without room and brings it ba
 it('leaves the exit of a cut clip to its last piece', () => {
   apply('a', 'motion:fade-out')
   runHistoryCommand('TEST', () => {
-    const { rightItem } = ItemsStore.getState()._splitItem('a', 40)!
+    const pieces = splitClip(itemOf('a'), 40, 30)!
+    ItemsStore.getState()._putPieces([pieces])
     const { keyframes, setKeyframes } = KeyframesStore.getState()
     const lane = keyframesOf('a')!.properties[0]!
     const shifted = lane.keyframes.map((key) => ({ ...key, frame: key.frame - 40 }))
-    setKeyframes([...keyframes, { itemId: rightItem.id, properties: [{ ...lane, keyframes: shifted }] }])
-    ItemsStore.getState()._updateItem(rightItem.id, { durationInFrames: 50 })
+    setKeyframes([...keyframes, { itemId: pieces.right.id, properties: [{ ...lane, keyframes: shifted }] }])
+    ItemsStore.getState()._updateItem(pieces.right.id, { durationInFrames: 50 })
   })
   const right = ItemsStore.getState().itemsByTrackId.get('V1')![1]!
   expect(framesOf('a', 'opacity')).toEqual([84, 99])

@@ -51,7 +51,10 @@ export function captionTimingFields(
   }
   const isShown = ({ startSeconds, endSeconds }: CaptionCue | CaptionWord) =>
     captionFramesOf(clip, startSeconds, endSeconds, fps, shifted) !== null
-  const cues = caption.transcript.cues.filter(isShown).flatMap((cue): CaptionCue[] => {
+  const near = positionOf === timelinePositionOfSource ? secondsAround(clip, fps, offset) : null
+  const isNear = (cue: CaptionCue) => !near || (cue.startSeconds <= near.end && cue.endSeconds >= near.start)
+  const played = caption.transcript.cues.filter((cue) => isNear(cue) && isShown(cue))
+  const cues = played.flatMap((cue): CaptionCue[] => {
     const times = toClip(cue, 1)
     const words = cue.words?.filter((word) => showsMiddle(word, clip, fps, positionOf))
     if (!cue.words || !words) return [{ ...cue, ...times }]
@@ -60,6 +63,16 @@ export function captionTimingFields(
     return [{ ...cue, ...times, text: textOfWords(cue, words), words: placed.sort(byStart) }]
   })
   return { from, durationInFrames, cues: cues.sort(byStart) }
+}
+
+/** What a clip of constant speed plays of its source, and a frame more: most lines of an hour lie in other clips. */
+function secondsAround(clip: TimelineItem, fps: number, offset: number): { start: number; end: number } {
+  const origin = timelinePositionOfSource(clip, 0, fps)
+  const framesPerSecond = timelinePositionOfSource(clip, 1, fps) - origin
+  const ends = [clip.from - 1, itemEnd(clip) + 1].map(
+    (frame) => (frame - offset * fps - origin) / framesPerSecond,
+  )
+  return { start: Math.min(...ends), end: Math.max(...ends) }
 }
 
 /** A word belongs to the piece of a cut clip that holds its middle. */

@@ -11,6 +11,11 @@ const LARGEST_SOURCE_JUMP = 0.5
 
 const CLOSING_FADE_FIELDS = ['fadeOut', 'audioFadeOut', 'audioFadeOutCurve', 'audioFadeOutCurveX'] as const
 
+export interface ClipPieces {
+  left: TimelineItem
+  right: TimelineItem
+}
+
 /**
  * Cuts a clip at a timeline frame strictly inside it. The left piece keeps the id; the right one is not linked
  * yet. Clips with speed keys need the source frame at the cut.
@@ -20,7 +25,7 @@ export function splitClip(
   frame: number,
   fps: number,
   sourceFrame?: number,
-): { left: TimelineItem; right: TimelineItem } | null {
+): ClipPieces | null {
   const cut = Math.round(frame)
   if (!(cut > item.from && cut < itemEnd(item))) return null
   const frames = cut - item.from

@@ -236,7 +236,7 @@ export function fitOwnedTextToClips(
   })
 }
 
-type IdLookup = Pick<ReadonlyMap<string, string>, 'get'>
+export type IdLookup = Pick<ReadonlyMap<string, string>, 'get'>
 
 /** The ids of all items that it names, whatever for. */
 export function referencedItemIds(item: TimelineItem): Set<string> {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { seededRandom } from '@/base/seeded-random'
+import { splitClip } from './clip-pieces'
 import { ItemsStore } from './items-store'
 import { SelectionStore } from './selection-store'
 import { fillTimeline, makeClip } from './timeline-fixture'
@@ -21,7 +22,11 @@ it('keeps its indexes in step through any row of edits', () => {
       () => store()._addItem(makeClip(`new-${step}`, `V${pick(4)}`, from, from + 1 + pick(90))),
       () => store()._moveItem(anyId(), from, `V${pick(4)}`),
       () => store()._updateItem(anyId(), { durationInFrames: 1 + pick(200) }),
-      () => store()._splitItem(anyId(), from),
+      () => {
+        const item = store().itemById.get(anyId())
+        const pieces = item && splitClip(item, from, 30)
+        if (pieces) store()._putPieces([pieces])
+      },
       () => step % 3 === 0 && store()._removeItems([anyId(), 'missing']),
     ]
     edits[pick(edits.length)]?.()

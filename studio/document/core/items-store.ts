@@ -1,7 +1,7 @@
 import { groupBy } from '@/base/group-by'
 import { createStore } from '@/base/store'
 import type { EffectEntry, ItemTransform, TimelineItem, Track } from '../records'
-import { joinPieces, splitClip } from './clip-pieces'
+import { type ClipPieces, joinPieces } from './clip-pieces'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd, normalizeTimelineItem } from './item-rules'
 import { patchRecord } from './patch-record'
@@ -48,12 +48,8 @@ interface ItemsState extends ItemLists {
   _setItemEffects(stacks: readonly { itemId: string; effects: EffectEntry[] }[]): void
   _moveItem(id: string, from: number, trackId?: string): void
   _moveItems(moves: readonly ItemMove[]): void
-  /** Clips with speed keys need the source frame at the cut. */
-  _splitItem(
-    id: string,
-    frame: number,
-    sourceFrame?: number,
-  ): { leftItem: TimelineItem; rightItem: TimelineItem } | null
+  /** The left piece takes the place of the clip whose id it has. */
+  _putPieces(pieces: readonly ClipPieces[]): void
   /** The pieces in timeline order become the first one. */
   _joinItems(ids: readonly string[]): void
   /** A positive amount moves the edge later. */
@@ -143,12 +139,12 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
     _moveItem: (id, from, trackId) => get()._moveItems([{ id, from, ...(trackId && { trackId }) }]),
     _moveItems: (moves) =>
       get()._updateItems(moves.map(({ id, from, trackId }) => [id, { from, ...(trackId && { trackId }) }])),
-    _splitItem(id, frame, sourceFrame) {
-      const item = get().itemById.get(id)
-      const pieces = item && splitClip(item, frame, useTimelineStore.getState().fps, sourceFrame)
-      if (!pieces) return null
-      change(new Map([[item, pieces.left]]), [pieces.right])
-      return { leftItem: pieces.left, rightItem: pieces.right }
+    _putPieces(pieces) {
+      const { itemById } = get()
+      change(
+        new Map(pieces.map(({ left }) => [itemById.get(left.id)!, left])),
+        pieces.map(({ right }) => right),
+      )
     },
     _joinItems(ids) {
       const pieces = ids.flatMap((id) => get().itemById.get(id) ?? [])

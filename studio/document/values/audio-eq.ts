@@ -83,6 +83,10 @@ type EqField = keyof AudioEqSettings
 type EqSource = Partial<AudioEqSettings> | ItemAudioEqFields
 
 const EQ_FIELDS = Object.keys(DEFAULT_EQ) as EqField[]
+/** Those of a clip, which are read for every clip of a timeline whenever its sound changes. */
+const CLIP_FIELDS = Object.fromEntries(
+  ['enabled', ...EQ_FIELDS].map((field) => [field, `audioEq${field[0]!.toUpperCase()}${field.slice(1)}`]),
+)
 const MIDDLE_BANDS = ['low', 'lowMid', 'highMid', 'high'] as const
 
 /** The two end bands, each with the cut that mirrors it. */
@@ -388,5 +392,5 @@ function isAudibleGain(gainDb: number | undefined): boolean {
 
 function readField(source: EqSource, field: EqField): unknown {
   const fields = source as Record<string, unknown>
-  return fields[field] ?? fields[`audioEq${field[0]!.toUpperCase()}${field.slice(1)}`]
+  return fields[field] ?? fields[CLIP_FIELDS[field]!]
 }

@@ -1,7 +1,10 @@
 import { slotTiming } from '@/animation/presets/slot-timing'
 import { worldTransformOf } from '@/animation/values/parents'
+import { firstPlace } from '@/base/binary-search'
 import { newId } from '@/base/ids'
+import { splitClip } from '@/document/core/clip-pieces'
 import { copyGroupStateLayers } from '@/document/core/group-states'
+import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
@@ -15,7 +18,6 @@ import { isSameData } from '@/document/values/same-data'
 import { openTimelineCanvas } from '../keys/evaluation-context'
 import type { SplitRecord } from '../records'
 import { openTransformResolver } from '../structure/parents'
-import { idsOf } from './item-ids'
 import { changeTriggers, rebindLayers } from './layer-bonds'
 import { sourceFrameAtCut, speedTravelOf } from './time-lanes'
 
@@ -24,30 +26,85 @@ import { sourceFrameAtCut, speedTravelOf } from './time-lanes'
  * pieces of one link group stay linked when their tracks are named in one call.
  */
 export function cutTracksAtFrame(trackIds: readonly string[], frame: number): SplitRecord[] {
-  const { itemsByTrackId } = ItemsStore.getState()
-  const crossed = [...new Set(trackIds)].flatMap((trackId) =>
-    (itemsByTrackId.get(trackId) ?? []).filter((item) => runsAcross(item, frame) && !followsItsClip(item)),
-  )
-  return cutClipsAtFrame(idsOf(crossed), frame)
+  return cutTracksAtFrames(trackIds, [frame])
+}
+
+/**
+ * The same at many frames, in order. Each round cuts in the middle of what the one before left: no clip is cut twice
+ * in a round, and the timeline is gone through ten times for a thousand cuts.
+ */
+export function cutTracksAtFrames(trackIds: readonly string[], frames: readonly number[]): SplitRecord[] {
+  const records: SplitRecord[] = []
+  for (
+    let spans = frames.length > 0 ? [frames] : [];
+    spans.length > 0;
+    spans = spans.flatMap(halvesAroundMiddle)
+  ) {
+    records.push(...cutClips(crossedClips(trackIds, spans.map(middleOf))))
+  }
+  return records
 }
 
 /** The same for single clips; those that do not run across the frame stay whole. */
 export function cutClipsAtFrame(itemIds: readonly string[], frame: number): SplitRecord[] {
-  const { itemById, _splitItem } = ItemsStore.getState()
+  const { itemById } = ItemsStore.getState()
+  const items = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? [])
+  return cutClips(items.map((item) => ({ item, frame })))
+}
+
+interface ClipCut {
+  item: TimelineItem
+  frame: number
+}
+
+function middleOf(frames: readonly number[]): number {
+  return frames[frames.length >> 1]!
+}
+
+function halvesAroundMiddle(frames: readonly number[]): (readonly number[])[] {
+  const middle = frames.length >> 1
+  return [frames.slice(0, middle), frames.slice(middle + 1)].filter((half) => half.length > 0)
+}
+
+/** The frames are in order, with at most one inside each clip. */
+function crossedClips(trackIds: readonly string[], frames: readonly number[]): ClipCut[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  return [...new Set(trackIds)].flatMap((trackId) =>
+    (itemsByTrackId.get(trackId) ?? []).flatMap((item) => {
+      const frame = frames[firstPlace(frames.length, (at) => frames[at]! > item.from)]
+      return frame !== undefined && runsAcross(item, frame) && !followsItsClip(item) ? [{ item, frame }] : []
+    }),
+  )
+}
+
+/** The right pieces of one link group and cut share a fresh group. */
+function cutClips(cuts: readonly ClipCut[]): SplitRecord[] {
+  const { itemById, _putPieces } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
   const records: SplitRecord[] = []
-  for (const id of itemIds) {
-    const item = itemById.get(id)
-    if (!item) continue
+  const companionsOf = new Map<string, SplitRecord[]>()
+  for (const { item, frame } of cuts) {
+    const { id, linkedGroupId: originalLinkedGroupId } = item
+    const cut = `${originalLinkedGroupId ?? id}@${frame}`
+    const companions = companionsOf.get(cut) ?? []
     const sourceFrame =
-      sourceFrameAtCut(item, frame - item.from) ?? sourceFrameOfCompanion(item, records, itemById)
-    const result = _splitItem(id, frame, sourceFrame)
-    if (!result) continue
-    records.push({
-      originalId: id,
-      ...(item.linkedGroupId && { originalLinkedGroupId: item.linkedGroupId }),
-      result,
+      sourceFrameAtCut(item, frame - item.from) ?? sourceFrameOfCompanion(item, companions, itemById)
+    const pieces = splitClip(item, frame, fps, sourceFrame)
+    if (!pieces) continue
+    const rightItem = patchItem(pieces.right, {
+      textMotion: continueTextLoop(pieces.left, pieces.right),
+      ...(originalLinkedGroupId && {
+        linkedGroupId: companions[0]?.result.rightItem.linkedGroupId ?? newId(),
+      }),
     })
+    const record = {
+      ...{ originalId: id, ...(originalLinkedGroupId && { originalLinkedGroupId }) },
+      result: { leftItem: pieces.left, rightItem },
+    }
+    records.push(record)
+    companionsOf.set(cut, [...companions, record])
   }
+  _putPieces(records.map(({ result }) => ({ left: result.leftItem, right: result.rightItem })))
   runSplitFollowUps(records)
   const now = ItemsStore.getState().itemById
   return records.map((record) => {
@@ -60,30 +117,15 @@ export function cutClipsAtFrame(itemIds: readonly string[], frame: number): Spli
   })
 }
 
-/** What comes after the cut itself: once, with all clips cut at a frame. */
-export function runSplitFollowUps(records: readonly SplitRecord[]): void {
+/** What comes after the cuts themselves: once, with all clips cut, each at one frame. */
+function runSplitFollowUps(records: readonly SplitRecord[]): void {
   if (records.length === 0) return
-  relinkSplitGroups(records)
   keepSoundSingle(records)
   handKeyframesOn(records)
   handGroupStatesOn(records)
   handBondsOn(records)
   handTriggersOn(records)
-  handTextLoopsOn(records)
   handTransitionsOn(records)
-}
-
-/** The right pieces of one link group and cut share a fresh group. */
-export function relinkSplitGroups(records: readonly SplitRecord[]): void {
-  const groupIds = new Map<string, string>()
-  const patches = records.flatMap(({ originalLinkedGroupId, result: { rightItem } }) => {
-    if (!originalLinkedGroupId) return []
-    const cut = `${originalLinkedGroupId}@${rightItem.from}`
-    const linkedGroupId = groupIds.get(cut) ?? newId()
-    groupIds.set(cut, linkedGroupId)
-    return [[rightItem.id, { linkedGroupId }] as const]
-  })
-  ItemsStore.getState()._updateItems(patches)
 }
 
 /** Transcript captions, and the graphics that draw them, take their place from their clip after every edit. */
@@ -111,22 +153,18 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
 /** Picture and sound in step are cut at one frame of their source, however the start of each was rounded. */
 function sourceFrameOfCompanion(
   item: TimelineItem,
-  records: readonly SplitRecord[],
+  companions: readonly SplitRecord[],
   before: ReadonlyMap<string, TimelineItem>,
 ): number | undefined {
   const { fps } = useTimelineStore.getState()
-  const { speed = 1, sourceFps = fps, isReversed, linkedGroupId } = item
-  if (!linkedGroupId) return undefined
+  const { speed = 1, sourceFps = fps, isReversed } = item
   const isInStep = (other: TimelineItem) =>
     playsSameSource(other, item) &&
     (other.speed ?? 1) === speed &&
     !other.isReversed === !isReversed &&
     !speedTravelOf(other) &&
     Math.abs(sourceOrigin(other, fps) - sourceOrigin(item, fps)) * speed * sourceFps <= fps
-  const companion = records.find(
-    ({ originalId, originalLinkedGroupId }) =>
-      originalLinkedGroupId === linkedGroupId && isInStep(before.get(originalId)!),
-  )
+  const companion = companions.find(({ originalId }) => isInStep(before.get(originalId)!))
   const { sourceStart, sourceEnd } = companion?.result.rightItem ?? {}
   return isReversed ? sourceEnd && sourceEnd - 1 : sourceStart
 }
@@ -170,15 +208,6 @@ function handTriggersOn(records: readonly SplitRecord[]): void {
   const originOf = new Map(records.map(({ originalId, result }) => [originalId, result.rightItem.originId]))
   changeTriggers((trigger) =>
     patchRecord(trigger, { originId: originOf.get(trigger.itemId) ?? trigger.originId }),
-  )
-}
-
-function handTextLoopsOn(records: readonly SplitRecord[]): void {
-  ItemsStore.getState()._updateItems(
-    records.map(({ result: { leftItem, rightItem } }) => [
-      rightItem.id,
-      { textMotion: continueTextLoop(leftItem, rightItem) },
-    ]),
   )
 }
 

@@ -1,6 +1,7 @@
 import { rewriteExpressionReferences } from '@/animation/drivers/expressions'
+import { groupBy } from '@/base/group-by'
 import { type ItemPatch, patchBetween } from '@/document/core/item-patch'
-import { itemEnd, remapItemReferences } from '@/document/core/item-rules'
+import { type IdLookup, itemEnd, remapItemReferences } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -43,9 +44,10 @@ export function handBondsOfRemoved(before: EditorSnapshot, { removed }: ItemChan
 
 /** Whatever names one of these layers names the nearest piece of it that is left. */
 export function handBondsToPiecesLeft(removed: readonly TimelineItem[]): void {
-  const heirs = piecesLeft(removed)
-  if (heirs.size === 0) return
+  const heirs = findHeirs(removed)
+  if (!heirs) return
   const follow = (id: string) => heirs.get(id) ?? id
+  const names = (script: string) => removed.some(({ id }) => script.includes(id))
   rebindLayers(follow)
   const { items, _updateItems } = ItemsStore.getState()
   _updateItems(
@@ -57,7 +59,7 @@ export function handBondsToPiecesLeft(removed: readonly TimelineItem[]): void {
     }),
   )
   const { keyframes, setKeyframes } = KeyframesStore.getState()
-  const rebound = keyframes.map((container) => rebindDrivers(container, heirs))
+  const rebound = keyframes.map((container) => rebindDrivers(container, follow, names))
   if (rebound.some((container, at) => container !== keyframes[at])) setKeyframes(rebound)
   changeTriggers((trigger) => patchRecord(trigger, { itemId: follow(trigger.itemId) }))
 }
@@ -69,29 +71,35 @@ export function changeTriggers(change: (trigger: MarkerTrigger) => MarkerTrigger
   if (next.some((marker, at) => marker !== markers[at])) setMarkers(next)
 }
 
-function piecesLeft(removed: readonly TimelineItem[]): Map<string, string> {
-  const gone = new Set(removed.map(({ id }) => id))
-  const pieces = new Map(removed.map((item) => [pieceKey(item), [] as TimelineItem[]]))
-  for (const item of ItemsStore.getState().items)
-    if (!gone.has(item.id)) pieces.get(pieceKey(item))?.push(item)
-  return new Map(
-    removed.flatMap((item) => {
+/** By removed layer, searched for once something names it: a removal of pauses takes hundreds that nothing names. */
+function findHeirs(removed: readonly TimelineItem[]): IdLookup | null {
+  const removedById = new Map(removed.map((item) => [item.id, item]))
+  const pieces = groupBy(
+    ItemsStore.getState().items.filter(({ id }) => !removedById.has(id)),
+    pieceKey,
+  )
+  if (!removed.some((item) => pieces.has(pieceKey(item)))) return null
+  return {
+    get(id) {
+      const item = removedById.get(id)
+      const [heir, ...others] = (item && pieces.get(pieceKey(item))) ?? []
+      if (!item || !heir) return undefined
       const distance = (piece: TimelineItem) =>
         Math.max(piece.from - itemEnd(item), item.from - itemEnd(piece))
-      const [heir, ...others] = pieces.get(pieceKey(item)) ?? []
-      if (!heir) return []
-      return [[item.id, others.reduce((a, b) => (distance(b) < distance(a) ? b : a), heir).id]]
-    }),
-  )
+      return others.reduce((a, b) => (distance(b) < distance(a) ? b : a), heir).id
+    },
+  }
 }
 
 function pieceKey({ type, originId, id }: TimelineItem): string {
   return `${type}:${originId ?? id}`
 }
 
-function rebindDrivers(container: ItemKeyframes, heirs: ReadonlyMap<string, string>): ItemKeyframes {
-  const follow = (id: string) => heirs.get(id) ?? id
-  const names = (script: string) => [...heirs.keys()].some((id) => script.includes(id))
+function rebindDrivers(
+  container: ItemKeyframes,
+  follow: (id: string) => string,
+  names: (script: string) => boolean,
+): ItemKeyframes {
   const { propertyLinks, expressions, behaviours } = container
   return patchRecord<ItemKeyframes>(container, {
     propertyLinks: changeList(propertyLinks, (link) =>

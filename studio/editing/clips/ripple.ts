@@ -1,3 +1,4 @@
+import { firstPlace } from '@/base/binary-search'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
@@ -11,7 +12,7 @@ import { resolveTracks } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
-import { cutTracksAtFrame, followsItsClip } from './cuts'
+import { cutTracksAtFrame, cutTracksAtFrames, followsItsClip } from './cuts'
 import { idsOf } from './item-ids'
 import { handBondsToPiecesLeft } from './layer-bonds'
 import { isSyncLocked } from './placement'
@@ -307,13 +308,16 @@ export function takeOutRanges(trackIds: readonly string[], ranges: readonly Fram
 }
 
 function clearRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
-  const splits = ranges.flatMap(({ start, end }) => [
-    ...cutTracksAtFrame(trackIds, start),
-    ...cutTracksAtFrame(trackIds, end),
-  ])
+  const splits = cutTracksAtFrames(
+    trackIds,
+    ranges.flatMap(({ start, end }) => [start, end]),
+  )
   const removedIds = trackIds.flatMap((trackId) =>
     itemsOn(trackId)
-      .filter((item) => ranges.some(({ start, end }) => item.from >= start && itemEnd(item) <= end))
+      .filter((item) => {
+        const range = ranges[firstPlace(ranges.length, (at) => ranges[at]!.end > item.from)]
+        return range && item.from >= range.start && itemEnd(item) <= range.end
+      })
       .map((item) => item.id),
   )
   removeWithKeyframes(removedIds)

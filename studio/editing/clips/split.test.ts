@@ -11,7 +11,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, TransformParent } from '@/document/records'
 import { addKeyframes } from '../keys/keyframe-commands'
-import { cutTracksAtFrame } from './cuts'
+import { cutTracksAtFrame, cutTracksAtFrames } from './cuts'
 import { joinItems, splitAtPlayhead, splitItem, splitItemMulti } from './split'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
@@ -173,6 +173,27 @@ describe('joinItems', () => {
     joinItems(['v', right.id])
     expect(ItemsStore.getState().items).toBe(items)
   })
+})
+
+it('cuts at many frames as if at one after the other', () => {
+  const frames = [10, 25, 40, 55, 70, 100, 130]
+  const cutWith = (cut: (trackIds: string[]) => void) => {
+    fillPair()
+    addKeyframes([{ itemId: 'v', property: 'opacity', frame: 30, value: 0.5 }])
+    runHistoryCommand('CUT', () => cut(['V1', 'A1']))
+    const { getKeyframesForItem } = KeyframesStore.getState()
+    return ['V1', 'A1'].map((trackId) =>
+      onTrack(trackId).map((item) => [
+        [item.from, item.durationInFrames, item.sourceStart, item.embeddedAudioMuted, groupOf(item)],
+        getKeyframesForItem(item.id)?.properties[0]?.keyframes.map(({ frame }) => frame),
+      ]),
+    )
+  }
+  const inTurn = cutWith((trackIds) => {
+    for (const frame of frames) cutTracksAtFrame(trackIds, frame)
+  })
+  expect(cutWith((trackIds) => cutTracksAtFrames(trackIds, frames))).toEqual(inTurn)
+  expect(inTurn.map((pieces) => pieces.length)).toEqual([8, 6])
 })
 
 describe('what hangs on a cut clip', () => {

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import { captionTimingFields } from '@/document/core/caption-timing'
 import { patchItem } from '@/document/core/item-patch'
@@ -250,13 +251,17 @@ function applyPlan({
   const gone = new Set(removedIds)
   const placed = new Map(items.filter(({ id }) => !gone.has(id)).map((item) => [item.id, item]))
   for (const item of changed) if (itemById.has(item.id)) placed.set(item.id, item)
+  const placedOn = groupBy(placed.values(), ({ trackId }) => trackId)
   let allTracks: readonly Track[] = tracks
   for (const item of changed) {
     const stored = itemById.get(item.id)
     if (stored?.from === item.from && stored.durationInFrames === item.durationInFrames) continue
-    const choice = captionTrackFor(item, [...placed.values()], allTracks)
+    const beside = (placedOn.get(item.trackId) ?? []).filter(({ id }) => id !== item.id)
+    const choice = captionTrackFor(item, beside, allTracks)
     allTracks = choice.tracks
-    placed.set(item.id, patchItem(item, { trackId: choice.track.id }))
+    const next = patchItem(item, { trackId: choice.track.id })
+    placed.set(item.id, next)
+    placedOn.set(item.trackId, next.trackId === item.trackId ? [...beside, next] : beside)
   }
 
   if (allTracks !== tracks) setTracks([...allTracks])

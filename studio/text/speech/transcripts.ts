@@ -92,8 +92,16 @@ function startsPhrase(phrase: readonly TranscriptWord[], word: TranscriptWord): 
     phrase.length >= MAX_PHRASE_WORDS ||
     word.start - last.end >= PAUSE_SECONDS ||
     word.end - first.start > MAX_PHRASE_SECONDS ||
-    joinSpokenWords([...phrase, word].map(({ text }) => text)).length > MAX_PHRASE_LETTERS ||
+    isTooWide([...phrase, word]) ||
     (SENTENCE_END.test(last.text) && !ABBREVIATION.test(last.text))
+  )
+}
+
+function isTooWide(words: readonly TranscriptWord[]): boolean {
+  // Most phrases are short enough with a blank between any two words, and need not be written out.
+  const most = words.reduce((letters, { text }) => letters + text.length + 1, -1)
+  return (
+    most > MAX_PHRASE_LETTERS && joinSpokenWords(words.map(({ text }) => text)).length > MAX_PHRASE_LETTERS
   )
 }
 

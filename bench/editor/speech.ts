@@ -1,0 +1,53 @@
+import type { TimelineItem } from '@/document/records'
+import type { MediaMetadata, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
+import { FPS, makeTrack } from './documentary'
+import type { StoredProject } from './stored-project'
+
+/** A word every 0.4 s but for one second in five, where nobody speaks. */
+export const TALK = { seconds: 3600, fps: 5 }
+
+const PHRASE_SECONDS = 5
+const WORDS_A_PHRASE = 10
+const WORD_SECONDS = 0.4
+const MEDIUM = 'talk'
+
+/** A film of one person who says "um" in every other phrase, and what was heard of it. */
+export function makeTalk(fileSize: number): StoredProject {
+  const clip = {
+    ...{ mediaId: MEDIUM, label: 'talk.mp4', linkedGroupId: 'talk', originId: 'talk', from: 0 },
+    ...{ durationInFrames: TALK.seconds * FPS, sourceStart: 0, sourceEnd: TALK.seconds * TALK.fps },
+    ...{ sourceDuration: TALK.seconds * TALK.fps, sourceFps: TALK.fps },
+  }
+  const items = [
+    { ...clip, id: 'picture', type: 'video', trackId: 'V1' },
+    { ...clip, id: 'sound', type: 'audio', trackId: 'A1' },
+  ] as TimelineItem[]
+  const tracks = [makeTrack('V1', 'video', 0), makeTrack('A1', 'audio', 1)]
+  const now = Date.UTC(2026, 0, 1)
+  const medium = {
+    ...{ id: MEDIUM, fileName: 'talk.mp4', mimeType: 'video/mp4', storageType: 'workspace' },
+    ...{ width: 64, height: 36, fps: TALK.fps, duration: TALK.seconds, codec: 'avc1', audioCodec: 'aac' },
+    ...{ bitrate: 100_000, fileSize, tags: [], createdAt: now, updatedAt: now },
+  } as MediaMetadata
+  return { project: { timeline: { tracks, items } }, media: [medium], transcripts: [makeTranscript(now)] }
+}
+
+function makeTranscript(now: number): TranscriptEnvelope {
+  const segments = Array.from({ length: TALK.seconds / PHRASE_SECONDS }, (_, phrase) => {
+    const words = Array.from({ length: WORDS_A_PHRASE }, (_, at): TranscriptWord => {
+      const start = phrase * PHRASE_SECONDS + at * WORD_SECONDS
+      const text = at === 4 && phrase % 2 === 0 ? 'um' : `word${at}`
+      return { text, start, end: start + WORD_SECONDS }
+    })
+    const text = words.map((word) => word.text).join(' ')
+    return { text, start: words[0]!.start, end: words.at(-1)!.end, words }
+  })
+  return {
+    ...{ schemaVersion: 1, kind: 'transcript', mediaId: MEDIUM, createdAt: now, updatedAt: now },
+    ...{ service: 'local-captioning', model: 'whisper-base', params: {} },
+    data: {
+      ...{ language: 'en', quantization: 'hybrid', modelVariant: 'whisper-base', segments },
+      text: segments.map(({ text }) => text).join(' '),
+    },
+  }
+}

@@ -1,0 +1,72 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import ffmpeg from '@ffmpeg-installer/ffmpeg'
+import type { Page } from 'playwright-core'
+import type { Project } from '@/document/records'
+import type { MediaMetadata, TranscriptEnvelope } from '@/storage/records'
+
+export interface StoredProject {
+  project: Pick<Project, 'timeline'>
+  media: MediaMetadata[]
+  transcripts?: TranscriptEnvelope[]
+}
+
+export function makeFilm(sources: readonly string[]): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'film-'))
+  const file = join(folder, 'film.mp4')
+  const codecs = ['-c:v', 'libx264', '-crf', '40', '-pix_fmt', 'yuv420p', '-c:a', 'aac']
+  execFileSync(ffmpeg.path, ['-v', 'error', ...sources, ...codecs, file])
+  const film = readFileSync(file)
+  rmSync(folder, { recursive: true })
+  return film
+}
+
+/** In place of the one empty project, as if it had been cut there. All media have the same film. */
+export async function storeProject(page: Page, film: Buffer, stored: StoredProject): Promise<void> {
+  await page.evaluate(
+    async ({ film, stored }) => {
+      const { project, media, transcripts = [] } = JSON.parse(stored)
+      type Folder = FileSystemDirectoryHandle
+      const findWorkspace = async (folder: Folder): Promise<Folder | undefined> => {
+        for await (const [name, entry] of folder.entries()) {
+          if (entry.kind !== 'directory') continue
+          if (name === 'projects') return folder
+          const found = await findWorkspace(entry as Folder)
+          if (found) return found
+        }
+        return undefined
+      }
+      const write = async (folder: Folder, name: string, data: string | Blob) => {
+        const stream = await (await folder.getFileHandle(name, { create: true })).createWritable()
+        await stream.write(data)
+        await stream.close()
+      }
+      const workspace = (await findWorkspace(await navigator.storage.getDirectory()))!
+      const projects = await workspace.getDirectoryHandle('projects')
+      for await (const [, entry] of projects.entries()) {
+        const folder = entry as Folder
+        const stored = await (await folder.getFileHandle('project.json')).getFile()
+        const record = JSON.parse(await stored.text())
+        await write(folder, 'project.json', JSON.stringify({ ...record, ...project, updatedAt: Date.now() }))
+        const links = media.map(({ id }: { id: string }) => ({ id, addedAt: 1 }))
+        await write(folder, 'media-links.json', JSON.stringify({ mediaIds: links }))
+      }
+      const bytes = new Blob([Uint8Array.from(atob(film), (char) => char.charCodeAt(0))])
+      const library = await workspace.getDirectoryHandle('media', { create: true })
+      const store = async (medium: { id: string; fileName: string }) => {
+        const folder = await library.getDirectoryHandle(medium.id, { create: true })
+        await write(folder, medium.fileName, bytes)
+        await write(folder, 'metadata.json', JSON.stringify(medium))
+      }
+      for (let at = 0; at < media.length; at += 50) await Promise.all(media.slice(at, at + 50).map(store))
+      for (const transcript of transcripts) {
+        let folder = await library.getDirectoryHandle(transcript.mediaId)
+        for (const name of ['cache', 'ai']) folder = await folder.getDirectoryHandle(name, { create: true })
+        await write(folder, 'transcript.json', JSON.stringify(transcript))
+      }
+    },
+    { film: film.toString('base64'), stored: JSON.stringify(stored) },
+  )
+}
