@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { type EngineOutput, runEngineLine, runEngineLineInService } from './engine-line'
 import { headlessHost } from './headless-host'
+import { runHere } from './run-here'
 import { configureHeadless, type HeadlessToolbelt, settings } from './settings'
 
 vi.mock('./engine-line')
@@ -190,11 +191,13 @@ it('shows the guides of the skill pack', async () => {
   const skillPack = makeFolder({
     'skills/film/SKILL.md': 'How to film',
     'skills/film/references/cuts.md': 'How to cut',
+    'skills/film/references/sdk.md': 'How to write a script',
   })
   configureHeadless({ skillPack })
   const { docs } = headlessHost({})
-  expect(await docs!()).toBe('Guides (quobrix docs <topic>):\n  cuts\n  film')
+  expect(await docs!()).toBe('Guides (quobrix docs <topic>):\n  cuts\n  film\n  sdk')
   expect([await docs!('film/cuts.md'), await docs!('film'), await docs!('other')]).toEqual([
     ...['How to cut', 'How to film', undefined],
   ])
+  expect(await runHere(['engine', 'docs', 'apply'], {})).toEqual({ exit: 0, text: 'How to write a script' })
 })

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { CliError } from './lib/engine-cli'
 import { isExit } from './lib/outside-programs'
+import { tellShares } from './lib/progress'
 import {
   comparedFrames,
   edgeFindings,
@@ -57,15 +58,18 @@ export async function fileEvidence(
   }
 }
 
-async function pictureEvidence(
-  file: string,
-  { colorRange, videoDuration, hasVariableRate }: VideoProbe,
-  timing: { duration: number; fps: number },
-) {
+async function pictureEvidence(file: string, probe: VideoProbe, timing: { duration: number; fps: number }) {
+  const { colorRange, videoDuration, hasVariableRate } = probe
+  let seconds = 0
+  const measured = measurePicture(file, (reached) => {
+    seconds = reached
+  })
   const [frames, levels] = await Promise.all([
     // Without one rate a frame's number doesn't tell its time.
-    hasVariableRate ? [] : fileFrames(file, comparedFrames(videoDuration, timing.fps)),
-    measurePicture(file),
+    hasVariableRate
+      ? []
+      : fileFrames(file, comparedFrames(videoDuration, timing.fps), { ...probe, fps: timing.fps }),
+    tellShares('of the film measured', () => seconds / videoDuration, measured),
   ])
   const isOutlasted = timing.duration - videoDuration > SOUND_PADDING_SECONDS
   if (levels && isOutlasted) levels.black.push({ start: videoDuration, end: timing.duration })

@@ -174,8 +174,8 @@ export interface HarnessApi extends HarnessChecks {
   redownload(fileName: string): boolean
 
   hasLostGpu(): boolean
-  /** Answers once the GPU has done its work so far, with the percentage of a render that runs. */
-  awaitProgress(): Promise<number | null>
+  /** Answers once the GPU has done its work so far, with a line on how far a render or check is. */
+  awaitProgress(): Promise<string | null>
 
   probeMedia(request: { url: string; fileName: string; mimeType?: string }): Promise<ProbedFile | Refusal>
   checkFontFile(request: {

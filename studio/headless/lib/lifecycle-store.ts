@@ -32,7 +32,7 @@ import type { StagedMedia } from '../records'
 import { readFailure, writeFailure } from './file-failures'
 import { withFileLock } from './file-lock'
 import { assertSinglePathComponent, HttpError, isMissingPath, resolveContained } from './http-security'
-import { tellProgress } from './progress'
+import { tellShares } from './progress'
 import { isRunning } from './running'
 import { readSourceLink } from './source-link'
 import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
@@ -61,7 +61,6 @@ interface MediaLinks {
 }
 
 export const PORTABLE_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/
-const BETWEEN_LINES_MS = 2000
 const MAX_MEDIA_BYTES = 20 * 1024 ** 3
 const MAX_LOTTIE_BYTES = 50 * 1024 ** 2
 const MAX_FILE_NAME_LENGTH = 200
@@ -234,17 +233,14 @@ export async function stageLocalMedia(
   return staged
 }
 
-async function copyMedium(source: string, target: string, bytes: number): Promise<void> {
-  const telling = setInterval(() => {
-    const copied = statSync(target, { throwIfNoEntry: false })?.size ?? 0
-    // Some systems reserve the whole length first.
-    if (copied < bytes) tellProgress(`${Math.floor((copied / bytes) * 100)} % copied`)
-  }, BETWEEN_LINES_MS)
-  try {
-    await copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
-  } finally {
-    clearInterval(telling)
-  }
+function copyMedium(source: string, target: string, bytes: number): Promise<void> {
+  const copied = () => (statSync(target, { throwIfNoEntry: false })?.size ?? 0) / bytes
+  // Some systems reserve the whole length first, which is no news.
+  return tellShares(
+    'copied',
+    copied,
+    copyFile(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE),
+  )
 }
 
 /** What killed imports had copied. A medium with its record is whole. */

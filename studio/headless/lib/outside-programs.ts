@@ -43,9 +43,12 @@ export async function runMediaProgram(
   return (await run(name, args, maxBuffer)).stdout
 }
 
-/** What ffmpeg logs while it measures; nothing when it fails. */
-export async function readMeasurementLog(args: readonly string[]): Promise<string | undefined> {
-  const logged = await run('ffmpeg', args, MAX_LOG_BYTES).catch(() => undefined)
+/** What ffmpeg logs while it measures, `onLog` in parts; nothing when it fails. */
+export async function readMeasurementLog(
+  args: readonly string[],
+  onLog?: (part: string) => void,
+): Promise<string | undefined> {
+  const logged = await run('ffmpeg', args, MAX_LOG_BYTES, onLog).catch(() => undefined)
   return logged?.stderr.toString('utf8')
 }
 
@@ -64,6 +67,8 @@ export interface ProgramRun {
   /** What the program reads. */
   input?: string
   maxBuffer?: number
+  /** Hears what it writes to its error stream while it runs. */
+  onLog?(part: string): void
   timeoutMs?: number
   signal?: AbortSignal
   env?: NodeJS.ProcessEnv
@@ -73,7 +78,14 @@ export interface ProgramRun {
 export function runProgram(
   program: string,
   args: readonly string[],
-  { input, maxBuffer = MAX_OUTPUT_BYTES, timeoutMs, signal, env = programEnvironment() }: ProgramRun = {},
+  {
+    input,
+    maxBuffer = MAX_OUTPUT_BYTES,
+    onLog,
+    timeoutMs,
+    signal,
+    env = programEnvironment(),
+  }: ProgramRun = {},
 ) {
   // Told so, a program ends those that it has started itself.
   const ending = { timeout: timeoutMs, signal, killSignal: 'SIGINT' } as const
@@ -81,13 +93,14 @@ export function runProgram(
   signal?.addEventListener('abort', () => {
     setTimeout(() => running.child.kill('SIGKILL'), PATIENCE_MS).unref()
   })
+  if (onLog) running.child.stderr?.on('data', (part) => onLog(String(part)))
   running.child.stdin?.on('error', () => {}) // a program that ends early tells why by itself
   running.child.stdin?.end(input) // without an end ffmpeg would wait for keys
   return running
 }
 
-function run(name: MediaProgram, args: readonly string[], maxBuffer: number) {
-  return runProgram(mediaProgram(name), args, { maxBuffer }).catch((error: NodeJS.ErrnoException) => {
+function run(name: MediaProgram, args: readonly string[], maxBuffer: number, onLog?: ProgramRun['onLog']) {
+  return runProgram(mediaProgram(name), args, { maxBuffer, onLog }).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error
     throw new Error(`${name} was not found. Install ffmpeg, or set ${SETTINGS[name]} to the program.`)
   })

@@ -5,7 +5,7 @@ import { awaitStandstill, runForClient } from './progress'
 
 it('tells how far a render is, and stops waiting for one that gets no further', async () => {
   const tell = vi.fn()
-  const answers = [null, 0.4, 12.7, 12.9, new Error('busy'), 30]
+  const answers = [null, '12 % rendered', '12 % rendered', new Error('busy'), '30 % rendered']
   const evaluate = vi.fn(async () => {
     if (answers.length === 0) return new Promise(() => {})
     const answer = answers.shift()

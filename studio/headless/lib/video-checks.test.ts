@@ -185,12 +185,12 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
     expect(loudness?.momentary.length).toBeGreaterThan(10)
     expect(codes(edgeFindings(await measureEdges(film), probe))).toContain('edge_not_silent')
 
-    const pictures = await fileFrames(film, [30, 10, 30])
+    const pictures = await fileFrames(film, [30, 10, 30], probe)
     expect(pictures.map(({ frame }) => frame)).toEqual([30, 10, 30])
     expect(pictures[0]).toEqual(pictures[2])
     expect(pictures[0]!.dataUrl).not.toBe(pictures[1]!.dataUrl)
     expect(pictures[0]!.dataUrl).toMatch(/^data:image\/png;base64,iVBORw0KGgo/)
-    expect((await fileFrames(film, [10, 500])).map(({ frame }) => frame)).toEqual([10])
+    expect((await fileFrames(film, [10, 500], probe)).map(({ frame }) => frame)).toEqual([10])
   })
 
   it.each([

@@ -8,6 +8,10 @@ export interface VideoProbe {
   duration: number
   /** Of the pictures alone: sound may outlast them. */
   videoDuration: number
+  /** The time of its first picture, where the file's own clock begins later than 0. */
+  videoStart: number
+  /** It tells where its key frames are, which a broadcast stream doesn't. */
+  isIndexed: boolean
   /** Its frames don't follow one another at the one rate. */
   hasVariableRate: boolean
   width: number
@@ -63,6 +67,7 @@ interface ProbedStream {
   height?: number
   r_frame_rate?: string
   avg_frame_rate?: string
+  start_time?: string
   duration?: string
   tags?: { DURATION?: string }
   disposition?: { attached_pic?: number }
@@ -115,13 +120,13 @@ const NUMBER = '(-?(?:\\d+(?:\\.\\d+)?|inf))'
 /** Fails when ffprobe is missing or can't read the file. */
 export async function probeVideo(file: string): Promise<VideoProbe> {
   const streamFields =
-    'codec_type,codec_name,profile,width,height,r_frame_rate,avg_frame_rate,duration,bit_rate,color_range,color_primaries,color_transfer,color_space'
-  const entries = `stream=${streamFields}:stream_tags=DURATION:stream_disposition=attached_pic:format=duration,bit_rate`
+    'codec_type,codec_name,profile,width,height,r_frame_rate,avg_frame_rate,start_time,duration,bit_rate,color_range,color_primaries,color_transfer,color_space'
+  const entries = `stream=${streamFields}:stream_tags=DURATION:stream_disposition=attached_pic:format=format_name,duration,bit_rate`
   const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', mediaInput(file)]
   const told = await runMediaProgram('ffprobe', args)
   const { streams = [], format } = JSON.parse(told.toString('utf8')) as {
     streams?: ProbedStream[]
-    format?: { duration?: string; bit_rate?: string }
+    format?: { format_name?: string; duration?: string; bit_rate?: string }
   }
   // The cover of a song is no film.
   const video = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
@@ -132,6 +137,8 @@ export async function probeVideo(file: string): Promise<VideoProbe> {
   return {
     duration,
     videoDuration,
+    videoStart: Number(video?.start_time) || 0,
+    isIndexed: /mp4|matroska/.test(format?.format_name ?? ''),
     hasVariableRate: strayFrames > STRAY_FRAMES,
     width: video?.width ?? 0,
     height: video?.height ?? 0,
@@ -168,50 +175,36 @@ function lastFrame({ duration, fps }: FileTiming): number {
   return Math.max(0, Math.round(duration * fps) - 1)
 }
 
-/** Those of the frames that the file has, as PNG pictures; it is decoded once, up to the last of them. */
+/** Those of the frames that the file has, as PNG pictures; each is decoded from the key frame before it. */
 export async function fileFrames(
   file: string,
   frames: readonly number[],
+  { fps, videoStart, isIndexed }: Pick<VideoProbe, 'fps' | 'videoStart' | 'isIndexed'>,
 ): Promise<{ frame: number; dataUrl: string }[]> {
-  if (frames.length === 0) return []
-  const wanted = [...new Set(frames)].sort((a, b) => a - b)
-  const filters = [
-    `select=${wanted.map((frame) => `eq(n\\,${frame})`).join('+')}`,
-    // Otherwise the gaps between them are filled with copies.
-    'setpts=N/FRAME_RATE/TB',
-    PLAYER_READ,
-    // Without tags a reader of the picture doesn't draw it darker than a player does.
-    'setparams=color_primaries=unknown:color_trc=unknown:colorspace=unknown',
-  ].join(',')
-  const output = ['-frames:v', String(wanted.length), '-f', 'image2pipe', '-vcodec', 'png', '-']
-  const args = ['-v', 'error', '-i', mediaInput(file), '-vf', filters, ...output]
-  const pictures = splitPngs(await runMediaProgram('ffmpeg', args, wanted.length * MAX_PICTURE_BYTES))
-  return frames.flatMap((frame) => {
-    const picture = pictures[wanted.indexOf(frame)]
-    return picture ? [{ frame, dataUrl: `data:image/png;base64,${picture.toString('base64')}` }] : []
-  })
+  const pictures = await Promise.all(
+    frames.map(async (frame) => {
+      const filters = [
+        `select=gte(t\\,${videoStart + (frame - 0.5) / fps})`,
+        'setpts=N/FRAME_RATE/TB',
+        PLAYER_READ,
+        // Without tags a reader of the picture doesn't draw it darker than a player does.
+        'setparams=color_primaries=unknown:color_trc=unknown:colorspace=unknown',
+      ].join(',')
+      const from = isIndexed ? Math.max(0, frame / fps - SEEK_MARGIN_SECONDS) : 0
+      const input = ['-copyts', '-noaccurate_seek', '-ss', String(from), '-i', mediaInput(file), '-an']
+      const output = ['-frames:v', '1', '-f', 'image2pipe', '-vcodec', 'png', '-']
+      const args = ['-v', 'error', ...input, '-vf', filters, ...output]
+      return { frame, picture: await runMediaProgram('ffmpeg', args, MAX_PICTURE_BYTES) }
+    }),
+  )
+  return pictures.flatMap(({ frame, picture }) =>
+    picture.length > 0 ? [{ frame, dataUrl: `data:image/png;base64,${picture.toString('base64')}` }] : [],
+  )
 }
 
 const MAX_PICTURE_BYTES = 64 * 1024 ** 2
-const PNG_SIGNATURE_BYTES = 8
-/** Length, type and checksum. */
-const PNG_CHUNK_BYTES = 12
-
-/** Pictures that follow one another in a stream; each ends with its IEND chunk. */
-function splitPngs(stream: Buffer): Buffer[] {
-  const pictures: Buffer[] = []
-  let start = 0
-  let at = PNG_SIGNATURE_BYTES
-  while (at + PNG_CHUNK_BYTES <= stream.length) {
-    const isEnd = stream.toString('latin1', at + 4, at + 8) === 'IEND'
-    at += stream.readUInt32BE(at) + PNG_CHUNK_BYTES
-    if (!isEnd) continue
-    pictures.push(stream.subarray(start, at))
-    start = at
-    at += PNG_SIGNATURE_BYTES
-  }
-  return pictures
-}
+/** Pictures may be stored in another order than they are shown in. */
+const SEEK_MARGIN_SECONDS = 1
 
 /** Null when the sound can't be measured. */
 export async function measureLoudness(file: string): Promise<LoudnessMeasurement | null> {
@@ -246,8 +239,11 @@ function numberIn(text: string): number {
   return Number(text.replace('inf', 'Infinity'))
 }
 
-/** Null when the picture can't be measured. */
-export async function measurePicture(file: string): Promise<PictureMeasurement | null> {
+/** Null when the picture can't be measured. `onTime` hears the second that it has reached. */
+export async function measurePicture(
+  file: string,
+  onTime: (seconds: number) => void = () => {},
+): Promise<PictureMeasurement | null> {
   const low = VIDEO_RANGE.low - LEVEL_MARGIN
   const high = VIDEO_RANGE.high + LEVEL_MARGIN
   const filters = [
@@ -259,9 +255,13 @@ export async function measurePicture(file: string): Promise<PictureMeasurement |
     'signalstats',
     'metadata=mode=print:key=lavfi.signalstats.YAVG',
   ].join(',')
-  const log = await readMeasurementLog([
-    ...['-nostats', '-hide_banner', '-i', mediaInput(file), '-an', '-vf', filters, '-f', 'null', '-'],
-  ])
+  const log = await readMeasurementLog(
+    ['-nostats', '-hide_banner', '-i', mediaInput(file), '-an', '-vf', filters, '-f', 'null', '-'],
+    (part) => {
+      const time = /pts_time:([\d.]+)\s/.exec(part)?.[1]
+      if (time) onTime(Number(time))
+    },
+  )
   return log === undefined ? null : parsePicture(log)
 }
 

@@ -1,7 +1,7 @@
 import { ToolCallError } from '@/executor/core/errors'
 import { compareFrame } from '@/executor/review/reference/compare-frame'
 import type { HarnessApi, Refusal } from '../records'
-import { frameRenderer } from './layout-report'
+import { frameRenderer, framesRenderer } from './layout-report'
 import { chosenFrame, preparePicture } from './picture'
 import { reviewTimelineOf } from './review-timeline'
 
@@ -17,7 +17,7 @@ export const compareReference: HarnessApi['compareReference'] = async (input) =>
   const view = reviewTimelineOf(picture.view)
   try {
     const request = { frame, reference, itemIds }
-    const { comparison, report } = await compareFrame(view, request, frameRenderer(picture))
+    const { comparison, report } = await compareFrame(view, request, frameRenderer(framesRenderer(picture)))
     return { frame, report, ...comparison, warnings: picture.warnings }
   } catch (error) {
     if (error instanceof ToolCallError) return refuse(error.message)

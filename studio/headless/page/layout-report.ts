@@ -11,7 +11,7 @@ export const layoutReport: HarnessApi['layoutReport'] = async (input) => {
   const picture = await preparePicture(input)
   const frame = chosenFrame(input, picture.composition)
   const view = reviewTimelineOf(picture.view)
-  const renderFrame = frameRenderer(picture)
+  const renderFrame = frameRenderer(framesRenderer(picture))
   const inspection = await inspectFrameLayers(
     { view },
     {
@@ -24,8 +24,7 @@ export const layoutReport: HarnessApi['layoutReport'] = async (input) => {
 }
 
 /** Small pictures of the project, and of what is left of it without some of its layers. */
-export function frameRenderer(picture: PreparedPicture): RenderFrame {
-  const renderFrames = framesRenderer(picture)
+export function frameRenderer(renderFrames: RenderFrames): RenderFrame {
   return async (frame, longEdge, shown) => {
     const drawn: Picture[] = []
     await renderFrames([frame], longEdge, shown, (_, pixels) => drawn.push(pixels))

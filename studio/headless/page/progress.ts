@@ -1,14 +1,18 @@
 import { lossAfterWork, requestCachedDevice } from '@/gpu/device'
 
-let renderedPercent: number | null = null
+let progress: string | null = null
 
 export function noteRendered(percent: number): void {
-  renderedPercent = percent
+  if (percent >= 1) progress = `${Math.floor(percent)} % rendered`
 }
 
-/** Answers once the GPU has done what it was given so far; a render that runs tells how far it is. */
-export async function awaitProgress(): Promise<number | null> {
+export function noteChecked(frames: number): void {
+  progress = `${frames} ${frames === 1 ? 'frame' : 'frames'} checked`
+}
+
+/** Answers once the GPU has done what it was given so far; a render or check that runs tells how far it is. */
+export async function awaitProgress(): Promise<string | null> {
   const device = await requestCachedDevice()
   if (device) await lossAfterWork(device)
-  return renderedPercent
+  return progress
 }

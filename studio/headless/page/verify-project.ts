@@ -1,6 +1,6 @@
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import { decodeBase64 } from '@/base/base64'
-import type { RenderFrame } from '@/executor/perception/backdrops'
+import type { RenderFrame, RenderFrames } from '@/executor/perception/backdrops'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { verifyVideo } from '@/executor/review/checks'
 import { type MediaKnowledge, readReviewSources } from '@/executor/review/review-sources'
@@ -11,6 +11,7 @@ import { bitrateAdvice, pixelPsnr } from './encoding-loss'
 import { frameRenderer, framesRenderer } from './layout-report'
 import { judgeFilmSound, reviewMix } from './mix-review'
 import { preparePicture } from './picture'
+import { noteChecked } from './progress'
 import { reviewTimelineOf } from './review-timeline'
 import { sceneResources } from './scene-resources'
 
@@ -31,7 +32,8 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
   const { brief, safeArea, waivers, fileFindings = [] } = input
   const picture = await preparePicture(input)
   const view = reviewTimelineOf(picture.view)
-  const renderFrame = frameRenderer(picture)
+  const renderFrames = countedFrames(framesRenderer(picture))
+  const renderFrame = frameRenderer(renderFrames)
   const { loudness } = picture.loaded.project.metadata
   const mixFindings = input.mixFindings && (await judgeFilmSound(picture.composition, input))
   const mediaIds = new Set((input.media ?? []).map(({ mediaId }) => mediaId))
@@ -44,7 +46,7 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
   return verifyVideo(
     view,
     {
-      ...{ brief, safeArea, waivers, renderFrame, renderFrames: framesRenderer(picture) },
+      ...{ brief, safeArea, waivers, renderFrame, renderFrames },
       markers: picture.view.markers ?? [],
       readSources: () => readReviewSources(view, knowledgeOf(input.media), new AbortController().signal),
       loadGraphic: async ({ scene }) => {
@@ -57,6 +59,15 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
     },
     new AbortController().signal,
   )
+}
+
+function countedFrames(renderFrames: RenderFrames): RenderFrames {
+  let count = 0
+  return (frames, longEdge, shown, visit) =>
+    renderFrames(frames, longEdge, shown, (frame, picture) => {
+      noteChecked(++count)
+      return visit(frame, picture)
+    })
 }
 
 function inCategory(finding: FileFinding, category: string): ReviewFinding {

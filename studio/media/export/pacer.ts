@@ -1,10 +1,9 @@
-/** Keeps the makers of the streams of a film within `maxLead` seconds of each other. */
+/** Keeps the makers of the streams of a film together: none runs further ahead of another than its seconds here. */
 export function createExportPacer<Key extends string>(
-  keys: readonly Key[],
-  maxLead: number,
+  maxLeads: Readonly<Partial<Record<Key, number>>>,
   signal: AbortSignal,
 ) {
-  const positions = new Map<Key, number>(keys.map((key) => [key, 0]))
+  const positions = new Map(Object.keys(maxLeads).map((key) => [key as Key, 0]))
   const waiting = new Set<() => void>()
   const wake = () => {
     for (const test of [...waiting]) test()
@@ -20,7 +19,7 @@ export function createExportPacer<Key extends string>(
       return new Promise((resolve) => {
         const test = () => {
           const holds = [...positions].some(
-            ([other, reached]) => other !== key && seconds - reached > maxLead,
+            ([other, reached]) => other !== key && seconds - reached > maxLeads[key]!,
           )
           if (holds && !signal.aborted) return
           waiting.delete(test)

@@ -16,6 +16,7 @@ import { copyFilm, planSmartCopy } from './smart-copy'
 
 /** What runs ahead of the other waits in memory, encoded. */
 const MAX_LEAD_SECONDS = 30
+const MAX_WAITING_PICTURE_BYTES = 64 * 1024 ** 2
 /** Progress when all frames are drawn; the rest is the end of the file. */
 export const DRAWN_PERCENT = 96
 
@@ -104,7 +105,12 @@ async function writeFilm(
       },
     })
     await film.start()
-    const pacer = createExportPacer(fillSound ? ['picture', 'sound'] : ['picture'], MAX_LEAD_SECONDS, running)
+    // A sound that is mastered comes late, and much picture may wait for it.
+    const pictureLead = (MAX_WAITING_PICTURE_BYTES * 8) / settings.videoBitrate
+    const pacer = createExportPacer(
+      { picture: Math.min(MAX_LEAD_SECONDS, pictureLead), ...(fillSound && { sound: MAX_LEAD_SECONDS }) },
+      running,
+    )
     const work = [
       picture.draw((seconds) => pacer.reach('picture', seconds)).finally(() => pacer.close('picture')),
       fillSound?.((seconds) => pacer.reach('sound', seconds)).finally(() => pacer.close('sound')),

@@ -76,19 +76,23 @@ describe('the pacer', () => {
 
   it('holds back what runs too far ahead until the other follows, ends or all is cancelled', async () => {
     const ending = new AbortController()
-    const pacer = createExportPacer(['picture', 'sound'], 2, ending.signal)
+    const pacer = createExportPacer({ picture: 0.5, sound: 2 }, ending.signal)
     expect(await isSettled(pacer.reach('sound', 2))).toBe(true)
     const ahead = pacer.reach('sound', 3)
     expect(await isSettled(ahead)).toBe(false)
     void pacer.reach('picture', 1)
     expect(await isSettled(ahead)).toBe(true)
+    const picture = pacer.reach('picture', 4)
+    expect(await isSettled(picture)).toBe(false)
+    void pacer.reach('sound', 3.5)
+    expect(await isSettled(picture)).toBe(true)
 
     const cancelled = pacer.reach('sound', 9)
     expect(await isSettled(cancelled)).toBe(false)
     ending.abort()
     expect(await isSettled(cancelled)).toBe(true)
 
-    const alone = createExportPacer(['picture', 'sound'], 2, new AbortController().signal)
+    const alone = createExportPacer({ picture: 2, sound: 2 }, new AbortController().signal)
     const waiting = alone.reach('sound', 9)
     alone.close('picture')
     expect(await isSettled(waiting)).toBe(true)

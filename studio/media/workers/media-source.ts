@@ -2,8 +2,11 @@ import { BlobSource, CustomSource, type Source, UrlSource } from 'mediabunny'
 import { ObjectUrlRegistry, type SourceFacts } from '@/storage/library/object-urls'
 import { currentWorkspaceScope, resolveStorageFile } from '@/storage/workspace/storage-scope'
 
-/** A render opens many files at once; left alone, each would keep 64 MiB. */
-const MAX_KEPT_BYTES = 8 * 1024 * 1024
+/**
+ * A render opens many files at once; left alone, each would keep 64 MiB. The reader runs up to 8 MiB ahead: with no more
+ * room than that, what it is to read next is dropped, and fetched again.
+ */
+const MAX_KEPT_BYTES = 16 * 1024 * 1024
 
 /** What the container reader opens for a media address on the page. */
 export function mediaSourceOfUrl(url: string): Source {
