@@ -1,4 +1,5 @@
 import type { LoudnessTarget } from '@/media/records'
+import type { LoopSegment } from './music/loop-segment'
 
 /** What one clip does to the others while it sounds; timeline frames. */
 export interface DuckingSpan {
@@ -126,8 +127,25 @@ interface MasterRequest extends HeardSound {
   target: LoudnessTarget
 }
 
+export interface CutSoundRequest extends HeardSound {
+  type: 'cut'
+  /** The length of the result. */
+  seconds: number
+  segments: readonly LoopSegment[]
+}
+
+export interface CutSound {
+  wav: Blob
+  loudness: LoudnessSummary
+}
+
 export type MusicRequest =
-  MusicGenerateRequest | MusicAnalyseRequest | MixJudgeRequest | SoundSummaryRequest | MasterRequest
+  | MusicGenerateRequest
+  | MusicAnalyseRequest
+  | MixJudgeRequest
+  | SoundSummaryRequest
+  | MasterRequest
+  | CutSoundRequest
 
 /** Where the beats of a made piece fall; seconds. */
 export interface MusicGrid {

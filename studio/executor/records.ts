@@ -246,6 +246,19 @@ export interface CheckSummary {
   text: string
 }
 
+/** As much of a summary as an agent reads at once. */
+export interface CheckAnswer extends Omit<CheckSummary, 'findings'> {
+  findings: ListedFinding[]
+  /** How many findings are missing, and how to see them. */
+  leftOut?: string
+}
+
+/** Of long lists the first frames and parts, and how many there are. */
+export interface ListedFinding extends MergedFinding {
+  frameCount?: number
+  partCount?: number
+}
+
 export interface SkippedChecks {
   category: string
   reason: string

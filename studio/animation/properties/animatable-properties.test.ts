@@ -66,6 +66,8 @@ it('tells limits, matches and shapes', () => {
   const layer = makeLayer('a')
   expect(propertyLimits(layer, 'opacity')).toEqual([0, 1])
   expect(propertyLimits(layer, 'shapeRepeater:copies')).toEqual([1, 100])
+  const shape = makeLayer('s', {}, { type: 'shape', shapeOperators: [{ type: 'puckerBloat', amount: 5 }] })
+  expect(propertyLimits(shape, 'shapeOperator:0:amount')).toEqual([-100, 100])
   expect(propertyLimits(layer, 'effect:gpu-x:e1:radius')).toBeNull()
   expect(propertyMatches('position', 'x') && propertyMatches('x', 'position')).toBe(true)
   expect(propertyMatches('x', 'y')).toBe(false)

@@ -14,6 +14,7 @@ import {
   LISTED_COLOR_LISTS,
   parsePropertyKey,
 } from '@quobrix/agent-core/catalogue/property-keys'
+import { SELECTOR_LIMITS } from '@quobrix/agent-core/catalogue/setting-limits'
 import type { LayerKind } from '@quobrix/agent-core/records'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { is3DByType } from '@/document/core/item-rules'
@@ -23,7 +24,7 @@ import { listPropertyKeysOf } from '@/document/values/list-keys'
 import { isEffectParamActing } from '../values/effect-values'
 import { laneIndexOf } from '../values/lane-index'
 import { type FieldPath, fieldPathOf, readField } from './field-paths'
-import { nestedFieldLimits } from './nested-limits'
+import { nestedLimits } from './nested-limits'
 import { propertyAccess } from './property-access'
 import { isVectorProperty, vectorPropertyOf } from './vector-components'
 
@@ -110,9 +111,8 @@ export function propertyLimits(item: TimelineItem, key: string): Limits | null {
       return [spec.min ?? Number.NEGATIVE_INFINITY, spec.max ?? Number.POSITIVE_INFINITY]
     }
     case 'listField':
-      return nestedFieldLimits(parsed.list, parsed.field)
     case 'settingField':
-      return nestedFieldLimits(parsed.setting, parsed.field)
+      return nestedLimits(item, parsed)
     case 'textAnimator':
       return textAnimatorPropertyMeta(key)?.limits ?? null
     case 'graphicControl': {
@@ -237,11 +237,11 @@ const SELECTOR_FIELDS: Readonly<Record<string, FieldRange>> = {
   start: [-100, 200, '%'],
   end: [-100, 200, '%'],
   offset: [-200, 200, '%'],
-  amount: [-100, 100, '%'],
-  maxAmount: [-100, 100, '%'],
-  minAmount: [-100, 100, '%'],
-  wigglesPerSecond: [0, 60, '%'],
-  correlation: [0, 100, '%'],
+  amount: [...SELECTOR_LIMITS.amount, '%'],
+  maxAmount: [...SELECTOR_LIMITS.maxAmount, '%'],
+  minAmount: [...SELECTOR_LIMITS.minAmount, '%'],
+  wigglesPerSecond: [...SELECTOR_LIMITS.wigglesPerSecond, '%'],
+  correlation: [...SELECTOR_LIMITS.correlation, '%'],
   temporalPhase: [-36_000, 36_000, '%'],
   spatialPhase: [-36_000, 36_000, '%'],
 }

@@ -1,59 +1,37 @@
-import type { NestedList, NestedSetting } from '@quobrix/agent-core/catalogue/property-keys'
+import type { NestedList, NestedSetting, PropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import {
+  EXTRA_STROKE_LIMITS,
+  GRADIENT_STOP_LIMITS,
+  type NumberLimits,
+  OPERATOR_LIMITS,
+  PART_LIMITS,
+  REPEATER_LIMITS,
+} from '@quobrix/agent-core/catalogue/setting-limits'
+import type { TimelineItem } from '@/document/records'
 
-type Limits = readonly [low: number, high: number]
+type FieldLimits = Readonly<Record<string, NumberLimits>>
 
-const PART = {
-  x: [-1000, 1000],
-  y: [-1000, 1000],
-  width: [0, 1000],
-  height: [0, 1000],
-  rotation: [-3600, 3600],
+const NESTED_LIMITS: Readonly<Record<Exclude<NestedList | NestedSetting, 'shapeOperator'>, FieldLimits>> = {
+  gradientStop: GRADIENT_STOP_LIMITS,
+  extraFill: { opacity: [0, 1] },
+  extraStroke: EXTRA_STROKE_LIMITS,
+  shapeBoolean: PART_LIMITS,
+  shapeMorph: PART_LIMITS,
+  shapeRepeater: REPEATER_LIMITS,
 }
 
-/** What the numbers of a shape's lists and settings accept. */
-const NESTED_LIMITS = {
-  gradientStop: { position: [0, 100], opacity: [0, 1] },
-  extraFill: { opacity: [0, 1] },
-  extraStroke: {
-    width: [0, 1000],
-    opacity: [0, 1],
-    dash: [0, 10_000],
-    gap: [0, 10_000],
-    dashOffset: [-100_000, 100_000],
-  },
-  shapeOperator: {
-    amount: [-1000, 1000],
-    miterLimit: [1, 100],
-    radius: [0, 10_000],
-    size: [0, 1000],
-    ridges: [0, 100],
-    angle: [-3600, 3600],
-    centerX: [-1000, 1000],
-    centerY: [-1000, 1000],
-    detail: [1, 20],
-    speed: [0, 100],
-    correlation: [0, 100],
-  },
-  shapeBoolean: PART,
-  shapeMorph: PART,
-  shapeRepeater: {
-    copies: [1, 100],
-    offset: [-100, 100],
-    positionX: [-10_000, 10_000],
-    positionY: [-10_000, 10_000],
-    rotation: [-3600, 3600],
-    scale: [1, 1000],
-    anchorX: [-10_000, 10_000],
-    anchorY: [-10_000, 10_000],
-    startOpacity: [0, 1],
-    endOpacity: [0, 1],
-  },
-} as unknown as Record<NestedList | NestedSetting, Readonly<Record<string, Limits>>>
-
-export function nestedFieldLimits(
-  holder: NestedList | NestedSetting,
-  field: string,
-): [number, number] | null {
-  const limits = NESTED_LIMITS[holder][field]
+/** What a number in the lists and settings of a shape accepts; each kind of operator has limits of its own. */
+export function nestedLimits(
+  item: TimelineItem,
+  key: Extract<PropertyKey, { kind: 'listField' | 'settingField' }>,
+): [low: number, high: number] | null {
+  const limits = fieldLimitsOf(item, key)[key.field]
   return limits ? [...limits] : null
+}
+
+function fieldLimitsOf(item: TimelineItem, key: Parameters<typeof nestedLimits>[1]): FieldLimits {
+  if (key.kind === 'settingField') return NESTED_LIMITS[key.setting]
+  if (key.list !== 'shapeOperator') return NESTED_LIMITS[key.list]
+  const operator = item.type === 'shape' ? item.shapeOperators?.[key.index] : undefined
+  return operator ? OPERATOR_LIMITS[operator.type] : {}
 }

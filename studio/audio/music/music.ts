@@ -1,7 +1,7 @@
 import type { MixMeasures } from '../analysis/mix-measures'
 import type { SoundSummary } from '../analysis/sound-summary'
 import type { LoudnessMaster } from '../loudness/mastering'
-import type { MusicRequest, MusicResult, TrackAnalysisSummary } from '../records'
+import type { CutSound, MusicRequest, MusicResult, TrackAnalysisSummary } from '../records'
 
 export interface MusicResults {
   generate: MusicResult
@@ -9,6 +9,7 @@ export interface MusicResults {
   judge: MixMeasures
   summarise: SoundSummary
   master: LoudnessMaster
+  cut: CutSound
 }
 
 type Answer = { ok: true; result: MusicResults[MusicRequest['type']] } | { ok: false; message: string }

@@ -3,6 +3,7 @@ import { measureMix } from '../analysis/mix-measures'
 import { summarizeAudio } from '../analysis/sound-summary'
 import { LoudnessNormalizer } from '../loudness/mastering'
 import type { MusicRequest } from '../records'
+import { cutSound } from './cut-sound'
 import { generateMusic } from './generate-music'
 import type { MusicResults } from './music'
 
@@ -17,6 +18,8 @@ export function runMusicRequest(request: MusicRequest): MusicResults[MusicReques
       return measureMix(request)
     case 'summarise':
       return summarizeAudio(request.channels, request.sampleRate, request.options)
+    case 'cut':
+      return cutSound(request)
     case 'master':
       return LoudnessNormalizer(request.channels, request.sampleRate, request.target)
   }

@@ -1,6 +1,6 @@
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '../records'
 import { itemEnd } from './item-rules'
-import { timelinePositionOfSource } from './source-window'
+import { clipSourceSeconds, clipSourceTiming, timelinePositionOfSource } from './source-window'
 
 /** Where a clip shows a moment of its source, in frames of the timeline and parts of them. */
 export type PositionOfSource = (clip: TimelineItem, seconds: number, fps: number) => number
@@ -27,18 +27,38 @@ export function captionFramesOf(
   return from < to ? { from, to } : null
 }
 
+/**
+ * Of the lines of a source those near what a clip of constant speed plays, within so many seconds of the timeline.
+ * Most lie far away, and their exact frames cost more to tell.
+ */
+export function linesNearClip<Line>(
+  lines: readonly Line[],
+  clip: TimelineItem,
+  fps: number,
+  secondsOf: (line: Line) => { start: number; end: number },
+  leeway = 0,
+): Line[] {
+  const played = clipSourceSeconds(clip, fps)
+  const room = (leeway + 1) * clipSourceTiming(clip).speed
+  return lines.filter((line) => {
+    const { start, end } = secondsOf(line)
+    return end >= played.start - room && start <= played.end + room
+  })
+}
+
 /** What keeps a caption in step with its clip; cues without a transcript stay as they are. */
 export function captionTimingFields(
   caption: CaptionItem,
   clip: TimelineItem,
   fps: number,
-  positionOf: PositionOfSource = timelinePositionOfSource,
+  positionOf?: PositionOfSource,
 ): Pick<CaptionItem, 'from' | 'durationInFrames' | 'cues'> {
   const { from, durationInFrames } = clip
   if (!caption.transcript) return { from, durationInFrames, cues: caption.cues }
   const wanted = caption.captionPresentation?.timingOffsetSeconds ?? 0
   const offset = Math.min(MAX_TIMING_OFFSET_SECONDS, Math.max(-MAX_TIMING_OFFSET_SECONDS, wanted))
-  const shifted: PositionOfSource = (...moment) => positionOf(...moment) + offset * fps
+  const positionAt = positionOf ?? timelinePositionOfSource
+  const shifted: PositionOfSource = (...moment) => positionAt(...moment) + offset * fps
   /** As exact as the source tells, from the clip's first frame; within the clip and `shortest` frames long. */
   const toClip = (timed: { startSeconds: number; endSeconds: number }, shortest = 0) => {
     const ends = [timed.startSeconds, timed.endSeconds].map((seconds) => shifted(clip, seconds, fps) - from)
@@ -51,28 +71,17 @@ export function captionTimingFields(
   }
   const isShown = ({ startSeconds, endSeconds }: CaptionCue | CaptionWord) =>
     captionFramesOf(clip, startSeconds, endSeconds, fps, shifted) !== null
-  const near = positionOf === timelinePositionOfSource ? secondsAround(clip, fps, offset) : null
-  const isNear = (cue: CaptionCue) => !near || (cue.startSeconds <= near.end && cue.endSeconds >= near.start)
-  const played = caption.transcript.cues.filter((cue) => isNear(cue) && isShown(cue))
-  const cues = played.flatMap((cue): CaptionCue[] => {
+  const heard = caption.transcript.cues
+  const near = positionOf ? heard : linesNearClip(heard, clip, fps, secondsOfCue, Math.abs(offset))
+  const cues = near.filter(isShown).flatMap((cue): CaptionCue[] => {
     const times = toClip(cue, 1)
-    const words = cue.words?.filter((word) => showsMiddle(word, clip, fps, positionOf))
+    const words = cue.words?.filter((word) => showsMiddle(word, clip, fps, positionAt))
     if (!cue.words || !words) return [{ ...cue, ...times }]
     const placed = words.filter(isShown).map((word): CaptionWord => ({ ...word, ...toClip(word) }))
     if (placed.length === 0 && cue.words.length > 0) return []
     return [{ ...cue, ...times, text: textOfWords(cue, words), words: placed.sort(byStart) }]
   })
   return { from, durationInFrames, cues: cues.sort(byStart) }
-}
-
-/** What a clip of constant speed plays of its source, and a frame more: most lines of an hour lie in other clips. */
-function secondsAround(clip: TimelineItem, fps: number, offset: number): { start: number; end: number } {
-  const origin = timelinePositionOfSource(clip, 0, fps)
-  const framesPerSecond = timelinePositionOfSource(clip, 1, fps) - origin
-  const ends = [clip.from - 1, itemEnd(clip) + 1].map(
-    (frame) => (frame - offset * fps - origin) / framesPerSecond,
-  )
-  return { start: Math.min(...ends), end: Math.max(...ends) }
 }
 
 /** A word belongs to the piece of a cut clip that holds its middle. */
@@ -101,6 +110,10 @@ function textOfWords(cue: CaptionCue, words: readonly CaptionWord[]): string {
     end = from
   }
   return cue.text.slice(Math.max(0, start), end)
+}
+
+function secondsOfCue({ startSeconds: start, endSeconds: end }: CaptionCue): { start: number; end: number } {
+  return { start, end }
 }
 
 function byStart(a: { startSeconds: number }, b: { startSeconds: number }): number {

@@ -11,6 +11,7 @@ import type {
   TimelineItem,
   VectorLane,
 } from '../records'
+import { isSameData } from '../values/same-data'
 import { isRecord } from '../values/stored-fields'
 
 interface ItemEdit {
@@ -134,6 +135,7 @@ export function manualConflicts(
   after: TimelineItem,
   animatedProperties: readonly string[],
 ): string[] {
+  if (Object.keys(before.ownership?.manual ?? {}).length === 0) return []
   const touched = new Set([...changedFieldGroups(before, after), ...animatedProperties.flatMap(fieldGroupOf)])
   return [...touched].filter((group) => manualEntry(before.ownership, group))
 }
@@ -420,5 +422,5 @@ function isGroupAnimation(value: unknown): value is GroupAnimation {
 }
 
 function isSameValue(a: unknown, b: unknown): boolean {
-  return a === b || JSON.stringify(a) === JSON.stringify(b)
+  return a === b || isSameData(a, b)
 }

@@ -1,3 +1,9 @@
+import {
+  EXTRA_STROKE_LIMITS,
+  OPERATOR_LIMITS,
+  OUTLINE_LIMITS,
+  REPEATER_LIMITS,
+} from '@quobrix/agent-core/catalogue/setting-limits'
 import type {
   ExtraFill,
   ExtraStroke,
@@ -98,40 +104,42 @@ export const readExtraStrokes = listOf(
   recordOf<ExtraStroke>(
     {
       color: readColor,
-      width: numberWithin(0, 1000),
+      width: numberWithin(...EXTRA_STROKE_LIMITS.width),
       opacity: readOpacity,
       enabled: readFlag,
       behindFill: readFlag,
-      dash: numberWithin(0, 10_000),
-      gap: numberWithin(0, 10_000),
+      dash: numberWithin(...EXTRA_STROKE_LIMITS.dash),
+      gap: numberWithin(...EXTRA_STROKE_LIMITS.gap),
       dashOffset: readNumber,
     },
     ['color', 'width'],
   ),
 )
 
+const { offset, roundCorners, zigZag, puckerBloat, wiggle } = OPERATOR_LIMITS
+
 type Operator<Type extends ShapeOperator['type']> = Extract<ShapeOperator, { type: Type }>
 
 const OPERATORS: { [Type in ShapeOperator['type']]: Reader<Operator<Type>> } = {
   offset: operator('offset', ['amount'], {
-    amount: numberWithin(-1000, 1000),
+    amount: numberWithin(...offset.amount),
     join: choiceOf('miter', 'round', 'bevel'),
-    miterLimit: numberWithin(1, 100),
+    miterLimit: numberWithin(...offset.miterLimit),
   }),
-  roundCorners: operator('roundCorners', ['radius'], { radius: numberWithin(0, 10_000) }),
+  roundCorners: operator('roundCorners', ['radius'], { radius: numberWithin(...roundCorners.radius) }),
   zigZag: operator('zigZag', ['size', 'ridges'], {
-    size: numberWithin(0, 1000),
-    ridges: wholeWithin(0, 100),
+    size: numberWithin(...zigZag.size),
+    ridges: wholeWithin(...zigZag.ridges),
     smooth: readFlag,
   }),
-  puckerBloat: operator('puckerBloat', ['amount'], { amount: numberWithin(-100, 100) }),
+  puckerBloat: operator('puckerBloat', ['amount'], { amount: numberWithin(...puckerBloat.amount) }),
   twist: operator('twist', ['angle'], { angle: readNumber, centerX: readNumber, centerY: readNumber }),
   wiggle: operator('wiggle', ['size', 'detail', 'speed'], {
-    size: numberWithin(0, 1000),
-    detail: wholeWithin(1, 20),
-    speed: numberWithin(0, 100),
-    correlation: numberWithin(0, 100),
-    seed: wholeWithin(0, 99_999),
+    size: numberWithin(...wiggle.size),
+    detail: wholeWithin(...wiggle.detail),
+    speed: numberWithin(...wiggle.speed),
+    correlation: numberWithin(...wiggle.correlation),
+    seed: wholeWithin(...wiggle.seed),
     smooth: readFlag,
   }),
 }
@@ -145,12 +153,12 @@ export const readShapeOperators = listOf<ShapeOperator>((value) => {
 
 export const readShapeRepeater = recordOf<ShapeRepeater>(
   {
-    copies: wholeWithin(1, 100),
+    copies: wholeWithin(...REPEATER_LIMITS.copies),
     offset: readNumber,
     positionX: readNumber,
     positionY: readNumber,
     rotation: readNumber,
-    scale: numberWithin(1, 1000),
+    scale: numberWithin(...REPEATER_LIMITS.scale),
     anchorX: readNumber,
     anchorY: readNumber,
     startOpacity: readOpacity,
@@ -161,15 +169,17 @@ export const readShapeRepeater = recordOf<ShapeRepeater>(
   ['copies'],
 )
 
+const readRadius = numberWithin(...OUTLINE_LIMITS.cornerRadius)
+
 /** The numbers of a shape's outline. */
 export const GEOMETRY_NUMBERS = {
-  cornerRadius: numberWithin(0, 10_000),
-  cornerTopLeft: numberWithin(0, 10_000),
-  cornerTopRight: numberWithin(0, 10_000),
-  cornerBottomRight: numberWithin(0, 10_000),
-  cornerBottomLeft: numberWithin(0, 10_000),
-  points: wholeWithin(3, 100),
-  innerRadius: numberWithin(0.01, 1),
+  cornerRadius: readRadius,
+  cornerTopLeft: readRadius,
+  cornerTopRight: readRadius,
+  cornerBottomRight: readRadius,
+  cornerBottomLeft: readRadius,
+  points: wholeWithin(...OUTLINE_LIMITS.points),
+  innerRadius: numberWithin(...OUTLINE_LIMITS.innerRadius),
   starOuterRoundness: readNumber,
   starInnerRoundness: readNumber,
 } as const satisfies Partial<FieldReaders<ShapeGeometry>>

@@ -1,15 +1,13 @@
 import { isEasingId } from '@quobrix/agent-core/catalogue/easings'
+import { MAX_EXPRESSION_LENGTH, SELECTOR_LIMITS } from '@quobrix/agent-core/catalogue/setting-limits'
 import type { EasingConfig, TextAnimator, TextAnimatorProperties, TextSelector } from '../records'
 import { normalizePresetSource } from './preset-source'
 import { type Fields, flagOr, isNumber, isRecord, numberOr, oneOf, textOr } from './stored-fields'
 
 const SEED: Range = [0, 2_147_483_647]
-const PHASE: Range = [-100_000, 100_000]
-const PERCENT: Range = [0, 100]
-const SIGNED_PERCENT: Range = [-100, 100]
+const OFFSET: Range = [-100_000, 100_000]
 const ANY: Range = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
 const POSITIVE: Range = [0, Number.POSITIVE_INFINITY]
-const MAX_SCRIPT_LENGTH = 2048
 
 type Range = readonly [low: number, high: number]
 
@@ -87,12 +85,12 @@ function normalizeSelector(raw: unknown, defaultId: string): TextSelector | unde
         units: oneOf(['percentage', 'index'], raw.units),
         start: number('start', 0),
         end: number('end', 100),
-        offset: number('offset', 0, PHASE),
-        amount: number('amount', 100, SIGNED_PERCENT),
+        offset: number('offset', 0, OFFSET),
+        amount: number('amount', 100, SELECTOR_LIMITS.amount),
         shape: oneOf(['square', 'ramp-up', 'ramp-down', 'triangle', 'round', 'smooth'], raw.shape),
-        smoothness: number('smoothness', 100, PERCENT),
-        easeHigh: number('easeHigh', 0, SIGNED_PERCENT),
-        easeLow: number('easeLow', 0, SIGNED_PERCENT),
+        smoothness: number('smoothness', 100, SELECTOR_LIMITS.smoothness),
+        easeHigh: number('easeHigh', 0, SELECTOR_LIMITS.easeHigh),
+        easeLow: number('easeLow', 0, SELECTOR_LIMITS.easeLow),
         ...(typeof raw.randomizeOrder === 'boolean' && { randomizeOrder: raw.randomizeOrder }),
         ...seed,
       }
@@ -102,17 +100,21 @@ function normalizeSelector(raw: unknown, defaultId: string): TextSelector | unde
       return {
         ...shared,
         type: 'wiggly',
-        maxAmount: number('maxAmount', 100, SIGNED_PERCENT),
-        minAmount: number('minAmount', -100, SIGNED_PERCENT),
-        wigglesPerSecond: number('wigglesPerSecond', 2, [0, 60]),
-        correlation: number('correlation', 50, PERCENT),
-        temporalPhase: number('temporalPhase', 0, PHASE),
-        spatialPhase: number('spatialPhase', 0, PHASE),
+        maxAmount: number('maxAmount', 100, SELECTOR_LIMITS.maxAmount),
+        minAmount: number('minAmount', -100, SELECTOR_LIMITS.minAmount),
+        wigglesPerSecond: number('wigglesPerSecond', 2, SELECTOR_LIMITS.wigglesPerSecond),
+        correlation: number('correlation', 50, SELECTOR_LIMITS.correlation),
+        temporalPhase: number('temporalPhase', 0, SELECTOR_LIMITS.temporalPhase),
+        spatialPhase: number('spatialPhase', 0, SELECTOR_LIMITS.spatialPhase),
         lockDimensions: flagOr(raw.lockDimensions, false),
         randomSeed: Math.round(number('randomSeed', 0, SEED)),
       }
     case 'expression':
-      return { ...shared, type: 'expression', amount: textOr(raw.amount, '0').slice(0, MAX_SCRIPT_LENGTH) }
+      return {
+        ...shared,
+        type: 'expression',
+        amount: textOr(raw.amount, '0').slice(0, MAX_EXPRESSION_LENGTH),
+      }
     default:
       return undefined
   }

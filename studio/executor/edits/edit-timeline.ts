@@ -11,9 +11,8 @@ export async function editTimeline(call: CapabilityCall, context: HandlerContext
   return planOperationBatch(call, context, {
     summary,
     operations,
-    closingLines: () => [
+    closing:
       'Only this project’s timelines change, as one Undo step. No media file, upload or paid work is involved.',
-    ],
     finish: (result, { notes }) => sequenceOutcome(result, topLevelSequenceIds, notes),
   })
 }

@@ -8,6 +8,7 @@ import { CANVAS_OPERATIONS } from './canvas-operations'
 import { CAPTION_OPERATIONS } from './caption-operations'
 import { CLIP_OPERATIONS } from './clip-operations'
 import { FINISHING_OPERATIONS } from './finishing/operations'
+import { PRESET_OPERATIONS } from './finishing/preset-operations'
 import { GROUP_OPERATIONS } from './layers/group-operations'
 import { LAYER_OPERATIONS } from './layers/layer-operations'
 import { RIG_OPERATIONS } from './layers/rig-operations'
@@ -27,9 +28,10 @@ const FAMILIES: FamiliesOf<BatchOperation> = {
   ...RIG_OPERATIONS,
   ...CANVAS_OPERATIONS,
   ...FINISHING_OPERATIONS,
+  ...PRESET_OPERATIONS,
 }
 
-/** By the type of an operation of `edit_timeline`, `finish_timeline` or `edit_3d`. */
+/** By the type of an operation of `edit_timeline`, `finish_timeline`, `edit_3d` or `apply_presets`. */
 export function operationFamily(type: BatchOperation['type']): OperationFamily {
   const family = FAMILIES[type] as OperationFamily | undefined
   return (

@@ -8,8 +8,18 @@ import { atOperation } from './refusals'
 interface OperationBatch {
   summary: string
   operations: readonly BatchOperation[]
-  /** The detail lines that come after those of the operations; asked for once these are checked. */
-  closingLines(): readonly string[]
+  /** Also changes what the person changed by hand. */
+  override?: boolean
+  /** What has to be waited for, once all operations were checked. */
+  prepare?(): Promise<void>
+  /** Further detail lines for whoever approves the batch; asked for once all is prepared. */
+  notices?(): readonly string[]
+  /** The last detail line: what the batch leaves alone. */
+  closing: string
+  /** What the receipt tells of all operations together, before the first one adds to it. */
+  data?(): Record<string, unknown>
+  /** The receipt's sentence, where the summary alone says too little. */
+  summarize?(data: Record<string, unknown>): string
   /** Last touches on the receipt, once the edit stands. */
   finish?(result: ToolResult, outcome: BatchOutcome): ToolResult
 }
@@ -18,7 +28,7 @@ interface OperationBatch {
 export async function planOperationBatch(
   { callId, scope }: CapabilityCall,
   context: HandlerContext,
-  { summary, operations, closingLines, finish }: OperationBatch,
+  { summary, operations, override = false, closing, ...batch }: OperationBatch,
 ): Promise<ToolPlan> {
   const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
   const canvas = workingCanvas(scope.compositionId)
@@ -29,24 +39,31 @@ export async function planOperationBatch(
   }
   checkAll()
   for (const { operation, family } of steps) await family.prepare?.(operation, context)
+  await batch.prepare?.()
   context.assertCurrent()
   if (steps.some(({ family }) => family.prepare)) checkAll()
   return {
     summary,
-    details: [...steps.map(({ operation, family }) => family.describe(operation)), ...closingLines()],
+    details: [
+      ...steps.map(({ operation, family }) => family.describe(operation)),
+      ...(batch.notices?.() ?? []),
+      ...(override ? ['Overrides changes you made to these layers in the editor.'] : []),
+      closing,
+    ],
     commit() {
       context.assertCurrent()
-      const outcome: BatchOutcome = { notes: [], data: {} }
-      const result = runAgentEdit(callId, summary, () => {
+      const outcome: BatchOutcome = { notes: [], data: batch.data?.() ?? { operations: steps.length } }
+      const write = () => {
         for (const [index, { operation, family }] of steps.entries()) {
           atOperation(index, () => {
             family.check(operation, index, canvas)
             family.apply(operation, canvas, outcome)
           })
         }
-        return { operations: steps.length, ...outcome.data }
-      })
-      return finish ? finish(result, outcome) : result
+        return outcome.data
+      }
+      const result = runAgentEdit(callId, summary, write, batch.summarize, { allowOverride: override })
+      return batch.finish?.(result, outcome) ?? result
     },
   }
 }

@@ -1,10 +1,11 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import type { PresetOperation } from '@quobrix/agent-core/tools/finishing'
 import type { Canvas } from '@/document/records'
 import type { HandlerContext } from '../records'
 
-export type BatchOperation = EditOperation | FinishingOperation | Scene3DOperation
+export type BatchOperation = EditOperation | FinishingOperation | Scene3DOperation | PresetOperation
 
 /** What a batch tells beside the clips that it changed. */
 export interface BatchOutcome {

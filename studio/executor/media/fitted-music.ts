@@ -1,22 +1,24 @@
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
-import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { copySamples, decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { gridTimes } from '@/audio/music/bar-grid'
 import { fitExistingMusic, fittedTimes } from '@/audio/music/fit-existing'
-import { mixLoopSegment } from '@/audio/music/loop-segment'
+import type { LoopSegment } from '@/audio/music/loop-segment'
+import { runMusicWorkerRequest } from '@/audio/music/music'
+import type { CutSound, LoudnessSummary } from '@/audio/records'
+import type { DecodedBuffer } from '@/base/wav'
 import type { MediaMetadata } from '@/storage/records'
 import { refuseInvalid } from '../core/errors'
 import { composeMusic, readGeneratedMusicId } from './generated-music'
-import { soundFile } from './made-sound'
 
 /** Music of the length that a video needs; seconds. */
 interface FittedMusic {
   /** Null where the asset itself fits. */
   file: File | null
   attribution: Attribution
-  channels: readonly Float32Array[]
-  sampleRate: number
+  duration: number
+  loudness: LoudnessSummary
   beats: number[]
   downbeats: number[]
   how: string
@@ -35,9 +37,11 @@ export async function fitMusicLength(
   if (!settings) return fitRecordedMusic(media, targetSeconds, signal)
   const { style, energy, ending, seed, durationSeconds } = settings
   if (Math.abs(durationSeconds - targetSeconds) < SAME_LENGTH) {
-    const { channels, sampleRate } = await openSound(media, signal)
+    const sound = await openSound(media, signal)
+    const whole = { sourceStart: 0, sourceEnd: sound.duration, outputStart: 0 }
+    const { loudness } = await cutSound(sound, durationSeconds, [whole], signal)
     return {
-      ...{ file: null, attribution: media.attribution!, channels, sampleRate },
+      ...{ file: null, attribution: media.attribution!, duration: sound.duration, loudness },
       ...withFinalHit(gridTimes(settings)),
       how: 'It has the length already',
     }
@@ -52,18 +56,25 @@ function withFinalHit({ beats, downbeats, finalHit }: ReturnType<typeof gridTime
   return { beats: [...beats, finalHit], downbeats: [...downbeats, finalHit] }
 }
 
-async function openSound(
-  { id, fileName }: MediaMetadata,
-  signal: AbortSignal,
-): Promise<{ channels: Float32Array[]; sampleRate: number }> {
+async function openSound({ id, fileName }: MediaMetadata, signal: AbortSignal): Promise<DecodedBuffer> {
   const sound = await decodedMediaAudio(id, signal).catch((error: unknown) => {
     if (signal.aborted) throw error
     return null
   })
-  if (!sound) return refuseInvalid(`${outsideText(fileName)} could not be opened. Relink it and retry.`)
-  const { sampleRate, numberOfChannels } = sound
-  const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
-  return { channels, sampleRate }
+  return sound ?? refuseInvalid(`${outsideText(fileName)} could not be opened. Relink it and retry.`)
+}
+
+async function cutSound(
+  sound: DecodedBuffer,
+  seconds: number,
+  segments: readonly LoopSegment[],
+  signal: AbortSignal,
+): Promise<CutSound> {
+  const channels = await copySamples(sound)
+  return runMusicWorkerRequest(
+    { type: 'cut', channels, sampleRate: sound.sampleRate, seconds, segments },
+    signal,
+  )
 }
 
 async function fitRecordedMusic(
@@ -72,19 +83,15 @@ async function fitRecordedMusic(
   signal: AbortSignal,
 ): Promise<FittedMusic> {
   const { id, fileName, attribution = {} } = media
-  const { channels: source, sampleRate } = await openSound(media, signal)
+  const sound = await openSound(media, signal)
   const analysis = await readAudioAnalysis(id, signal)
   const segments = fitExistingMusic(analysis, targetSeconds)
-  const length = Math.round(targetSeconds * sampleRate)
-  const channels = source.map(() => new Float32Array(length))
-  for (const [index, segment] of segments.entries()) {
-    mixLoopSegment(source, channels, sampleRate, segment, index > 0)
-  }
+  const { wav, loudness } = await cutSound(sound, targetSeconds, segments, signal)
   const isWhole = segments.length === 1
   const stem = fileName.replace(/\.[^.]+$/, '')
   return {
-    file: isWhole ? null : soundFile(`${stem}-${Math.round(targetSeconds)}s`, channels, sampleRate),
-    ...{ attribution, channels, sampleRate },
+    file: isWhole ? null : new File([wav], `${stem}-${Math.round(targetSeconds)}s.wav`, { type: wav.type }),
+    ...{ attribution, duration: targetSeconds, loudness },
     beats: fittedTimes(analysis.beats, segments, targetSeconds),
     downbeats: fittedTimes(analysis.downbeats, segments, targetSeconds),
     how: isWhole

@@ -1,7 +1,6 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { runMusicWorkerRequest } from '@/audio/music/music'
-import type { MusicGenerateRequest, MusicGrid } from '@/audio/records'
-import { soundFile } from './made-sound'
+import type { LoudnessSummary, MusicGenerateRequest, MusicGrid } from '@/audio/records'
 import { MUSIC_PROVIDER } from './sound-placement'
 
 const TAG = 'quobrix-music'
@@ -19,19 +18,25 @@ export async function composeMusic(
 ): Promise<{
   file: File
   attribution: Attribution
-  channels: Float32Array[]
-  sampleRate: number
+  duration: number
+  loudness: LoudnessSummary
   grid: MusicGrid
 }> {
   const { style, energy = 'medium', ending = 'ring', seed = 1, durationSeconds } = request
-  const { channels, sampleRate, grid } = await runMusicWorkerRequest({ type: 'generate', ...request }, signal)
+  const { grid, ...made } = await runMusicWorkerRequest({ type: 'generate', ...request }, signal)
+  const duration = made.channels[0]!.length / made.sampleRate
+  const segments = [{ sourceStart: 0, sourceEnd: duration, outputStart: 0 }]
+  const { wav, loudness } = await runMusicWorkerRequest(
+    { type: 'cut', ...made, seconds: duration, segments },
+    signal,
+  )
   const length = Math.round(durationSeconds * 10) / 10
   const title = `${style[0]!.toUpperCase()}${style.slice(1)} music, ${length} s`
   const sourceId = [TAG, style, grid.bpm, seed, energy, ending, durationSeconds, grid.bars].join(':')
   return {
-    file: soundFile(`${style}-music-${seed}-${length}s`, channels, sampleRate),
+    file: new File([wav], `${style}-music-${seed}-${length}s.wav`, { type: wav.type }),
     attribution: { provider: MUSIC_PROVIDER, title, sourceId },
-    ...{ channels, sampleRate, grid },
+    ...{ duration, loudness, grid },
   }
 }
 

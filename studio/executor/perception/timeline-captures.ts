@@ -71,7 +71,8 @@ export async function captureSnapshot(
   const guard = guardOf(context, media)
   let renderer: SnapshotRenderer | undefined
   try {
-    checkRenderable(snapshot, media.assets)
+    await checkRenderable(snapshot, media.assets)
+    guard.assertCurrent()
     await askToShare(sharingConsent(kind, lines), context, guard)
     context.onProgress('Rendering the requested frames without seeking the preview')
     renderer = await openSnapshotRenderer(snapshot, longEdge, guard)

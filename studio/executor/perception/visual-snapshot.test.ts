@@ -1,10 +1,18 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
+import type { MediaMetadata } from '@/storage/records'
 import { makeComposition, makeLayer } from '../review-fixture'
-import { renderedSourceIds, tooLargeToDraw, visualReadSnapshot } from './visual-snapshot'
+import { checkRenderable, renderedSourceIds, tooLargeToDraw, visualReadSnapshot } from './visual-snapshot'
+
+const HEADS: Record<string, string> = { still: 'RIFF....WEBPVP8 ', moving: 'RIFF....WEBPVP8X....\x02' }
+
+vi.mock('@/storage/library/media-lookup', async (original) => ({
+  ...(await original<object>()),
+  getMediaFileById: async (id: string) => new Blob([HEADS[id]!]),
+}))
 
 const SCOPE = { width: 320, height: 180, fps: 30, colorBlending: 'srgb', textParentScale: 'scale' }
 
@@ -45,4 +53,12 @@ it('holds what compound clips play, each once, and refuses those that play thems
     makeComposition('b', [clip('ba', 'a')]),
   ])
   expect(() => visualReadSnapshot([0])).toThrow('A compound clip refers back to itself')
+})
+
+it('draws a WebP that stands still, and refuses one that moves', async () => {
+  fillTimeline({ items: [makeLayer('title', 'text')] })
+  const check = (id: string) =>
+    checkRenderable(visualReadSnapshot([0]), [{ id, mimeType: 'image/webp' } as MediaMetadata])
+  await check('still')
+  await expect(check('moving')).rejects.toThrow('Animated GIF/WebP evidence')
 })

@@ -7,7 +7,9 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import type { Composition, LiveTimeline, ProjectMetadata, TimelineItem } from '@/document/records'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { createFrameEvidenceRenderer, prepareEvidenceFonts } from '@/render/frame/frame-evidence'
+import { isAnimatedWebp } from '@/render/frame/picture-files'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { getMediaFileById } from '@/storage/library/media-lookup'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { refuseInvalid, ToolCallError } from '../core/errors'
@@ -39,7 +41,6 @@ export interface SnapshotRenderer {
 const MAX_ITEMS = 2000
 const MAX_DEPTH = 64
 const MAX_ASSETS = 40
-const ANIMATED_IMAGES = ['image/gif', 'image/webp']
 
 /** Refuses a frame that the timeline doesn't have. */
 export function visualReadSnapshot(
@@ -111,9 +112,12 @@ export function openSnapshotMedia(
 }
 
 /** Refuses what a still would not show faithfully. */
-export function checkRenderable(snapshot: VisualReadSnapshot, assets: readonly MediaMetadata[]): void {
+export async function checkRenderable(
+  snapshot: VisualReadSnapshot,
+  assets: readonly MediaMetadata[],
+): Promise<void> {
   checkSize(snapshot)
-  if (assets.some(({ mimeType }) => ANIMATED_IMAGES.includes(mimeType))) {
+  if ((await Promise.all(assets.map(isMovingPicture))).includes(true)) {
     refuseInvalid('Animated GIF/WebP evidence is not supported yet; no poster substitute is shared.')
   }
   if (snapshot.nested.some(({ transitions = [] }) => transitions.length > 0)) {
@@ -125,6 +129,13 @@ export function checkRenderable(snapshot: VisualReadSnapshot, assets: readonly M
   if (assets.some(({ id }) => brokenMediaIds.includes(id))) {
     refuseInvalid('Relink missing timeline sources before visual inspection.')
   }
+}
+
+async function isMovingPicture({ id, mimeType }: MediaMetadata): Promise<boolean> {
+  if (mimeType !== 'image/webp') return mimeType === 'image/gif'
+  // What can't be read is refused as missing.
+  const file = await getMediaFileById(id).catch(() => null)
+  return file !== null && isAnimatedWebp(file)
 }
 
 /** Draws the snapshot as an export would, whatever the preview shows. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { MergedFinding } from '../records'
-import { summarizeChecks } from './checks'
+import { answerChecks, summarizeChecks } from './checks'
 
 const CONTRAST: MergedFinding = {
   ...{ category: 'colour', code: 'low_contrast', severity: 'fail', itemId: 'title' },
@@ -66,4 +66,19 @@ it('lists what the person keeps, on the layer that the waiver names', () => {
   expect(result.summary).toBe('Checks: FAIL — 1 failure (low_contrast), 0 warnings; 1 waived.')
   expect(result.text).toMatch(/waived colour low_contrast word: .* \(kept: a ghost on purpose\)$/)
   expect(summarizeChecks(findings.slice(1), { waivers, checked: [] }).passed).toBe(true)
+})
+
+it('answers the weightiest findings of a long film within what an agent reads', () => {
+  const parts = Array.from({ length: 200 }, () => crypto.randomUUID())
+  const upscaled = Array.from({ length: 60 }, (_, at): MergedFinding => {
+    const severity = at < 20 ? 'warn' : 'fail'
+    return { ...CONTRAST, severity, parts, frame: at, message: `${CONTRAST.message} (clip ${parts[at]})` }
+  })
+  const report = summarizeChecks(upscaled, { waivers: [], checked: ['colour'] })
+  const answer = answerChecks(report)
+  expect(JSON.stringify(answer).length).toBeLessThan(30_000)
+  expect(answer.findings[0]).toMatchObject({ severity: 'fail', partCount: 200 })
+  const missing = 60 - answer.findings.length
+  expect(answer.leftOut).toContain(`${missing} further findings are left out, with ${missing - 20} failures`)
+  expect(answer.text).toMatch(/…and \d+ more$/)
 })

@@ -1,6 +1,8 @@
 import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
 import type {
+  CheckAnswer,
   CheckSummary,
+  ListedFinding,
   MergedFinding,
   ReviewFinding,
   ReviewTimeline,
@@ -12,6 +14,10 @@ import { pictureEnd } from './frame-sampling'
 import { applyWaivers, findingPlace, mergeFindings } from './merged-findings'
 
 const SUMMARY_LINES_MAX = 40
+/** Characters. A long line may reach past it. */
+const SUMMARY_LINES_LENGTH = 8000
+const ANSWERED_FINDINGS_LENGTH = 16_000
+const LISTED_PLACES_MAX = 40
 
 /** Every check of a video in one report. A family that fails is named as not measured, never as passed. */
 export async function verifyVideo(
@@ -68,11 +74,12 @@ export function summarizeChecks(
     unmeasured.length > 0 ? `; not measured: ${unmeasured.join(', ')}` : '',
     '.',
   ].join('')
-  const unlisted = merged.length - SUMMARY_LINES_MAX
+  const lines = firstWithin(merged.slice(0, SUMMARY_LINES_MAX).map(findingLine), SUMMARY_LINES_LENGTH)
+  const unlisted = merged.length - lines.length
   const text = [
     title ? `${title} · ${summary}` : summary,
     `checked: ${checked.join(', ')}`,
-    ...merged.slice(0, SUMMARY_LINES_MAX).map(findingLine),
+    ...lines,
     ...(unlisted > 0 ? [`…and ${unlisted} more`] : []),
     ...skipped.map(({ category, reason }) => `not measured: ${category}: ${reason}`),
   ].join('\n')
@@ -80,6 +87,40 @@ export function summarizeChecks(
     ...{ passed, failures: failures.length, warnings: warnings.length, findings: merged },
     ...{ checked: [...checked], skipped: [...skipped], summary, text },
   }
+}
+
+/** The weightiest findings, as many as an agent reads in one answer. */
+export function answerChecks(report: CheckSummary): CheckAnswer {
+  const listed = report.findings.map(shortenPlaces)
+  const findings = firstWithin(listed, ANSWERED_FINDINGS_LENGTH)
+  const others = report.findings.slice(findings.length)
+  if (others.length === 0) return { ...report, findings }
+  const failures = others.filter(({ severity, waived }) => severity === 'fail' && waived === undefined)
+  const leftOut = `${others.length} further findings are left out, with ${tellCount(failures, 'failure')}. Mend those listed, then verify again.`
+  return { ...report, findings, leftOut }
+}
+
+function shortenPlaces(finding: MergedFinding): ListedFinding {
+  const { frames = [], parts = [] } = finding
+  return {
+    ...finding,
+    ...(frames.length > LISTED_PLACES_MAX && {
+      ...{ frames: frames.slice(0, LISTED_PLACES_MAX), frameCount: frames.length },
+    }),
+    ...(parts.length > LISTED_PLACES_MAX && {
+      ...{ parts: parts.slice(0, LISTED_PLACES_MAX), partCount: parts.length },
+    }),
+  }
+}
+
+/** As many entries as fit into so many characters, but one at least. */
+function firstWithin<Entry>(entries: readonly Entry[], maxLength: number): Entry[] {
+  let length = 0
+  const end = entries.findIndex((entry, at) => {
+    length += JSON.stringify(entry).length
+    return at > 0 && length > maxLength
+  })
+  return end < 0 ? [...entries] : entries.slice(0, end)
 }
 
 function findingLine(finding: MergedFinding): string {

@@ -8,7 +8,7 @@ import { readGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../perception/snapshot-pictures'
 import { visualReadSnapshot } from '../perception/visual-snapshot'
 import type { ToolResult } from '../records'
-import { verifyVideo } from './checks'
+import { answerChecks, verifyVideo } from './checks'
 import { analyseTimelineMix } from './measure-mix'
 import { readReviewSources, storedKnowledge } from './review-sources'
 
@@ -39,5 +39,5 @@ export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard):
     guard.assertCurrent()
     return verified
   })
-  return { summary: report.summary, data: report }
+  return { summary: report.summary, data: answerChecks(report) }
 }

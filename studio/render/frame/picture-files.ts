@@ -13,6 +13,11 @@ export function pictureFormatOf(head: Uint8Array, mimeType = ''): PictureFormat 
   return isSvg || mimeType.startsWith('image/svg') ? 'svg' : 'still'
 }
 
+export async function isAnimatedWebp(file: Blob): Promise<boolean> {
+  const head = new Uint8Array(await file.slice(0, PICTURE_HEAD_BYTES).arrayBuffer())
+  return pictureFormatOf(head) === 'animated-webp'
+}
+
 /** True only when the format leaves no pixel transparent. */
 export function isOpaquePicture(head: Uint8Array): boolean {
   if (head[0] === 0xff && head[1] === 0xd8) return true

@@ -1,5 +1,5 @@
 import { newId } from '@/base/ids'
-import { captionFramesOf, captionTimingFields } from '@/document/core/caption-timing'
+import { captionFramesOf, captionTimingFields, linesNearClip } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import type {
   CaptionCue,
@@ -158,7 +158,8 @@ export function captionSpanOnClip(
   segments: readonly SourceRange[],
   fps: number,
 ): { startFrame: number; endFrame: number } | null {
-  const spans = segments.flatMap(({ start, end }) => captionFramesOf(clip, start, end, fps) ?? [])
+  const near = linesNearClip(segments, clip, fps, (segment) => segment)
+  const spans = near.flatMap(({ start, end }) => captionFramesOf(clip, start, end, fps) ?? [])
   if (spans.length === 0) return null
   return {
     startFrame: spans.reduce((first, { from }) => Math.min(first, from), itemEnd(clip)),

@@ -11,11 +11,7 @@ import type { TimelineItem } from '@/document/records'
 import type { Transcript } from '@/storage/records'
 import { captionItemOf, isTranscriptCaption, uniqueLinkedClips } from '../captions/caption-items'
 import { attachTranscriptCaptions } from '../captions/commands'
-import {
-  buildClipCaptionAttachment,
-  refreshCaptionTranscript,
-  transcriptToSourceCues,
-} from './transcript-captions'
+import { buildClipCaptionAttachment, refreshCaptionTranscript, sourceCuesOf } from './transcript-captions'
 
 export interface CaptionAttachOptions {
   clipIds?: readonly string[]
@@ -48,7 +44,7 @@ export function enablePreparedTranscriptCaptions(
   const clips = resolveCaptionTargetClips(mediaId, clipIds).filter(
     (clip) => !automatic || (clip.captionAutoAttach !== false && !captionItemOf(captions, clip.id)),
   )
-  const sourceCues = transcriptToSourceCues(mediaId, transcript.segments, Boolean(transcript.sourceRanges))
+  const sourceCues = sourceCuesOf(transcript)
   const attachments = clips.flatMap(
     (clip) =>
       buildClipCaptionAttachment({
@@ -79,8 +75,8 @@ export function enablePreparedTranscriptCaptions(
 
 /** The captions of a medium take the lines of its new transcript. */
 export function syncTranscriptCaptions(transcript: Transcript): void {
-  const { mediaId, segments, sourceRanges } = transcript
-  const cues = transcriptToSourceCues(mediaId, segments, Boolean(sourceRanges))
+  const { mediaId } = transcript
+  const cues = sourceCuesOf(transcript)
   const { items, _updateItems } = ItemsStore.getState()
   const renewed = items.flatMap((item) =>
     isTrackLocked(item.trackId) ? [] : (refreshCaptionTranscript(item, mediaId, transcript, cues) ?? []),

@@ -19,6 +19,9 @@ import { segmentTranscriptPhrases } from './transcripts'
 /** A new number makes all captions take their times from their transcripts once more. */
 const CAPTION_TIMING_VERSION = 1
 
+/** Always the same list, by which the lines of new captions are known again. */
+const NO_CUES: readonly CaptionCue[] = []
+
 /** Throws when the medium can't be listened to as asked. */
 export function assertTranscribable(
   { sourceRanges }: { sourceRanges?: readonly SourceRange[] },
@@ -30,6 +33,17 @@ export function assertTranscribable(
   if (sourceRanges?.some(({ end }) => !Number.isFinite(duration) || end > duration)) {
     throw new Error('An explicit audio range is outside the recorded source duration.')
   }
+}
+
+const cuesByTranscript = new WeakMap<Transcript, CaptionCue[]>()
+
+/** The lines of a transcript, worked out once: each edit that adds pieces of its medium asks for them. */
+export function sourceCuesOf(transcript: Transcript): readonly CaptionCue[] {
+  const { mediaId, segments, sourceRanges } = transcript
+  const cues =
+    cuesByTranscript.get(transcript) ?? transcriptToSourceCues(mediaId, segments, Boolean(sourceRanges))
+  cuesByTranscript.set(transcript, cues)
+  return cues
 }
 
 /** The lines of a transcript in media seconds. Ids by time stay the same when other stretches are heard later. */
@@ -78,7 +92,7 @@ export function buildClipCaptionAttachment(request: {
   const existing = captionItemOf(timelineItems, clip.id)
   const model =
     existing ?? timelineItems.find((item) => isTranscriptCaption(item) && item.source.mediaId === mediaId)
-  const cues = replaceExisting ? [] : (existing?.transcript.cues ?? [])
+  const cues = (!replaceExisting && existing?.transcript.cues) || NO_CUES
   return {
     clipId: clip.id,
     transcript: captionRecord(transcript, renewCues(cues, sourceCues, transcript.sourceRanges)),
@@ -115,11 +129,26 @@ function captionRecord({ updatedAt, language }: Transcript, cues: CaptionCue[]):
   }
 }
 
+/** Pieces of one source have the same lines, so that they are renewed and stored once. */
+const renewedCues = new WeakMap<readonly CaptionCue[], WeakMap<readonly CaptionCue[], CaptionCue[]>>()
+
 /**
  * New lines where the source was heard. A line whose words were changed by hand stays in place of the new one, and
  * new lines take over the looks of those that they replace.
  */
 function renewCues(
+  cues: readonly CaptionCue[],
+  heard: readonly CaptionCue[],
+  ranges?: readonly SourceRange[],
+): CaptionCue[] {
+  const known = renewedCues.get(heard) ?? new WeakMap<readonly CaptionCue[], CaptionCue[]>()
+  renewedCues.set(heard, known)
+  const renewed = known.get(cues) ?? joinCues(cues, heard, ranges)
+  known.set(cues, renewed)
+  return renewed
+}
+
+function joinCues(
   cues: readonly CaptionCue[],
   heard: readonly CaptionCue[],
   ranges?: readonly SourceRange[],

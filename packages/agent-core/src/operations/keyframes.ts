@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { KEYFRAME_COLOR } from '../catalogue/color-properties'
 import { EASING_IDS, easingDefinition } from '../catalogue/easings'
+import { MAX_EXPRESSION_LENGTH } from '../catalogue/setting-limits'
 import { easingNameSchemaOf, idSchema, idsSchema, keyframeFrame, TWEEN_FAMILIES } from '../fields'
 import { animatedProperty, drivenProperty } from './property-schemas'
-import { flag, MAX_EXPRESSION_LENGTH, madeOnUse, seed, share, trimmedText } from './shared-fields'
+import { flag, madeOnUse, seed, share, trimmedText } from './shared-fields'
 
 const easingId = z.enum(EASING_IDS)
 

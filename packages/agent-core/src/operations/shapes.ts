@@ -1,22 +1,39 @@
 import { z } from 'zod'
 import { LINE_CAPS, LINE_JOINS } from '../catalogue/discrete-properties'
+import {
+  EXTRA_STROKE_LIMITS,
+  GRADIENT_STOP_LIMITS,
+  OPERATOR_LIMITS,
+  OUTLINE_LIMITS,
+  PART_LIMITS,
+  REPEATER_LIMITS,
+} from '../catalogue/setting-limits'
 import { colorSchema, frameSchema, idSchema, idsSchema, unitSchema } from '../fields'
-import { flag, lengthInFrames, madeOnUse, optionalColor, optionalShare, turns } from './shared-fields'
+import {
+  flag,
+  lengthInFrames,
+  madeOnUse,
+  numberWithin,
+  optionalColor,
+  optionalShare,
+  wholeWithin,
+} from './shared-fields'
 
 const MAX_PART_DEPTH = 3
 
 const SHAPES = ['rectangle', 'circle', 'ellipse', 'triangle', 'star', 'polygon', 'heart'] as const
 
 /** Percent of the box. */
-const placement = z.number().min(-1000).max(1000).optional()
-const pixels = z.number().min(0).max(10_000).optional()
-const dashOffset = z.number().min(-100_000).max(100_000).optional()
+const placement = numberWithin(PART_LIMITS.x).optional()
+const pixels = numberWithin(OUTLINE_LIMITS.cornerRadius).optional()
+const turns = numberWithin(PART_LIMITS.rotation).optional()
+const dashOffset = numberWithin(EXTRA_STROKE_LIMITS.dashOffset).optional()
 const join = z.enum(LINE_JOINS).optional()
-const miterLimit = z.number().min(1).max(100).optional()
+const miterLimit = numberWithin(OPERATOR_LIMITS.offset.miterLimit).optional()
 const gradientType = z.enum(['solid', 'linear', 'radial', 'conic', 'diamond']).optional()
 
 export const gradientStop = z.strictObject({
-  position: z.number().min(0).max(100),
+  position: numberWithin(GRADIENT_STOP_LIMITS.position),
   color: colorSchema,
   opacity: optionalShare,
 })
@@ -50,7 +67,7 @@ export type ExtraFill = z.infer<typeof extraFill>
 /** A stroke under the shape's own; with `behindFill` it lies beneath the fills too. */
 export const extraStroke = z.strictObject({
   color: colorSchema,
-  width: z.number().min(0).max(1000),
+  width: numberWithin(EXTRA_STROKE_LIMITS.width),
   opacity: optionalShare,
   enabled: flag,
   behindFill: flag,
@@ -62,46 +79,46 @@ export const extraStroke = z.strictObject({
 export type ExtraStroke = z.infer<typeof extraStroke>
 
 export const shapeOperator = madeOnUse(() => {
-  const strength = z.number().min(0).max(1000)
+  const { offset, roundCorners, zigZag, puckerBloat, twist, wiggle } = OPERATOR_LIMITS
   return z.discriminatedUnion('type', [
     z.strictObject({
       type: z.literal('offset'),
-      amount: z.number().min(-1000).max(1000),
+      amount: numberWithin(offset.amount),
       join,
       miterLimit,
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('roundCorners'),
-      radius: z.number().min(0).max(10_000),
+      radius: numberWithin(roundCorners.radius),
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('zigZag'),
-      size: strength,
-      ridges: z.int().min(0).max(100),
+      size: numberWithin(zigZag.size),
+      ridges: wholeWithin(zigZag.ridges),
       smooth: flag,
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('puckerBloat'),
-      amount: z.number().min(-100).max(100),
+      amount: numberWithin(puckerBloat.amount),
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('twist'),
-      angle: z.number().min(-3600).max(3600),
-      centerX: placement,
-      centerY: placement,
+      angle: numberWithin(twist.angle),
+      centerX: numberWithin(twist.centerX).optional(),
+      centerY: numberWithin(twist.centerY).optional(),
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('wiggle'),
-      size: strength,
-      detail: z.int().min(1).max(20),
-      speed: z.number().min(0).max(100),
-      correlation: z.number().min(0).max(100).optional(),
-      seed: z.int().min(0).max(99_999).optional(),
+      size: numberWithin(wiggle.size),
+      detail: wholeWithin(wiggle.detail),
+      speed: numberWithin(wiggle.speed),
+      correlation: numberWithin(wiggle.correlation).optional(),
+      seed: wholeWithin(wiggle.seed).optional(),
       smooth: flag,
       enabled: flag,
     }),
@@ -111,14 +128,15 @@ export const shapeOperator = madeOnUse(() => {
 export type ShapeOperator = z.infer<typeof shapeOperator>
 
 export const shapeRepeater = madeOnUse(() => {
-  const pixels = z.number().min(-10_000).max(10_000).optional()
+  const limits = REPEATER_LIMITS
+  const pixels = numberWithin(limits.positionX).optional()
   return z.strictObject({
-    copies: z.int().min(1).max(100),
-    offset: z.number().min(-100).max(100).optional(),
+    copies: wholeWithin(limits.copies),
+    offset: numberWithin(limits.offset).optional(),
     positionX: pixels,
     positionY: pixels,
     rotation: turns,
-    scale: z.number().min(1).max(1000).optional(),
+    scale: numberWithin(limits.scale).optional(),
     anchorX: pixels,
     anchorY: pixels,
     startOpacity: optionalShare,
@@ -130,9 +148,9 @@ export const shapeRepeater = madeOnUse(() => {
 
 export type ShapeRepeater = z.infer<typeof shapeRepeater>
 
-const size = z.number().min(0).max(1000).optional()
-const points = z.int().min(3).max(100).optional()
-const innerRadius = z.number().min(0.01).max(1).optional()
+const size = numberWithin(PART_LIMITS.width).optional()
+const points = wholeWithin(OUTLINE_LIMITS.points).optional()
+const innerRadius = numberWithin(OUTLINE_LIMITS.innerRadius).optional()
 const direction = z.enum(['up', 'down', 'left', 'right']).optional()
 const vertices = z
   .array(z.tuple([unitSchema, unitSchema]))

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { FONT_WEIGHTS } from '../catalogue/discrete-properties'
+import type { NumberLimits } from '../catalogue/setting-limits'
 import { colorSchema, frameSchema, idSchema, revisionSchema } from '../fields'
 
 // One instance serves every operation: making schemas is most of what a new `quobrix` process waits for.
@@ -15,9 +16,6 @@ export const optionalShare = share.optional()
 
 export const volumeDb = z.number().min(-60).max(12)
 
-/** Degrees, up to ten turns either way. */
-export const turns = z.number().min(-3600).max(3600).optional()
-
 export const seed = z.int().min(0).max(2_147_483_647)
 
 export const layerName = trimmedText(80).optional()
@@ -27,13 +25,18 @@ export const opaqueColor = z.string().regex(/^#[0-9a-fA-F]{6}$/)
 
 export const fontWeight = z.enum(FONT_WEIGHTS).optional()
 
-/** An expression, as `set_expression` and the selectors of text animators take it. */
-export const MAX_EXPRESSION_LENGTH = 2048
-
 export const MAX_BATCH_OPERATIONS = 24
 
 /** What opens every batch; the summary labels its undo step. */
 export const batchFields = { expectedRevision: revisionSchema, summary: trimmedText(160) }
+
+export function numberWithin([low, high]: NumberLimits) {
+  return z.number().min(low).max(high)
+}
+
+export function wholeWithin([low, high]: NumberLimits) {
+  return z.int().min(low).max(high)
+}
 
 export function trimmedText(maxLength: number) {
   return z.string().trim().min(1).max(maxLength)

@@ -1,10 +1,16 @@
 import { z } from 'zod'
+import {
+  MAX_EXPRESSION_LENGTH,
+  SELECTOR_LIMITS,
+  TEXT_ANIMATOR_LIMITS,
+  TEXT_PERSPECTIVE_LIMITS,
+} from '../catalogue/setting-limits'
 import { frameSchema, idSchema, idsSchema, laneId } from '../fields'
 import { easing } from './keyframes'
 import {
   flag,
-  MAX_EXPRESSION_LENGTH,
   madeOnUse,
+  numberWithin,
   optionalColor,
   optionalFrame,
   optionalLength,
@@ -13,25 +19,10 @@ import {
   trimmedText,
 } from './shared-fields'
 
-export const TEXT_ANIMATOR_LIMITS = {
-  animators: 8,
-  selectors: 8,
-  nameLength: 80,
-  expressionLength: MAX_EXPRESSION_LENGTH,
-  wigglesPerSecond: 60,
-  /** Percent, either way. */
-  amount: 100,
-  /** The viewing distance in pixels. */
-  perspective: { min: 50, max: 100_000 },
-}
-
 const textAnimator = madeOnUse(() => {
-  const { selectors, nameLength, expressionLength, wigglesPerSecond, amount } = TEXT_ANIMATOR_LIMITS
   const number = z.number().optional()
   const pair = z.tuple([z.number(), z.number()]).optional()
   const unsigned = z.number().min(0)
-  const percent = z.number().min(-amount).max(amount)
-  const degrees = z.number().min(-100_000).max(100_000)
 
   const mode = z.enum(['add', 'subtract', 'intersect', 'min', 'max', 'difference'])
   const basedOn = z.enum(['characters', 'characters-excluding-spaces', 'words', 'lines'])
@@ -45,11 +36,11 @@ const textAnimator = madeOnUse(() => {
     start: z.number(),
     end: z.number(),
     offset: z.number(),
-    amount: percent,
+    amount: numberWithin(SELECTOR_LIMITS.amount),
     shape: z.enum(['square', 'ramp-up', 'ramp-down', 'triangle', 'round', 'smooth']),
-    smoothness: z.number().min(0).max(100),
-    easeHigh: percent,
-    easeLow: percent,
+    smoothness: numberWithin(SELECTOR_LIMITS.smoothness),
+    easeHigh: numberWithin(SELECTOR_LIMITS.easeHigh),
+    easeLow: numberWithin(SELECTOR_LIMITS.easeLow),
     randomizeOrder: flag,
     randomSeed: z.int().optional(),
   })
@@ -76,12 +67,12 @@ const textAnimator = madeOnUse(() => {
     type: z.literal('wiggly'),
     mode,
     basedOn,
-    maxAmount: percent,
-    minAmount: percent,
-    wigglesPerSecond: z.number().min(0).max(wigglesPerSecond),
-    correlation: z.number().min(0).max(100),
-    temporalPhase: degrees,
-    spatialPhase: degrees,
+    maxAmount: numberWithin(SELECTOR_LIMITS.maxAmount),
+    minAmount: numberWithin(SELECTOR_LIMITS.minAmount),
+    wigglesPerSecond: numberWithin(SELECTOR_LIMITS.wigglesPerSecond),
+    correlation: numberWithin(SELECTOR_LIMITS.correlation),
+    temporalPhase: numberWithin(SELECTOR_LIMITS.temporalPhase),
+    spatialPhase: numberWithin(SELECTOR_LIMITS.spatialPhase),
     lockDimensions: z.boolean(),
     randomSeed: seed,
   })
@@ -91,12 +82,12 @@ const textAnimator = madeOnUse(() => {
     type: z.literal('expression'),
     mode,
     basedOn,
-    amount: trimmedText(expressionLength),
+    amount: trimmedText(MAX_EXPRESSION_LENGTH),
   })
 
   return z.strictObject({
     id: laneId,
-    name: z.string().min(1).max(nameLength),
+    name: z.string().min(1).max(TEXT_ANIMATOR_LIMITS.nameLength),
     enabled: z.boolean(),
     properties: z.strictObject({
       position: pair,
@@ -124,7 +115,7 @@ const textAnimator = madeOnUse(() => {
     selectors: z
       .array(z.union([rangeSelector, staggerSelector, wigglySelector, expressionSelector]))
       .min(1)
-      .max(selectors),
+      .max(TEXT_ANIMATOR_LIMITS.selectors),
   })
 })
 
@@ -134,12 +125,7 @@ export const setTextAnimators = z.strictObject({
   type: z.literal('set_text_animators'),
   itemId: idSchema,
   animators: z.array(textAnimator).max(TEXT_ANIMATOR_LIMITS.animators),
-  perspective: z
-    .number()
-    .min(TEXT_ANIMATOR_LIMITS.perspective.min)
-    .max(TEXT_ANIMATOR_LIMITS.perspective.max)
-    .nullable()
-    .optional(),
+  perspective: numberWithin(TEXT_PERSPECTIVE_LIMITS).nullable().optional(),
 })
 
 export const setTextMotion = z.strictObject({

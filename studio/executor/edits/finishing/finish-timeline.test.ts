@@ -409,6 +409,11 @@ it.each<[string, object, string, string?]>([
     '“take” is heard through its linked clip: use the ID take sound.',
   ],
   [
+    'source times for a clip without a time remap',
+    { type: 'set_keyframes', itemId: 'b', property: 'timeRemap', keyframes: [keyframe({ frame: 0 })] },
+    'give it one with set_time_remap',
+  ],
+  [
     'path handles off the path',
     {
       ...{ type: 'set_keyframes', itemId: 'title', property: 'scale' },

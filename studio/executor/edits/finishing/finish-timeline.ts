@@ -9,14 +9,14 @@ export async function finishTimeline(call: CapabilityCall, context: HandlerConte
   return planOperationBatch(call, context, {
     summary,
     operations,
-    closingLines: () => [
-      ...operations.flatMap((operation) => {
+    notices: () =>
+      operations.flatMap((operation) => {
         if (operation.type !== 'caption_edit') return []
         const others = otherClipsWithCue(operation.itemId, operation.cueId)
         if (others.length === 0) return []
         return `Shared caption correction also affects clips: ${others.join(', ')}. Footage is not cut or retimed.`
       }),
+    closing:
       'Changes native layer properties only. Existing animation is retained and may override static values. Audio processing follows existing linked/embedded routing; ducking changes the mix on the named target tracks. No source files, uploads, paid work, save or motion-graphic authoring. One undo step.',
-    ],
   })
 }

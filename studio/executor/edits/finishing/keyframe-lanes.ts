@@ -59,6 +59,9 @@ export function laneToEdit({ type, itemId, property }: KeyframeOperation): {
     )
   }
   refuseLinked(keyframes, property)
+  if (type === 'set_keyframes' && property === 'timeRemap' && laneKeys(item.id, property).length === 0) {
+    refuseInvalid('This clip has no time remap to key: give it one with set_time_remap of edit_timeline.')
+  }
   const { originId = item.id } = item
   if (originId !== item.id && KeyframesStore.getState().getKeyframesForItem(originId)) {
     refuseInvalid(

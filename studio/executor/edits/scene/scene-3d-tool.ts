@@ -5,11 +5,10 @@ import type { Canvas, TimelineItem } from '@/document/records'
 import { shapeOutlinePaths } from '@/render/shapes/operated-outline'
 import { refreshScene3D } from '@/scene3d/commands/layer-keys'
 import type { SolidNotice } from '@/scene3d/records'
-import { runAgentEdit } from '../../core/edit-transaction'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { clipName } from '../edit-targets'
-import { operationFamily, workingCanvas } from '../families'
-import { atOperation } from '../refusals'
+import { workingCanvas } from '../families'
+import { planOperationBatch } from '../operation-batch'
 import { emptySceneEdit, sceneLayers } from './scene-3d-refusals'
 
 type Notices = Record<string, SolidNotice[]>
@@ -22,40 +21,27 @@ const UNSEEN: ReadonlySet<Scene3DOperation['type']> = new Set(['set_scene'])
 
 export async function edit3D(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { summary, operations, override } = call.args as Scene3DBatch
-  const canvas = workingCanvas(call.scope.compositionId)
-  const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
-  for (const [index, { operation, family }] of steps.entries()) {
-    atOperation(index, () => family.check(operation, index, canvas))
-  }
-  const notices = await solidNotices(operations, canvas)
-  context.assertCurrent()
-  return {
-    summary,
-    details: [
-      ...steps.map(({ operation, family }) => family.describe(operation)),
-      ...Object.entries(notices).map(
+  let notices: Notices = {}
+  return planOperationBatch(call, context, {
+    ...{ summary, operations, override },
+    async prepare() {
+      notices = await solidNotices(operations, workingCanvas(call.scope.compositionId))
+    },
+    notices: () =>
+      Object.entries(notices).map(
         ([itemId, list]) => `${clipName(itemId)}: ${list.map(tellNotice).join('; ')}.`,
       ),
-      ...(override ? ['Overrides changes you made to these layers in the editor.'] : []),
+    closing:
       'Changes cameras, 3D nulls, lights, materials, shadow settings, models, primitives and solid text and shapes only, as one Undo step. No uploads or paid work.',
-    ],
-    commit() {
-      context.assertCurrent()
-      const edit = () => {
-        const record = emptySceneEdit()
-        for (const [index, { operation, family }] of steps.entries()) {
-          atOperation(index, () => {
-            family.check(operation, index, canvas)
-            family.apply(operation, canvas, { notes: [], data: record })
-          })
-        }
-        return { ...record, ...(Object.keys(notices).length > 0 && { solidNotices: notices }) }
-      }
-      const result = runAgentEdit(call.callId, summary, edit, undefined, { allowOverride: override })
+    data: () => ({
+      ...emptySceneEdit(),
+      ...(Object.keys(notices).length > 0 && { solidNotices: notices }),
+    }),
+    finish(result) {
       if (result.changed && operations.some(({ type }) => UNSEEN.has(type))) refreshScene3D()
       return result
     },
-  }
+  })
 }
 
 /** What would keep text and shapes flat, told before anyone approves their new geometry. */

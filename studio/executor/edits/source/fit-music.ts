@@ -1,7 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { playedLoudness } from '@/audio/loudness/loudness-meter'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { addMarker } from '@/document/core/marker-commands'
@@ -48,14 +47,13 @@ export async function fitMusic(
     assertCurrent()
     const url = await playableUrl(source)
     assertCurrent()
-    const loudness = playedLoudness(fitted.channels, fitted.sampleRate)
+    const { duration, loudness } = fitted
     const level = roleLevel(
       role,
       { integratedLufs: loudness.integratedLufs, momentaryLufs: loudness.maxMomentaryLufs },
       request.volumeDb,
     )
     const placing = { durationFrames, url, volumeDb: level.volumeDb }
-    const duration = fitted.channels[0]!.length / fitted.sampleRate
     let media = fitted.file ? { ...source, mimeType: fitted.file.type, duration } : source
     let edit = placeFittedMusic(request, media, placing, canvas)
     let unplacedId: string | undefined

@@ -36,8 +36,6 @@ export const PROPERTY_GROUPS: Readonly<Record<AnimatorProperty, PropertyGroup>> 
   anchorPointZ: { initial: 0, fields: ['anchorPointZ'] },
 }
 
-export const MAX_ANIMATORS = 8
-export const MAX_SELECTORS = 8
 export const SELECTOR_TYPES = ['range', 'stagger', 'wiggly', 'expression'] as const
 
 /** The letters rise into view one by one. */

@@ -1,3 +1,4 @@
+import { TEXT_ANIMATOR_LIMITS } from '@quobrix/agent-core/catalogue/setting-limits'
 import { Plus } from 'lucide'
 import { useState } from 'react'
 import { useStore } from '@/base/use-store'
@@ -18,8 +19,6 @@ import { ListEntry, moveListEntry } from '../inspector/shape/list-entry'
 import {
   type AnimatorProperty,
   animatorFieldFormat,
-  MAX_ANIMATORS,
-  MAX_SELECTORS,
   newAnimator,
   newSelector,
   PROPERTY_GROUPS,
@@ -54,7 +53,7 @@ export function TextAnimatorsSection({ item }: { item: TextItem }) {
           size="icon-xs"
           aria-label={addLabel}
           data-tooltip={addLabel}
-          disabled={animators.length >= MAX_ANIMATORS}
+          disabled={animators.length >= TEXT_ANIMATOR_LIMITS.animators}
           onClick={add}
         >
           <PlusIcon />
@@ -177,7 +176,7 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
           }
         />
       ))}
-      {selectors.length < MAX_SELECTORS && (
+      {selectors.length < TEXT_ANIMATOR_LIMITS.selectors && (
         <ChoiceRow<(typeof SELECTOR_TYPES)[number] | ''>
           label={translate('textPanel.addSelector')}
           value=""

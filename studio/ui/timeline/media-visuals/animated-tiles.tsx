@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import type { ImageItem } from '@/document/records'
 import { useClipVisibleWindow } from '@/editing/interaction/viewport'
-import { PICTURE_HEAD_BYTES, pictureFormatOf } from '@/render/frame/picture-files'
+import { isAnimatedWebp } from '@/render/frame/picture-files'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { extractAnimatedImageFrames as useAnimatedImageFrames } from './animated-frames'
@@ -66,18 +66,14 @@ function useAnimationFormat(
   useEffect(() => {
     if (!isAsked || !src) return undefined
     const stop = new AbortController()
-    isAnimatedWebp(src, stop.signal).then(
-      (isAnimated) => isAnimated && setAnimatedSrc(src),
-      (error) => stop.signal.aborted || log.debug('A picture could not be read', error),
-    )
+    fetch(src, { signal: stop.signal })
+      .then(async (response) => isAnimatedWebp(await response.blob()))
+      .then(
+        (isAnimated) => isAnimated && setAnimatedSrc(src),
+        (error) => stop.signal.aborted || log.debug('A picture could not be read', error),
+      )
     return () => stop.abort()
   }, [src, isAsked])
   if (mimeType === 'image/gif') return 'gif'
   return src && animatedSrc === src ? 'webp' : null
-}
-
-async function isAnimatedWebp(src: string, signal: AbortSignal): Promise<boolean> {
-  const file = await (await fetch(src, { signal })).blob()
-  const head = new Uint8Array(await file.slice(0, PICTURE_HEAD_BYTES).arrayBuffer())
-  return pictureFormatOf(head) === 'animated-webp'
 }

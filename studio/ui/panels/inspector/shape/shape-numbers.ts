@@ -1,30 +1,39 @@
+import {
+  type NumberLimits,
+  OPERATOR_LIMITS,
+  OUTLINE_LIMITS,
+  PART_LIMITS,
+  REPEATER_LIMITS,
+} from '@quobrix/agent-core/catalogue/setting-limits'
 import type { ShapeGeometry, ShapeOperator, ShapePart, ShapeRepeater, ShapeType } from '@/document/records'
 import type { FieldFormat } from '../field-format'
 
 type Numbers<Field extends string> = Readonly<Record<Field, FieldFormat>>
 
-const PERCENT: FieldFormat = { scale: 1, step: 1, unit: '%', min: 0, max: 100 }
-const SHARE: FieldFormat = { ...PERCENT, scale: 100 }
-const TURN: FieldFormat = { scale: 1, step: 1, unit: '°', min: -3600, max: 3600 }
-const px = (min: number, max: number): FieldFormat => ({ scale: 1, step: 1, unit: 'px', min, max })
+const count = ([min, max]: NumberLimits, step = 1): FieldFormat => ({ scale: 1, step, min, max })
+const px = (limits: NumberLimits): FieldFormat => ({ ...count(limits), unit: 'px' })
+const degrees = (limits: NumberLimits): FieldFormat => ({ ...count(limits), unit: '°' })
+const percent = (limits: NumberLimits): FieldFormat => ({ ...count(limits), unit: '%' })
+/** Stored as a share, read in percent. */
+const share = ([min, max]: NumberLimits): FieldFormat => ({ ...percent([min * 100, max * 100]), scale: 100 })
 
 /** The box of a part, in percent of its shape's. */
 export const PART_BOX: Numbers<'x' | 'y' | 'width' | 'height' | 'rotation'> = {
-  x: { ...PERCENT, min: -1000, max: 1000 },
-  y: { ...PERCENT, min: -1000, max: 1000 },
-  width: { ...PERCENT, max: 1000 },
-  height: { ...PERCENT, max: 1000 },
-  rotation: TURN,
+  x: percent(PART_LIMITS.x),
+  y: percent(PART_LIMITS.y),
+  width: percent(PART_LIMITS.width),
+  height: percent(PART_LIMITS.height),
+  rotation: degrees(PART_LIMITS.rotation),
 }
 
 type OutlineField = 'cornerRadius' | 'points' | 'innerRadius' | 'starOuterRoundness' | 'starInnerRoundness'
 
 export const OUTLINE_NUMBERS: Numbers<OutlineField> = {
-  cornerRadius: px(0, 10_000),
-  points: { scale: 1, step: 1, min: 3, max: 100 },
-  innerRadius: { ...SHARE, min: 1 },
-  starOuterRoundness: { ...PERCENT, min: -100 },
-  starInnerRoundness: { ...PERCENT, min: -100 },
+  cornerRadius: px(OUTLINE_LIMITS.cornerRadius),
+  points: count(OUTLINE_LIMITS.points),
+  innerRadius: share(OUTLINE_LIMITS.innerRadius),
+  starOuterRoundness: percent([-100, 100]),
+  starInnerRoundness: percent([-100, 100]),
 }
 
 export const OUTLINE_FIELDS: Partial<Record<ShapeType, readonly OutlineField[]>> = {
@@ -53,7 +62,7 @@ export const PART_SHAPES: readonly ShapeType[] = [
 
 export const NEW_MORPH: ShapePart = { shapeType: 'circle' }
 
-const SIZE = px(0, 1000)
+const { offset, roundCorners, zigZag, puckerBloat, twist, wiggle } = OPERATOR_LIMITS
 
 /** What an operator starts as, and its numbers that can be keyed. */
 export const OPERATORS: {
@@ -64,32 +73,32 @@ export const OPERATORS: {
 } = {
   offset: {
     fresh: { type: 'offset', amount: 10 },
-    numbers: { amount: px(-1000, 1000), miterLimit: { scale: 1, step: 1, min: 1, max: 100 } },
+    numbers: { amount: px(offset.amount), miterLimit: count(offset.miterLimit) },
   },
-  roundCorners: { fresh: { type: 'roundCorners', radius: 20 }, numbers: { radius: px(0, 10_000) } },
+  roundCorners: { fresh: { type: 'roundCorners', radius: 20 }, numbers: { radius: px(roundCorners.radius) } },
   zigZag: {
     fresh: { type: 'zigZag', size: 10, ridges: 5 },
-    numbers: { size: SIZE, ridges: { scale: 1, step: 1, min: 0, max: 100 } },
+    numbers: { size: px(zigZag.size), ridges: count(zigZag.ridges) },
   },
   puckerBloat: {
     fresh: { type: 'puckerBloat', amount: 20 },
-    numbers: { amount: { ...PERCENT, min: -100 } },
+    numbers: { amount: percent(puckerBloat.amount) },
   },
   twist: {
     fresh: { type: 'twist', angle: 45 },
     numbers: {
-      angle: TURN,
-      centerX: { ...PERCENT, min: -1000, max: 1000 },
-      centerY: { ...PERCENT, min: -1000, max: 1000 },
+      angle: degrees(twist.angle),
+      centerX: percent(twist.centerX),
+      centerY: percent(twist.centerY),
     },
   },
   wiggle: {
     fresh: { type: 'wiggle', size: 10, detail: 3, speed: 2 },
     numbers: {
-      size: SIZE,
-      detail: { scale: 1, step: 1, min: 1, max: 20 },
-      speed: { scale: 1, step: 0.1, min: 0, max: 100 },
-      correlation: PERCENT,
+      size: px(wiggle.size),
+      detail: count(wiggle.detail),
+      speed: count(wiggle.speed, 0.1),
+      correlation: percent(wiggle.correlation),
     },
   },
 }
@@ -97,14 +106,14 @@ export const OPERATORS: {
 export const NEW_REPEATER: ShapeRepeater = { copies: 3, positionX: 100 }
 
 export const REPEATER_NUMBERS: Readonly<Record<string, FieldFormat>> = {
-  copies: { scale: 1, step: 1, min: 1, max: 100 },
-  offset: { scale: 1, step: 0.1, min: -100, max: 100 },
-  positionX: px(-10_000, 10_000),
-  positionY: px(-10_000, 10_000),
-  rotation: TURN,
-  scale: { ...PERCENT, min: 1, max: 1000 },
-  anchorX: px(-10_000, 10_000),
-  anchorY: px(-10_000, 10_000),
-  startOpacity: SHARE,
-  endOpacity: SHARE,
+  copies: count(REPEATER_LIMITS.copies),
+  offset: count(REPEATER_LIMITS.offset, 0.1),
+  positionX: px(REPEATER_LIMITS.positionX),
+  positionY: px(REPEATER_LIMITS.positionY),
+  rotation: degrees(REPEATER_LIMITS.rotation),
+  scale: percent(REPEATER_LIMITS.scale),
+  anchorX: px(REPEATER_LIMITS.anchorX),
+  anchorY: px(REPEATER_LIMITS.anchorY),
+  startOpacity: share(REPEATER_LIMITS.startOpacity),
+  endOpacity: share(REPEATER_LIMITS.endOpacity),
 }
