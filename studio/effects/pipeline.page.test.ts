@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
-import { registerGpuEffects } from '@/document/core/effect-registry'
-import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import { getGpuEffect, registerGpuEffects } from '@/document/core/effect-registry'
+import type { EffectValues } from '@/document/records'
 import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { effectEntry, registerBuiltInEffects } from './catalogue'
 import { BindGroups } from './chain/bind-groups'
@@ -115,13 +115,11 @@ it('makes nothing new on the GPU once the layers of a frame repeat', () => {
   const small = new OffscreenCanvas(20, 20)
   small.getContext('2d')!.fillRect(0, 0, 20, 20)
   const drawFrame = (index: number) => {
-    pipeline.beginBatch()
     pipeline.applyEffectsToCanvas(wide, [
       { ...effectEntry('gpu-gaussian-blur', { radius: 8 + index }), id: 'a' },
       { ...effectEntry('gpu-curves', { masterShadowY: 0.4 }), id: 'b' },
     ])
     pipeline.applyEffectsToCanvas(small, [{ ...effectEntry('gpu-curves', { redShadowY: 0.1 }), id: 'c' }])
-    pipeline.endBatch()
   }
   drawFrame(0)
   const made = (['createTexture', 'createBuffer', 'createBindGroup', 'createRenderPipeline'] as const).map(
@@ -132,59 +130,18 @@ it('makes nothing new on the GPU once the layers of a frame repeat', () => {
   expect(made.map((spy) => spy.mock.calls.length)).toEqual([0, 0, 0, 0])
 })
 
-it('gives each result of a batch a canvas of its own, and the same ones in the next batch', () => {
-  const source = testCanvas('#123456')
-  const apply = () => pipeline.applyEffectsToCanvas(source, [effectEntry('gpu-invert')])!
-  const batch = () => {
-    pipeline.beginBatch()
-    const canvases = [apply(), apply()]
-    pipeline.endBatch()
-    return canvases
-  }
-  expect(apply()).toBe(apply())
-  const [first, second] = batch()
-  expect(first).not.toBe(second)
-  expect(batch()).toEqual([first, second])
-})
-
-it('lays a playing video into its place before the effects run', async () => {
-  const video = document.createElement('video')
-  const frames = document.createElement('canvas')
-  const paint = () => {
-    const context = frames.getContext('2d')!
-    context.fillStyle = '#ff0000'
-    context.fillRect(0, 0, frames.width, frames.height)
-  }
-  paint()
-  const painting = setInterval(paint, 20)
-  video.muted = true
-  video.srcObject = frames.captureStream()
-  await video.play()
-  const placement = { x: 20, y: 10, width: 30, height: 20 }
-  const { width, height } = TEST_SIZE
-  const drawn = pipeline.applyEffectsToVideo(video, [effectEntry('gpu-invert')], placement, width, height)!
-  clearInterval(painting)
-  const [red, green, blue, alpha] = pixelAt(drawn, 35, 20)
-  expect([red < 5, green > 250, blue > 250, alpha]).toEqual([true, true, true, 255])
-  expect(pixelAt(drawn, 10, 20)).toEqual([0, 0, 0, 0])
-})
-
-it('skips unknown effects and those that the GPU refuses, and runs the rest', async () => {
+it('skips unknown effects and those that the GPU refuses from the first picture on, and runs the rest', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const broken: GpuEffectDefinition = { ...invert, id: 'gpu-broken', shader: 'not a shader' }
-  registerGpuEffects([broken])
-  const source = testCanvas('#000000')
-  const apply = (types: string[]) =>
-    pixelAt(
-      pipeline.applyEffectsToCanvas(
-        source,
-        types.map((type) => effectEntry(type)),
-      )!,
-    )
-  device.pushErrorScope('validation')
-  apply(['gpu-broken'])
-  await device.popErrorScope()
-  expect(apply(['gpu-invert', 'gpu-broken', 'gpu-no-such-effect'])).toEqual([255, 255, 255, 255])
+  registerGpuEffects([
+    { ...invert, id: 'gpu-broken', shader: 'not a shader' },
+    { ...getGpuEffect('gpu-pixel-sort-hq')!, id: 'gpu-broken-compute', shader: 'not a shader' },
+  ])
+  const types = ['gpu-invert', 'gpu-broken', 'gpu-broken-compute', 'gpu-no-such-effect']
+  const effects = types.map((type) => effectEntry(type))
+  await pipeline.prepare(effects)
+  expect(pixelAt(pipeline.applyEffectsToCanvas(testCanvas('#000000'), effects)!)).toEqual([
+    255, 255, 255, 255,
+  ])
 })
 
 it('refuses pictures that it cannot hold', () => {

@@ -6,9 +6,7 @@ import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 import { BindGroups } from './chain/bind-groups'
 import { type ChainFormat, type ChainTexture, ChainTextures } from './chain/chain-textures'
 import { EffectChain } from './chain/effect-chain'
-import { OutputCanvases } from './chain/output-canvases'
 import { TexturePasses } from './chain/texture-passes'
-import { VideoImport } from './chain/video-import'
 import type { EffectChainEntry } from './records'
 
 const log = createLogger('GpuEffects')
@@ -16,8 +14,15 @@ const log = createLogger('GpuEffects')
 /** The layers of a frame come in a few sizes, whose textures stay while they keep coming. */
 const MAX_CHAIN_BYTES = 512 * 1024 * 1024
 const MIN_SIDE = 2
+/** Sizes and colour spaces whose result canvases are kept. */
+const MAX_OUTPUTS = 8
 
 type EncoderHolder = { current: GPUCommandEncoder }
+
+interface OutputCanvas {
+  canvas: OffscreenCanvas
+  context: GPUCanvasContext
+}
 
 /**
  * Runs the effects of layers on the shared GPU device. Pictures in the chain and texture results hold straight
@@ -39,10 +44,7 @@ export class EffectsPipeline {
   private readonly bindGroups: BindGroups
   private readonly texturePasses: TexturePasses
   private readonly chain: EffectChain
-  private videoImport?: VideoImport
-  private readonly outputs = new OutputCanvases((canvas, { colorSpace, light }) =>
-    this.configureCanvas(canvas, colorSpace, light),
-  )
+  private readonly outputs = new LruCache<string, OutputCanvas>({ maxEntries: MAX_OUTPUTS })
   private readonly textures = new LruCache<string, ChainTextures>({
     maxBytes: MAX_CHAIN_BYTES,
     sizeOf: (textures) => textures.byteSize,
@@ -76,17 +78,9 @@ export class EffectsPipeline {
     this.hdrPeak = peak
   }
 
-  /** Inside a batch each canvas result is one of its own, valid until the next batch. */
-  beginBatch(): void {
-    this.outputs.setBatching(true)
-  }
-
-  endBatch(): void {
-    this.outputs.setBatching(false)
-  }
-
-  isBatching(): boolean {
-    return this.outputs.isBatching
+  /** Settles once the GPU has taken or refused each effect; before that, a refused one may blank what it draws. */
+  prepare(effects: readonly EffectChainEntry[]): Promise<void> {
+    return this.chain.prepare(effects, this.hdrPeak > 1 ? this.lightFormat : 'rgba8unorm', this.linearLight)
   }
 
   /** Throws `device_lost` when the device went away, as results are then blank. */
@@ -114,7 +108,7 @@ export class EffectsPipeline {
     }
   }
 
-  /** Null when there is nothing to apply or it can't be: the source then stays as it is. */
+  /** Null when there is nothing to apply or it can't be. The next result of the size overwrites this one. */
   applyEffectsToCanvas(
     source: CanvasImageSource,
     effects: readonly EffectChainEntry[],
@@ -123,7 +117,7 @@ export class EffectsPipeline {
     const size = mediaSourceSize(source)
     if (effects.length === 0 || !this.fits(size)) return null
     const light = this.hdrPeak > 1
-    const output = this.outputs.take({ ...size, colorSpace, light })
+    const output = this.outputOf(size, colorSpace, light)
     if (!output) return null
     const textures = this.texturesOf(size, light)
     const { first, upload } = textures
@@ -134,25 +128,6 @@ export class EffectsPipeline {
     this.texturePasses.encodeToCanvas(encoder.current, result.texture, output.context)
     this.submit(encoder)
     return output.canvas
-  }
-
-  applyEffectsToTexture(
-    source: CanvasImageSource,
-    effects: readonly EffectChainEntry[],
-    target: GPUTexture,
-    colorSpace: PredefinedColorSpace = 'srgb',
-  ): boolean {
-    const size = mediaSourceSize(source)
-    if (!this.fits(size) || !hasSize(target, size)) return false
-    if (effects.length === 0) {
-      copySourceToTexture(this.device, source, target, { colorSpace })
-      return true
-    }
-    const textures = this.texturesOf(size)
-    copySourceToTexture(this.device, source, textures.first.texture, { colorSpace })
-    const encoder = { current: this.device.createCommandEncoder() }
-    this.runChainInto(encoder, textures, effects, target, colorSpace)
-    return true
   }
 
   applyTextureEffectsToTexture(
@@ -178,85 +153,13 @@ export class EffectsPipeline {
     return true
   }
 
-  /** `placement` is where the video lies on the output, in pixels. */
-  applyEffectsToVideo(
-    video: HTMLVideoElement,
-    effects: readonly EffectChainEntry[],
-    placement: Rect,
-    width: number,
-    height: number,
-    colorSpace: PredefinedColorSpace = 'srgb',
-  ): OffscreenCanvas | null {
-    const size = { width, height }
-    if (effects.length === 0 || !this.fits(size)) return null
-    const encoder = { current: this.device.createCommandEncoder() }
-    const textures = this.importVideo(encoder, video, placement, size, colorSpace)
-    const output = textures && this.outputs.take({ ...size, colorSpace, light: false })
-    if (!output) return null
-    const result = this.runChain(encoder, textures, effects, colorSpace)
-    this.texturePasses.encodeToCanvas(encoder.current, result.texture, output.context)
-    this.submit(encoder)
-    return output.canvas
-  }
-
-  applyEffectsToVideoTexture(
-    video: HTMLVideoElement,
-    effects: readonly EffectChainEntry[],
-    placement: Rect,
-    width: number,
-    height: number,
-    target: GPUTexture,
-    colorSpace: PredefinedColorSpace = 'srgb',
-  ): boolean {
-    const size = { width, height }
-    if (!this.fits(size) || !hasSize(target, size) || target.format !== 'rgba8unorm') return false
-    const encoder = { current: this.device.createCommandEncoder() }
-    const textures = this.importVideo(encoder, video, placement, size, colorSpace)
-    if (!textures) return false
-    this.runChainInto(encoder, textures, effects, target, colorSpace)
-    return true
-  }
-
-  premultiplyTextureToTexture(
-    source: GPUTexture,
-    target: GPUTexture,
-    width: number,
-    height: number,
-  ): boolean {
-    return this.convertAlpha('premultiply', source, target, { width, height })
-  }
-
-  unpremultiplyTextureToTexture(
-    source: GPUTexture,
-    target: GPUTexture,
-    width: number,
-    height: number,
-  ): boolean {
-    return this.convertAlpha('unpremultiply', source, target, { width, height })
-  }
-
   /** The device stays, as others share it. */
   destroy(): void {
     this.chain.destroy()
     this.texturePasses.destroy()
-    this.videoImport?.destroy()
-    this.videoImport = undefined
     this.textures.clear()
     this.bindGroups.clear()
     this.outputs.clear()
-  }
-
-  private convertAlpha(
-    pass: 'premultiply' | 'unpremultiply',
-    source: GPUTexture,
-    target: GPUTexture,
-    size: Size,
-  ): boolean {
-    if (!hasSize(source, size) || !hasSize(target, size) || target.format !== 'rgba8unorm') return false
-    const encoder = { current: this.device.createCommandEncoder() }
-    this.texturePasses.encode(encoder.current, pass, source, target)
-    this.submit(encoder)
-    return true
   }
 
   private runChain(
@@ -302,23 +205,19 @@ export class EffectsPipeline {
     this.chain.afterSubmit()
   }
 
-  /** Null while the video has no frame to show. */
-  private importVideo(
-    encoder: EncoderHolder,
-    video: HTMLVideoElement,
-    placement: Rect,
-    size: Size,
+  private outputOf(
+    { width, height }: Size,
     colorSpace: PredefinedColorSpace,
-  ): ChainTextures | null {
-    if (video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA || video.videoWidth < MIN_SIDE) return null
-    const textures = this.texturesOf(size)
-    try {
-      this.videoImport ??= new VideoImport(this.device)
-      this.videoImport.encode(encoder.current, video, placement, size, textures.first, colorSpace)
-      return textures
-    } catch {
-      return null
-    }
+    light: boolean,
+  ): OutputCanvas | null {
+    const key = `${width}x${height} ${colorSpace} ${light}`
+    const known = this.outputs.get(key)
+    if (known) return known
+    const canvas = new OffscreenCanvas(width, height)
+    const context = this.configureCanvas(canvas, colorSpace, light)
+    if (!context) return null
+    this.outputs.set(key, { canvas, context })
+    return { canvas, context }
   }
 
   private texturesOf({ width, height }: Size, light = false): ChainTextures {

@@ -8,8 +8,9 @@ const MAX_GAUSSIAN_PX = 50
 const MAX_BOX_PX = 20
 /** Taps on each side of the pixel up to which one pass over the whole square is the faster way. */
 const MAX_GRID_REACH = 5
-/** Of the Gaussian, in radii: it ends within the radius, so that a point of light turns into a round spot. */
-const GAUSSIAN_SIGMA = 0.375
+/** In radii: how far the Gaussian spreads, and where it ends, so low that a point of light turns into a round spot. */
+const GAUSSIAN_SIGMA = 0.6
+const GAUSSIAN_END = 1.5
 
 /**
  * Averages over a square, or a row or column of it. It reads `tapReach()`, the taps on each side,
@@ -69,11 +70,11 @@ export const gaussianBlur = blurEffect({
   gather: /* wgsl */ `${SQUARE_WGSL}
 /** Over the whole square the taps lie in rings; rows and columns take every pixel. */
 fn tapReach() -> f32 {
-  return select(floor(clamp(blur.samples, 1.0, 64.0)), ceil(blur.radius), isSeparate());
+  return select(floor(clamp(blur.samples, 1.0, 64.0)), ceil(blur.radius * ${GAUSSIAN_END}), isSeparate());
 }
 
 fn tapPixels() -> f32 {
-  return select(blur.radius / tapReach(), 1.0, isSeparate());
+  return select(blur.radius * ${GAUSSIAN_END} / tapReach(), 1.0, isSeparate());
 }
 
 fn isSeparate() -> bool {
@@ -124,7 +125,7 @@ function gaussianOf(values: EffectValues): { radius: number; samples: number } {
 
 function isWideGaussian(radius: number, samples: number): boolean {
   const rings = Math.floor(clampNumber(samples, 1, 64))
-  return rings > MAX_GRID_REACH || radius > rings
+  return rings > MAX_GRID_REACH || radius * GAUSSIAN_END > rings
 }
 
 function boxRadius(values: EffectValues): number {

@@ -30,7 +30,7 @@ export class ChainTextures {
   /** With the scratch pair, which most chains come to need. */
   get byteSize(): number {
     const pixels = this.width * this.height
-    return 2 * pixels * (BYTES_PER_PIXEL[this.format] + BYTES_PER_PIXEL[this.scratchFormat])
+    return 2 * pixels * (BYTES_PER_PIXEL[this.format] + BYTES_PER_PIXEL[scratchFormatOf(this.format)])
   }
 
   /** Takes a picture from outside, which can't be copied into 32-bit floats; its content then belongs in `first`. */
@@ -43,8 +43,8 @@ export class ChainTextures {
   /** Between the passes of one effect; averages need more than 8 bits. */
   scratchPair(): [ChainTexture, ChainTexture] {
     this.scratch ??= [
-      this.make('effect-scratch', this.scratchFormat),
-      this.make('effect-scratch', this.scratchFormat),
+      this.make('effect-scratch', scratchFormatOf(this.format)),
+      this.make('effect-scratch', scratchFormatOf(this.format)),
     ]
     return this.scratch
   }
@@ -68,10 +68,6 @@ export class ChainTextures {
     for (const made of [this.first, this.second, ...extra]) made?.texture.destroy()
   }
 
-  private get scratchFormat(): ChainFormat {
-    return this.format === 'rgba8unorm' ? 'rgba16float' : this.format
-  }
-
   private make(label: string, format: ChainFormat): ChainTexture {
     const texture = this.device.createTexture({
       label,
@@ -86,4 +82,9 @@ export class ChainTextures {
     })
     return { texture, view: texture.createView() }
   }
+}
+
+/** Between the passes of an effect. */
+export function scratchFormatOf(format: ChainFormat): ChainFormat {
+  return format === 'rgba8unorm' ? 'rgba16float' : format
 }

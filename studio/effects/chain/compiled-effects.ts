@@ -48,6 +48,7 @@ export class CompiledEffects {
 
   private readonly shaders = new WeakMap<GpuEffectDefinition, FragmentShader>()
   private readonly computePasses = new Map<string, CompiledPass<GPUComputePipeline>>()
+  private readonly prepared = new Map<string, Promise<void>>()
   private readonly failed = new WeakSet<GpuEffectDefinition>()
   private isLost = false
 
@@ -55,6 +56,20 @@ export class CompiledEffects {
     void device.lost.then(() => {
       this.isLost = true
     })
+  }
+
+  /**
+   * Settles once the GPU has taken or refused the effect. It tells only afterwards, and a refused pipeline that is used
+   * until then leaves the layer blank.
+   */
+  prepare(definition: GpuEffectDefinition, variant: FragmentVariant): Promise<void> {
+    const key = `${definition.id} ${variantKey(variant)}`
+    let prepared = this.prepared.get(key)
+    if (!prepared) {
+      prepared = this.compile(definition, variant)
+      this.prepared.set(key, prepared)
+    }
+    return prepared
   }
 
   /** Null for an effect that this GPU refuses. */
@@ -82,9 +97,10 @@ export class CompiledEffects {
     const key = `${definition.id}-${format}`
     const known = this.computePasses.get(key)
     if (known) return known
-    const pass = this.watched(definition, 'compute pipeline', () =>
-      createComputePass(this.device, definition, format),
-    )
+    const pass = this.watched(definition, 'compute pipeline', () => {
+      const { layout, descriptor } = describeCompute(this.device, definition, format)
+      return { pipeline: this.device.createComputePipeline(descriptor), layout }
+    })
     this.computePasses.set(key, pass)
     return pass
   }
@@ -101,20 +117,31 @@ export class CompiledEffects {
   }
 
   private async warmEffect(definition: GpuEffectDefinition): Promise<void> {
-    const linear = definition.averagesLight === true
-    const formats: GPUTextureFormat[] = definition.passes ? ['rgba8unorm', 'rgba16float'] : ['rgba8unorm']
-    for (const format of formats) {
-      const variant = { format, linear, hdr: false }
+    for (const variant of variantsOf(definition, 'rgba8unorm', 'rgba16float', true)) {
       if (this.isLost || this.failed.has(definition)) return
-      const shader = this.fragmentShader(definition)
-      if (shader.passes.has(variantKey(variant))) continue
-      try {
-        const descriptor = fragmentDescriptor(definition, shader, variant)
-        const pipeline = await this.device.createRenderPipelineAsync(descriptor)
+      await this.prepare(definition, variant)
+    }
+  }
+
+  private async compile(definition: GpuEffectDefinition, variant: FragmentVariant): Promise<void> {
+    const { device } = this
+    try {
+      if (definition.compute) {
+        const { layout, descriptor } = this.watched(definition, 'compute pipeline', () =>
+          describeCompute(device, definition, variant.format),
+        )
+        const pipeline = await device.createComputePipelineAsync(descriptor)
+        this.computePasses.set(`${definition.id}-${variant.format}`, { pipeline, layout })
+      } else {
+        const shader = this.fragmentShader(definition)
+        const pipeline = await device.createRenderPipelineAsync(
+          fragmentDescriptor(definition, shader, variant),
+        )
         shader.passes.set(variantKey(variant), { pipeline, layout: shader.layout })
-      } catch (error) {
-        if (!this.isLost) this.markFailed(definition, 'pipeline', error)
       }
+    } catch (error) {
+      if (!this.isLost)
+        this.markFailed(definition, definition.compute ? 'compute pipeline' : 'pipeline', error)
     }
   }
 
@@ -142,6 +169,19 @@ export class CompiledEffects {
     this.failed.add(definition)
     log.warn(`Failed to create ${kind} for ${definition.id}`, error)
   }
+}
+
+/** All that a chain of this format draws the effect with; `between` is the format between its passes. */
+export function variantsOf(
+  definition: GpuEffectDefinition,
+  format: GPUTextureFormat,
+  between: GPUTextureFormat,
+  linearLight: boolean,
+): FragmentVariant[] {
+  const linear = linearLight && definition.averagesLight === true
+  const hdr = format !== 'rgba8unorm'
+  const formats = definition.passes && between !== format ? [format, between] : [format]
+  return formats.map((each) => ({ format: each, linear, hdr }))
 }
 
 function variantKey({ format, linear, hdr }: FragmentVariant): string {
@@ -203,11 +243,11 @@ export function readsMaxLight(definition: GpuEffectDefinition): boolean {
   return definition.averagesLight === true && definition.shader.includes('EFFECT_MAX_LIGHT')
 }
 
-function createComputePass(
+function describeCompute(
   device: GPUDevice,
   definition: GpuEffectDefinition,
   format: GPUTextureFormat,
-): CompiledPass<GPUComputePipeline> {
+): { layout: GPUBindGroupLayout; descriptor: GPUComputePipelineDescriptor } {
   const label = `effect-${definition.id}-compute`
   const shader = definition.shader.replaceAll(
     'texture_storage_2d<rgba8unorm, write>',
@@ -223,10 +263,10 @@ function createComputePass(
       ...(definition.uniformSize > 0 ? [{ binding: 2, visibility, buffer: {} }] : []),
     ],
   })
-  const pipeline = device.createComputePipeline({
+  const descriptor = {
     label: `${label}-pipeline`,
     layout: device.createPipelineLayout({ label, bindGroupLayouts: [layout] }),
     compute: { module, entryPoint: definition.entryPoint },
-  })
-  return { pipeline, layout }
+  }
+  return { layout, descriptor }
 }

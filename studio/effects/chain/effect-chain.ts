@@ -8,8 +8,8 @@ import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 import type { EffectChainEntry } from '../records'
 import { effectPassCount, layerInputCount, resolveEffectParams } from '../resolve-params'
 import type { BindGroups } from './bind-groups'
-import type { ChainTexture, ChainTextures } from './chain-textures'
-import { CompiledEffects, readsMaxLight } from './compiled-effects'
+import { type ChainFormat, type ChainTexture, type ChainTextures, scratchFormatOf } from './chain-textures'
+import { CompiledEffects, readsMaxLight, variantsOf } from './compiled-effects'
 import { DataTextures } from './data-textures'
 import type { TexturePasses } from './texture-passes'
 
@@ -59,6 +59,23 @@ export class EffectChain {
       usage: GPUTextureUsage.TEXTURE_BINDING,
     })
     this.emptyLayer = { texture, view: texture.createView() }
+  }
+
+  async prepare(
+    entries: readonly EffectChainEntry[],
+    format: ChainFormat,
+    linearLight: boolean,
+  ): Promise<void> {
+    const between = scratchFormatOf(format)
+    await Promise.all(
+      entries.flatMap(({ type }) => {
+        const definition = getGpuEffect(type)
+        if (!definition || definition.custom) return []
+        return variantsOf(definition, format, between, linearLight).map((variant) =>
+          this.compiled.prepare(definition, variant),
+        )
+      }),
+    )
   }
 
   /**

@@ -27,12 +27,6 @@ const KNEE = 0.6;
   return vec4f(color.rgb * color.a, color.a);
 }
 
-@fragment fn unpremultiply(input: VertexOutput) -> @location(0) vec4f {
-  let color = textureLoad(source, vec2i(input.position.xy), 0);
-  if (color.a <= 0.0) { return vec4f(0); }
-  return vec4f(color.rgb / color.a, color.a);
-}
-
 fn highestAboveKnee() -> f32 {
   return (hdrEncode(vec3f(peak.x), peak.x).x - KNEE) / (1.0 - KNEE);
 }
@@ -55,7 +49,7 @@ fn highestAboveKnee() -> f32 {
 }
 `
 
-export type TexturePassName = 'copy' | 'premultiply' | 'unpremultiply' | 'compress' | 'expand'
+export type TexturePassName = 'copy' | 'premultiply' | 'compress' | 'expand'
 
 /** Passes that rewrite a whole texture into another of the same size. */
 export class TexturePasses {

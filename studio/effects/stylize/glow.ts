@@ -6,7 +6,7 @@ import { EFFECT_INPUT_WGSL } from '../prelude'
 /** Light reaches this many radii for each ring. */
 const REACH_PER_RING = 10
 /** How far the first level reaches; each one after it reaches twice as far. */
-const FIRST_REACH_PX = 2.5
+const FIRST_REACH_PX = 1.25
 const MAX_LEVELS = 10
 
 /**
@@ -46,9 +46,6 @@ export const glow: GpuEffectDefinition = {
 struct Glow { amount: f32, threshold: f32, softness: f32, level: f32, levels: f32, samples: f32 }
 @group(0) @binding(2) var<uniform> glow: Glow;
 @group(0) @binding(4) var effectInput: texture_2d<f32>;
-
-/** Wide light carries this much more than narrow light, as a power of the width. */
-const WIDENING = 0.7;
 
 /** Where a level lies: the first one at the top left, the others below each other on its right. */
 struct Place { origin: vec2f, size: vec2f }
@@ -96,7 +93,8 @@ fn shrink(position: vec2f) -> vec4f {
   var weights = 0.0;
   for (var level = 1.0; level < glow.levels + 1.0; level += 1.0) {
     let place = placeOf(level);
-    let falloff = gaussian(level / glow.levels, glow.softness + 0.3) * exp2(level * WIDENING);
+    // As much light for each px of distance, up to the softness.
+    let falloff = gaussian(exp2(level - glow.levels), glow.softness + 0.3) * exp2(level);
     let weight = falloff * min(glow.levels + 1.0 - level, 1.0);
     var light = vec3f(0);
     for (var sample = 0.0; sample < glow.samples; sample += 1.0) {

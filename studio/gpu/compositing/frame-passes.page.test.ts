@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
+import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { DepthEffectPass, TimeDisplacementPass, VideoFramePass, writeDepthSettings } from './frame-passes'
 
 const { width, height } = TEST_SIZE
@@ -78,6 +78,32 @@ describe('DepthEffectPass', () => {
     )!
     expect([48, 50].map((x) => pixelAt(blurred, x, 18)[0])).toEqual([255, 0])
     for (const x of [12, 14]) expect(Math.abs(pixelAt(blurred, x, 18)[0] - 128)).toBeLessThan(40)
+    pass.destroy()
+  })
+
+  it('blurs without grain where the blur is weaker than its maximum', () => {
+    const size = 160
+    const picture = new OffscreenCanvas(size, size)
+    const context = picture.getContext('2d')!
+    context.fillRect(0, 0, size, size)
+    context.fillStyle = '#ffffff'
+    for (let x = 0; x < size; x += 4) context.fillRect(x, 0, 2, size)
+    const depth = new OffscreenCanvas(size, size)
+    const pass = new DepthEffectPass(device)
+    for (const [gray, amount] of [
+      ['#a1a1a1', 24],
+      ['#a1a1a1', 100],
+      ['#000000', 60],
+    ] as const) {
+      const depthContext = depth.getContext('2d')!
+      depthContext.fillStyle = gray
+      depthContext.fillRect(0, 0, size, size)
+      const settings = { mode: 'blur', focus: 1, range: 0.2, amount } as const
+      const pixel = readPixels(pass.render(picture, depth, settings, { pixelScale: 1 })!)
+      // The stripes stand upright, so a column differs by grain alone.
+      const column = Array.from({ length: 40 }, (_, y) => pixel(80, 60 + y)[0])
+      expect(Math.max(...column) - Math.min(...column), `${gray} ${amount}`).toBeLessThan(4)
+    }
     pass.destroy()
   })
 

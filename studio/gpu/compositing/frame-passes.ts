@@ -4,6 +4,7 @@ import { createFrameTexture } from '../frame-textures'
 import { bindPass, createUniformBuffer, fullScreenDraw, type PassBinding } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
+import { DepthBlur } from './depth-blur'
 import { DEPTH_EFFECT_WGSL, TIME_DISPLACEMENT_WGSL, VIDEO_FRAME_WGSL } from './frame-shaders'
 import { type PassOutput, type PassVariant, PassVariants } from './pass-variants'
 
@@ -80,6 +81,7 @@ export class VideoFramePass {
 /** Blurs, fogs or cuts a picture by its depth map, where 0 is farthest. */
 export class DepthEffectPass {
   private readonly pass: TwoInputPass
+  private blur: DepthBlur | null = null
   private hdrPeak = 1
 
   constructor(private readonly device: GPUDevice) {
@@ -108,11 +110,18 @@ export class DepthEffectPass {
     copySourceToTexture(this.device, depthMap, depthTexture!, { colorSpace })
     writeFrameHead(this.pass.uniforms, { linear: options.linear, hdrPeak: this.hdrPeak })
     writeDepthSettings(this.pass.uniforms, settings, options.pixelScale, colorSpace)
-    this.pass.draw(variant, output, pictureTexture!.createView(), depthTexture!.createView())
+    const depth = depthTexture!.createView()
+    let shown = pictureTexture!.createView()
+    if (settings.mode === 'blur') {
+      this.blur ??= new DepthBlur(this.device)
+      shown = this.blur.gather(size, shown, depth, this.pass.writeUniforms())
+    }
+    this.pass.draw(variant, output, shown, depth)
     return output.canvas
   }
 
   destroy(): void {
+    this.blur?.destroy()
     this.pass.destroy()
   }
 }
@@ -236,9 +245,13 @@ class TwoInputPass {
     this.buffer = createUniformBuffer(device, label, uniformBytes)
   }
 
-  draw(variant: PassVariant, output: PassOutput, first: GPUTextureView, second: GPUTextureView): void {
+  writeUniforms(): GPUBuffer {
     this.device.queue.writeBuffer(this.buffer, 0, this.uniforms)
-    const group = bindPass(this.device, variant, [first, second, { buffer: this.buffer }])
+    return this.buffer
+  }
+
+  draw(variant: PassVariant, output: PassOutput, first: GPUTextureView, second: GPUTextureView): void {
+    const group = bindPass(this.device, variant, [first, second, { buffer: this.writeUniforms() }])
     fullScreenDraw(this.device, output.context, variant.pipeline, group)
   }
 

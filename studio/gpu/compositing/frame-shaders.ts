@@ -42,6 +42,8 @@ export const VIDEO_FRAME_WGSL = /* wgsl */ `${FRAME_HEAD_WGSL}
 }
 `
 
+export const DEPTH_TILE_PX = 32
+
 export const DEPTH_EFFECT_WGSL = /* wgsl */ `${FRAME_HEAD_WGSL}
 struct DepthEffect {
   head: FrameHead, // its option is the mode: blur, fog, matte
@@ -52,12 +54,17 @@ struct DepthEffect {
   color: vec4f,
 }
 
-const MAX_TAPS = 128u;
+const NEAR_PX = 4;
+const FAR_TAPS = 80;
+const TURN = 6.2831853;
 const GOLDEN_ANGLE = 2.39996323;
+/** px along a side of the squares whose blur is known as a whole. */
+const TILE = ${DEPTH_TILE_PX};
 
 @group(0) @binding(0) var picture: texture_2d<f32>;
 @group(0) @binding(1) var depthMap: texture_2d<f32>;
 @group(0) @binding(2) var<uniform> effect: DepthEffect;
+@group(0) @binding(3) var tiles: texture_2d<f32>;
 
 fn depthAt(pixel: vec2i) -> f32 { return textureLoad(depthMap, pixel, 0).r; }
 
@@ -69,34 +76,109 @@ fn blurRadius(depth: f32) -> f32 {
   return effect.amount * clamp((abs(depth - effect.focus) - effect.range) / max(span, 0.001), 0.0, 1.0);
 }
 
+/** The largest radius in each tile. */
+@fragment fn tileRadius(in: VertexOutput) -> @location(0) vec4f {
+  let first = vec2i(in.position.xy) * TILE;
+  let end = min(first + TILE, vec2i(textureDimensions(depthMap)));
+  var radius = 0.0;
+  for (var y = first.y; y < end.y; y++) {
+    for (var x = first.x; x < end.x; x++) { radius = max(radius, blurRadius(depthAt(vec2i(x, y)))); }
+  }
+  return vec4f(radius);
+}
+
+/** The largest radius that reaches into each tile, its own or that of a neighbour. */
+@fragment fn tileReach(in: VertexOutput) -> @location(0) vec4f {
+  let tile = vec2i(in.position.xy);
+  let last = vec2i(textureDimensions(tiles)) - 1;
+  let way = i32(ceil(effect.amount / f32(TILE)));
+  let first = max(tile - way, vec2i(0));
+  let end = min(tile + way, last);
+  var reach = 0.0;
+  for (var y = first.y; y <= end.y; y++) {
+    for (var x = first.x; x <= end.x; x++) {
+      let radius = textureLoad(tiles, vec2i(x, y), 0).r;
+      let gap = vec2f(max(abs(vec2i(x, y) - tile) - 1, vec2i(0)) * TILE);
+      if (radius >= length(gap)) { reach = max(reach, radius); }
+    }
+  }
+  return vec4f(reach);
+}
+
+/** Half the side of the square over which the last pass evens out the light of a place. */
+fn evenedWay(radius: f32) -> i32 {
+  return i32(clamp(radius / 4.0 + 0.6, 0.0, 4.0));
+}
+
 /** A neighbour counts as far as its own blur reaches, so that sharp things don't smear outwards. */
-fn lensBlur(pixel: vec2i) -> vec4f {
+fn tapWeight(place: vec2i, distance: f32, depth: f32, radius: f32) -> f32 {
+  let tapDepth = depthAt(place);
+  var tapRadius = blurRadius(tapDepth);
+  if (tapDepth < depth) { tapRadius = min(tapRadius, radius); }
+  return clamp(tapRadius - distance + 1.0, 0.0, 1.0) * clamp(tapRadius, 0.0, 1.0);
+}
+
+/** Every pixel nearby, and taps that stand for the rest of the disc. */
+@fragment fn gatherBlur(in: VertexOutput) -> @location(0) vec4f {
+  let pixel = vec2i(in.position.xy);
+  var sum = colorAt(pixel);
+  let reach = textureLoad(tiles, pixel / TILE, 0).r;
+  if (reach < 0.5) { return sum; }
   let depth = depthAt(pixel);
   let radius = blurRadius(depth);
-  var sum = colorAt(pixel);
-  if (effect.amount < 0.5) { return sum; }
-  var total = 1.0;
   let last = vec2i(textureDimensions(picture)) - 1;
-  let reach = effect.amount;
-  let taps = clamp(u32(reach * reach), 16u, MAX_TAPS);
-  let turn = 6.2831853 * fract(52.9829189 * fract(dot(vec2f(pixel), vec2f(0.06711056, 0.00583715))));
-  for (var tap = 0u; tap < taps; tap++) {
-    let distance = reach * sqrt((f32(tap) + 0.5) / f32(taps));
+  var total = 1.0;
+  let near = min(i32(ceil(reach)), NEAR_PX);
+  for (var y = -near; y <= near; y++) {
+    for (var x = -near; x <= near; x++) {
+      let distance = length(vec2f(vec2i(x, y)));
+      if (distance == 0.0 || distance > f32(near) + 0.5) { continue; }
+      let place = clamp(pixel + vec2i(x, y), vec2i(0), last);
+      let weight = tapWeight(place, distance, depth, radius);
+      sum += colorAt(place) * weight;
+      total += weight;
+    }
+  }
+  let inner = pow(f32(NEAR_PX) + 0.5, 2.0);
+  let rest = pow(reach + 0.5, 2.0) - inner;
+  if (rest <= 0.0) { return sum / total; }
+  // All pixels of the square that the last pass evens out turn their taps by another part of the circle.
+  let side = 2 * evenedWay(radius) + 1;
+  let turn = TURN * f32(pixel.x % side + side * (pixel.y % side)) / f32(side * side);
+  let area = 3.14159265 * rest / f32(FAR_TAPS);
+  for (var tap = 0; tap < FAR_TAPS; tap++) {
+    let distance = sqrt(inner + rest * (f32(tap) + 0.5) / f32(FAR_TAPS));
     let angle = f32(tap) * GOLDEN_ANGLE + turn;
     let place = clamp(pixel + vec2i(round(distance * vec2f(cos(angle), sin(angle)))), vec2i(0), last);
-    let tapDepth = depthAt(place);
-    var tapRadius = blurRadius(tapDepth);
-    if (tapDepth < depth) { tapRadius = min(tapRadius, radius); }
-    let weight = clamp(tapRadius - distance + 1.0, 0.0, 1.0) * clamp(tapRadius, 0.0, 1.0);
+    let weight = area * tapWeight(place, distance, depth, radius);
     sum += colorAt(place) * weight;
     total += weight;
   }
   return sum / total;
 }
 
+/** The mean of the gathered light around a blurred place, without what is sharper. */
+fn evenLight(pixel: vec2i) -> vec4f {
+  let radius = blurRadius(depthAt(pixel));
+  let way = evenedWay(radius);
+  let last = vec2i(textureDimensions(picture)) - 1;
+  var sum = vec4f(0);
+  var total = 0.0;
+  for (var y = -way; y <= way; y++) {
+    for (var x = -way; x <= way; x++) {
+      let place = clamp(pixel + vec2i(x, y), vec2i(0), last);
+      let weight = select(0.0, 1.0, blurRadius(depthAt(place)) >= 0.5 * radius);
+      sum += textureLoad(picture, place, 0) * weight;
+      total += weight;
+    }
+  }
+  return sum / total;
+}
+
+/** For a blur, the picture holds the gathered light. */
 @fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
   let pixel = vec2i(in.position.xy);
-  if (effect.head.passOption == 0u) { return writeColor(lensBlur(pixel), effect.head); }
+  if (effect.head.passOption == 0u) { return writeColor(evenLight(pixel), effect.head); }
   let color = colorAt(pixel);
   let depth = depthAt(pixel);
   if (effect.head.passOption == 1u) {

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, it } from 'vitest'
+import { clearTexture } from '../frame-textures'
 import { type Pixel, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { transitionRegistry } from './registry'
 import { transitionShaders } from './shader-catalogue'
@@ -138,11 +139,11 @@ it('dips through a colour in the space of the frame', () => {
 })
 
 it('writes straight colour into textures, and one side alone with its weight', async () => {
-  const half = testCanvas('rgb(255 0 0 / 0.5)')
-  const target = frameTexture()
-  expect(pipeline.renderToTexture('dissolve', half, half, target, 0.25, width, height, undefined, {})).toBe(
-    true,
-  )
+  const [half, target] = [frameTexture(), frameTexture()]
+  clearTexture(device, half, [0.5, 0, 0, 0.5])
+  expect(
+    pipeline.renderTexturesToTexture('dissolve', half, half, target, 0.25, width, height, undefined, {}),
+  ).toBe(true)
   expect(await readPixel(target)).toEqual([255, 0, 0, 128])
 
   for (const [side, weight] of [

@@ -132,19 +132,6 @@ export class TransitionPipeline {
     return true
   }
 
-  renderToTexture(
-    id: string,
-    left: CanvasImageSource,
-    right: CanvasImageSource,
-    output: GPUTexture,
-    ...moment: TransitionMoment
-  ): boolean {
-    const frame = frameOf(id, moment)
-    if (!this.canDraw(frame)) return false
-    const [from, to] = this.uploadSides(frame, left, right)
-    return this.renderTexturesToTexture(id, from, to, output, ...moment)
-  }
-
   /** One side alone, the other transparent; without a texture a white one, which gives the side's weight. */
   renderSideToTexture(
     id: string,

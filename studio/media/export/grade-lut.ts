@@ -72,7 +72,9 @@ export async function bakeGradeLutFile(request: {
   const pipeline = await EffectsPipeline.create()
   if (!pipeline) throw new Error('Baking a LUT needs WebGPU, which is unavailable here.')
   try {
-    const colors = bakeLutLattice(pipeline, buildGpuEffectList(baked, timeSeconds), size)
+    const chain = buildGpuEffectList(baked, timeSeconds)
+    await pipeline.prepare(chain)
+    const colors = bakeLutLattice(pipeline, chain, size)
     if (!colors) throw new Error('The GPU could not bake this grade.')
     return { text: writeCubeLut(title, size, colors), baked: baked.map(nameOf), leftOut: leftOut.map(nameOf) }
   } finally {

@@ -4,7 +4,7 @@ import type { BlendMode, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { isBackgroundBlurEnabled } from '@/document/values/paint'
 import { classifyLayerFor3DRun } from '@/scene3d/placement/scene-route'
-import { groupScene3dRuns, type SceneRun } from '@/scene3d/run/scene-runs'
+import { controllerDraws, groupScene3dRuns, type SceneRun } from '@/scene3d/run/scene-runs'
 import { itemAtFrame } from '../layers/draw-request'
 import { actsOnFrame } from '../layers/frame-effects'
 import { drawsAsOne } from '../layers/group-box'
@@ -201,8 +201,7 @@ function readsPictureBelow(item: TimelineItem, groups: DrawingGroups | null, sta
 
 /** Null objects, cameras and the like only move or light others. */
 function hasPicture(item: TimelineItem): boolean {
-  const { type, groupStyle } = item
-  if (type === 'controller')
-    return drawsAsOne(item) || Boolean(groupStyle?.fillColor || groupStyle?.strokeColor)
+  const { type } = item
+  if (type === 'controller') return controllerDraws(item)
   return type !== 'audio' && type !== 'adjustment' && type !== 'camera' && type !== 'light'
 }

@@ -52,6 +52,13 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
   const draw = buildItemDrawRequest(item, transform, renderFrame, rctx, {
     ...{ renderSpan, masksAbove: masks, options },
   })
+  const chain = buildGpuEffectList(
+    effects,
+    canvas.effectTimeSeconds ?? renderFrame / canvas.fps,
+    outputScale(canvas).uniform,
+    pictureOf,
+  )
+  await engine.prepare(chain)
   const pool = gpu.ensureTexturePool()
   const held = new Set<GPUTexture>()
   const next = (texture: GPUTexture) => {
@@ -62,12 +69,6 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
     const picture = await drawPicture(draw, request)
     let { texture, opacity } = picture
     next(texture)
-    const chain = buildGpuEffectList(
-      effects,
-      canvas.effectTimeSeconds ?? renderFrame / canvas.fps,
-      outputScale(canvas).uniform,
-      pictureOf,
-    )
     const above = masksWhileDrawing(draw.item) ? [] : masks
     if (above.length > 0 || (chain.length > 0 && opacity < 1)) {
       const maskTexture = above.length > 0 ? next(await maskTextureOf(above, rctx)) : undefined

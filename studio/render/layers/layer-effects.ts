@@ -1,12 +1,9 @@
 import type { CanvasSettings } from '@/animation/records'
-import type { Canvas2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
-import type { EffectsPipeline } from '@/effects/pipeline'
-import type { EffectChainEntry } from '@/effects/records'
 import type { CompiledShader } from '@/gpu/records'
 import { CustomShaderError } from '@/gpu/shaders/custom-shader-error'
 import { shaderStatus } from '@/gpu/shaders/shader-status'
@@ -17,24 +14,6 @@ import { applyLayerMasks } from './shape-masks'
 export const EFFECTS_UNAVAILABLE = 'GPU effects are unavailable for visual evidence.'
 
 const log = createLogger('LayerEffects')
-
-/**
- * Draws the result over the layer, outside batches, and answers the pipeline's own picture of it; null: the layer stays as
- * it is.
- */
-function applyLayerGpuEffects(
-  context: Canvas2D,
-  canvas: Pick<CanvasSettings, 'colorSpace' | 'strictEffects'>,
-  effects: readonly EffectChainEntry[],
-  engine: EffectsPipeline,
-): OffscreenCanvas | null {
-  if (effects.length === 0) return null
-  const output = runLayerEffects(canvas, () =>
-    engine.applyEffectsToCanvas(context.canvas, effects, canvas.colorSpace),
-  )
-  if (output && !engine.isBatching()) compositeCanvas(context, output, 'copy')
-  return output
-}
 
 /** Null when nothing came of it: a layer then keeps its look, unless someone takes the picture as proof. */
 export function runLayerEffects<Result>(
@@ -98,6 +77,7 @@ export async function applyMasksAndEffects(
   const chain = buildGpuEffectList(effects, seconds, scale, pictureOf)
   const engine = chain.length > 0 ? await rctx.effectsPipeline() : null
   if (chain.length > 0 && !engine && canvas.strictEffects) throw new Error(EFFECTS_UNAVAILABLE)
+  await engine?.prepare(chain)
   if (masks.length === 0 && !engine) return { source, poolCanvases: [], lacksEffects: chain.length > 0 }
 
   const { width, height } = source
@@ -105,9 +85,12 @@ export async function applyMasksAndEffects(
   try {
     if (masks.length > 0) applyLayerMasks(result.ctx, source, masks, pool)
     else result.ctx.drawImage(source, 0, 0)
-    const output = engine && applyLayerGpuEffects(result.ctx, canvas, chain, engine)
+    const output =
+      engine &&
+      runLayerEffects(canvas, () => engine.applyEffectsToCanvas(result.canvas, chain, canvas.colorSpace))
+    if (output) compositeCanvas(result.ctx, output, 'copy')
     return {
-      source: output && engine.isBatching() ? output : result.canvas,
+      source: result.canvas,
       poolCanvases: [result.canvas],
       lacksEffects: chain.length > 0 && !output,
     }

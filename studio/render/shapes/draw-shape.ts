@@ -2,13 +2,15 @@ import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import type { ExtraFill, ExtraStroke, ShapeItem, ShapePath } from '@/document/records'
 import { gradientFillOf } from '@/document/values/paint'
+import { outlineStrokeForExtrusion } from '@/scene3d/extrusion/stroke-outline'
 import { fillPathWithGradient, fillPathWithImageCover } from './gradient-fill'
 import { shapeOutlinePaths } from './operated-outline'
-import { pathFromVertices, type SampledPolyline, sampleVertices } from './path-sampling'
+import { type PathPoint, pathFromVertices, type SampledPolyline, sampleVertices } from './path-sampling'
 import { type ShapeCopy, shapeCopies } from './repeater'
-import { strokeOutlineRings } from './stroke-outline'
 import { dashPatternOf, isTrimmed, type StrokeFields, strokePieces } from './stroke-pieces'
-import { hasTaper } from './taper'
+import { hasTaper, taperScaleAt } from './taper'
+
+const SAME_PLACE_PX = 1e-3
 
 /** In px of the shape's box. */
 export interface ShapeOutline {
@@ -149,13 +151,26 @@ function drawFill(
   }
 }
 
+/** What a stroke of changing width covers, to be filled by its turns. A loop has no ends where both are as wide. */
+function taperedOutline(pieces: readonly (readonly PathPoint[])[], stroke: StrokeFields) {
+  return pieces.flatMap((points) => {
+    const line = points.map(({ x, y, progress }) => ({
+      ...{ x, y },
+      halfWidth: ((stroke.strokeWidth ?? 0) * taperScaleAt(progress, stroke)) / 2,
+    }))
+    const [first, last] = [line[0]!, line.at(-1)!]
+    const meets = line.length > 3 && Math.hypot(last.x - first.x, last.y - first.y) < SAME_PLACE_PX
+    return outlineStrokeForExtrusion(line, meets && first.halfWidth === last.halfWidth, stroke)
+  })
+}
+
 /** The canvas draws plain and dashed strokes itself, and trimmed ones from their pieces. */
 function drawStroke(context: Canvas2D, { paths, path }: ShapeOutline, stroke: StrokeFields): void {
   const { strokeColor = '#000000', strokeWidth = 0 } = stroke
   if (!(strokeWidth > 0)) return
   if (hasTaper(stroke)) {
     context.fillStyle = strokeColor
-    context.fill(linesPath(strokeOutlineRings(strokePieces(paths.map(linesOf), stroke), stroke), true))
+    context.fill(linesPath(taperedOutline(strokePieces(paths.map(linesOf), stroke), stroke), true))
     return
   }
   context.strokeStyle = strokeColor

@@ -7,6 +7,9 @@ export type StrokeForm = Pick<
   'strokeWidth' | 'strokeLineCap' | 'strokeLineJoin' | 'strokeMiterLimit'
 >
 
+/** Where the stroke gets wider or narrower, half its width there. */
+type LinePoint = Point & { halfWidth?: number }
+
 /** A piece of the line: its direction and its length. */
 interface Segment extends Point {
   length: number
@@ -14,16 +17,18 @@ interface Segment extends Point {
 
 const SAME_POINT = 1e-4
 const MITER_LIMIT = 4
-/** Radians of a round join or cap that one edge may span. */
+/** Radians of a round join or cap that one edge may span, and the px that it may miss the circle. */
 const ARC_STEP = Math.PI / 12
+const ARC_FLATNESS = 0.1
 
 /** What a stroke along these points covers, to be filled by its turns; both edges of a closed line. */
 export function outlineStrokeForExtrusion(
-  points: readonly Point[],
+  points: readonly LinePoint[],
   closed: boolean,
   form: StrokeForm,
 ): Ring[] {
   const radius = (form.strokeWidth ?? 0) / 2
+  const radiusAt = (at: number) => line[at]!.halfWidth ?? radius
   const line = withoutDoubles(points, closed)
   if (line.length < 2 || !(radius > 0)) return []
   const count = line.length
@@ -35,14 +40,14 @@ export function outlineStrokeForExtrusion(
   const sideOf = (side: 1 | -1) =>
     line.flatMap((point, at) => {
       const isEnd = !closed && (at === 0 || at === count - 1)
-      if (isEnd) return [offset(point, segments[at === 0 ? 0 : at - 1]!, side * radius)]
-      return joinSide(point, segments.at(at - 1)!, segments[at]!, side * radius, form)
+      if (isEnd) return [offset(point, segments[at === 0 ? 0 : at - 1]!, side * radiusAt(at))]
+      return joinSide(point, segments.at(at - 1)!, segments[at]!, side * radiusAt(at), form)
     })
   const [left, right] = [sideOf(-1), sideOf(1).reverse()]
   if (closed) return [left, right].filter((ring) => ring.length >= 3)
   const [first, last] = [segments[0]!, segments[count - 2]!]
-  const end = capAround(line[count - 1]!, last, radius, form)
-  const start = capAround(line[0]!, { ...first, x: -first.x, y: -first.y }, radius, form)
+  const end = capAround(line[count - 1]!, last, radiusAt(count - 1), form)
+  const start = capAround(line[0]!, { ...first, x: -first.x, y: -first.y }, radiusAt(0), form)
   return [[...left, ...end, ...right, ...start]]
 }
 
@@ -84,8 +89,9 @@ function arcBetween(centre: Point, from: Point, to: Point): Point[] {
   const start = Math.atan2(from.y - centre.y, from.x - centre.x)
   const turn = Math.atan2(to.y - centre.y, to.x - centre.x) - start
   const way = turn - 2 * Math.PI * Math.round(turn / (2 * Math.PI))
-  const steps = Math.ceil(Math.abs(way) / ARC_STEP)
   const radius = Math.hypot(from.x - centre.x, from.y - centre.y)
+  const flat = 2 * Math.acos(1 - Math.min(1, ARC_FLATNESS / radius))
+  const steps = Math.ceil(Math.abs(way) / Math.min(ARC_STEP, flat))
   return Array.from({ length: Math.max(0, steps - 1) }, (_, at) => {
     const angle = start + (way * (at + 1)) / steps
     return { x: centre.x + radius * Math.cos(angle), y: centre.y + radius * Math.sin(angle) }
@@ -97,7 +103,7 @@ function offset({ x, y }: Point, direction: Segment, distance: number): Point {
   return { x: x - direction.y * distance, y: y + direction.x * distance }
 }
 
-function withoutDoubles(points: readonly Point[], closed: boolean): Point[] {
+function withoutDoubles(points: readonly LinePoint[], closed: boolean): LinePoint[] {
   return points.filter(({ x, y }, at) => {
     const previous = at > 0 || closed ? points.at(at - 1)! : null
     return !previous || Math.hypot(x - previous.x, y - previous.y) > SAME_POINT

@@ -4,38 +4,15 @@ import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { requestCachedDevice } from '../../device'
 import { compileShaderEffect } from '../custom-shaders'
 import { ShaderAdmission } from '../shader-admission'
-import { writeGlslProgram } from './glsl-program'
-import { readGlslSource } from './glsl-source'
 import { importIssue, unsupported } from './import-issues'
-import { checkIsfHeader, checkIsfSource, planIsf, readIsfHeader } from './isf'
-import { resolveImportLicence } from './licence'
-import { checkPlainGlsl, planPlainGlsl } from './plain-glsl'
-import type {
-  GlslSource,
-  ImportIssue,
-  ImportPlan,
-  ShaderImportCheck,
-  ShaderImportRequest,
-  ShaderImportResult,
-} from './records'
+import type { ImportIssue, ShaderImportCheck, ShaderImportRequest, ShaderImportResult } from './records'
 import { ShaderTranslatorClient } from './shader-translator'
-import { checkShadertoySource, planShadertoy, unpackShadertoyPaste } from './shadertoy'
-import { moduleFromTranslation } from './translated-code'
 import type { TranslationFailure } from './translation'
-
-interface Described {
-  name?: string
-  description?: string
-  author?: string
-  license?: string
-}
 
 const MAX_SOURCE = 262_144
 /** What a project keeps of a text; a cut one could not be imported again. */
 const MAX_KEPT_SOURCE = 65_536
 const MAX_TRANSLATION = 262_144
-const MAX_CONTROLS = 32
-const MAX_INPUTS = 8
 /** Code from elsewhere can't be written anew to spend less. */
 const LOOP_BUDGET = 65_536
 const FAULT_LINE = /^ERROR: \d+:(\d+): '(.*?)' : (.*)$/gm
@@ -50,25 +27,17 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
   if (request.source.length > MAX_SOURCE) {
     return refuse(importIssue('shader_too_large', `The code is longer than ${MAX_SOURCE} characters.`))
   }
-  const paste = dialect === 'shadertoy' ? unpackShadertoyPaste(request.source) : { code: request.source }
-  if ('severity' in paste) return refuse(paste)
-  const source = readGlslSource(paste.code)
-  if ('severity' in source) return refuse(source)
-  const planned = planImport(source, request)
-  if ('issues' in planned) return refuse(...planned.issues)
-  const { plan } = planned
-  const said: Described = { ...paste, ...planned.said }
-
-  const translated = await translator.translate(writeGlslProgram(source, plan))
+  const translated = await translator.translate(request)
   if ('error' in translated) return refuse(...translationIssues(translated.error))
-  const module = moduleFromTranslation(translated.wgsl)
-  if ('error' in module) return refuse(importIssue('import_unsupported', module.error))
-  if (module.source.length > MAX_TRANSLATION) {
-    const message = `Translated, it is ${module.source.length} characters; the limit is ${MAX_TRANSLATION}.`
+  const { code } = translated
+  if ('issues' in code) return refuse(...code.issues)
+  if (code.source.length > MAX_TRANSLATION) {
+    const message = `Translated, it is ${code.source.length} characters; the limit is ${MAX_TRANSLATION}.`
     return refuse(importIssue('shader_too_large', message))
   }
 
-  const { license, author, warnings } = resolveImportLicence(dialect, source, request, said)
+  const { kind, alpha, controls, inputs, said } = code
+  const { license, author, warnings } = code.credits
   const { url } = request
   const origin: ShaderOrigin = {
     ...{ dialect, license },
@@ -80,18 +49,16 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
     id: newId(),
     name: request.name || said.name || 'Imported shader',
     description: request.description || said.description || '',
-    kind: plan.kind,
+    kind,
     form: 'module',
-    source: module.source,
+    source: code.source,
     space: 'display',
-    alpha: plan.alpha,
-    controls: plan.controls.map(({ control }) => control),
-    inputs: plan.pictures.flatMap(({ input }) => input ?? []),
+    ...{ alpha, controls, inputs },
     loopBudget: LOOP_BUDGET,
     origin,
   } satisfies CustomShaderDefinition)
   // The code reads its controls by their places: a project that dropped one would shift the others.
-  if (definition?.controls.length !== plan.controls.length) {
+  if (definition?.controls.length !== controls.length) {
     return refuse(unsupported('An input has values that no control can have.', 'uniforms'))
   }
   const faults = compileShaderEffect(definition).custom.issues.filter(({ severity }) => severity === 'error')
@@ -110,44 +77,6 @@ export async function checkShaderImport(request: ShaderImportRequest): Promise<S
   const { width, height } = request.canvas
   const shader = compileShaderEffect(result.definition)
   return { outcome, probe: await ShaderAdmission.forDevice(device).admit(shader, width, height, 'preview') }
-}
-
-function planImport(
-  source: GlslSource,
-  { dialect, kind = 'generator' }: ShaderImportRequest,
-): { plan: ImportPlan; said?: Described } | { issues: ImportIssue[] } {
-  const planned = dialect === 'isf' ? planIsfImport(source) : undefined
-  if (planned && 'issues' in planned) return planned
-  const issues =
-    dialect === 'shadertoy' ? checkShadertoySource(source) : dialect === 'glsl' ? checkPlainGlsl(source) : []
-  if (issues.length > 0) return { issues }
-  const { plan, said } = planned ?? {
-    plan: dialect === 'shadertoy' ? planShadertoy(source, kind) : planPlainGlsl(source, kind),
-    said: undefined,
-  }
-  const inputs = plan.pictures.filter(({ input }) => input).length
-  if (plan.controls.length > MAX_CONTROLS || inputs > MAX_INPUTS) {
-    const message = `It has ${plan.controls.length} settings and ${inputs} inputs; a shader has at most ${MAX_CONTROLS} and ${MAX_INPUTS}.`
-    return { issues: [unsupported(message, 'uniforms')] }
-  }
-  return { plan, said }
-}
-
-function planIsfImport(
-  source: GlslSource,
-): { plan: ImportPlan; said: Described } | { issues: ImportIssue[] } {
-  const header = readIsfHeader(source)
-  if ('severity' in header) return { issues: [header] }
-  const issues = [...checkIsfHeader(header), ...checkIsfSource(source)]
-  const plan = planIsf(header, source)
-  if ('severity' in plan) issues.push(plan)
-  if (issues.length > 0 || 'severity' in plan) return { issues }
-  const textOf = (key: string) => {
-    const value = header.json[key]
-    return typeof value === 'string' && value.trim() ? value : undefined
-  }
-  const author = textOf('CREDIT')?.replace(/^\s*by\s+/i, '')
-  return { plan, said: { description: textOf('DESCRIPTION'), license: textOf('LICENSE'), author } }
 }
 
 /** What the translator says of a line is said of the pasted code's. */

@@ -32,21 +32,22 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+const pasted = (source: string) => ({ dialect: 'glsl', source, canvas: { width: 8, height: 8 } }) as const
 const turn = () => vi.advanceTimersByTimeAsync(0)
 
 it('asks for one translation after another and rests afterwards', async () => {
-  const both = Promise.all([client.translate('a'), client.translate('b')])
+  const both = Promise.all([client.translate(pasted('a')), client.translate(pasted('b'))])
   await turn()
   const [worker] = workers as [TestWorker]
-  expect(worker.requests).toEqual([{ id: 1, glsl: 'a' }])
-  worker.answer({ id: 7, ok: true, wgsl: 'foreign', ms: 1 })
+  expect(worker.requests).toEqual([{ id: 1, pasted: pasted('a') }])
+  worker.answer({ id: 7, ok: true, code: { issues: [] }, ms: 1 })
   worker.answer({ id: 1, ok: false, kind: 'parse', message: 'Bad', formatted: 'Bad code' })
   await turn()
-  expect(worker.requests[1]).toEqual({ id: 2, glsl: 'b' })
-  worker.answer({ id: 2, ok: true, wgsl: 'fn', ms: 3 })
+  expect(worker.requests[1]).toEqual({ id: 2, pasted: pasted('b') })
+  worker.answer({ id: 2, ok: true, code: { issues: [] }, ms: 3 })
   expect(await both).toEqual([
     { error: { kind: 'parse', message: 'Bad', formatted: 'Bad code' } },
-    { wgsl: 'fn', ms: 3 },
+    { code: { issues: [] }, ms: 3 },
   ])
   expect(worker.terminate).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(5000)
@@ -58,12 +59,12 @@ it.each([
   ['crash', async () => workers[0]!.dispatchEvent(new Event('error')), 'stopped unexpectedly'],
   ['crash', async () => client.dispose(), 'stopped unexpectedly'],
 ])('replaces the worker after a %s (%#)', async (kind, fail, message) => {
-  const first = client.translate('slow')
+  const first = client.translate(pasted('slow'))
   await turn()
   await fail()
   expect(await first).toMatchObject({ error: { kind, message: expect.stringContaining(message) } })
   expect(workers[0]!.terminate).toHaveBeenCalledOnce()
-  void client.translate('next')
+  void client.translate(pasted('next'))
   await turn()
-  expect(workers[1]!.requests).toEqual([{ id: 2, glsl: 'next' }])
+  expect(workers[1]!.requests).toEqual([{ id: 2, pasted: pasted('next') }])
 })

@@ -1,3 +1,4 @@
+import type { ShaderImportRequest } from './records'
 import {
   TRANSLATOR_STOPPED,
   type TranslationAnswer,
@@ -24,8 +25,8 @@ export class ShaderTranslatorClient {
   ) {}
 
   /** Rejects only when no worker can be made. */
-  translate(glsl: string): Promise<TranslationResult> {
-    const result = this.queue.then(() => this.run(glsl))
+  translate(pasted: ShaderImportRequest): Promise<TranslationResult> {
+    const result = this.queue.then(() => this.run(pasted))
     this.queue = result.catch(() => {})
     return result
   }
@@ -37,10 +38,10 @@ export class ShaderTranslatorClient {
     this.worker = null
   }
 
-  private async run(glsl: string): Promise<TranslationResult> {
+  private async run(pasted: ShaderImportRequest): Promise<TranslationResult> {
     clearTimeout(this.idleTimer)
     this.worker ??= this.createWorker()
-    const result = await this.ask(this.worker, { id: this.nextId++, glsl })
+    const result = await this.ask(this.worker, { id: this.nextId++, pasted })
     const isBroken = 'error' in result && (result.error.kind === 'crash' || result.error.kind === 'timeout')
     if (isBroken) this.dispose()
     else this.idleTimer = setTimeout(() => this.dispose(), this.idleMs)
@@ -61,7 +62,7 @@ export class ShaderTranslatorClient {
       const onMessage = ({ data }: MessageEvent<TranslationAnswer>) => {
         if (data.id !== request.id) return
         const { id: _, ...answer } = data
-        if (answer.ok) settle({ wgsl: answer.wgsl, ms: answer.ms })
+        if (answer.ok) settle({ code: answer.code, ms: answer.ms })
         else settle({ error: { kind: answer.kind, message: answer.message, formatted: answer.formatted } })
       }
       const onError = () => fail('crash', TRANSLATOR_STOPPED)

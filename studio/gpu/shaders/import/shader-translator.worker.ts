@@ -1,4 +1,7 @@
 import { workerScope } from '@/base/worker-scope'
+import { importIssue } from './import-issues'
+import { readShaderImport } from './read-import'
+import { moduleFromTranslation } from './translated-code'
 import {
   TRANSLATOR_STOPPED,
   type TranslationAnswer,
@@ -27,17 +30,26 @@ workerScope.addEventListener('message', async ({ data }: MessageEvent<Translatio
   workerScope.postMessage(await answer(data))
 })
 
-async function answer({ id, glsl }: TranslationRequest): Promise<TranslationAnswer> {
+async function answer({ id, pasted }: TranslationRequest): Promise<TranslationAnswer> {
   try {
+    const read = readShaderImport(pasted)
+    if ('issues' in read) return { id, ok: true, code: read, ms: 0 }
+    const { glsl, ...shader } = read
     modules ??= loadModules()
     const { readGlsl, writeWgsl } = await modules
     const startedAt = performance.now()
-    const { result: code, report } = readGlsl(glsl)
-    if (!code) throw new ShaderTranslationError('parse', report)
-    const written = writeWgsl(code)
+    const { result: program, report } = readGlsl(glsl)
+    if (!program) throw new ShaderTranslationError('parse', report)
+    const written = writeWgsl(program)
     if (written.report.trim()) throw new ShaderTranslationError('validation', written.report)
     if (!written.result) throw new ShaderTranslationError('write', 'The shader has no WGSL form.')
-    return { id, ok: true, wgsl: written.result, ms: performance.now() - startedAt }
+    const ms = performance.now() - startedAt
+    const module = moduleFromTranslation(written.result)
+    const code =
+      'source' in module
+        ? { ...shader, ...module }
+        : { issues: [importIssue('import_unsupported', module.error)] }
+    return { id, ok: true, code, ms }
   } catch (error) {
     const isOwn = error instanceof ShaderTranslationError
     return {

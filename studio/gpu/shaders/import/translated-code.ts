@@ -25,7 +25,9 @@ export function moduleFromTranslation(wgsl: string): { source: string } | { erro
   const resources = readWgslResources(tokenizeShader(turned.text).tokens)
   if (typeof resources === 'string') return { error: resources }
   const foreign = resources.find(({ kind }) => kind === 'other')
-  return foreign ? { error: `The engine binds nothing like ${foreign.name}.` } : { source: turned.text }
+  return foreign
+    ? { error: `The engine binds nothing like ${foreign.name}.` }
+    : { source: compactCode(turned.text) }
 }
 
 /** What the code expects to be bound, or what is wrong with a declaration. */
@@ -78,6 +80,14 @@ function inlineUniformArray(wgsl: string): string {
   const block = /struct fx_block \{\s*(?:\/\*.*?\*\/)?\s*fx_u : (\w+),/.exec(plain)?.[1]
   const array = block && new RegExp(`alias ${block} = (.+);`).exec(plain)?.[1]
   return array ? plain.replace(`fx_u : ${block},`, `fx_u : ${array},`) : plain
+}
+
+/** Nobody reads it, but a project keeps it: without indents, types that follow by themselves and needless blanks. */
+function compactCode(wgsl: string): string {
+  return wgsl
+    .replace(/^\s+/gm, '')
+    .replace(/\blet (\w+) : [\w<>, ]+ = /g, 'let $1 = ')
+    .replace(/(?<=\w) +(?=[^\w\s])|(?<=[^\w\s]) +(?=\w)/g, '')
 }
 
 /** Large shaders would pass the limit of a module's length by their types alone. */

@@ -1,12 +1,18 @@
+import type { ReadImport } from './read-import'
+import type { ImportIssue, ShaderImportRequest } from './records'
+
 export interface TranslationRequest {
   id: number
-  glsl: string
+  pasted: ShaderImportRequest
 }
+
+/** The pasted code as a module of the engine's form, or why it can't be one. */
+export type TranslatedImport = (Omit<ReadImport, 'glsl'> & { source: string }) | { issues: ImportIssue[] }
 
 export type TranslationFailureKind = 'parse' | 'validation' | 'write' | 'crash'
 
 export type TranslationAnswer =
-  | { id: number; ok: true; wgsl: string; ms: number }
+  | { id: number; ok: true; code: TranslatedImport; ms: number }
   | { id: number; ok: false; kind: TranslationFailureKind; message: string; formatted: string }
 
 export interface TranslationFailure {
@@ -16,6 +22,6 @@ export interface TranslationFailure {
   formatted: string
 }
 
-export type TranslationResult = { wgsl: string; ms: number } | { error: TranslationFailure }
+export type TranslationResult = { code: TranslatedImport; ms: number } | { error: TranslationFailure }
 
 export const TRANSLATOR_STOPPED = 'The translator stopped unexpectedly.'

@@ -67,7 +67,9 @@ async function drawGradedPicture(
   const context = tile.getContext('2d')!
   const { x, y, width, height } = tileFit(tile, picture, 'cover', 1)
   context.drawImage(picture, x, y, width, height)
-  const graded = effectsPipeline.applyEffectsToCanvas(tile, buildGpuEffectList(effects, 0))
+  const chain = buildGpuEffectList(effects, 0)
+  await effectsPipeline.prepare(chain)
+  const graded = effectsPipeline.applyEffectsToCanvas(tile, chain)
   if (!graded) return null
   context.globalCompositeOperation = 'copy'
   context.drawImage(graded, 0, 0)

@@ -1,0 +1,52 @@
+import type { ShapeItem, ShapeOperator } from '@/document/records'
+import { shapeOutlinePaths } from '@/render/shapes/operated-outline'
+import { faults, runOnce } from '../run-once'
+
+/** Aim: no path operator holds a frame up for longer, however strong it is. */
+const LONGEST_HOLD_MS = 50
+
+const OPERATORS: ShapeOperator[] = [
+  ...[-1000, -20, 20, 1000].flatMap((amount) =>
+    (['miter', 'round', 'bevel'] as const).map((join) => ({ type: 'offset', amount, join }) as const),
+  ),
+  { type: 'roundCorners', radius: 1000 },
+  { type: 'zigZag', size: 500, ridges: 100, smooth: true },
+  { type: 'puckerBloat', amount: 100 },
+  { type: 'twist', angle: 3600 },
+  { type: 'wiggle', size: 500, detail: 20, speed: 10, smooth: true },
+]
+const SHAPES = [
+  { shapeType: 'rectangle', cornerRadius: 30 },
+  { shapeType: 'circle' },
+  { shapeType: 'heart' },
+  { shapeType: 'star', points: 100, cornerRadius: 10 },
+]
+
+runOnce('path operators at their strongest, alone and by twos', async () => {
+  for (const shape of SHAPES) {
+    for (const [at, first] of OPERATORS.entries()) {
+      for (const second of [null, ...OPERATORS.slice(at)]) {
+        const shapeOperators = second ? [first, second] : [first]
+        const holds = [180, 300, 1080].flatMap((side) => {
+          const item = { type: 'shape', ...shape, shapeOperators } as ShapeItem
+          return Math.min(
+            ...[0, 1].map((seconds) =>
+              timeOf(() => shapeOutlinePaths(item, { width: side, height: side }, seconds)),
+            ),
+          )
+        })
+        const hold = Math.max(...holds)
+        if (hold > LONGEST_HOLD_MS) {
+          const names = shapeOperators.map((operator) => JSON.stringify(operator)).join(' and ')
+          faults.push(`${Math.round(hold)} ms for ${names} on a ${shape.shapeType}`)
+        }
+      }
+    }
+  }
+})
+
+function timeOf(work: () => void): number {
+  const startedAt = performance.now()
+  work()
+  return performance.now() - startedAt
+}

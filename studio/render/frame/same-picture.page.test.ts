@@ -1,0 +1,184 @@
+import { beforeAll, expect, it } from 'vitest'
+import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/document/records'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
+import { makeTestPicture, makeTestVideo } from '@/media/media-fixture'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import {
+  FRAME,
+  makeComposition,
+  makeCompoundClip,
+  makeKeys,
+  makeNested,
+  makeSolid,
+  makeTransition,
+} from './frame-fixture'
+import { renderFrameDigests, renderStillImage } from './stills'
+
+interface Film {
+  layers: TimelineItem[]
+  transitions?: Transition[]
+  keyframes?: ItemKeyframes[]
+  compositions?: Composition[]
+}
+
+const AT = 21
+const still = { x: 0, y: 0, ...FRAME, rotation: 0, opacity: 1 }
+const upper = { trackId: 'V2', transform: { width: 200, height: 120, rotation: 10 } }
+
+const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 60, format: 'mp4' })
+const [filmSrc, photoSrc] = [film, await makeTestPicture(160, 90)].map((file) => {
+  const src = URL.createObjectURL(file)
+  ObjectUrlRegistry.register(src, file)
+  return src
+})
+
+const effect = (gpuEffectType: string, params: object) => ({
+  effects: [{ id: gpuEffectType, effect: { type: 'gpu-effect', gpuEffectType, params } }],
+})
+
+const FILMS: [string, Film][] = [
+  ['a shape that moves', { layers: [makeSolid('a', '#e05030', upper)], keyframes: [wayOf('a')] }],
+  [
+    'a title',
+    {
+      layers: [
+        makeSolid('a', '', { ...upper, type: 'text', text: 'Harbour', fontSize: 48, color: '#ffee88' }),
+      ],
+    },
+  ],
+  ['a photo', { layers: [makeSolid('a', '', { ...upper, type: 'image', src: photoSrc })] }],
+  [
+    'a video',
+    {
+      layers: [
+        makeSolid('a', '', {
+          ...{ ...upper, type: 'video', src: filmSrc },
+          ...{ sourceStart: 6, sourceDuration: 60, sourceFps: 30 },
+        }),
+      ],
+    },
+  ],
+  [
+    'a track matte',
+    {
+      layers: [
+        makeSolid('a', '#e05030', { ...upper, trackMatte: { itemId: 'm', mode: 'alpha' } }),
+        makeSolid('m', '#ffffff', {
+          trackId: 'V3',
+          shapeType: 'circle',
+          transform: { width: 90, height: 90 },
+        }),
+      ],
+    },
+  ],
+  [
+    'a group drawn as one',
+    {
+      layers: [
+        makeSolid('a', '#e05030', {
+          ...upper,
+          transformParent: {
+            parentItemId: 'g',
+            ...{ childLocalReference: still, childWorldReference: still, parentReference: still },
+          },
+        }),
+        makeSolid('g', '', {
+          ...{
+            type: 'controller',
+            controllerKind: 'group',
+            trackId: 'V3',
+            groupStyle: { compositeAsOne: true },
+          },
+          transform: { opacity: 0.5 },
+        }),
+      ],
+    },
+  ],
+  ['a tapered stroke', { layers: [tapered()] }],
+  [
+    'effects that blur',
+    { layers: [makeSolid('a', '#e05030', { ...upper, ...effect('gpu-gaussian-blur', {}) })] },
+  ],
+  ['effects that move', { layers: [makeSolid('a', '#e05030', { ...upper, ...effect('gpu-grain', {}) })] }],
+  [
+    'an adjustment layer',
+    {
+      layers: [
+        makeSolid('a', '#e05030', upper),
+        makeSolid('b', '', { type: 'adjustment', trackId: 'V3', ...effect('gpu-hue-shift', { shift: 0.3 }) }),
+      ],
+    },
+  ],
+  ['a blend mode', { layers: [makeSolid('a', '#e05030', { ...upper, blendMode: 'overlay' })] }],
+  ['a 3D layer', { layers: [makeSolid('a', '#e05030', { ...upper, threeD: { rotationY: 40 } })] }],
+  [
+    'a compound clip',
+    {
+      layers: [makeCompoundClip('a', 'inner', upper)],
+      compositions: [makeNested('inner', [makeSolid('in', '#50c080', { transform: { width: 90 } })])],
+    },
+  ],
+  [
+    'a transition',
+    {
+      layers: [
+        makeSolid('a', '#e05030', { trackId: 'V2', durationInFrames: 25 }),
+        makeSolid('b', '#50c080', { trackId: 'V2', from: 25, durationInFrames: 35 }),
+      ],
+      transitions: [makeTransition('a', 'b', { trackId: 'V2', presentation: 'clockWipe' })],
+    },
+  ],
+]
+
+beforeAll(registerBuiltInEffects)
+
+it.each(FILMS)('shows %s alike in the preview, the film, a part of it and a still', async (_name, film) => {
+  const layers = [makeSolid('ground', '#204878'), ...film.layers]
+  const timeline = {
+    ...{ ...FRAME, fps: 30, items: layers, tracks: makeComposition(layers).tracks, markers: [] },
+    ...{ transitions: [], keyframes: [], compositions: [], ...film },
+  }
+  const whole = convertTimelineToComposition(timeline)
+  const part = convertTimelineToComposition({ ...timeline, inPoint: AT, outPoint: AT + 1 })
+  const { png } = await renderFrameDigests({ composition: whole, frames: [AT], pngFrames: [AT] })
+  const filmed = await pixelsOf(png.get(AT)!)
+  expect(new Set(filmed).size).toBeGreaterThan(4)
+  // The films of a preview come from its frame engine, which belongs to an open project.
+  if (layers.every(({ type }) => type !== 'video')) {
+    const request = { composition: whole, frames: [AT], pngFrames: [AT], mode: 'preview' } as const
+    const preview = await renderFrameDigests(request)
+    expect(largestDifference(await pixelsOf(preview.png.get(AT)!), filmed)).toBeLessThanOrEqual(1)
+  }
+  for (const [composition, frame] of [
+    [whole, AT],
+    [part, 0],
+  ] as const) {
+    const still = await renderStillImage({ composition, frame, ...FRAME, format: 'image/png' })
+    expect(largestDifference(await pixelsOf(still), filmed)).toBeLessThanOrEqual(1)
+  }
+})
+
+async function pixelsOf(picture: Blob): Promise<Uint8ClampedArray> {
+  const context = new OffscreenCanvas(FRAME.width, FRAME.height).getContext('2d')!
+  context.drawImage(await createImageBitmap(picture), 0, 0)
+  return context.getImageData(0, 0, FRAME.width, FRAME.height).data
+}
+
+function largestDifference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
+  return one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - other[at]!)), 0)
+}
+
+function wayOf(itemId: string): ItemKeyframes {
+  return makeKeys(itemId, {
+    x: [
+      [0, -80],
+      [40, 80],
+    ],
+  })
+}
+
+function tapered(): TimelineItem {
+  const stroke = { strokeColor: '#ffffff', strokeWidth: 14, taperEndLength: 80, taperEndWidth: 10 }
+  return makeSolid('a', '', { ...upper, ...stroke, shapeType: 'star', points: 5, fillEnabled: false })
+}
