@@ -67,7 +67,8 @@ describe('a run', () => {
   it('fails when its agent dies, and the next one gets a new agent', async () => {
     const studio = await startStandInHost()
     expect(await studio.run(studio.request('break'))).toMatchObject({
-      ...{ status: 'failed', message: 'Codex closed its connection.' },
+      status: 'failed',
+      message: 'Codex closed its connection.',
     })
     expect(await studio.run(studio.request('pid'))).toMatchObject({ status: 'completed' })
   })
@@ -75,7 +76,8 @@ describe('a run', () => {
   it('ends when its agent no longer waits for an edit', async () => {
     const studio = await startStandInHost(({ tool }) => (tool === 'save_project' ? undefined : {}))
     expect(await studio.run(studio.request('leave'))).toMatchObject({
-      ...{ status: 'failed', message: /^Codex CLI stopped waiting for "Save project"/ },
+      status: 'failed',
+      message: /^Codex CLI stopped waiting for "Save project"/,
     })
   })
 
@@ -99,7 +101,9 @@ describe('a run', () => {
     // Nobody waits for the log but this test. The index is written last.
     await vi.waitFor(() =>
       expect(JSON.parse(readFileSync(join(folder, 'runs.jsonl'), 'utf8'))).toMatchObject({
-        ...{ status: 'completed', editorTools: 3, nativeTools: 1 },
+        status: 'completed',
+        editorTools: 3,
+        nativeTools: 1,
       }),
     )
     const [day] = readdirSync(folder)
@@ -149,7 +153,8 @@ describe('the command line of the open app', () => {
   it('works on the open project, and says when there is none', async () => {
     const studio = await startStandInHost()
     expect(await askApp(studio, ['project', 'save'])).toEqual({
-      ...{ exit: 3, text: 'No project is open in Quobrix. Open one and try again.' },
+      exit: 3,
+      text: 'No project is open in Quobrix. Open one and try again.',
     })
     await studio.host.handle({ op: 'attach', scope })
     writeFileSync(join(studio.folder, 'steps.json'), '{"command": "project save"}')

@@ -113,7 +113,8 @@ export class AgentHost {
     return new Promise((resolve, reject) => {
       this.#attachedCalls.set(callId, { tool, startedAt: performance.now(), resolve, reject })
       this.options.emit({
-        ...{ type: 'attach-call', runId },
+        type: 'attach-call',
+        runId,
         call: sequence === undefined ? call : { ...call, sequence },
       })
     })
@@ -252,7 +253,14 @@ export class AgentHost {
     const { executable } = await this.#installations.ready(request.providerId, signal)
     const { skillPack } = this.options
     const context: RunContext = {
-      ...{ request, signal, log, invoke, editorContext, executable, workspace, cwd: workspace.cwd },
+      request,
+      signal,
+      log,
+      invoke,
+      editorContext,
+      executable,
+      workspace,
+      cwd: workspace.cwd,
       ...(skillPack !== undefined && { skillPack }),
       emit: (event) => run.emit({ ...event, runId: request.runId }),
       approveNative: async (prompt, callId) =>

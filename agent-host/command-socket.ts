@@ -71,7 +71,9 @@ export async function serveCommandSocket({
     const cwd = typeof request.cwd === 'string' ? request.cwd : supportFolder
     const commands = hosts.create({
       ...(isAgent && { agentRun }),
-      ...{ cwd, isTerminal: !isMcp, signal: gone.signal },
+      cwd,
+      isTerminal: !isMcp,
+      signal: gone.signal,
     })
     if (isMcp) return serveMcp(connection, commands)
     connection.resume() // else nobody would learn that the client has gone

@@ -155,7 +155,9 @@ export class HostRun {
     const hasFailed = status !== 'success' && status !== 'no-op'
     if (hasFailed) this.counts.editorFailures++
     this.log.record('tool.result', {
-      ...{ tool, call: receipt.callId.slice(0, 12), status },
+      tool,
+      call: receipt.callId.slice(0, 12),
+      status,
       ms: Math.round(performance.now() - call.startedAt),
       ...(hasFailed && { summary: receipt.summary.slice(0, 400) }),
     })

@@ -11,7 +11,9 @@ import { scope } from './stand-in-fixture'
 const cwd = '/disk/film'
 const workspace = { cwd, writableRoots: [`${cwd}/authoring`], readableRoots: ['/disk/media'] }
 const run = (approvalMode: 'review' | 'auto-edit' | 'full-access') => ({
-  ...{ cwd, workspace, signal: new AbortController().signal },
+  cwd,
+  workspace,
+  signal: new AbortController().signal,
   request: { runId: 'r', providerId: 'copilot' as const, scope, prompt: 'p', history: [], approvalMode },
 })
 
@@ -59,11 +61,17 @@ it('asks before it deletes what is not its own, also where the project lies amon
 it('tells the person what is asked, in paths of the project', () => {
   const operation = { kind: 'write', fileName: `${cwd}/project.json`, managedApprovalRequired: true }
   expect(describeProviderOperation(operation, cwd, [])).toEqual({
-    ...{ summary: 'Change project.json?', details: ['project.json'], required: true, managed: true },
+    summary: 'Change project.json?',
+    details: ['project.json'],
+    required: true,
+    managed: true,
   })
   const command = { kind: 'shell', fullCommandText: `rm -rf ${cwd} ${cwd}-two` }
   expect(describeProviderOperation(command, cwd, [])).toMatchObject({
-    ...{ command: 'rm -rf . /disk/film-two', risk: 'destructive', programs: ['rm'], reason: 'Deletes files' },
+    command: 'rm -rf . /disk/film-two',
+    risk: 'destructive',
+    programs: ['rm'],
+    reason: 'Deletes files',
   })
   const unknown = { kind: 'shell', fullCommandText: 'npm install | tail -3', requestSandboxBypass: true }
   const prompt = describeProviderOperation(unknown, cwd, [])

@@ -10,8 +10,11 @@ import { CommandHosts } from './command-host'
 import { serveCommandSocket } from './command-socket'
 
 export const scope: AgentScope = {
-  ...{ accountKey: 'account', workspaceId: 'workspace', projectId: 'film' },
-  ...{ compositionId: null, epoch: 'epoch-1' },
+  accountKey: 'account',
+  workspaceId: 'workspace',
+  projectId: 'film',
+  compositionId: null,
+  epoch: 'epoch-1',
 }
 
 type ToolCall = Extract<AgentHostEvent, { type: 'tool' | 'attach-call' }>['call']
@@ -188,17 +191,21 @@ export async function startStandInHost(
   }
 
   return {
-    ...{ host, events, executable, folder, project, socket, receiptFor },
+    host,
+    events,
+    executable,
+    folder,
+    project,
+    socket,
+    receiptFor,
     closeWorkspace: () => closing.abort(),
     request: (prompt: string, changes: Partial<AgentRunRequest> = {}): AgentRunRequest => ({
-      ...{
-        runId: `run-${events.length}`,
-        conversationId: 'talk',
-        providerId: 'codex',
-        scope,
-        prompt,
-        history: [],
-      },
+      runId: `run-${events.length}`,
+      conversationId: 'talk',
+      providerId: 'codex',
+      scope,
+      prompt,
+      history: [],
       ...changes,
     }),
     /** The run's last event, with what it said. */

@@ -78,13 +78,11 @@ it.each<[ToolName, object, string]>([
   ],
 ])('runs %s %j as a command of the engine', async (tool, args, words) => {
   expect(await call(tool, { ...args }, film)).toMatchObject({
-    ...{
-      runId: 'headless',
-      callId: 'headless-1',
-      status: 'success',
-      summary: 'Done.',
-      data: { out: 'a.png' },
-    },
+    runId: 'headless',
+    callId: 'headless-1',
+    status: 'success',
+    summary: 'Done.',
+    data: { out: 'a.png' },
   })
   expect(run.mock.calls.map(([line]) => line.join(' '))).toEqual([words])
 })
@@ -122,7 +120,8 @@ it('imports named files one by one and says which were in before one failed', as
   const folder = join(project, '..')
   const projectFiles = ['clip.mp4', 'authoring/a.woff2']
   expect(await call('import_assets', { projectFiles }, project)).toMatchObject({
-    ...{ summary: 'Imported 2 files.', data: { imported: [{ out: 'a.png' }, { out: 'a.png' }] } },
+    summary: 'Imported 2 files.',
+    data: { imported: [{ out: 'a.png' }, { out: 'a.png' }] },
   })
   expect(run.mock.calls.map(([words]) => words)).toEqual([
     ['import', join(folder, 'clip.mp4')],
@@ -131,7 +130,9 @@ it('imports named files one by one and says which were in before one failed', as
   const failure: EngineOutput = { ok: false, error: { message: 'No font.', details: { issues: [] } } }
   run.mockResolvedValueOnce({ ok: true, assetId: 'a' }).mockResolvedValueOnce(failure)
   expect(await call('import_assets', { projectFiles }, project)).toMatchObject({
-    ...{ status: 'error', summary: 'No font.', data: { done: [{ assetId: 'a' }], issues: [] } },
+    status: 'error',
+    summary: 'No font.',
+    data: { done: [{ assetId: 'a' }], issues: [] },
   })
 })
 
@@ -158,7 +159,8 @@ it('reads the plan of a project file', async () => {
   const read = (timeline?: object) => call('read_project', { plan: {} }, makeProject({}, timeline))
   expect(await read()).toMatchObject({ status: 'success', data: { plan: null } })
   expect(await read({ plan: { title: 5 } })).toMatchObject({
-    ...{ status: 'error', summary: expect.stringContaining('could not be read') },
+    status: 'error',
+    summary: expect.stringContaining('could not be read'),
   })
 })
 
@@ -171,10 +173,8 @@ it('fetches a link into the library with its source', async () => {
   const link = { url: provenance.sourceUrl, audioOnly: true }
   perform.mockResolvedValueOnce({ op: 'fetch', file: 'a.mp4', provenance })
   expect(await call('import_assets', { link }, project)).toMatchObject({
-    ...{
-      status: 'success',
-      summary: expect.stringMatching(/^Fetched "a.mp4" from v.example into the library/),
-    },
+    status: 'success',
+    summary: expect.stringMatching(/^Fetched "a.mp4" from v.example into the library/),
   })
   const [request, folder] = perform.mock.calls[0]!
   expect(request).toEqual({ op: 'fetch', ...link })
@@ -183,7 +183,9 @@ it('fetches a link into the library with its source', async () => {
   expect(existsSync(folder)).toBe(false)
   perform.mockResolvedValueOnce({ op: 'error', refused: true, message: 'Behind a paywall.' })
   expect(await call('import_assets', { link }, project)).toMatchObject({
-    ...{ status: 'invalid', summary: 'Behind a paywall.', data: { refused: true } },
+    status: 'invalid',
+    summary: 'Behind a paywall.',
+    data: { refused: true },
   })
 })
 

@@ -14,8 +14,12 @@ export function headlessHost(engine: EngineOptions): CommandLineHost {
       const { answerCall } = await import('./headless-calls')
       const outcome = await answerCall(tool, args, sequence, engine)
       const receipt: ToolReceipt = {
-        ...{ version: EDITOR_API_VERSION, runId: 'headless', callId: `headless-${calls}`, tool },
-        ...{ revision: 0, changedItemIds: [] },
+        version: EDITOR_API_VERSION,
+        runId: 'headless',
+        callId: `headless-${calls}`,
+        tool,
+        revision: 0,
+        changedItemIds: [],
         ...outcome,
       }
       return { receipt }

@@ -123,8 +123,11 @@ export async function runStudio(words: readonly string[]): Promise<CommandLineRe
   const agents = startAgentHost(broker, {
     program: AGENT_HOST_PROGRAM,
     places: {
-      ...{ dataFolder: join(folder, 'agents'), logFolder, supportFolder: folder },
-      ...{ bin, toolbelt: { bin: toolbelt.bin } },
+      dataFolder: join(folder, 'agents'),
+      logFolder,
+      supportFolder: folder,
+      bin,
+      toolbelt: { bin: toolbelt.bin },
       ...(existsSync(SKILL_PACK) && { skillPack: SKILL_PACK }),
     },
     openLink: shell.openLink,

@@ -45,7 +45,9 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   expect(log.lines.join('\n')).toMatch(/^theme\.mp3 20\.0s · 120 BPM/m)
 
   const scene = (beat: string, file: string, onScreenText = '') => ({
-    ...{ beat, onScreenText, seconds: 2 },
+    beat,
+    onScreenText,
+    seconds: 2,
     visual: { kind: 'footage', description: beat, assetIds: [asset(file)] },
   })
   await call('organize_assets', {
@@ -73,11 +75,14 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   const music = await call('fit_music', { assetId: asset('theme.mp3'), durationFrames: 120, role: 'bed' })
   expect(music.data).toMatchObject({ barFrames: [0, 60] })
   const shot = (name: string) => ({
-    ...{ type: 'media', assetId: asset(name) },
+    type: 'media',
+    assetId: asset(name),
     sourceRange: { startSeconds: 0.5, endSeconds: 2.4 },
   })
   const cut = await call('assemble_ranges', {
-    ...{ mode: 'append', target: { type: 'new', name: 'Pictures' }, cutOn: 'bars' },
+    mode: 'append',
+    target: { type: 'new', name: 'Pictures' },
+    cutOn: 'bars',
     segments: [shot('boats.mp4'), shot('market.mp4')],
   })
   const shots = dataOf<{ clips: { id: string; fromFrame: number }[] }>(cut).clips

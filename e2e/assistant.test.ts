@@ -38,7 +38,10 @@ test('a sentence and a folder become a project on which the agent works with the
   expect((await question).data).toMatchObject({ answers: [{ id: 'length', text: '2' }] })
 
   const placed = await agent.callTool(run, 'insert_media', {
-    ...{ assetId: assets[0]!.id, mode: 'append', target: { type: 'new' }, durationFrames: 60 },
+    assetId: assets[0]!.id,
+    mode: 'append',
+    target: { type: 'new' },
+    durationFrames: 60,
   })
   expect(placed.summary).toContain('harbour.png')
   const clip = page.locator('[data-timeline-item]')

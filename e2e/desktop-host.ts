@@ -90,7 +90,10 @@ export async function connectDesktop(
       return () => removeEventListener('agent-event', hear)
     }
     const quobrixDesktop = {
-      ...{ storage, onBeforeClose: () => () => {}, answerClose() {}, announceReady() {} },
+      storage,
+      onBeforeClose: () => () => {},
+      answerClose() {},
+      announceReady() {},
       ...(askAgents && { agents: askAgents, onAgentEvent, agentAttention() {} }),
     }
     Object.assign(globalThis, { quobrixDesktop })

@@ -99,7 +99,9 @@ async function openStudio() {
   installStandIn(home)
   const env = {
     ...process.env,
-    ...{ HOME: home, XDG_CONFIG_HOME: join(home, 'config'), QUOBRIX_RUNTIME_DIR: join(home, 'runtime') },
+    HOME: home,
+    XDG_CONFIG_HOME: join(home, 'config'),
+    QUOBRIX_RUNTIME_DIR: join(home, 'runtime'),
     PATH: [home, process.env.PATH].join(delimiter),
     // The same window as a person's, with a second way in for the test.
     QUOBRIX_STUDIO_CHROME_ARGS: '--remote-debugging-port=0',
@@ -118,7 +120,9 @@ async function openStudio() {
     await rm(home, { recursive: true, force: true, maxRetries: 20 })
   })
   return {
-    ...{ home, host, start },
+    home,
+    host,
+    start,
     profile: join(supportFolder('Quobrix Studio', env, home), 'window', 'browser'),
     /** What the command answers in a terminal. */
     quobrix: (...words: string[]) =>

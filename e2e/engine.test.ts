@@ -53,8 +53,13 @@ test('a film is made, looked at and delivered from the terminal', async () => {
       { op: 'addClip', mediaId: map, trackId: pictures, from: 120, durationInFrames: 30 },
       { op: 'addClip', mediaId: song, from: 0, durationInFrames: 150 },
       {
-        ...{ op: 'addText', text: 'Harbour', fontSize: 300, color: '#ffffff' },
-        ...{ trackId: { $ref: 'titles#/trackId' }, from: 90, durationInFrames: 30 },
+        op: 'addText',
+        text: 'Harbour',
+        fontSize: 300,
+        color: '#ffffff',
+        trackId: { $ref: 'titles#/trackId' },
+        from: 90,
+        durationInFrames: 30,
       },
     ]),
   )

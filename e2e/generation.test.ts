@@ -33,7 +33,11 @@ async function answerGenerations(request: IncomingMessage, response: ServerRespo
     response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(data))
   }
   const view = {
-    ...{ id: 'one', modelId: 'image.harbour', modality: 'image', status: 'completed', createdAt: new Date() },
+    id: 'one',
+    modelId: 'image.harbour',
+    modality: 'image',
+    status: 'completed',
+    createdAt: new Date(),
     outputs: [{ index: 0, kind: 'image', contentType: 'image/png' }],
   }
   switch (`${request.method} ${request.url}`) {
@@ -56,7 +60,15 @@ async function answerGenerations(request: IncomingMessage, response: ServerRespo
 }
 
 const MODEL = {
-  ...{ id: 'image.harbour', modality: 'image', name: 'Harbour', vendor: 'Quay Labs', tier: 'standard' },
-  ...{ description: 'Quick pictures.', output: { kind: 'image' }, prompt: { maxLength: 2000 } },
-  ...{ params: [], inputs: [], pricing: { unit: 'item', rate: 4 } },
+  id: 'image.harbour',
+  modality: 'image',
+  name: 'Harbour',
+  vendor: 'Quay Labs',
+  tier: 'standard',
+  description: 'Quick pictures.',
+  output: { kind: 'image' },
+  prompt: { maxLength: 2000 },
+  params: [],
+  inputs: [],
+  pricing: { unit: 'item', rate: 4 },
 }

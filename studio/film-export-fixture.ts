@@ -51,7 +51,12 @@ function makeClip(id: string, fields: ItemPatch): TimelineItem {
 
 export function makeClipAlone(src: string, frames: number): ExportComposition {
   return convertTimelineToComposition({
-    ...{ ...SIZE, fps: 30, tracks: [], transitions: [], keyframes: [], compositions: [] },
+    ...SIZE,
+    fps: 30,
+    tracks: [],
+    transitions: [],
+    keyframes: [],
+    compositions: [],
     items: [makeClip('clip', { src, durationInFrames: frames, sourceDuration: frames })],
   })
 }
@@ -89,8 +94,13 @@ async function makeFilm(fps: number): Promise<Film> {
   const [picture, sound] = tracks.map((track) => track.id)
   const clip = (id: string, from: number, sourceStart: number) =>
     makeClip(id, {
-      ...{ src, trackId: picture, from, sourceStart },
-      ...{ durationInFrames: clipFrames, sourceFps: fps, sourceDuration: clipFrames * 2 },
+      src,
+      trackId: picture,
+      from,
+      sourceStart,
+      durationInFrames: clipFrames,
+      sourceFps: fps,
+      sourceDuration: clipFrames * 2,
     })
   const music = {
     id: 'music',

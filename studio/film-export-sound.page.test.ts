@@ -48,7 +48,12 @@ it.each([
   const hits = makeHits(4)
   const item = { id: 'hits', type: 'audio', trackId: 'A1', from: 0, durationInFrames: 120, label: 'hits' }
   const composition = convertTimelineToComposition({
-    ...{ ...SIZE, fps: 30, tracks: [], transitions: [], keyframes: [], compositions: [] },
+    ...SIZE,
+    fps: 30,
+    tracks: [],
+    transitions: [],
+    keyframes: [],
+    compositions: [],
     items: [{ ...item, src: soundFileUrl([hits, hits]), sourceStart: 0, sourceFps: 30 } as TimelineItem],
     loudness: LOUDNESS_TARGETS.social,
   })

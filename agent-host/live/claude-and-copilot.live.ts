@@ -27,7 +27,9 @@ const AGENTS = {
       input: {
         questions: [
           {
-            ...{ question: 'Which look?', header: 'Look', multiSelect: false },
+            question: 'Which look?',
+            header: 'Look',
+            multiSelect: false,
             options: [
               { label: 'Warm', description: 'Like a sunset' },
               { label: 'Cold', description: 'Like snow' },
@@ -174,7 +176,8 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
   it('says so when its model refuses the key', async () => {
     const studio = await startStudio()
     expect(await studio.run(studio.request('refuse', { providerId }))).toMatchObject({
-      ...{ status: 'failed', message: /signed out|Authentication failed/ },
+      status: 'failed',
+      message: /signed out|Authentication failed/,
     })
   })
 

@@ -25,8 +25,11 @@ const folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-codex-live-')))
 const project = join(folder, 'film')
 const home = join(folder, 'home')
 const scope = {
-  ...{ accountKey: 'account', workspaceId: 'workspace', projectId: 'film' },
-  ...{ compositionId: null, epoch: 'epoch-1' },
+  accountKey: 'account',
+  workspaceId: 'workspace',
+  projectId: 'film',
+  compositionId: null,
+  epoch: 'epoch-1',
 }
 /** Nothing of this machine's own settings, sign-ins or variables may reach the agent. */
 const env = {
@@ -275,15 +278,14 @@ async function run(prompt: string, changes: Partial<AgentRunRequest> = {}): Prom
 
 async function start(prompt: string, changes: Partial<AgentRunRequest> = {}): Promise<AgentRunRequest> {
   const request: AgentRunRequest = {
-    ...{
-      runId: crypto.randomUUID(),
-      conversationId: 'talk',
-      providerId: 'codex',
-      scope,
-      prompt,
-      history: [],
-    },
-    ...{ modelId: 'gpt-5.5', approvalMode: 'auto-edit' },
+    runId: crypto.randomUUID(),
+    conversationId: 'talk',
+    providerId: 'codex',
+    scope,
+    prompt,
+    history: [],
+    modelId: 'gpt-5.5',
+    approvalMode: 'auto-edit',
     ...changes,
   }
   expect(await host.request({ op: 'start', request })).toEqual({ ok: true })

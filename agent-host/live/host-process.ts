@@ -35,7 +35,9 @@ export async function startHostProcess(
   const capabilityManifest = await getCapabilityManifest()
   const project = join(folder, 'film')
   const roots = {
-    ...{ cwd: project, writableRoots: [join(project, 'authoring')], readableRoots: [join(project, 'media')] },
+    cwd: project,
+    writableRoots: [join(project, 'authoring')],
+    readableRoots: [join(project, 'media')],
   }
   let lastId = 0
   const request = (request: AgentHostRequest): Promise<AgentHostResult> =>

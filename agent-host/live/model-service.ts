@@ -185,7 +185,9 @@ export const CHAT_COMPLETIONS: ModelProtocol = {
       data: { id, object: 'chat.completion.chunk', model, choices: [{ index: 0, delta, finish_reason }] },
     })
     const tool_calls = calls.map(({ name, input }, index) => ({
-      ...{ index, id: newId('call'), type: 'function' },
+      index,
+      id: newId('call'),
+      type: 'function',
       function: { name, arguments: JSON.stringify(input) },
     }))
     const usage = { prompt_tokens: 100, completion_tokens: 10, total_tokens: 110 }

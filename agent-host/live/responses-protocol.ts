@@ -36,15 +36,22 @@ export const RESPONSES: ModelProtocol = {
       ...calls.map(call),
     ]
     const usage = {
-      ...{ input_tokens: 100, output_tokens: 10, total_tokens: 110 },
-      ...{ input_tokens_details: { cached_tokens: 40 }, output_tokens_details: { reasoning_tokens: 2 } },
+      input_tokens: 100,
+      output_tokens: 10,
+      total_tokens: 110,
+      input_tokens_details: { cached_tokens: 40 },
+      output_tokens_details: { reasoning_tokens: 2 },
     }
     const told = [
       { type: 'response.created', response: { id } },
       ...items.flatMap(({ deltas, ...item }, output_index) => [
         { type: 'response.output_item.added', output_index, item: { ...item, content: [] } },
         ...(deltas ?? []).map((delta) => ({
-          ...{ type: 'response.output_text.delta', item_id: item.id, output_index, content_index: 0, delta },
+          type: 'response.output_text.delta',
+          item_id: item.id,
+          output_index,
+          content_index: 0,
+          delta,
         })),
         { type: 'response.output_item.done', output_index, item },
       ]),

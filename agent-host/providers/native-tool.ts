@@ -49,7 +49,11 @@ export function describeNativeTool(
   const subject = SUBJECTS.map((field) => input[field]).find((value) => typeof value === 'string')
   const isSilent = QUIET.has(title) && !result?.hasFailed
   return {
-    ...{ type: 'runtime', activityId: id, stage: 'tool', title, message: String(subject ?? '') },
+    type: 'runtime',
+    activityId: id,
+    stage: 'tool',
+    title,
+    message: String(subject ?? ''),
     status: result ? (result.hasFailed ? 'failed' : 'completed') : 'running',
     ...(parentId !== undefined && { parentId }),
     ...(result && { output: isSilent ? '' : result.output }),

@@ -15,7 +15,9 @@ it('gives a provider a small environment of its own', () => {
   const attachment = { socket: '/s', token: 't', bin: '/app/bin', toolbelt: { bin: '/tools' } }
   expect(providerEnvironment('codex', attachment, env)).toMatchObject({
     PATH: expect.stringMatching(/^\/tools:\/app\/bin:.*\/me\/\.local/),
-    ...{ QUOBRIX_SOCKET: '/s', QUOBRIX_TOKEN: 't', QUOBRIX_TOOLBELT: '/tools' },
+    QUOBRIX_SOCKET: '/s',
+    QUOBRIX_TOKEN: 't',
+    QUOBRIX_TOOLBELT: '/tools',
   })
 })
 

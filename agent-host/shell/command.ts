@@ -119,8 +119,14 @@ export function readShellCommand(
   const split = splitShellCommand(command)
   if (!split) return judgeUnread(command)
   const reading: Reading = {
-    ...{ ...surroundings, cwd, depth, isFolderUnsure: false, hasBranches: false, programs: [] },
-    ...{ isHarmless: true, isUnread: split.evaluatesText },
+    ...surroundings,
+    cwd,
+    depth,
+    isFolderUnsure: false,
+    hasBranches: false,
+    programs: [],
+    isHarmless: true,
+    isUnread: split.evaluatesText,
   }
   for (const [index, segment] of split.segments.entries()) {
     readSegment(reading, segment, split.segments[index - 1])

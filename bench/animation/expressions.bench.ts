@@ -28,7 +28,9 @@ const keyframes = new Map(
       {
         expressions: [
           {
-            ...{ type: 'expression', targetProperty: 'position', enabled: true },
+            type: 'expression',
+            targetProperty: 'position',
+            enabled: true,
             source: SOURCES[index % SOURCES.length]!,
           },
         ],

@@ -49,7 +49,12 @@ function evaluateFrame(frame: number): number {
     const { getItem, getItems, getKeyframes } = context
     const evaluationSession = context.session
     const { x } = resolveItemTransform(item, {
-      ...{ canvas: context.canvas, frame, getItem, getItems, getKeyframes, evaluationSession },
+      canvas: context.canvas,
+      frame,
+      getItem,
+      getItems,
+      getKeyframes,
+      evaluationSession,
     })
     sum += x + (seen.trimPathEnd ?? 0)
   }

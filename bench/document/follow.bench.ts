@@ -24,12 +24,16 @@ function fillFilm(): void {
   const spanOf = (at: number) => [at * FRAMES, (at + 1) * FRAMES] as const
   const pieces = Array.from({ length: PIECES }, (_, at) =>
     makeClip(`piece${at}`, 'V1', ...spanOf(at), {
-      ...{ originId: 'shot', sourceWidth: 1920, sourceHeight: 1080, motionTracks: [face] },
+      originId: 'shot',
+      sourceWidth: 1920,
+      sourceHeight: 1080,
+      motionTracks: [face],
     }),
   )
   const followers = Array.from({ length: PIECES }, (_, at) =>
     makeClip(`title${at}`, 'V2', ...spanOf(at), {
-      ...{ type: 'shape', shapeType: 'rectangle' },
+      type: 'shape',
+      shapeType: 'rectangle',
       transform: { x: 0, y: 0, width: 60, height: 20, rotation: 0, opacity: 1 },
       trackFollow: { clipId: 'piece0', trackId: 'face', channels: ['position'], offset: { x: 0, y: 0 } },
     } as ItemPatch),

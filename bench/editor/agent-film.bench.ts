@@ -80,7 +80,9 @@ runOnce('a film of an hour by tools alone', async () => {
 
   const { newTracks } = await call<{ newTracks: { id: string }[] }>('edit_tracks', {
     operations: ['Titles', 'Shots', 'Talk', 'Voices'].map((name) => ({
-      ...{ type: 'add', kind: name === 'Voices' ? 'audio' : 'video', name },
+      type: 'add',
+      kind: name === 'Voices' ? 'audio' : 'video',
+      name,
     })),
   })
   const [titles, shots, talk, voices] = newTracks.map(({ id }) => id)
@@ -88,10 +90,12 @@ runOnce('a film of an hour by tools alone', async () => {
   const cut = TALK_SECONDS / CUTS_OF_TALK
   for (const assetId of copiesOf(TALK)) {
     const { clips } = await call<{ clips: { id: string; type: string }[] }>('assemble_ranges', {
-      ...{ mode: 'append', target: { type: 'existing', trackId: talk } },
+      mode: 'append',
+      target: { type: 'existing', trackId: talk },
       audio: { mode: 'linked', target: { type: 'existing', trackId: voices } },
       segments: Array.from({ length: CUTS_OF_TALK }, (_, at) => ({
-        ...{ type: 'media', assetId },
+        type: 'media',
+        assetId,
         sourceRange: { startSeconds: at * cut, endSeconds: (at + 1) * cut - 0.5 },
       })),
     })
@@ -99,7 +103,9 @@ runOnce('a film of an hour by tools alone', async () => {
   }
   for (let first = 0; first < COPIES[SHOT]; first += 20) {
     await call('assemble_ranges', {
-      ...{ mode: 'overwrite', atFrame: 600 + first * 1300, target: { type: 'existing', trackId: shots } },
+      mode: 'overwrite',
+      atFrame: 600 + first * 1300,
+      target: { type: 'existing', trackId: shots },
       audio: { mode: 'none' },
       segments: copiesOf(SHOT)
         .slice(first, first + 20)
@@ -109,8 +115,11 @@ runOnce('a film of an hour by tools alone', async () => {
   await call('edit_timeline', {
     summary: 'Chapters',
     operations: Array.from({ length: COPIES[TALK] }, (_, at) => ({
-      ...{ type: 'add_title', text: `Chapter ${at + 1}`, trackId: titles },
-      ...{ atFrame: at * 13_200 + 10, durationFrames: 90 },
+      type: 'add_title',
+      text: `Chapter ${at + 1}`,
+      trackId: titles,
+      atFrame: at * 13_200 + 10,
+      durationFrames: 90,
     })),
   })
   await call('fit_music', { assetId: asset(THEME), durationFrames: 3000, role: 'bed' })
@@ -159,8 +168,14 @@ async function fillLibrary(): Promise<void> {
     [SHOT]: { ...video, fps: 30, duration: SHOT_SECONDS },
     [PHOTO]: { ...size, mimeType: 'image/png', codec: 'png', fps: 0, duration: 0 },
     [THEME]: {
-      ...{ width: 0, height: 0, mimeType: 'audio/mpeg', codec: 'mp3', fps: 0, duration: THEME_SECONDS },
-      ...{ audioCodec: 'mp3', audioCodecSupported: true },
+      width: 0,
+      height: 0,
+      mimeType: 'audio/mpeg',
+      codec: 'mp3',
+      fps: 0,
+      duration: THEME_SECONDS,
+      audioCodec: 'mp3',
+      audioCodecSupported: true,
     },
   }
   for (const name of [TALK, SHOT, PHOTO, THEME]) {
@@ -189,7 +204,8 @@ function nameOfCopy(name: string, at: number): string {
 async function rememberSpeech(folder: string, mediaId: string): Promise<void> {
   const words = Array.from({ length: Math.floor(TALK_SECONDS / WORD_SECONDS) }, (_, at) => ({
     text: WORDS[at % WORDS.length]!,
-    ...{ start: at * WORD_SECONDS, end: (at + 0.9) * WORD_SECONDS },
+    start: at * WORD_SECONDS,
+    end: (at + 0.9) * WORD_SECONDS,
   }))
   await keepTranscript(folder, mediaId, words)
 }

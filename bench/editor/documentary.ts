@@ -25,11 +25,15 @@ export function makeDocumentary(fileSize: number): StoredProject {
     const lane = at % PICTURE_TRACKS
     const { id: mediaId, fileName: label } = media[at % MEDIA]!
     const clip = {
-      ...{ mediaId, label, linkedGroupId: `pair-${at}` },
+      mediaId,
+      label,
+      linkedGroupId: `pair-${at}`,
       from: Math.floor(at / PICTURE_TRACKS) * length,
       durationInFrames: Math.min(length - 5, FILM.seconds * FPS),
-      ...{ sourceStart: 0, sourceEnd: Math.min(length - 5, FILM.seconds * FPS) },
-      ...{ sourceDuration: FILM.seconds * FPS, sourceFps: FPS },
+      sourceStart: 0,
+      sourceEnd: Math.min(length - 5, FILM.seconds * FPS),
+      sourceDuration: FILM.seconds * FPS,
+      sourceFps: FPS,
     }
     return [
       { ...clip, id: `picture-${at}`, type: 'video', trackId: `V${lane + 1}` } as TimelineItem,
@@ -42,8 +46,14 @@ export function makeDocumentary(fileSize: number): StoredProject {
     ...Array.from({ length: SOUND_TRACKS }, (_, at) => makeTrack(`A${at + 1}`, 'audio', at + 20)),
   ]
   const captions = {
-    ...{ id: 'captions', type: 'subtitle', trackId: 'captions', from: 0, durationInFrames: frames },
-    ...{ label: 'Interview', source: { type: 'subtitle-import' }, cues: makeCues(HOURS * 3600) },
+    id: 'captions',
+    type: 'subtitle',
+    trackId: 'captions',
+    from: 0,
+    durationInFrames: frames,
+    label: 'Interview',
+    source: { type: 'subtitle-import' },
+    cues: makeCues(HOURS * 3600),
   } as unknown as TimelineItem
   return { project: { timeline: { tracks, items: [captions, ...clips] } }, media }
 }
@@ -51,10 +61,21 @@ export function makeDocumentary(fileSize: number): StoredProject {
 function makeMedium(at: number, fileSize: number): MediaMetadata {
   const now = Date.UTC(2026, 0, 1) + at
   return {
-    ...{ id: `medium-${at}`, fileName: `shot ${at}.mp4`, mimeType: 'video/mp4', storageType: 'workspace' },
-    ...{ width: FILM.width, height: FILM.height, fps: FPS, duration: FILM.seconds },
-    ...{ codec: 'avc1', audioCodec: 'aac', bitrate: 100_000, fileSize },
-    ...{ tags: [], createdAt: now, updatedAt: now },
+    id: `medium-${at}`,
+    fileName: `shot ${at}.mp4`,
+    mimeType: 'video/mp4',
+    storageType: 'workspace',
+    width: FILM.width,
+    height: FILM.height,
+    fps: FPS,
+    duration: FILM.seconds,
+    codec: 'avc1',
+    audioCodec: 'aac',
+    bitrate: 100_000,
+    fileSize,
+    tags: [],
+    createdAt: now,
+    updatedAt: now,
   } as MediaMetadata
 }
 

@@ -14,9 +14,16 @@ const MEDIUM = 'talk'
 /** A film of one person who says "um" in every other phrase, and what was heard of it. */
 export function makeTalk(fileSize: number): StoredProject {
   const clip = {
-    ...{ mediaId: MEDIUM, label: 'talk.mp4', linkedGroupId: 'talk', originId: 'talk', from: 0 },
-    ...{ durationInFrames: TALK.seconds * FPS, sourceStart: 0, sourceEnd: TALK.seconds * TALK.fps },
-    ...{ sourceDuration: TALK.seconds * TALK.fps, sourceFps: TALK.fps },
+    mediaId: MEDIUM,
+    label: 'talk.mp4',
+    linkedGroupId: 'talk',
+    originId: 'talk',
+    from: 0,
+    durationInFrames: TALK.seconds * FPS,
+    sourceStart: 0,
+    sourceEnd: TALK.seconds * TALK.fps,
+    sourceDuration: TALK.seconds * TALK.fps,
+    sourceFps: TALK.fps,
   }
   const items = [
     { ...clip, id: 'picture', type: 'video', trackId: 'V1' },
@@ -25,9 +32,21 @@ export function makeTalk(fileSize: number): StoredProject {
   const tracks = [makeTrack('V1', 'video', 0), makeTrack('A1', 'audio', 1)]
   const now = Date.UTC(2026, 0, 1)
   const medium = {
-    ...{ id: MEDIUM, fileName: 'talk.mp4', mimeType: 'video/mp4', storageType: 'workspace' },
-    ...{ width: 64, height: 36, fps: TALK.fps, duration: TALK.seconds, codec: 'avc1', audioCodec: 'aac' },
-    ...{ bitrate: 100_000, fileSize, tags: [], createdAt: now, updatedAt: now },
+    id: MEDIUM,
+    fileName: 'talk.mp4',
+    mimeType: 'video/mp4',
+    storageType: 'workspace',
+    width: 64,
+    height: 36,
+    fps: TALK.fps,
+    duration: TALK.seconds,
+    codec: 'avc1',
+    audioCodec: 'aac',
+    bitrate: 100_000,
+    fileSize,
+    tags: [],
+    createdAt: now,
+    updatedAt: now,
   } as MediaMetadata
   return { project: { timeline: { tracks, items } }, media: [medium], transcripts: [makeTranscript(now)] }
 }
@@ -43,10 +62,19 @@ function makeTranscript(now: number): TranscriptEnvelope {
     return { text, start: words[0]!.start, end: words.at(-1)!.end, words }
   })
   return {
-    ...{ schemaVersion: 1, kind: 'transcript', mediaId: MEDIUM, createdAt: now, updatedAt: now },
-    ...{ service: 'local-captioning', model: 'whisper-base', params: {} },
+    schemaVersion: 1,
+    kind: 'transcript',
+    mediaId: MEDIUM,
+    createdAt: now,
+    updatedAt: now,
+    service: 'local-captioning',
+    model: 'whisper-base',
+    params: {},
     data: {
-      ...{ language: 'en', quantization: 'hybrid', modelVariant: 'whisper-base', segments },
+      language: 'en',
+      quantization: 'hybrid',
+      modelVariant: 'whisper-base',
+      segments,
       text: segments.map(({ text }) => text).join(' '),
     },
   }

@@ -16,8 +16,14 @@ const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 }
 
 const CANVAS = { width: 1920, height: 1080 }
 const SETTINGS: EngineRenderSettings = {
-  ...{ mode: 'video', codec: 'avc', audioCodec: 'aac', container: 'mp4', quality: 'medium' },
-  ...{ resolution: { width: 320, height: 180 }, fps: 30, audioBitrate: 192_000 },
+  mode: 'video',
+  codec: 'avc',
+  audioCodec: 'aac',
+  container: 'mp4',
+  quality: 'medium',
+  resolution: { width: 320, height: 180 },
+  fps: 30,
+  audioBitrate: 192_000,
 }
 
 process.env.QUOBRIX_STUDIO_SOFTWARE_GPU = '1'

@@ -24,8 +24,10 @@ const edits = [
   { op: 'addClip', callerId: 'first', mediaId: first, from: 0, sourceRange: [0, 5.2] },
   { op: 'addClip', callerId: 'second', mediaId: second, from: CLIP_FRAMES, sourceRange: [0.7, 5.9] },
   {
-    ...{ op: 'addTransition', durationInFrames: 30 },
-    ...{ leftClipId: { $ref: 'first#/id' }, rightClipId: { $ref: 'second#/id' } },
+    op: 'addTransition',
+    durationInFrames: 30,
+    leftClipId: { $ref: 'first#/id' },
+    rightClipId: { $ref: 'second#/id' },
   },
   { op: 'addText', text: TITLE, from: 15, durationInFrames: 75, fontSize: 90 },
 ]

@@ -63,30 +63,36 @@ async function makeFilm(
   const transform = { x: 0, y: 0, ...size, rotation: 0, opacity: 1 }
   const src = URL.createObjectURL(video)
   const clips = Array.from({ length: seconds / SECONDS }, (_, index) => ({
-    ...{
-      id: `clip-${index}`,
-      type: 'video',
-      trackId: tracks[0]!.id,
-      label: 'clip',
-      src,
-      transform,
-      ...source,
-    },
-    ...{ from: index * clipFrames, durationInFrames: clipFrames, sourceDuration: clipFrames },
+    id: `clip-${index}`,
+    type: 'video',
+    trackId: tracks[0]!.id,
+    label: 'clip',
+    src,
+    transform,
+    ...source,
+    from: index * clipFrames,
+    durationInFrames: clipFrames,
+    sourceDuration: clipFrames,
   }))
   const sound = {
-    ...{
-      id: 'music',
-      type: 'audio',
-      trackId: tracks[1]!.id,
-      label: 'music',
-      src: URL.createObjectURL(music),
-    },
-    ...{ from: 0, durationInFrames: seconds * FPS, ...source },
+    id: 'music',
+    type: 'audio',
+    trackId: tracks[1]!.id,
+    label: 'music',
+    src: URL.createObjectURL(music),
+    from: 0,
+    durationInFrames: seconds * FPS,
+    ...source,
   }
   const items = [...clips, sound] as TimelineItem[]
   return convertTimelineToComposition({
-    ...{ ...size, fps: FPS, tracks, items, transitions: [], keyframes: [], compositions: [] },
+    ...size,
+    fps: FPS,
+    tracks,
+    items,
+    transitions: [],
+    keyframes: [],
+    compositions: [],
   })
 }
 

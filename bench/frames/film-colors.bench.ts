@@ -61,7 +61,10 @@ runOnce('films keep their colours, however these were written', async () => {
     names.push(name)
   }
   const ops = (await importAll(names)).map((mediaId, index) => ({
-    ...{ op: 'addClip', mediaId, from: index * 2, durationInFrames: 2 },
+    op: 'addClip',
+    mediaId,
+    from: index * 2,
+    durationInFrames: 2,
   }))
   await engine('project', 'create', '--fps', '10', '--out', 'project.json')
   expect(await engine('edit', JSON.stringify(ops), ...PROJECT)).toMatchObject({ exit: 0 })

@@ -28,19 +28,22 @@ const layer = (id: string, fields: Record<string, unknown>) =>
   makeSolid(id, '', { durationInFrames: 3 * FRAMES, transform: SIZE, ...fields })
 const clip = (id: string, fields = {}) =>
   layer(id, {
-    ...{ type: 'video', src: video, sourceStart: 0, sourceFps: 30, sourceDuration: 3 * FRAMES },
-    ...{ sourceWidth: SIZE.width, sourceHeight: SIZE.height },
+    type: 'video',
+    src: video,
+    sourceStart: 0,
+    sourceFps: 30,
+    sourceDuration: 3 * FRAMES,
+    sourceWidth: SIZE.width,
+    sourceHeight: SIZE.height,
     ...fields,
   })
 const title = layer('title', {
-  ...{
-    type: 'text',
-    text: 'Harbour',
-    fontSize: 160,
-    fontFamily: 'sans-serif',
-    color: '#ffffff',
-    trackId: 'V2',
-  },
+  type: 'text',
+  text: 'Harbour',
+  fontSize: 160,
+  fontFamily: 'sans-serif',
+  color: '#ffffff',
+  trackId: 'V2',
   transform: { width: 900, height: 240 },
 })
 const grade = {

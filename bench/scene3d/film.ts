@@ -12,7 +12,9 @@ const GLOBE = new URL('./globe.glb', import.meta.url).href
 export function makeStageFilm(depthOfField: boolean): ExportComposition {
   const layer = (id: string, color: string, transform: object, fields: object = {}): TimelineItem =>
     makeSolid(id, color, {
-      ...{ trackId: id, threeD: true, material: { castsShadows: 'on' } },
+      trackId: id,
+      threeD: true,
+      material: { castsShadows: 'on' },
       ...fields,
       transform: { width: 80, height: 60, ...transform },
     })
@@ -25,7 +27,8 @@ export function makeStageFilm(depthOfField: boolean): ExportComposition {
       '',
       { x: -85, y: 10, width: 60, height: 60, opacity: 0.5 },
       {
-        ...{ type: 'model', source: { kind: 'primitive', shape: 'box' } },
+        type: 'model',
+        source: { kind: 'primitive', shape: 'box' },
         model: { surface: { color: '#ff4040' } },
       },
     ),
@@ -40,26 +43,41 @@ export function makeStageFilm(depthOfField: boolean): ExportComposition {
       '',
       { x: 10, y: -50, z: -20, width: 240, height: 60, rotationY: 20 },
       {
-        ...{ type: 'text', text: 'Stage', fontFamily: 'Inter', fontWeight: 800, fontSize: 48 },
-        ...{ color: '#ffcc33', textAlign: 'center', verticalAlign: 'middle' },
+        type: 'text',
+        text: 'Stage',
+        fontFamily: 'Inter',
+        fontWeight: 800,
+        fontSize: 48,
+        color: '#ffcc33',
+        textAlign: 'center',
+        verticalAlign: 'middle',
         extrusion: { depth: 10, bevelDepth: 1, sideColor: '#884400' },
       },
     ),
   ]
   const lamp = makeSolid('lamp', '', {
-    ...{ type: 'light', trackId: 'lamp', threeD: true },
+    type: 'light',
+    trackId: 'lamp',
+    threeD: true,
     light: { lightType: 'spot', intensity: 110, coneAngle: 100, castsShadows: true, shadowDiffusion: 6 },
     transform: { x: 120, y: -200, z: -360 },
   })
   const sky = makeSolid('sky', '', {
-    ...{ type: 'light', trackId: 'sky', threeD: true },
+    type: 'light',
+    trackId: 'sky',
+    threeD: true,
     light: { lightType: 'ambient', intensity: 40 },
   })
   const camera = makeSolid('camera', '', {
-    ...{ type: 'camera', trackId: 'camera' },
+    type: 'camera',
+    trackId: 'camera',
     camera: {
-      ...{ kind: 'one-node', zoom: 400 },
-      ...{ depthOfField, focusDistance: 400, aperture: 40, irisShape: 'hexagon' },
+      kind: 'one-node',
+      zoom: 400,
+      depthOfField,
+      focusDistance: 400,
+      aperture: 40,
+      irisShape: 'hexagon',
     },
     transform: { x: 0, y: 0, z: -400 },
   })
@@ -70,6 +88,9 @@ export function makeStageFilm(depthOfField: boolean): ExportComposition {
     ],
   })
   return makeComposition([...layers, lamp, sky, camera], {
-    ...{ ...SIZE, keyframes: [growth], colorBlending: 'linear', backgroundColor: '#101018' },
+    ...SIZE,
+    keyframes: [growth],
+    colorBlending: 'linear',
+    backgroundColor: '#101018',
   })
 }

@@ -44,7 +44,9 @@ it('serves the window through one process, and starts a new one when that breaks
       return closing.signal
     },
     agentWorkspace: async ({ projectId }: { projectId: string }) => ({
-      ...{ cwd: `/disk/${projectId}`, writableRoots: [], readableRoots: [] },
+      cwd: `/disk/${projectId}`,
+      writableRoots: [],
+      readableRoots: [],
     }),
   }
   const places = { dataFolder: folder, logFolder: folder, supportFolder: folder, bin: folder }
@@ -57,7 +59,11 @@ it('serves the window through one process, and starts a new one when that breaks
   const scope = { accountKey: 'me', workspaceId: 'w', projectId: 'film', compositionId: null, epoch: 'e' }
   const run = async (runId: string, prompt: string, accountKey = 'me') => {
     const request: AgentRunRequest = {
-      ...{ runId, providerId: 'codex', scope: { ...scope, accountKey }, prompt, history: [] },
+      runId,
+      providerId: 'codex',
+      scope: { ...scope, accountKey },
+      prompt,
+      history: [],
     }
     expect(await bridge.request({ op: 'start', request })).toEqual({ ok: true })
     await expect.poll(() => events.at(-1)).toMatchObject({ type: 'complete', runId })

@@ -115,12 +115,10 @@ beforeEach(async () => {
   mkdirSync(join(project, 'authoring'), { recursive: true })
   const socket = join(folder, 'app.sock')
   host = new AgentHost({
-    ...{
-      dataFolder: folder,
-      logFolder: folder,
-      copilotProfile: folder,
-      commandLine: { socket, bin: folder },
-    },
+    dataFolder: folder,
+    logFolder: folder,
+    copilotProfile: folder,
+    commandLine: { socket, bin: folder },
     authorize: async () => {},
     openLink: () => {},
     openWorkspace: async () => ({
@@ -293,7 +291,8 @@ it('goes on after the window died at work: edits, conversation and request are s
   const { store, controller, settled } = await openSession()
   expect(spansOnTrack('V1')[1]).toEqual([150, 250])
   expect(store.getState()).toMatchObject({
-    ...{ conversationId: saved.id, canContinue: true },
+    conversationId: saved.id,
+    canContinue: true,
     error: 'Restored. The interrupted request was not restarted.',
   })
   controller.continueAfterFailure()
@@ -331,6 +330,7 @@ it('lets a terminal read and edit the project that is open in the window', async
   await until(() => expect(store.getState().phase).toBe('approval'))
   CurrentProjectStore.setState({ currentProject: null })
   expect(await edit).toEqual({
-    ...{ exit: 1, text: 'The project was closed before the command had finished. Check what it did.' },
+    exit: 1,
+    text: 'The project was closed before the command had finished. Check what it did.',
   })
 })

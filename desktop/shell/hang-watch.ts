@@ -29,7 +29,9 @@ export function watchForHang(window: ShownWindow): void {
     const { button } = await askPerson(window, {
       message: 'Quobrix Studio is not responding.',
       detail: 'Keep waiting, or lose what was not saved yet.',
-      ...{ buttons: BUTTONS, defaultButton: WAIT, cancelButton: WAIT },
+      buttons: BUTTONS,
+      defaultButton: WAIT,
+      cancelButton: WAIT,
     })
     if (!isChecking) return // it has come back meanwhile
     if (button === WAIT) missed = 0

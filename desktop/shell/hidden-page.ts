@@ -79,7 +79,9 @@ export async function driveHiddenPage(
       const { result, exceptionDetails } = await Promise.race([
         stop,
         page.send('Runtime.evaluate', {
-          ...{ expression, awaitPromise: true, returnByValue: true },
+          expression,
+          awaitPromise: true,
+          returnByValue: true,
           userGesture: !isolated, // a foreign page would be free to open windows for a while
           contextId: world?.executionContextId,
         }),

@@ -58,7 +58,9 @@ export async function startHiddenPages(folder: string): Promise<HiddenPages> {
       ...(proxy && { proxyServer: proxy, proxyBypassList: '<-loopback>' }),
     })
     await control.send('Browser.setDownloadBehavior', {
-      ...{ browserContextId, eventsEnabled: true, downloadPath: downloads },
+      browserContextId,
+      eventsEnabled: true,
+      downloadPath: downloads,
       behavior: downloads === undefined ? 'deny' : 'allowAndName',
     })
     return browserContextId
@@ -79,7 +81,9 @@ export async function startHiddenPages(folder: string): Promise<HiddenPages> {
       const browserContextId = await (partition?.contextId ?? createContext(options))
       const { targetId } = await control.send('Target.createTarget', { url: 'about:blank', browserContextId })
       const page = await driveHiddenPage(await browser.attach(targetId), {
-        ...{ frameId: targetId, width, height },
+        frameId: targetId,
+        width,
+        height,
         async close() {
           if (!pages.delete(targetId)) return
           if (partition) await control.send('Target.closeTarget', { targetId }).catch(() => {})

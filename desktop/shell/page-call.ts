@@ -11,10 +11,13 @@ export async function callInPage<Argument, Result>(
   argument: Argument,
 ): Promise<Result> {
   const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
-    ...{ frameId, worldName: OWN_WORLD },
+    frameId,
+    worldName: OWN_WORLD,
   })
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
-    ...{ contextId, awaitPromise: true, returnByValue: true },
+    contextId,
+    awaitPromise: true,
+    returnByValue: true,
     expression: `(${call})(${JSON.stringify(argument)})`,
   })
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)

@@ -87,7 +87,11 @@ async function pickFromList({ kind, title, multiple, startIn }: PickOptions, ask
   for (;;) {
     const entries = await entriesOf(folder, kind)
     const { button, chosen, opened } = await ask({
-      ...{ message: title, detail: folder, buttons: BUTTONS, defaultButton: CHOOSE, cancelButton: CANCEL },
+      message: title,
+      detail: folder,
+      buttons: BUTTONS,
+      defaultButton: CHOOSE,
+      cancelButton: CANCEL,
       list: { entries, isMultiple: multiple === true },
     })
     const onlyFolder = entries.find(({ name, isFolder }) => isFolder && chosen[0] === name)

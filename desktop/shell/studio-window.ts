@@ -83,7 +83,11 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
     }
     const { browser: control } = browser
     const cookies = Object.entries(options.cookies ?? {}).map(([name, value]) => ({
-      ...{ name, value, url: origin, httpOnly: true, sameSite: 'Strict' as const },
+      name,
+      value,
+      url: origin,
+      httpOnly: true,
+      sameSite: 'Strict' as const,
     }))
     await control.send('Storage.setCookies', { cookies })
     await control.send('Browser.grantPermissions', { origin, permissions: [...PERMISSIONS] })
@@ -259,7 +263,9 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
     onLink: (listener) => void events.on('link', listener),
     async allowMicrophone(isAllowed) {
       await shown.browser.browser.send('Browser.setPermission', {
-        ...{ origin, permission: { name: 'microphone' }, setting: isAllowed ? 'granted' : 'denied' },
+        origin,
+        permission: { name: 'microphone' },
+        setting: isAllowed ? 'granted' : 'denied',
       })
     },
     setBadge(text) {

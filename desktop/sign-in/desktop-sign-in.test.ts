@@ -58,11 +58,7 @@ async function startApp(changes: Partial<BuildInfo> = {}) {
   }
   const shell = { openLink: (url: string) => void opened.push(new URL(url)) }
   const onSignedOut = vi.fn(async () => {})
-  const signIn = await openSignIn(build, {
-    ...{ file, shell, onSignedOut },
-    getWindow: () => null,
-    onSignedIn() {},
-  })
+  const signIn = await openSignIn(build, { file, shell, onSignedOut, getWindow: () => null, onSignedIn() {} })
   const ask = (method: string, path: string, init: RequestInit = {}, origin = 'http://quobrix.localhost') =>
     signIn.answer(path, new Request(origin + path, { method, ...init }))
   return { signIn, opened, ask, onSignedOut }

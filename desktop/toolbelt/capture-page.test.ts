@@ -44,7 +44,10 @@ it('turns a page into screens, a ride and a record of its texts, whatever its sc
   })
   const { out, textMap, provenance } = await capture(`${site.url}/a`, { scrollSeconds: 0.1 })
   expect(textMap).toMatchObject({
-    ...{ url: `${site.url}/b`, title: 'The harbour', lang: 'en', viewport: { width: 640, height: 480 } },
+    url: `${site.url}/b`,
+    title: 'The harbour',
+    lang: 'en',
+    viewport: { width: 640, height: 480 },
     meta: { description: 'A walk', author: 'Mara', license: '/cc-by' },
     scroll: { folder: 'scroll', fps: 30, frames: 3 },
   })

@@ -147,7 +147,10 @@ function provenanceOf(url: string, { title, meta, url: finalUrl }: TextMap, engi
   }
   const known = Object.fromEntries(Object.entries(details).filter(([, value]) => value))
   return {
-    ...{ sourceUrl: url, site: siteOf(finalUrl), ...known },
-    ...{ fetchedAt: new Date().toISOString(), via: `Quobrix capture (${engine})` },
+    sourceUrl: url,
+    site: siteOf(finalUrl),
+    ...known,
+    fetchedAt: new Date().toISOString(),
+    via: `Quobrix capture (${engine})`,
   }
 }

@@ -18,7 +18,9 @@ afterEach(() => {
 
 function fetchHere(url: string, options: Partial<FetchOptions> = {}) {
   return fetchMedia({
-    ...{ url, out: makeFolder(), isAllowed: () => true },
+    url,
+    out: makeFolder(),
+    isAllowed: () => true,
     executable: async () => undefined,
     downloaderVersion: async () => '2026.08.19',
     ...options,
@@ -103,7 +105,10 @@ it('downloads a media file as it is, with what its server states', async () => {
   const { file, provenance } = await fetchHere(`${site.url}/go`)
   expect([basename(file), readFileSync(file, 'utf8')]).toEqual(['boat.mp4', 'film'])
   expect(provenance).toMatchObject({
-    ...{ sourceUrl: `${site.url}/go`, title: 'boat.mp4', license: 'https://cc.example/by', via: 'HTTP' },
+    sourceUrl: `${site.url}/go`,
+    title: 'boat.mp4',
+    license: 'https://cc.example/by',
+    via: 'HTTP',
   })
 })
 
@@ -159,8 +164,12 @@ it('lets the downloader find the media of a page, without secrets and past no ch
   expect(file).toBe(join(out, 'abc.mp4'))
   expect(readdirSync(out)).toEqual(['a', 'abc.mp4'])
   expect(provenance).toMatchObject({
-    ...{ sourceUrl: 'https://v.example/abc', site: 'v.example', title: 'Boats', sourceId: 'abc' },
-    ...{ license: 'CC BY', via: 'yt-dlp 2026.08.19' },
+    sourceUrl: 'https://v.example/abc',
+    site: 'v.example',
+    title: 'Boats',
+    sourceId: 'abc',
+    license: 'CC BY',
+    via: 'yt-dlp 2026.08.19',
   })
   expect(provenance.author).toBeUndefined()
   const { args, env } = JSON.parse(readFileSync(join(program, '..', 'given.json'), 'utf8'))

@@ -104,9 +104,12 @@ async function downloadDirect(
   return {
     file,
     provenance: {
-      ...{ sourceUrl: link, site: siteOf(link), title: basename(file) },
+      sourceUrl: link,
+      site: siteOf(link),
+      title: basename(file),
       ...(license && { license }),
-      ...{ fetchedAt: new Date().toISOString(), via: 'HTTP' },
+      fetchedAt: new Date().toISOString(),
+      via: 'HTTP',
     },
   }
 }

@@ -56,8 +56,10 @@ export function headlessPages(): HiddenPages {
                 })
               : undefined
             const { result, exceptionDetails } = await devtools.send('Runtime.evaluate', {
-              ...{ expression, contextId: world?.executionContextId },
-              ...{ awaitPromise: true, returnByValue: true },
+              expression,
+              contextId: world?.executionContextId,
+              awaitPromise: true,
+              returnByValue: true,
             })
             if (!exceptionDetails) return result.value as unknown
             throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)

@@ -46,7 +46,9 @@ it('runs one job a key until it is done or called off', async () => {
 it('answers what it refuses, and requests that it does not know', async () => {
   const jobs = makeJobs()
   expect(await jobs.request({ ...fetchJob, url: 'https://netflix.com/x' })).toMatchObject({
-    ...{ op: 'error', refused: true, message: expect.stringContaining('netflix.com protects') },
+    op: 'error',
+    refused: true,
+    message: expect.stringContaining('netflix.com protects'),
   })
   expect(await jobs.request({ ...fetchJob, shell: 'rm' })).toMatchObject({ op: 'error', refused: false })
   const file = `${makeFolder({ a: '' })}/a`

@@ -66,7 +66,12 @@ export class ToolbeltJobs {
       if (request.op === 'fetch') {
         const { url, audioOnly, maxHeight } = request
         const { file, provenance } = await fetchMedia({
-          ...{ url, audioOnly, maxHeight, out: folder, signal, isAllowed: this.isAllowed },
+          url,
+          audioOnly,
+          maxHeight,
+          out: folder,
+          signal,
+          isAllowed: this.isAllowed,
           executable: (name) =>
             name === 'ffmpeg' ? this.toolbelt.installed(name) : this.toolbelt.executable(name),
           downloaderVersion: () => this.toolbelt.versionOf('yt-dlp'),

@@ -45,13 +45,34 @@ export const TEXT_MAP_SCRIPT = `(${readTextMap})(${JSON.stringify(LIMITS)})`
 /** Runs in the page, so it uses nothing from outside itself. */
 function readTextMap(limits: typeof LIMITS): TextMap {
   const kindByTag: Record<string, TextMapBlock['kind']> = {
-    ...{ H1: 'heading', H2: 'heading', H3: 'heading', H4: 'heading', H5: 'heading', H6: 'heading' },
-    ...{ P: 'paragraph', DT: 'paragraph', DD: 'paragraph', LI: 'list-item', BLOCKQUOTE: 'quote' },
-    ...{ PRE: 'code', FIGCAPTION: 'caption', CAPTION: 'caption', TD: 'cell', TH: 'cell' },
+    H1: 'heading',
+    H2: 'heading',
+    H3: 'heading',
+    H4: 'heading',
+    H5: 'heading',
+    H6: 'heading',
+    P: 'paragraph',
+    DT: 'paragraph',
+    DD: 'paragraph',
+    LI: 'list-item',
+    BLOCKQUOTE: 'quote',
+    PRE: 'code',
+    FIGCAPTION: 'caption',
+    CAPTION: 'caption',
+    TD: 'cell',
+    TH: 'cell',
   }
   const regionByRole: Record<string, TextMapBlock['region']> = {
-    ...{ main: 'main', navigation: 'nav', banner: 'header', contentinfo: 'footer', complementary: 'aside' },
-    ...{ article: 'main', header: 'header', nav: 'nav', aside: 'aside', footer: 'footer' },
+    main: 'main',
+    navigation: 'nav',
+    banner: 'header',
+    contentinfo: 'footer',
+    complementary: 'aside',
+    article: 'main',
+    header: 'header',
+    nav: 'nav',
+    aside: 'aside',
+    footer: 'footer',
   }
   const landmarks =
     'main,article,header,footer,nav,aside,[role=main],[role=navigation],[role=banner],[role=contentinfo],[role=complementary]'

@@ -18,12 +18,19 @@ const PROGRAM = '#!/bin/sh\necho "cutter 1.2.0 (test)"\n'
 function cutter(release: Partial<ToolRelease> = {}, fields: Partial<PinnedTool> = {}): PinnedTool {
   const published = gzipSync(PROGRAM)
   return {
-    ...{ id: 'cutter', purpose: 'cuts', version: '1.2.0', licence: 'MIT', source: 'https://a.example' },
-    ...{ delivery: 'fetched', executables: ['cutter'] },
+    id: 'cutter',
+    purpose: 'cuts',
+    version: '1.2.0',
+    licence: 'MIT',
+    source: 'https://a.example',
+    delivery: 'fetched',
+    executables: ['cutter'],
     health: { args: ['--version'], expect: /^cutter 1\.2\.0\b/ },
     downloads: {
       'darwin-arm64': {
-        ...{ url: 'https://a.example/cutter.gz', maxBytes: published.byteLength, unpack: 'gzip' },
+        url: 'https://a.example/cutter.gz',
+        maxBytes: published.byteLength,
+        unpack: 'gzip',
         sha256: createHash('sha256').update(published).digest('hex'),
         files: { cutter: '' },
         ...release,

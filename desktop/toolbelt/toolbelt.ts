@@ -273,10 +273,7 @@ exec "$tool" "$@"
 
   async #checkOne(tool: PinnedTool): Promise<ToolCheck> {
     const { id, version, delivery, licence, executables } = tool
-    return {
-      ...{ tool: id, version, delivery, licence, executables },
-      ...(await this.#stateOf(tool)),
-    }
+    return { tool: id, version, delivery, licence, executables, ...(await this.#stateOf(tool)) }
   }
 
   async #stateOf(tool: PinnedTool): Promise<Pick<ToolCheck, 'state' | 'detail'>> {

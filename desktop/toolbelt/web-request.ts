@@ -45,7 +45,11 @@ function send(
     const { protocol, hostname, port, pathname, search } = url
     const request = (protocol === 'https:' ? httpsRequest : httpRequest)({
       ...checkedConnection(hostname, isAllowed),
-      ...{ port, path: `${pathname}${search}`, method, signal, agent: false },
+      port,
+      path: `${pathname}${search}`,
+      method,
+      signal,
+      agent: false,
       headers: { Accept: '*/*', 'User-Agent': USER_AGENT },
     })
     let answer: IncomingMessage | undefined

@@ -110,10 +110,13 @@ it('connects a document once, and carries binary data both ways', async () => {
   }
   const data = new Uint8Array([1, 2, 254])
   expect(await call({ op: 'write-chunk', data })).toEqual({
-    ...{ id: 1, name: 'done', content: new Uint8Array([2, 3, 255]) },
+    id: 1,
+    name: 'done',
+    content: new Uint8Array([2, 3, 255]),
   })
   expect(await call({ op: 'list' })).toMatchObject({
-    ...{ name: 'failed', content: { name: 'NotAllowedError', message: 'Not open.' } },
+    name: 'failed',
+    content: { name: 'NotAllowedError', message: 'Not open.' },
   })
   page.terminate()
 })

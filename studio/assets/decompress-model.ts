@@ -110,7 +110,9 @@ function writeDecoded(
   }
   const indices = primitive.indices as number | undefined
   primitive.indices = writer.write(indices, decoded.indices, undefined, {
-    ...{ componentType: UNSIGNED_INT, count: indexCount, type: 'SCALAR' },
+    componentType: UNSIGNED_INT,
+    count: indexCount,
+    type: 'SCALAR',
   })
   const { [DRACO]: _decoded, ...extensions } = primitive.extensions as JsonObject
   primitive.extensions = extensions

@@ -54,7 +54,9 @@ export class EnvironmentDownsampler {
       total += luminance
     }
     return {
-      ...{ width, height, data },
+      width,
+      height,
+      data,
       sourceWidth: this.sourceWidth,
       sourceHeight: this.sourceHeight,
       peak: Math.min(peak, HALF_MAX),

@@ -82,7 +82,9 @@ export function readExrHeader(bytes: Uint8Array, limits: EnvironmentLimits): Exr
   }
   const pixels = readWindow(dataWindow)
   return {
-    ...{ pixels, frame: displayWindow ? readWindow(displayWindow) : pixels, ...method },
+    pixels,
+    frame: displayWindow ? readWindow(displayWindow) : pixels,
+    ...method,
     channels: readChannels(channels, limits.exrChannels),
     end: cursor.at,
   }

@@ -147,7 +147,14 @@ function readAccessor(
     throwReaderError('malformed', 'An accessor’s elements overlap.')
   }
   const record: AccessorRecord = {
-    ...{ count, components, componentType, componentBytes, type, bufferView, byteOffset, stride },
+    count,
+    components,
+    componentType,
+    componentBytes,
+    type,
+    bufferView,
+    byteOffset,
+    stride,
     normalized: accessor.normalized === true,
     min: readFixedNumbers(accessor.min, components, 'An accessor minimum'),
     max: readFixedNumbers(accessor.max, components, 'An accessor maximum'),
@@ -195,7 +202,11 @@ function checkSparse(
   checkInView(valueOffset + count * elementBytes, valueView, 'Sparse values')
 
   const largest = largestValue(indexView, {
-    ...{ count, components: 1, componentType: indexType, byteOffset: indexOffset, stride: indexBytes },
+    count,
+    components: 1,
+    componentType: indexType,
+    byteOffset: indexOffset,
+    stride: indexBytes,
   })
   if (largest >= accessor.count) {
     throwReaderError('out_of_range', 'A sparse index points past its accessor.')

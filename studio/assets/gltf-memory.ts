@@ -26,7 +26,8 @@ export function estimateSceneMemory(
     meshes: list('meshes'),
     materials: list('materials'),
     skins: list('skins'),
-    ...{ records, accessors },
+    records,
+    accessors,
   }
   const views = list('bufferViews')
   const images = list('images').map(

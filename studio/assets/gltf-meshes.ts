@@ -109,7 +109,10 @@ function readPrimitive(primitive: JsonObject, check: MeshCheck): PrimitiveRecord
   const elements = indexAccessor?.count ?? vertices
   if (draco) checkDracoPrimitive(draco, attributes, { vertices, elements, indices }, check)
   return {
-    ...{ vertices, position, mode, elements },
+    vertices,
+    position,
+    mode,
+    elements,
     triangles: triangleCount(mode, elements),
     targets: countMorphTargets(primitive, vertices, check),
     draco: draco !== undefined,

@@ -129,7 +129,10 @@ describe('summarizeModel', () => {
       }),
     )
     expect(summary).toMatchObject({
-      ...{ triangles: 1, vertices: 3, nodes: 1, meshes: 1 },
+      triangles: 1,
+      vertices: 3,
+      nodes: 1,
+      meshes: 1,
       bounds: { min: [-2, 0, 0], max: [2, 8, 0] },
       materials: ['Metal', 'Metal 2', 'Material 3'],
       textures: { count: 0, largestEdge: 0, imageKinds: [] },

@@ -75,7 +75,17 @@ export function checkGltfStructure(
 
   return {
     doc: description,
-    ...{ accessors, views, images, meshes, nodes, parents, scene, instances, joints, warnings, triangles },
+    accessors,
+    views,
+    images,
+    meshes,
+    nodes,
+    parents,
+    scene,
+    instances,
+    joints,
+    warnings,
+    triangles,
     textureBytes: budget.textureBytes,
   }
 }

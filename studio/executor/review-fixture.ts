@@ -13,8 +13,14 @@ export function makeLayer(id: string, type: TimelineItem['type'], fields: ItemPa
 /** The tracks that the items name are made, the first one on top. For tests alone. */
 export function makeView(items: TimelineItem[], fields: Partial<ReviewTimeline> = {}): ReviewTimeline {
   return {
-    ...{ items, tracks: tracksOf(items), keyframes: [], transitions: [] },
-    ...{ compositionById: new Map(), fps: 30, width: 320, height: 180 },
+    items,
+    tracks: tracksOf(items),
+    keyframes: [],
+    transitions: [],
+    compositionById: new Map(),
+    fps: 30,
+    width: 320,
+    height: 180,
     ...fields,
   }
 }
@@ -25,8 +31,15 @@ export function makeComposition(
   fields: Partial<Composition> = {},
 ): Composition {
   return {
-    ...{ id, name: id, editorKind: 'composite-2d', items, tracks: tracksOf(items) },
-    ...{ fps: 30, width: 320, height: 180, durationInFrames: 60 },
+    id,
+    name: id,
+    editorKind: 'composite-2d',
+    items,
+    tracks: tracksOf(items),
+    fps: 30,
+    width: 320,
+    height: 180,
+    durationInFrames: 60,
     ...fields,
   }
 }

@@ -12,7 +12,8 @@ export function createFrameTexture(
   return device.createTexture({
     label,
     size: [width, height, layers],
-    ...{ format, mipLevelCount },
+    format,
+    mipLevelCount,
     usage:
       GPUTextureUsage.TEXTURE_BINDING |
       GPUTextureUsage.RENDER_ATTACHMENT |

@@ -165,7 +165,10 @@ describe('with an engine service', () => {
       return (await run('look', JSON.stringify(project), '--out', out, '--service', url)).output
     }
     expect(await look('one')).toEqual({
-      ...{ ok: true, command: 'look', out, frame: 0 },
+      ok: true,
+      command: 'look',
+      out,
+      frame: 0,
       digest: expect.stringMatching(/^[0-9a-f]{12}$/),
     })
     expect(await look('one')).toMatchObject({ unchanged: true })

@@ -118,7 +118,12 @@ export async function importHyperframesProject({ options }: ParsedCommand): Prom
       const project = await callPage(page, 'normalizeProject', { ...(created as Project), timeline })
       return {
         out: await writeProject(out, project as Project),
-        ...{ projectId, durationFrames, width, height, scene: scene.revision, sounds: sounds.length },
+        projectId,
+        durationFrames,
+        width,
+        height,
+        scene: scene.revision,
+        sounds: sounds.length,
         ...(checks.length > 0 && { checks }),
       }
     })

@@ -64,7 +64,9 @@ export function projectEdit(
 export function soundEdit(options: Options, args: object): EngineRequest {
   if (serviceUrl(options) === undefined) required(options, 'workspace')
   const { input, finish } = projectEdit(options, { args }, ({ summary, details, receipt }) => ({
-    ...{ summary, details, receipt },
+    summary,
+    details,
+    receipt,
   }))
   return {
     input,

@@ -30,6 +30,8 @@ export function speechCleaning({ options }: ParsedCommand): EngineRequest {
     ...(fillers !== undefined && { fillers }),
   }
   return projectEdit(options, input, ({ removed, seconds, itemIds: pieces }) => ({
-    ...{ removed, seconds, itemIds: pieces },
+    removed,
+    seconds,
+    itemIds: pieces,
   }))
 }

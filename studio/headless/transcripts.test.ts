@@ -25,7 +25,12 @@ else writeFileSync(args.at(-1), 'sound')
 `
 
 const transcript = (mediaId: string) => ({
-  ...{ schemaVersion: 1, kind: 'transcript', mediaId, service: 'local', model: 'whisper-base', params: {} },
+  schemaVersion: 1,
+  kind: 'transcript',
+  mediaId,
+  service: 'local',
+  model: 'whisper-base',
+  params: {},
   data: { language: 'en', segments: [{ text: 'Hello', start: 0, end: 0.5, words: [{ text: 'Hello' }] }] },
 })
 
@@ -114,8 +119,12 @@ it('hears a medium once, with the programs of the person, and captions its clips
   expect(made).toMatchObject({ ok: true, assetId: 'talk', words: 1, engine: 'whisper' })
   expect(composed).toEqual([
     {
-      ...{ mediaId: 'talk', engine: 'whisper-cpp', model: 'whisper-small', language: 'en' },
-      ...{ sourceRange: { start: 12.5, end: 20 }, words: [{ text: 'Hello', start: 12.5, end: 13 }] },
+      mediaId: 'talk',
+      engine: 'whisper-cpp',
+      model: 'whisper-small',
+      language: 'en',
+      sourceRange: { start: 12.5, end: 20 },
+      words: [{ text: 'Hello', start: 12.5, end: 13 }],
     },
   ])
   expect(readStoredTranscript(folder, 'talk')).toMatchObject({ mediaId: 'talk' })

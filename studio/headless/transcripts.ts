@@ -48,7 +48,9 @@ export async function transcribeMedia(
   try {
     const { words, language, engine, modelFile, credits } = await hear(options, file, scratch, range)
     const { transcript } = await engineCall(options, 'composeTranscript', {
-      ...{ mediaId, words, engine: engine === 'hosted' ? 'quobrix-cloud' : 'whisper-cpp' },
+      mediaId,
+      words,
+      engine: engine === 'hosted' ? 'quobrix-cloud' : 'whisper-cpp',
       ...(modelFile && { model: whisperModelName(modelFile) }),
       ...(language && { language }),
       ...(range && { sourceRange: range }),
@@ -67,7 +69,8 @@ export async function captionsTask(parsed: ParsedCommand): Promise<object> {
   const { project, itemIds, write } = speechProject(options)
   const transcripts = await ensureTranscripts(options, project, itemIds)
   const input = {
-    ...{ project, itemIds },
+    project,
+    itemIds,
     ...(options.style !== undefined && { recipeId: required(options, 'style') }),
   }
   const answer = await engineCall(options, 'addCaptions', input, required(options, 'project'))
@@ -153,7 +156,8 @@ function readWhisperOutput(output: object, range?: SourceRange): HeardSpeech {
 function transcriptSummary(assetId: string, { model, data }: TranscriptEnvelope): TranscriptSummary {
   const { language, segments } = data
   return {
-    ...{ assetId, model },
+    assetId,
+    model,
     ...(language && { language }),
     words: segments.reduce((sum, { words = [] }) => sum + words.length, 0),
     segments: segments.length,

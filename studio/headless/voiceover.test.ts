@@ -48,8 +48,13 @@ it('reads a script aloud with Piper, all lines as one, which learns no secret', 
   const operationId = '0b50dc24-5a0c-4a3f-9d2e-1c8f2a7b6c55'
   const text = 'Guten Tag –\n\n“Grüße”'
   expect(await run('generate', '--text', text, '--operation-id', operationId)).toEqual({
-    ...{ ok: true, exitCode: 0, command: 'generate', assetId: 'speech' },
-    ...{ operationId, engine: 'piper', credits: 0 },
+    ok: true,
+    exitCode: 0,
+    command: 'generate',
+    assetId: 'speech',
+    operationId,
+    engine: 'piper',
+    credits: 0,
     note: 'Read by Piper on this machine: a test voice for evals, not one to deliver.',
   })
   const [{ name, bytes, attribution } = { name: '', bytes: '[]' }] = imported
@@ -83,14 +88,19 @@ it('has the hosted service speak when the account is set up', async () => {
   expect(made).toMatchObject({ ok: true, engine: 'hosted', credits: 3 })
   expect(asked).toEqual([
     {
-      ...{ url: '/api/tts', cookie: 'session=1', key: made.operationId },
-      ...{ text: GENERATE[2], voiceId: 'ada', language: 'en' },
+      url: '/api/tts',
+      cookie: 'session=1',
+      key: made.operationId,
+      text: GENERATE[2],
+      voiceId: 'ada',
+      language: 'en',
     },
   ])
   expect(imported[0]?.bytes).toBe('sound')
   expect(await run(...GENERATE)).toMatchObject({ exitCode: 4, error: { message: 'No such voice.' } })
   expect(await run(...GENERATE)).toMatchObject({
-    ...{ exitCode: 7, error: { message: 'The speech service answered 503.' } },
+    exitCode: 7,
+    error: { message: 'The speech service answered 503.' },
   })
   expect(imported).toHaveLength(1)
 

@@ -24,14 +24,18 @@ export async function voiceoverTask(options: Options, args: object): Promise<obj
     const file = join(scratch, `voiceover-${operationId}.wav`)
     await writeFile(file, wav)
     const imported = await importMedia(file, options, {
-      ...{ provider: 'Quobrix voiceover', sourceId: operationId, license: 'AI-generated' },
+      provider: 'Quobrix voiceover',
+      sourceId: operationId,
+      license: 'AI-generated',
       ...(chosen.engine === 'hosted' && { author: script.voiceId }),
     }).catch((error: CliError) => {
       throw chosen.engine === 'hosted' ? withPaidSpeech(error, operationId) : error
     })
     return {
       ...imported,
-      ...{ operationId, engine: chosen.engine, credits },
+      operationId,
+      engine: chosen.engine,
+      credits,
       ...(chosen.engine === 'piper' && { note: TEST_VOICE_NOTE }),
     }
   } finally {

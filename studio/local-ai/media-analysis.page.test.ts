@@ -141,7 +141,8 @@ test('an agent has footage described, reads what is known of it, and finds it', 
   expect(await call('search_media_observations', { query: 'blue' })).toMatchObject({
     data: {
       matches: [{ id: 'one:visual:1', signals: { ranker: 'semantic' } }],
-      ...{ mode: 'keyword-and-semantic', coverage: { missingVisualAssetIds: ['copy', 'song'] } },
+      mode: 'keyword-and-semantic',
+      coverage: { missingVisualAssetIds: ['copy', 'song'] },
     },
   })
   expect(await call('search_media_observations', { query: 'song', mode: 'keyword' })).toMatchObject({

@@ -200,7 +200,11 @@ async function prepareJob(projectId: string, mediaIds?: readonly string[]): Prom
   }
   const saved = mediaIds ? null : await readAnalysisJob(projectId)
   const job: MediaAnalysisJob = saved ?? {
-    ...{ version: 1, id: newId(), projectId, phase: 'paused', updatedAt: Date.now() },
+    version: 1,
+    id: newId(),
+    projectId,
+    phase: 'paused',
+    updatedAt: Date.now(),
     entries: [...new Set(mediaIds)].map((assetId) => ({ assetId, status: 'pending' })),
   }
   if (job.entries.length === 0) throw new Error('Choose at least one video or image to analyze.')
@@ -221,7 +225,8 @@ async function analyzeEntry(
   }
   let failure: Error | null = null
   const isDone = await mediaAnalysisService.analyzeMedia(media, {
-    ...{ guard, allowSetup },
+    guard,
+    allowSetup,
     onError(error) {
       failure = error
     },

@@ -31,7 +31,9 @@ export function effectParamLabel(
     const [, row, column, axis] = point
     return translate('effects.params.meshPoint', {
       defaultValue: label,
-      ...{ row: Number(row) + 1, column: Number(column) + 1, axis },
+      row: Number(row) + 1,
+      column: Number(column) + 1,
+      axis,
     })
   }
   const defaultValue = translate(`effects.params.${param}`, { defaultValue: label })

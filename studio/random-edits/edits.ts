@@ -72,7 +72,10 @@ export function planEdit(): Edit {
   const several = some(items, 3).map((entry) => entry.id)
   const whole = [...new Set([...several, ...layersBoundTo(several)])]
   const edit = (name: string, scope: Scope, run: () => unknown, named = [id]): Edit => ({
-    ...{ name, scope, run, named },
+    name,
+    scope,
+    run,
+    named,
   })
   return pick([
     () => edit(`split ${id} ${inside}`, 'same-film', () => splitItem(id, inside)),
@@ -158,9 +161,14 @@ export function planEdit(): Edit {
     () =>
       edit(`freeze ${id} ${inside}`, 'ripple-alone', () =>
         commitFreezeFrame({
-          ...{ item, atFrame: inside, durationFrames: 40, fps: CANVAS.fps, src: 'blob:still' },
+          item,
+          atFrame: inside,
+          durationFrames: 40,
+          fps: CANVAS.fps,
+          src: 'blob:still',
           media: { id: 'media', fileName: 'still.png', width: 1920, height: 1080 } as never,
-          ...{ sampleTimeSeconds: 0, discard: async () => {} },
+          sampleTimeSeconds: 0,
+          discard: async () => {},
         }),
       ),
     () =>

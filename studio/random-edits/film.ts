@@ -45,21 +45,21 @@ export function makeFilm(): void {
   const shot = (id: string, from: number, end: number, sound: [number, number]) => [
     makeClip(id, 'V1', from, end, { ...source, sourceEnd: 300 + end - from, linkedGroupId: `${id}+` }),
     makeClip(`${id}-sound`, 'A1', sound[0], sound[1], {
-      ...{ ...source, sourceStart: 300 + sound[0] - from, sourceEnd: 300 + sound[1] - from },
+      ...source,
+      sourceStart: 300 + sound[0] - from,
+      sourceEnd: 300 + sound[1] - from,
       linkedGroupId: `${id}+`,
     }),
   ]
   const layer = (id: string, trackId: string, from: number, end: number, fields: object = {}) =>
     ({
-      ...{
-        id,
-        trackId,
-        from,
-        durationInFrames: end - from,
-        label: id,
-        type: 'shape',
-        shapeType: 'rectangle',
-      },
+      id,
+      trackId,
+      from,
+      durationInFrames: end - from,
+      label: id,
+      type: 'shape',
+      shapeType: 'rectangle',
       transform: { x: below(400), y: below(300), width: 200, height: 100, rotation: 0, opacity: 1 },
       ...fields,
     }) as TimelineItem
@@ -83,7 +83,10 @@ export function makeFilm(): void {
         trackFollow: { clipId: 'two', trackId: 'face', channels: ['position'], offset: { x: 0, y: 0 } },
       }),
       layer('words', 'V10', 220, 300, {
-        ...{ type: 'subtitle', mediaId: 'media', cues: [], transform: undefined },
+        type: 'subtitle',
+        mediaId: 'media',
+        cues: [],
+        transform: undefined,
         source: { type: 'transcript', mediaId: 'media', clipId: 'three' },
         transcript: { updatedAt: 1, cues: [{ id: 'cue', startSeconds: 10, endSeconds: 12, text: 'Hello' }] },
       }),

@@ -70,7 +70,11 @@ export function claudeModelEntries(models: unknown): ModelInfo[] {
     modelsSchema
       .parse(models)
       .map(({ value, displayName, description = '', supportedEffortLevels = [] }) => ({
-        ...{ id: value, label: displayName, description, isDefault: false, reasoningEffortsKnown: true },
+        id: value,
+        label: displayName,
+        description,
+        isDefault: false,
+        reasoningEffortsKnown: true,
         reasoningEfforts: supportedEffortLevels.filter((level) => effortIdSchema.safeParse(level).success),
       })),
   )

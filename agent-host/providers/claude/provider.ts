@@ -133,8 +133,12 @@ export class ClaudeCodeProvider implements ProviderRuntime {
       prompt: this.#prompt,
       options: {
         ...claudeQueryOptions(run, skillsOf(skillPack)),
-        ...{ pathToClaudeCodeExecutable: executable, cwd, env, resume },
-        ...{ settings, settingsDelivery: 'initialize' },
+        pathToClaudeCodeExecutable: executable,
+        cwd,
+        env,
+        resume,
+        settings,
+        settingsDelivery: 'initialize',
         mcpServers: {
           ...mcpServers,
           ...(this.attachment && { quobrix: { ...editorServer(this.attachment), alwaysLoad: true } }),

@@ -64,7 +64,8 @@ export class CodexAppServerClient implements ProviderRuntime {
     this.#key = sessionKey(run)
     this.#connection = new CodexConnection(
       {
-        ...{ executable, cwd },
+        executable,
+        cwd,
         args: codexArguments({ run, attachment, temporaryFolder }),
         env: { ...providerEnvironment(executable, attachment), TMPDIR: temporaryFolder },
       },
@@ -168,7 +169,8 @@ export class CodexAppServerClient implements ProviderRuntime {
     const choice = modelOfTurn(run.request, thread)
     run.emit({ type: 'model', model: choice.model ?? null, effort: choice.effort ?? null })
     const started = this.#connection.request('turn/start', {
-      ...{ threadId: thread.id, input: inputOf(text) },
+      threadId: thread.id,
+      input: inputOf(text),
       ...choice,
     })
     this.#turnId = started.then((result) => turnSchema.parse(result).turn.id)
@@ -281,7 +283,10 @@ export class CodexAppServerClient implements ProviderRuntime {
     if (turn.run.signal.aborted || this.#turn !== turn) return
     turn.run.log.record('provider.protocol', { method, error: String(error) })
     turn.run.emit({
-      ...{ type: 'runtime', activityId: 'connection', stage: 'connection', status: 'failed' },
+      type: 'runtime',
+      activityId: 'connection',
+      stage: 'connection',
+      status: 'failed',
       message:
         'The agent returned an unsupported tool message. Restart Quobrix and check the compatible runtime.',
     })

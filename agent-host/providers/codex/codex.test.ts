@@ -105,8 +105,10 @@ describe('what Codex asks', () => {
     ['attestation/generate', {}, true, undefined],
   ])('%s %j gets the person’s %s', async (method, params, isAllowed, answer) => {
     const run = {
-      ...{ cwd: '/film', workspace: { cwd: '/film', writableRoots: [], readableRoots: [] } },
-      ...{ signal: new AbortController().signal, invoke: () => Promise.reject(new Error('Not asked for')) },
+      cwd: '/film',
+      workspace: { cwd: '/film', writableRoots: [], readableRoots: [] },
+      signal: new AbortController().signal,
+      invoke: () => Promise.reject(new Error('Not asked for')),
       approveNative: async ({ required }: OperationPrompt) => required === true && isAllowed,
     }
     expect(await answerCodexRequest(run, 1, method, params, new Map())).toEqual(answer)
@@ -158,7 +160,9 @@ it('reports changed files with their lines', () => {
   expect(
     describeCodexItem({ id: 'f', type: 'fileChange', changes, status: 'declined' }, false, '/film'),
   ).toMatchObject({
-    ...{ title: 'File changes', message: 'authoring/a.html, authoring/b.md, authoring/c', status: 'failed' },
+    title: 'File changes',
+    message: 'authoring/a.html, authoring/b.md, authoring/c',
+    status: 'failed',
     files: [
       { path: 'authoring/a.html', kind: 'edit', added: 2, removed: 1, diff: '-old\n+new\n+more\n same' },
       { path: 'authoring/b.md', kind: 'create', added: 2, removed: 0, diff: '+- one\n+- two' },

@@ -24,7 +24,10 @@ export async function answerQuestions(run: EditorCalls, id: RequestId, params: u
   // What is secret never goes through the conversation.
   const open = questions.filter(({ isSecret }) => !isSecret)
   const asked = open.map(({ id, header, question, options, isOther }) => ({
-    ...{ id, question, header: header ?? undefined, allowOther: isOther ?? false },
+    id,
+    question,
+    header: header ?? undefined,
+    allowOther: isOther ?? false,
     options: options?.map(({ label, description }) => ({ label, description: description ?? undefined })),
   }))
   const answers = new Map(Object.entries((await askProviderQuestions(run, asked, `codex:${id}`)) ?? {}))
@@ -49,7 +52,9 @@ export function readQuestions(method: string, params: unknown): MessageWithQuest
 
 export async function askInMessage(run: EditorCalls, message: MessageWithQuestions): Promise<string> {
   const questions = message.questions.map(({ title, options }, index) => ({
-    ...{ id: `${index}`, question: title, allowOther: true },
+    id: `${index}`,
+    question: title,
+    allowOther: true,
     options: options?.map((label) => ({ label })),
   }))
   const answers = await askProviderQuestions(run, questions, `codex:${message.id}`)

@@ -46,7 +46,8 @@ export async function createCopilotClient(
   return new library.CopilotClient({
     mode: 'copilot-cli',
     connection: library.RuntimeConnection.forStdio({ path: executable }),
-    ...{ workingDirectory, baseDirectory: profile },
+    workingDirectory,
+    baseDirectory: profile,
     env: { ...environment, COPILOT_CLI_ENABLED_FEATURE_FLAGS: 'SANDBOX' },
     logLevel: 'none',
     clientInfo: { applicationName: 'Quobrix Studio' },
@@ -76,14 +77,12 @@ export function readCopilotModels(list: unknown): ModelInfo[] {
       )
       const hasDefault = defaultReasoningEffort && reasoningEfforts.includes(defaultReasoningEffort)
       return {
-        ...{
-          id,
-          label: name,
-          description: '',
-          isDefault: false,
-          reasoningEfforts,
-          reasoningEffortsKnown: true,
-        },
+        id,
+        label: name,
+        description: '',
+        isDefault: false,
+        reasoningEfforts,
+        reasoningEffortsKnown: true,
         ...(hasDefault && { defaultReasoningEffort }),
       }
     }),

@@ -120,7 +120,9 @@ export class CopilotProvider implements ProviderRuntime {
       ...(skillPack && { skillDirectories: [join(skillPack, 'skills')] }),
       ...(this.attachment && { mcpServers: { quobrix: editorServer(this.attachment) } }),
       // What stays of a session lies in its own folder, which goes with it.
-      ...{ enableSessionStore: false, enableSessionTelemetry: false, manageScheduleEnabled: false },
+      enableSessionStore: false,
+      enableSessionTelemetry: false,
+      manageScheduleEnabled: false,
       onEvent: (event: { type: string }) => this.#hear(event, paths),
       onPermissionRequest: (request: PermissionRequest) => permitCopilot(this.#turn?.run, request),
       onUserInputRequest: (request: UserInputRequest) => askForCopilot(this.#turn?.run, request),

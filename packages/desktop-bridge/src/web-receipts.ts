@@ -32,9 +32,15 @@ export function captureReceipt(
   return {
     summary: `Captured "${title}": ${pictures} in the library with the page as their source, and its text map (${textMap.blocks.length} blocks) at ${textMapPath}. No clip was placed. ${rights}`,
     data: {
-      ...{ textMap: textMapPath, title, headings: headingsOf(textMap) },
-      ...{ blocks: textMap.blocks.length, images: textMap.images.length },
-      ...{ screens, scrollVideo, provenance, rights },
+      textMap: textMapPath,
+      title,
+      headings: headingsOf(textMap),
+      blocks: textMap.blocks.length,
+      images: textMap.images.length,
+      screens,
+      scrollVideo,
+      provenance,
+      rights,
     },
   }
 }

@@ -45,7 +45,10 @@ describe('group states', () => {
     layers: { s: { values: { x }, hidden } },
   })
   const change = (frame: number, stateId: string, easing?: 'ease-in') => ({
-    ...{ id: `${frame}`, frame, stateId, durationFrames: 10 },
+    id: `${frame}`,
+    frame,
+    stateId,
+    durationFrames: 10,
     ...(easing && { easing }),
   })
   const groupStates: GroupStates = {

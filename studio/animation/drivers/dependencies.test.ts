@@ -12,7 +12,11 @@ import {
 
 const link = (targetProperty: string, sourceItemId: string, sourceProperty: string) => ({
   type: 'link' as const,
-  ...{ targetProperty, sourceItemId, sourceProperty, enabled: true, timeOffsetFrames: 0 },
+  targetProperty,
+  sourceItemId,
+  sourceProperty,
+  enabled: true,
+  timeOffsetFrames: 0,
 })
 const under = (id: string, parentItemId: string) =>
   makeLayer(id, {}, { transformParent: { parentItemId } as TimelineItem['transformParent'] })

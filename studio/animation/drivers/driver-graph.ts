@@ -33,7 +33,9 @@ export function driversOf(keyframes: ItemKeyframes, scope: DriverScope = {}): Dr
   const links = propertyLinks.map(
     ({ enabled, targetProperty, sourceItemId, sourceProperty }) =>
       enabled && {
-        ...{ itemId, property: targetProperty, kind: 'link' as const },
+        itemId,
+        property: targetProperty,
+        kind: 'link' as const,
         sources: [{ itemId: sourceItemId, property: sourceProperty }],
         isPairwise: isVectorProperty(targetProperty) && isVectorProperty(sourceProperty),
       },
@@ -41,14 +43,20 @@ export function driversOf(keyframes: ItemKeyframes, scope: DriverScope = {}): Dr
   const moves = behaviours.map(
     (behaviour) =>
       behaviour.enabled && {
-        ...{ itemId, property: behaviour.targetProperty, kind: 'behaviour' as const, isPairwise: false },
+        itemId,
+        property: behaviour.targetProperty,
+        kind: 'behaviour' as const,
+        isPairwise: false,
         sources: behaviourSources(itemId, behaviour),
       },
   )
   const scripts = expressions.map(
     ({ enabled, targetProperty, source }) =>
       enabled && {
-        ...{ itemId, property: targetProperty, kind: 'expression' as const, isPairwise: false },
+        itemId,
+        property: targetProperty,
+        kind: 'expression' as const,
+        isPairwise: false,
         sources: expressionSources(source, scope),
       },
   )

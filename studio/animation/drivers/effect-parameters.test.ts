@@ -39,7 +39,11 @@ const entry = (params: EffectEntry['effect']['params'], audioPulse?: AudioPulse)
 })
 const key = (param: string) => effectPropertyKey('gpu-test', 'e1', param)
 const pulse: AudioPulse = {
-  ...{ enabled: true, durationFrames: 10, strength: 2, chroma: 1, glowColorBase: 0x204060 },
+  enabled: true,
+  durationFrames: 10,
+  strength: 2,
+  chroma: 1,
+  glowColorBase: 0x204060,
   beats: [{ frame: 0, amplitude: 1 }],
 }
 

@@ -59,7 +59,13 @@ describe('a check of an expression', () => {
   }
   const check = (source: string, names?: string[]) =>
     checkExpression({
-      ...{ itemId: 'a', property: 'position', source, keyframes, layers, compositions, names },
+      itemId: 'a',
+      property: 'position',
+      source,
+      keyframes,
+      layers,
+      compositions,
+      names,
       exists: (id) => layers.some((layer) => layer.id === id),
     })
 

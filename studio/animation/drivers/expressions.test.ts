@@ -15,18 +15,26 @@ import {
 } from './expressions'
 
 const expression = (targetProperty: string, source: string): PropertyExpression => ({
-  ...{ type: 'expression', enabled: true, targetProperty, source },
+  type: 'expression',
+  enabled: true,
+  targetProperty,
+  source,
 })
 const scripted = (id: string, property: string, source: string): ItemKeyframes =>
   makeKeyframes(id, {}, { expressions: [expression(property, source)] })
 
 const run: ExpressionRunContext = {
-  ...{ preValue: 10, globalFrame: 45, fps: 30, seed: 'a' },
+  preValue: 10,
+  globalFrame: 45,
+  fps: 30,
+  seed: 'a',
   resolveProperty: () => undefined,
 }
 
 const intro = buildLayerEvaluationContext({
-  ...{ id: 'c1', name: 'Intro', canvas: { ...CANVAS, fps: 15 } },
+  id: 'c1',
+  name: 'Intro',
+  canvas: { ...CANVAS, fps: 15 },
   layers: [makeLayer('logo', {}, { label: 'Logo' })],
   entries: [
     makeKeyframes('logo', {
@@ -170,7 +178,9 @@ describe('the language', () => {
 
   it('reads effects and sound where they can be read', () => {
     const read = {
-      ...{ ...run, layers, itemId: 'b2' },
+      ...run,
+      layers,
+      itemId: 'b2',
       effectParam: (id: string, effect: unknown, param: unknown, frame: number) =>
         id === 'b2' && effect === 'Blur' && param === 1 ? frame : 0,
       audioLevel: (id: string | null) => (id === 'b1' ? -6 : -12),

@@ -102,7 +102,12 @@ export function runTextSelectorExpression(
   if (!engine) return { error: NOT_READY }
   if (units.length === 0) return { values: [] }
   const context: ExpressionRunContext = {
-    ...{ preValue: 0, globalFrame, fps, seed: String(seed), itemId, property: 'opacity' },
+    preValue: 0,
+    globalFrame,
+    fps,
+    seed: String(seed),
+    itemId,
+    property: 'opacity',
     resolveProperty: () => null,
   }
   try {
@@ -236,8 +241,13 @@ function hasScriptedText(item: TimelineItem): boolean {
 
 function warmingContext(globalFrame: number, value: PropertyValue, vector: boolean): ExpressionRunContext {
   return {
-    ...{ preValue: value, globalFrame, fps: 30, seed: 'warm', layers: WARMING_LAYERS },
-    ...{ itemId: 'warm-1', property: vector ? 'position' : 'rotation' },
+    preValue: value,
+    globalFrame,
+    fps: 30,
+    seed: 'warm',
+    layers: WARMING_LAYERS,
+    itemId: 'warm-1',
+    property: vector ? 'position' : 'rotation',
     resolveProperty: () => value,
     valueAtFrame: () => value,
     propertyKeyframes: [0, 1].map((time) => ({ time, value })),

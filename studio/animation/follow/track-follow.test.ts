@@ -62,7 +62,10 @@ const hat = makeClip('hat', 'V2', 0, 50, {
 
 const linkTo = (sourceItemId: string) => ({
   type: 'link' as const,
-  ...{ enabled: true, sourceItemId, sourceProperty: 'x', timeOffsetFrames: 0 },
+  enabled: true,
+  sourceItemId,
+  sourceProperty: 'x',
+  timeOffsetFrames: 0,
 })
 const script = { type: 'expression' as const, enabled: true, targetProperty: 'x' }
 
@@ -157,7 +160,9 @@ it.each([
 
 it('follows a clip that follows another one', () => {
   const badge = makeClip('badge', 'V3', 0, 50, {
-    ...{ type: 'image', sourceWidth: 100, sourceHeight: 100 },
+    type: 'image',
+    sourceWidth: 100,
+    sourceHeight: 100,
     transform: { x: 0, y: 0, width: 100, height: 100, rotation: 0, opacity: 1 },
     motionTracks: [
       {

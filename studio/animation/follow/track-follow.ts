@@ -269,7 +269,11 @@ export function followCaptions(
           ...(behind && { occlusion: { mode: 'behind', sourceId: clipId } }),
         })
         attachTrackFollow(captionId, {
-          ...{ clipId, trackId: track, channels: ['position'], place: side, smoothing },
+          clipId,
+          trackId: track,
+          channels: ['position'],
+          place: side,
+          smoothing,
           keepInFrame: true,
         })
       }
@@ -454,7 +458,12 @@ function faceBlurLayer(
   size: number,
 ): ShapeItem {
   return {
-    ...{ id: newId(), type: 'shape', trackId: '', from, durationInFrames, label },
+    id: newId(),
+    type: 'shape',
+    trackId: '',
+    from,
+    durationInFrames,
+    label,
     shapeType: 'ellipse',
     fillColor: '#000000',
     strokeWidth: 0,

@@ -210,20 +210,33 @@ it('puts a preset of the older form beside the motion that a layer has, and take
   }
   const track = { property: 'x', blend: 'add' as const, keyframes: [] }
   const motion: MotionLayer = {
-    ...{ id: 'l', name: 'Drift', enabled: true, tracks: [track] },
-    ...{ source: 'saved-preset', sourcePresetId: 'old' },
+    id: 'l',
+    name: 'Drift',
+    enabled: true,
+    tracks: [track],
+    source: 'saved-preset',
+    sourcePresetId: 'old',
   }
   const lane = (...frames: number[]) => ({
     property: 'x',
     keyframes: frames.map((frame) => ({ id: `k${frame}`, frame, value: frame, easing: 'linear' as const })),
   })
   const legacy = {
-    ...{ id: 'old', name: 'Old', sourceItemType: 'video' as const, effects: [], createdAt: 0 },
-    ...{ sourceDurationInFrames: 100, motionModifiers: [modifier], motionLayers: [motion] },
+    id: 'old',
+    name: 'Old',
+    sourceItemType: 'video' as const,
+    effects: [],
+    createdAt: 0,
+    sourceDurationInFrames: 100,
+    motionModifiers: [modifier],
+    motionLayers: [motion],
   }
   const saved = (id: string, properties: KeyframeLane[]) =>
     makeSavedPreset({
-      ...{ id, name: id, library: 'motion', slot: 'emphasis' },
+      id,
+      name: id,
+      library: 'motion',
+      slot: 'emphasis',
       entry: { capture: 'absolute', legacy: { ...legacy, properties } },
     })
   const presets = [saved('still', []), saved('keyed', [lane(0, 50)])]
@@ -238,7 +251,8 @@ it('puts a preset of the older form beside the motion that a layer has, and take
   const merged = applyPresets([{ itemId: 'a', presetId: 'saved:keyed', merge: true }])[0]!
   expect(framesOf('a', 'x')).toEqual([0, 50, 60])
   const applications = [again, merged].map((result) => ({
-    ...{ itemId: 'a', applicationId: result.status === 'applied' ? result.applicationId : '' },
+    itemId: 'a',
+    applicationId: result.status === 'applied' ? result.applicationId : '',
   }))
   expect(removePresetApplications(applications)).toBe(2)
   expect(itemOf('a')).toEqual(own)

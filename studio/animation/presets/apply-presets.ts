@@ -154,7 +154,10 @@ function applyToItem(request: PresetRequest): PresetApplyResult {
   writeLayer(layer, application.layer)
   const { applicationId, replaced, skippedParts } = application
   return {
-    ...{ itemId, presetId, status: 'applied', applicationId },
+    itemId,
+    presetId,
+    status: 'applied',
+    applicationId,
     ...(replaced.length > 0 && { replaced }),
     ...(skippedParts.length > 0 && { skippedParts }),
   }

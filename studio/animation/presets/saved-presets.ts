@@ -125,7 +125,10 @@ export function captureSavedPreset(
     library === 'text' && item.type === 'text' && captureTextPresetContent(item, keyframes, slot, context.fps)
   if (text) {
     return {
-      ...{ library, libraries, slot, detectedSlot },
+      library,
+      libraries,
+      slot,
+      detectedSlot,
       content: text,
       carried: counted({
         animators: text.animators.length,
@@ -137,7 +140,10 @@ export function captureSavedPreset(
   }
   const content = capturePresetFromClip(item, motion, slot, context)
   return {
-    ...{ library, libraries, slot, detectedSlot },
+    library,
+    libraries,
+    slot,
+    detectedSlot,
     content,
     carried: counted({
       keys: keyCount,

@@ -105,7 +105,9 @@ describe('behaviours', () => {
     )
     const follow = {
       ...({ type: 'follow-path', targetProperty: 'position', pathItemId: 'p' } as const),
-      ...{ progress: 0, orientToPath: true, angleOffset: 0 },
+      progress: 0,
+      orientToPath: true,
+      angleOffset: 0,
     }
     const lanes: Lanes = {
       [behaviourProgressKey('b0')]: [

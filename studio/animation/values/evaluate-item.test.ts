@@ -18,12 +18,16 @@ const link = (
   timeOffsetFrames = 0,
 ) => ({
   type: 'link' as const,
-  ...{ targetProperty, sourceItemId, sourceProperty, timeOffsetFrames },
+  targetProperty,
+  sourceItemId,
+  sourceProperty,
+  timeOffsetFrames,
   enabled: true,
 })
 const expression = (targetProperty: string, source: string) => ({
   type: 'expression' as const,
-  ...{ targetProperty, source },
+  targetProperty,
+  source,
   enabled: true,
 })
 
@@ -238,7 +242,9 @@ describe('evaluation contexts', () => {
   it('sees through a camera to its last frame', () => {
     const camera = makeLayer('cam', {}, { type: 'camera', from: 10, durationInFrames: 20 })
     const { activeCameraAt } = buildLayerEvaluationContext({
-      ...{ id: 'x', name: 'x', canvas: CANVAS },
+      id: 'x',
+      name: 'x',
+      canvas: CANVAS,
       layers: [camera],
       entries: [],
     })

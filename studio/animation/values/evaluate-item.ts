@@ -214,7 +214,9 @@ export function buildLayerEvaluationContext({
 }): EvaluationContext {
   return {
     ...lookUps(layers, entries),
-    ...{ id, name, canvas },
+    id,
+    name,
+    canvas,
     getItems: () => layers,
     activeCameraAt: cameraSchedule([], layers),
   }
@@ -250,7 +252,9 @@ function timelineContext(
   let schedule: ((frame: number) => string | null) | undefined
   const context: EvaluationContext = {
     ...lookUps(items, state.keyframes ?? []),
-    ...{ id, name, markers },
+    id,
+    name,
+    markers,
     canvas: { width, height, fps, textParentScale, startFrame },
     getItems: () => layersInOrder(items, tracks),
     activeCameraAt: (frame) => {

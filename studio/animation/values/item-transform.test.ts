@@ -46,7 +46,10 @@ function bound(child: TimelineItem, parent: TimelineItem): TimelineItem {
   const { local, world } = localAndWorldTransform(child, resolver)
   const parentWorld = worldTransformOf(parent, resolver)
   const transformParent = bindTransformParent({
-    ...{ childLocal: local, childWorld: world, parentItemId: parent.id, parentWorld },
+    childLocal: local,
+    childWorld: world,
+    parentItemId: parent.id,
+    parentWorld,
   })
   return { ...child, transformParent }
 }
@@ -54,7 +57,8 @@ function bound(child: TimelineItem, parent: TimelineItem): TimelineItem {
 describe('a layer by itself', () => {
   it('adds motion layers and modifiers to its keys, then what is dragged, then markers', () => {
     const track = (property: string, blend: 'add' | 'multiply', value: number) => ({
-      ...{ property, blend },
+      property,
+      blend,
       keyframes: [{ id: 'k', frame: 0, value, easing: 'linear' as const }],
     })
     const layer = makeLayer(

@@ -87,7 +87,10 @@ describe('two lanes as one', () => {
       keyframeId,
     })
     const { selectedKeyframes } = remapLegacyVectorKeyframeIds({
-      ...{ itemId: 'a', property: 'position', vectorKeyframes, keyframesByProperty },
+      itemId: 'a',
+      property: 'position',
+      vectorKeyframes,
+      keyframesByProperty,
       selectedKeyframes: [
         select('a', 'x', '0'),
         select('a', 'y', '0'),

@@ -254,7 +254,10 @@ export function layerMatrix(
   const { m11, m12, m21, m22, anchorX = 0, anchorY = 0, dx = 0, dy = 0, dz = 0, anchorZ = 0 } = geometry
   const pivot = { x: left + anchorX, y: top + anchorY }
   const about = (a: number, b: number, c: number, d: number, x: number, y: number) => ({
-    ...{ a, b, c, d },
+    a,
+    b,
+    c,
+    d,
     e: x - (a * pivot.x + c * pivot.y),
     f: y - (b * pivot.x + d * pivot.y),
   })
@@ -444,10 +447,7 @@ function sumOfBases(bases: readonly WeightedBasis[]): Matrix2D {
 function boxOf(transform: ItemTransform): ItemTransform {
   const { x, y, width, height, rotation, opacity, skew, skewAxis } = transform
   const { anchorX = width / 2, anchorY = height / 2 } = transform
-  return {
-    ...{ x, y, width, height, anchorX, anchorY, rotation, opacity },
-    ...(skew && { skew, skewAxis }),
-  }
+  return { x, y, width, height, anchorX, anchorY, rotation, opacity, ...(skew && { skew, skewAxis }) }
 }
 
 function withAnchor(transform: ItemTransform): ResolvedTransform {

@@ -106,7 +106,10 @@ it('finds the first of two strikes as the hit, and the louder one as the peak', 
   const measure = (samples: Float32Array) =>
     measureHitInRange(
       {
-        ...{ sampleRate: TEST_RATE, numberOfChannels: 1, length: samples.length, duration: 3 },
+        sampleRate: TEST_RATE,
+        numberOfChannels: 1,
+        length: samples.length,
+        duration: 3,
         getChannelData: () => samples,
       },
       { startSeconds: 0.5, endSeconds: 3 },

@@ -71,7 +71,10 @@ export class SoundAnalyser {
     const rhythm = measureRhythm(frames)
     const isSteady = rhythm.tempo.confidence >= STEADY_CONFIDENCE
     const measured = {
-      ...{ version: 1 as const, duration, sampleRate, channels: channelCount },
+      version: 1 as const,
+      duration,
+      sampleRate,
+      channels: channelCount,
       loudness: loudness.summary(),
       step: STEP_SECONDS,
       momentary: loudness.windowLoudness(MOMENTARY_BLOCKS).map(roundLevel),

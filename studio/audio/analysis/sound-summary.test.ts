@@ -16,8 +16,12 @@ function tones(seconds: number, ...spans: readonly [number, number][]): Float32A
 test('finds where a sound lies and its pauses, in seconds of its source', () => {
   const samples = tones(4, [1, 2], [2.2, 2.5], [3, 3.5])
   expect(summarizeAudio([samples, samples], RATE, { ...OPTIONS, offsetSeconds: 10 })).toMatchObject({
-    ...{ durationSeconds: 4, peakDb: -6, rmsDb: -12.5 },
-    ...{ soundStartSeconds: 11, soundEndSeconds: 13.5, silencesTruncated: false },
+    durationSeconds: 4,
+    peakDb: -6,
+    rmsDb: -12.5,
+    soundStartSeconds: 11,
+    soundEndSeconds: 13.5,
+    silencesTruncated: false,
     silences: [
       { startSeconds: 10, endSeconds: 11 },
       { startSeconds: 12.5, endSeconds: 13 },
@@ -29,8 +33,12 @@ test('finds where a sound lies and its pauses, in seconds of its source', () => 
 
 test('silence has no levels', () => {
   expect(summarizeAudio([new Float32Array(RATE)], RATE, OPTIONS)).toMatchObject({
-    ...{ peakDb: null, rmsDb: null, loudnessLufs: null, hit: null },
-    ...{ soundStartSeconds: null, soundEndSeconds: null },
+    peakDb: null,
+    rmsDb: null,
+    loudnessLufs: null,
+    hit: null,
+    soundStartSeconds: null,
+    soundEndSeconds: null,
     silences: [{ startSeconds: 0, endSeconds: 1 }],
   })
 })

@@ -93,7 +93,9 @@ it.each<{ property: string; values: Record<number, number> }>([
 ])('keeps each hit of a drum with its picture: $property $values', async ({ property, values }) => {
   const clip = soundClip('drum', new Float32Array(1), { durationInFrames: 300 })
   const keys = Object.entries(values).map(([frame, value]) => ({
-    ...{ id: frame, frame: Number(frame), value },
+    id: frame,
+    frame: Number(frame),
+    value,
     easing: 'ease-in-out' as const,
   }))
   const keyframes = { itemId: 'drum', properties: [{ property, keyframes: keys }] }

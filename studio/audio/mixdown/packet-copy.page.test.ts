@@ -20,8 +20,15 @@ import { compositionOf, FIXTURE_FPS as fps } from './mix-fixture'
 
 const source = await makeTestVideo({ width: 64, height: 36, fps, frames: 30, format: 'mp4', sound: true })
 const clip = {
-  ...{ id: 'a', type: 'video', trackId: 'V1', from: 0, durationInFrames: 30, label: 'a' },
-  ...{ src: URL.createObjectURL(source), sourceStart: 0, sourceFps: fps },
+  id: 'a',
+  type: 'video',
+  trackId: 'V1',
+  from: 0,
+  durationInFrames: 30,
+  label: 'a',
+  src: URL.createObjectURL(source),
+  sourceStart: 0,
+  sourceFps: fps,
 } as VideoItem
 
 async function soundPacketsOf(file: Blob): Promise<{ time: number; data: string }[]> {

@@ -83,14 +83,27 @@ export function timedPieces(
     const entry = first + ((from - start) / fps) * speed
     const exit = first + ((to - start) / fps) * speed
     const fades: TimelineItem = {
-      ...{ id: item.id, trackId: item.trackId, type: 'audio', label: item.label, src: '' },
-      ...{ from: 0, durationInFrames: to - from, sourceStart: 0 },
+      id: item.id,
+      trackId: item.trackId,
+      type: 'audio',
+      label: item.label,
+      src: '',
+      from: 0,
+      durationInFrames: to - from,
+      sourceStart: 0,
       audioFadeIn: at === 0 ? 0 : CROSSING_SECONDS,
       audioFadeOut: at === cuts.length - 1 ? 0 : CROSSING_SECONDS,
     }
     const stage: SoundStage = {
-      ...{ item: fades, fps, startFrame: startFrame + from / pace, pace, from: 0, to: to - from },
-      ...{ crossfadeIn: 0, crossfadeOut: 0, trackGain: 1 },
+      item: fades,
+      fps,
+      startFrame: startFrame + from / pace,
+      pace,
+      from: 0,
+      to: to - from,
+      crossfadeIn: 0,
+      crossfadeOut: 0,
+      trackGain: 1,
     }
     const source = { start: Math.min(entry, exit), end: Math.max(entry, exit) }
     const runUp = at === 0 ? 0 : Math.min(from - heard.from, RUN_UP_SECONDS * fps)

@@ -11,7 +11,10 @@ export function cutSound({ channels: source, sampleRate, seconds, segments }: Cu
     mixLoopSegment(source, channels, sampleRate, segment, index > 0)
   }
   const wav = encodeWav({
-    ...{ sampleRate, numberOfChannels: channels.length, length, duration: length / sampleRate },
+    sampleRate,
+    numberOfChannels: channels.length,
+    length,
+    duration: length / sampleRate,
     getChannelData: (channel) => channels[channel]!,
   })
   return { wav, loudness: playedLoudness(channels, sampleRate) }

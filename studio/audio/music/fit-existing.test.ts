@@ -6,7 +6,10 @@ const BAR = 2
 const downbeats = Array.from({ length: 30 }, (_, bar) => bar * BAR)
 const levels = new Array<number>(640).fill(-20)
 const song = {
-  ...{ duration: 64, step: 0.1, downbeats, cues: [{ time: 62, kind: 'end' }] },
+  duration: 64,
+  step: 0.1,
+  downbeats,
+  cues: [{ time: 62, kind: 'end' }],
   bands: { low: levels, 'low-mid': levels, 'high-mid': levels, high: levels },
 } as unknown as TrackAnalysisSummary
 

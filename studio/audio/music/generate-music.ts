@@ -67,7 +67,9 @@ function fadeOut(samples: Float32Array, length: number): void {
 
 function describeGrid({ bars, bar, sections }: Score, bpm: number): MusicGrid {
   return {
-    ...{ bpm, bars, ...gridTimes({ bpm, bars }) },
+    bpm,
+    bars,
+    ...gridTimes({ bpm, bars }),
     sections: sections.map(({ name, from }, index) => ({
       name,
       start: toMilliseconds(from * bar),

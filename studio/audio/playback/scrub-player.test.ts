@@ -73,8 +73,10 @@ it('measures both sides in a short stretch of the slice', () => {
   }
   const peaksAt = (timeSeconds: number) =>
     scrubWindowPeaks({
-      ...{ buffer: buffer as object as AudioBuffer, sliceStartTimeSeconds: 10 },
-      ...{ timeSeconds, windowSeconds: 1 },
+      buffer: buffer as object as AudioBuffer,
+      sliceStartTimeSeconds: 10,
+      timeSeconds,
+      windowSeconds: 1,
     })
   expect(peaksAt(10.5)).toEqual({ left: expect.closeTo(0.9), right: expect.closeTo(0.1) })
   expect(peaksAt(12)).toEqual({ left: 0, right: 0 })

@@ -22,7 +22,11 @@ export async function makeLibraryFile(sound: LibrarySound): Promise<File> {
   data.set(left)
   data.set(right, left.length)
   const sample = new AudioSample({
-    ...{ data, format: 'f32-planar', numberOfChannels: 2, sampleRate: SFX_RATE, timestamp: 0 },
+    data,
+    format: 'f32-planar',
+    numberOfChannels: 2,
+    sampleRate: SFX_RATE,
+    timestamp: 0,
   })
   await source.add(sample)
   sample.close()

@@ -11,8 +11,17 @@ beforeEach(async () => {
 
 function conversation(id: string, updatedAt: number): SavedConversation {
   return {
-    ...{ version: 1, id, projectId: 'film', title: id, createdAt: 0, updatedAt, interrupted: false },
-    ...{ draft: '', providerId: 'codex', modelId: null, effort: null },
+    version: 1,
+    id,
+    projectId: 'film',
+    title: id,
+    createdAt: 0,
+    updatedAt,
+    interrupted: false,
+    draft: '',
+    providerId: 'codex',
+    modelId: null,
+    effort: null,
     entries: [{ id: 'm', kind: 'message', role: 'user', text: 'Hello' }],
   }
 }

@@ -17,7 +17,12 @@ export async function addConversationEntry(
   }: { text: string; tool?: string; changedItemIds?: string[]; assetIds?: string[] },
 ): Promise<void> {
   const entry: HistoryEntry = {
-    ...{ id: newId(), kind: 'history', title: text, status: 'success', summary: text, changedItemIds },
+    id: newId(),
+    kind: 'history',
+    title: text,
+    status: 'success',
+    summary: text,
+    changedItemIds,
     ...(tool && { tool }),
     ...(assetIds && { assetIds }),
     finishedAt: Date.now(),
@@ -38,7 +43,17 @@ export async function addConversationEntry(
 function emptyConversation(projectId: string): SavedConversation {
   const now = Date.now()
   return {
-    ...{ version: 1, id: newId(), projectId, title: UNTITLED_CONVERSATION, createdAt: now, updatedAt: now },
-    ...{ interrupted: false, draft: '', providerId: null, modelId: null, effort: null, entries: [] },
+    version: 1,
+    id: newId(),
+    projectId,
+    title: UNTITLED_CONVERSATION,
+    createdAt: now,
+    updatedAt: now,
+    interrupted: false,
+    draft: '',
+    providerId: null,
+    modelId: null,
+    effort: null,
+    entries: [],
   }
 }

@@ -59,10 +59,17 @@ export function keepConversation(
 
 function savedForm(projectId: string, state: ConversationState): SavedConversation {
   return {
-    ...{ version: 1, id: state.conversationId, projectId, title: state.conversationTitle },
-    ...{ createdAt: state.conversationCreatedAt, updatedAt: Date.now(), interrupted: state.phase !== 'idle' },
-    ...{ draft: state.draft, providerId: state.providerId },
-    ...{ modelId: state.selectedModelId, effort: state.selectedReasoningEffort },
+    version: 1,
+    id: state.conversationId,
+    projectId,
+    title: state.conversationTitle,
+    createdAt: state.conversationCreatedAt,
+    updatedAt: Date.now(),
+    interrupted: state.phase !== 'idle',
+    draft: state.draft,
+    providerId: state.providerId,
+    modelId: state.selectedModelId,
+    effort: state.selectedReasoningEffort,
     entries: state.entries.map(keepEntry),
   }
 }

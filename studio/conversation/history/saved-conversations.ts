@@ -92,9 +92,13 @@ function keepToolEntry(entry: ToolEntry): HistoryEntry {
   const assetIds = assetIdsOf(entry)
   const operationId = operationIdOf(entry)
   return {
-    ...{ id, kind: 'history', title: cutText(title, MAX_TITLE), tool: call.tool },
+    id,
+    kind: 'history',
+    title: cutText(title, MAX_TITLE),
+    tool: call.tool,
     status: status === 'running' || status === 'approval' ? 'interrupted' : status,
-    ...{ summary, startedAt },
+    summary,
+    startedAt,
     ...(finishedAt !== undefined && { finishedAt }),
     changedItemIds: receipt?.changedItemIds.slice(0, MAX_CHANGED_IDS) ?? [],
     ...(assetIds && { assetIds }),
@@ -108,7 +112,9 @@ function keepRuntimeEntry(entry: RuntimeEntry): HistoryEntry {
   const { id, stage, title, status, message, startedAt, finishedAt, output = '', files = [] } = entry
   const isTool = stage === 'tool'
   return {
-    ...{ id, kind: 'history', title: isTool ? title || 'Agent tool' : 'Agent connection' },
+    id,
+    kind: 'history',
+    title: isTool ? title || 'Agent tool' : 'Agent connection',
     ...(isTool && { tool: 'native_tool' }),
     status: KEPT_STATUS[status] ?? 'interrupted',
     summary: cutText(message, MAX_SUMMARY),

@@ -50,7 +50,12 @@ function lineOf(entry: StepEntry): StepLine {
   const text = entry.title || (entry.kind === 'runtime' ? entry.message : entry.summary)
   const tool = entry.kind === 'tool' ? entry.call.tool : entry.kind === 'history' ? entry.tool : undefined
   return {
-    ...{ id, text, category: categoryOf(entry, tool), count: 1, failed: FAILED.has(status), status },
+    id,
+    text,
+    category: categoryOf(entry, tool),
+    count: 1,
+    failed: FAILED.has(status),
+    status,
     ...(tool && { tool }),
     ...(entry.kind === 'tool' && entry.receipt?.undoToken && { edit: entry }),
   }

@@ -40,7 +40,13 @@ export function queuePendingRequest(
 ): PendingAgentRequest {
   const scope = openWorkspaceScope()
   const pending: PendingAgentRequest = {
-    ...{ id: newId(), projectId, scope, source, supporting, request, setup: null },
+    id: newId(),
+    projectId,
+    scope,
+    source,
+    supporting,
+    request,
+    setup: null,
     ...(contextConsent && { contextConsent: structuredClone(contextConsent) }),
     ...rest,
   }

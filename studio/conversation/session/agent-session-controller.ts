@@ -232,8 +232,11 @@ export class AgentSessionController {
     const { entries, conversationTitle, draft, selectedModelId } = this.store.getState()
     const run = this.createRun(prompt, scope)
     run.event.merge({
-      ...{ providerId, modelId: selectedModelId, approvalMode: run.approvalMode },
-      ...{ carriedMessages: queued.length, continued: prompt === CONTINUE_REQUEST },
+      providerId,
+      modelId: selectedModelId,
+      approvalMode: run.approvalMode,
+      carriedMessages: queued.length,
+      continued: prompt === CONTINUE_REQUEST,
     })
     const text = shown ?? prompt.trim()
     const message: MessageEntry = { id: newId(), kind: 'message', role: 'user', text }
@@ -242,8 +245,15 @@ export class AgentSessionController {
     const now = Date.now()
     this.store.setState({
       ...IDLE_RUN,
-      ...{ phase: 'starting', status: 'Starting your agent', runId: run.id, lastRequestId: run.id },
-      ...{ runStartedAt: now, lastActivityAt: now, pendingStart: false, consent: null, requestContext: null },
+      phase: 'starting',
+      status: 'Starting your agent',
+      runId: run.id,
+      lastRequestId: run.id,
+      runStartedAt: now,
+      lastActivityAt: now,
+      pendingStart: false,
+      consent: null,
+      requestContext: null,
       ...(conversationTitle === UNTITLED_CONVERSATION && { conversationTitle: text.slice(0, MAX_TITLE) }),
       draft: queued.length > 0 || shown !== undefined ? draft : '',
       entries:
@@ -260,7 +270,10 @@ export class AgentSessionController {
     const id = newId()
     const controller = new AbortController()
     const run: AgentRun = {
-      ...{ id, controller, approvalMode, hadFullAccess: approvalMode === 'full-access' },
+      id,
+      controller,
+      approvalMode,
+      hadFullAccess: approvalMode === 'full-access',
       progress: new RunProgress(this.store, id),
       dispatcher: this.createDispatcher(id, scope, controller.signal),
       handoff: requestContext === null ? null : { prompt, context: requestContext },
@@ -380,9 +393,13 @@ export class AgentSessionController {
     this.hasConsented = false
     this.store.setState({
       ...freshConversation(),
-      ...{ conversationId: saved.id, conversationTitle: saved.title, conversationCreatedAt: saved.createdAt },
-      ...{ entries: saved.entries, draft: saved.draft },
-      ...{ selectedModelId: saved.modelId, selectedReasoningEffort: saved.effort },
+      conversationId: saved.id,
+      conversationTitle: saved.title,
+      conversationCreatedAt: saved.createdAt,
+      entries: saved.entries,
+      draft: saved.draft,
+      selectedModelId: saved.modelId,
+      selectedReasoningEffort: saved.effort,
       ...(saved.providerId && { providerId: saved.providerId }),
       status: saved.interrupted ? RESTORED_INTERRUPTED : 'Conversation restored.',
       ...(saved.interrupted && { error: RESTORED_INTERRUPTED, canContinue: true }),
@@ -564,12 +581,19 @@ export class AgentSessionController {
     this.run = null
     this.logRequest(run, status, message)
     this.store.setState({
-      ...{ phase: 'idle', runId: null, activity: null, intent: null, thought: null, status: message ?? '' },
+      phase: 'idle',
+      runId: null,
+      activity: null,
+      intent: null,
+      thought: null,
+      status: message ?? '',
       ...(hasFailed && { error: message || 'The agent could not finish. Try again.' }),
       canContinue: hasFailed && !handedBack,
       entries: closeEntries(entries, run.id, hasFailed, Date.now()),
       ...(handedBack && {
-        ...{ requestContext: handedBack.context, draft: draft || handedBack.prompt, pendingStart: false },
+        requestContext: handedBack.context,
+        draft: draft || handedBack.prompt,
+        pendingStart: false,
       }),
     })
     this.followEditing()
@@ -580,10 +604,14 @@ export class AgentSessionController {
   private logRequest({ id, event, stats, approvalMode }: AgentRun, status: RunEnd, message?: string): void {
     const { runStartedAt } = this.store.getState()
     const facts = {
-      ...{ status, finalApprovalMode: approvalMode },
+      status,
+      finalApprovalMode: approvalMode,
       durationMs: runStartedAt === null ? null : Date.now() - runStartedAt,
-      ...{ cardsShown: stats.asked, approvedAutomatically: stats.automatic, waitedMs: stats.waitedMs },
-      ...{ steeredMessages: this.queue.delivered, modeSwitches: stats.modeSwitches },
+      cardsShown: stats.asked,
+      approvedAutomatically: stats.automatic,
+      waitedMs: stats.waitedMs,
+      steeredMessages: this.queue.delivered,
+      modeSwitches: stats.modeSwitches,
     }
     if (status === 'failed') {
       this.failedRunId = id
@@ -617,7 +645,12 @@ export class AgentSessionController {
   private showTool(call: CapabilityCall, purpose?: string): void {
     const id = toolEntryId(call)
     const entry: ToolEntry = {
-      ...{ id, kind: 'tool', call, title: titleOf(call, purpose), summary: '', status: 'running' },
+      id,
+      kind: 'tool',
+      call,
+      title: titleOf(call, purpose),
+      summary: '',
+      status: 'running',
       startedAt: Date.now(),
     }
     this.store.setState(({ entries }) =>

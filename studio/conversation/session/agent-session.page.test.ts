@@ -53,8 +53,17 @@ it('shows the agent what the person points at, as it is drawn', async () => {
 
 it('keeps what the person writes while the last conversation loads', async () => {
   await writeConversation({
-    ...{ version: 1, id: 'talk', projectId: 'film', title: 'Talk', createdAt: 0, updatedAt: 1 },
-    ...{ draft: 'An old thought', interrupted: false, providerId: 'codex', modelId: null, effort: null },
+    version: 1,
+    id: 'talk',
+    projectId: 'film',
+    title: 'Talk',
+    createdAt: 0,
+    updatedAt: 1,
+    draft: 'An old thought',
+    interrupted: false,
+    providerId: 'codex',
+    modelId: null,
+    effort: null,
     entries: [{ id: 'm', kind: 'message', role: 'user', text: 'Hello' }],
   })
   const { store } = createEditorAgentSession(createAgentBridgeClient()!).conversation

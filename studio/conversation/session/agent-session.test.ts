@@ -62,7 +62,9 @@ it('carries a request through: prompt, reviewed edit, answer and undo', async ()
     approval: { autoCovers: true },
   })
   expect(host.attentions.at(-1)).toEqual({
-    ...{ state: 'needs-you', title: 'Quobrix needs you', body: 'Move b. The request is waiting.' },
+    state: 'needs-you',
+    title: 'Quobrix needs you',
+    body: 'Move b. The request is waiting.',
   })
   expect(agentEditingLock.locked).toBe(false)
   expect(spansOnTrack('V1')[1]).toEqual([100, 200])
@@ -107,7 +109,8 @@ it('goes on with the conversation that the project was left with', async () => {
   openEditor()
   const { store: next } = await openSession()
   expect(next.getState()).toMatchObject({
-    ...{ conversationId: saved.id, conversationTitle: 'Make it shorter' },
+    conversationId: saved.id,
+    conversationTitle: 'Make it shorter',
     entries: [{ role: 'user' }, { kind: 'history', tool: 'ask_user' }],
   })
 })
@@ -143,7 +146,8 @@ it('takes back an open card when the person stops the agent', async () => {
   host.answers.cancel = { ok: false, message: 'gone' }
   await controller.cancel()
   expect(store.getState()).toMatchObject({
-    ...{ phase: 'idle', status: expect.stringContaining('Refresh the agent') },
+    phase: 'idle',
+    status: expect.stringContaining('Refresh the agent'),
   })
   expect(toolEntry()).toMatchObject({ status: 'cancelled', approval: undefined })
   controller.approve('call', true)
@@ -235,7 +239,12 @@ it('answers a command of the terminal beside any run', async () => {
   await openSession()
   const { scope } = host.sent('attach')[0]!
   const call: CapabilityCall = {
-    ...{ version: 1, runId: 'attached', callId: 'cli', scope: scope!, tool: 'edit_timeline', args: moveB },
+    version: 1,
+    runId: 'attached',
+    callId: 'cli',
+    scope: scope!,
+    tool: 'edit_timeline',
+    args: moveB,
   }
   host.emit({ type: 'attach-call', runId: 'attached', call })
   expect(await host.replied()).toMatchObject({ runId: 'attached', status: 'success' })

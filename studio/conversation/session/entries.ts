@@ -140,7 +140,11 @@ export function runOutcomes(entries: readonly ConversationEntry[]): RunOutcome[]
       const { tool, status, summary, changedItemIds, undoToken } = entry.receipt
       return [
         {
-          ...{ tool, status, summary, changedItemIds, undone: entry.undone ?? false },
+          tool,
+          status,
+          summary,
+          changedItemIds,
+          undone: entry.undone ?? false,
           ...(undoToken && { undoToken }),
           ...(entry.editState && { editState: entry.editState }),
         },
@@ -174,7 +178,11 @@ function mergeActivity<Entry extends ConversationEntry>(
   const isOver = status === 'completed' || status === 'failed'
   const next: RuntimeEntry = {
     ...(known?.kind === 'runtime' ? known : { startedAt: now }),
-    ...{ id, kind: 'runtime', stage, status, message },
+    id,
+    kind: 'runtime',
+    stage,
+    status,
+    message,
     ...(title !== undefined && { title }),
     ...(output !== undefined && { output }),
     ...(files && { files }),

@@ -93,7 +93,9 @@ function openSession(
   const store = createConversationStore()
   store.setState({ runMode, approvalMode: approvalModeOf(runMode) })
   const controller = new AgentSessionController({
-    ...{ store, connection, executor },
+    store,
+    connection,
+    executor,
     checkpoint: () => saveTimeline(projectId, { skipThumbnail: true }),
     ...options,
   })
@@ -113,7 +115,8 @@ function openSession(
   return {
     session: {
       executor: {
-        ...{ signal: executor.signal, scope },
+        signal: executor.signal,
+        scope,
         revision: () => executor.current?.revision,
         subscribeRevision: (listener) => executor.subscribeRevision(listener),
       },

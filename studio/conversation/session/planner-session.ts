@@ -34,7 +34,9 @@ export function publishPlannerPort(
     if (isOver) return
     const previous = remove
     remove = registerPlannerPort({
-      ...{ projectId, request, ...plannerState(store.getState()) },
+      projectId,
+      request,
+      ...plannerState(store.getState()),
       send: (text) => controller.submit(text),
       approve: async (credits) => approvePlan(projectId, controller, credits),
     })

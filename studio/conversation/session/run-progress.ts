@@ -91,7 +91,10 @@ export class RunProgress {
     if (this.isHeld() || this.pendingTools.size > 0) return
     const previous = activity === 'thinking' ? this.store.getState().thought : null
     this.store.setState({
-      ...{ phase: status, status: message, activity: activity ?? null, thought: thought ?? previous },
+      phase: status,
+      status: message,
+      activity: activity ?? null,
+      thought: thought ?? previous,
       ...(intent && { intent }),
     })
   }
@@ -114,9 +117,14 @@ export class RunProgress {
     if (now - thought.since < SHORTEST_THOUGHT_MS) return
     this.store.setState(({ entries }) => ({
       entries: addEntries(entries, {
-        ...{ id: `${this.runId}:runtime:thought-${thought.since}`, kind: 'runtime', stage: 'execution' },
-        ...{ status: 'completed', title: 'Thought', message: thought.text },
-        ...{ startedAt: thought.since, finishedAt: now },
+        id: `${this.runId}:runtime:thought-${thought.since}`,
+        kind: 'runtime',
+        stage: 'execution',
+        status: 'completed',
+        title: 'Thought',
+        message: thought.text,
+        startedAt: thought.since,
+        finishedAt: now,
       }),
     }))
   }

@@ -24,12 +24,17 @@ export function runRequest(
   const { entries, conversationId, selectedModelId, selectedReasoningEffort, runMode } = state
   const { runId, approvalMode, providerId, scope, prompt, promptIds, targets, context } = run
   return {
-    ...{ runId, conversationId, providerId, approvalMode, scope },
+    runId,
+    conversationId,
+    providerId,
+    approvalMode,
+    scope,
     entrySurface: context === null ? 'editor' : 'home',
     ...(selectedModelId && { modelId: selectedModelId }),
     ...(selectedReasoningEffort && { reasoningEffort: selectedReasoningEffort }),
     prompt: composePrompt(prompt, {
-      ...{ runMode, requestContext: context },
+      runMode,
+      requestContext: context,
       pointedLines: sendPointedTargets(targets).map(({ line }) => line),
       handReceipts: takeHandReceipts(scope.projectId),
     }),

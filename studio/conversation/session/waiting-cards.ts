@@ -159,7 +159,8 @@ export class WaitingCards {
     }
     this.patch(call, { status: 'approval', summary, details, approvalKind: kind, approval })
     this.store.setState({
-      ...{ phase: 'approval', status: APPROVAL_STATUS[kind] },
+      phase: 'approval',
+      status: APPROVAL_STATUS[kind],
       ...(isNudge && { nudged: true }),
     })
     const asked = summary.slice(0, MAX_NOTE).replace(/\.$/, '')

@@ -4,18 +4,19 @@ import type { CaptionItem, TextItem } from '@/document/records'
 import { describePointedTarget, type PointedTargetInput } from './pointed-targets'
 
 const cue = {
-  ...{ id: 'cue', startSeconds: 1, endSeconds: 2, text: 'Hello world' },
+  id: 'cue',
+  startSeconds: 1,
+  endSeconds: 2,
+  text: 'Hello world',
   words: [{ id: 'w', text: 'world', startSeconds: 1.5, endSeconds: 2 }],
 }
 const clip = makeClip('clip', 'V1', 0, 90, { sourceStart: 0, sourceEnd: 90 })
 const caption = {
   ...makeClip('caption', 'V2', 0, 90),
-  ...{
-    type: 'subtitle',
-    source: { type: 'transcript', clipId: 'clip' },
-    cues: [cue],
-    transcript: { cues: [cue] },
-  },
+  type: 'subtitle',
+  source: { type: 'transcript', clipId: 'clip' },
+  cues: [cue],
+  transcript: { cues: [cue] },
 } as CaptionItem
 const title = { ...makeClip('title', 'V3', 0, 60), type: 'text', text: 'Summer sale' } as TextItem
 const context = { items: [clip, caption, title], canvas: { width: 1920, height: 1080 }, fps: 30 }

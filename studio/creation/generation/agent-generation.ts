@@ -72,8 +72,13 @@ export async function generateMedia({ args }: CapabilityCall, context: HandlerCo
   return {
     summary: `${model.name} finished: ${count(assets.length, `${model.output.kind} asset`)} imported and verified in Assets. Review them and use insert_media to place.`,
     data: {
-      ...{ operationId, generationId: view.id, modelId, creditsCharged, creditsRefunded },
-      ...{ assets, timelineChanged: false },
+      operationId,
+      generationId: view.id,
+      modelId,
+      creditsCharged,
+      creditsRefunded,
+      assets,
+      timelineChanged: false,
     },
   }
 }
@@ -262,16 +267,29 @@ function describeGenerationModel(model: GenerationModel) {
   const { id, modality, name, vendor, description, tier, unavailableReason, pricing } = model
   const { output, expectedSeconds, prompt, params, inputs } = model
   return {
-    ...{ id, modality, name, vendor, description, tier, available: isAvailable(model) },
+    id,
+    modality,
+    name,
+    vendor,
+    description,
+    tier,
+    available: isAvailable(model),
     ...(unavailableReason !== undefined && { unavailableReason }),
-    ...{ price: pricing, output, expectedSeconds, prompt, params: params.map(describeSetting), inputs },
+    price: pricing,
+    output,
+    expectedSeconds,
+    prompt,
+    params: params.map(describeSetting),
+    inputs,
   }
 }
 
 function describeSetting(setting: GenerationSetting) {
   const { key, type, label, default: standard, ignoredWithInputs } = setting
   return {
-    ...{ key, type, label },
+    key,
+    type,
+    label,
     ...(type === 'choice' && { values: setting.options.map(({ value }) => value) }),
     ...('min' in setting && { min: setting.min, max: setting.max }),
     ...(standard !== undefined && { default: standard }),

@@ -28,7 +28,8 @@ export async function searchStockMedia(
         resultId: id,
         ...known,
       })),
-      ...{ total, page: search.page },
+      total,
+      page: search.page,
     },
   }
 }

@@ -52,7 +52,8 @@ async function narrate(
   if (!earlier) {
     const credits = voiceoverCredits(text, SERVICE_PRICES.tts)
     await context.approveService({
-      ...{ credits, summary: `Narrate with ${voice.name}: about ${credits} ${plural(credits, 'credit')}` },
+      credits,
+      summary: `Narrate with ${voice.name}: about ${credits} ${plural(credits, 'credit')}`,
       details: [
         `Send this ${text.length}-character script to the Quobrix speech service, read by ${voice.name} (${language}). No project media is sent.`,
         `Script: ${text}`,
@@ -127,7 +128,10 @@ async function makeAvatarVideo(
   }
   if (!earlier) {
     const placement = placementAtPlayhead({
-      ...{ kind: 'video', label: title, tool: 'generate_voiceover', seconds: price.seconds },
+      kind: 'video',
+      label: title,
+      tool: 'generate_voiceover',
+      seconds: price.seconds,
       fromFrame: avatar!.atFrame,
     })
     await approveService(avatarApproval(operationId, request, placement.fromFrame))

@@ -68,7 +68,8 @@ function pageOf<Option>(
   return {
     total: matching.length,
     data: {
-      ...{ options: matching.slice(offset, end), total: matching.length },
+      options: matching.slice(offset, end),
+      total: matching.length,
       nextOffset: end < matching.length ? end : null,
     },
   }

@@ -36,7 +36,8 @@ export async function prepareAvatarRequest(args: GenerateVoiceoverArgs): Promise
   const presenter = await resolveAvatarPresenter(avatar)
   const seconds = audio ? audio.duration : narrationSeconds(text, 'steady')
   const source: AvatarSource = {
-    ...{ ...presenter, resolution: avatar.resolution },
+    ...presenter,
+    resolution: avatar.resolution,
     speech: audio
       ? { assetId: audio.id, type: audio.mimeType, seconds }
       : { text, voiceId: voice!.id, language },

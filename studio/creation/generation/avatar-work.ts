@@ -65,9 +65,12 @@ export async function startAvatarWork(workId: string, signal?: AbortSignal): Pro
     signal?.throwIfAborted()
     isSending = true
     const { id } = await requestVideoGeneration({
-      ...{ audio: speech.file, durationSeconds: speech.seconds },
-      ...{ avatar: portrait, resolution: source.resolution },
-      ...{ account: requireHostedAccount(), idempotencyKey: workId },
+      audio: speech.file,
+      durationSeconds: speech.seconds,
+      avatar: portrait,
+      resolution: source.resolution,
+      account: requireHostedAccount(),
+      idempotencyKey: workId,
     })
     const { key, kind, title, projectId } = task
     BackgroundTaskRegistry.register({ key, kind, title, projectId, data: { generationId: id } })
@@ -128,8 +131,10 @@ async function importVideo(key: string, url: string, presenter: string): Promise
   const video = await downloadBoundedMedia(response, { maxBytes: MOST_VIDEO_BYTES })
   const file = new File([video], `avatar-${key.slice(0, 8)}.mp4`, { type: video.type || 'video/mp4' })
   const attribution = {
-    ...{ provider: 'Quobrix avatar', author: presenter || 'Avatar' },
-    ...{ sourceId: key, license: 'AI-generated' },
+    provider: 'Quobrix avatar',
+    author: presenter || 'Avatar',
+    sourceId: key,
+    license: 'AI-generated',
   }
   const [media] = await MediaLibraryStore.getState().importMediaFromFile(file, { attribution })
   return media

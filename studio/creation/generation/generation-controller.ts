@@ -89,13 +89,17 @@ export async function generateDraft(mode: GenerationMode): Promise<string | null
   const length = Number(request.params[model.pricing.durationParam ?? 'duration'])
   try {
     await requestMediaGeneration({
-      ...{ model, request, operationId },
+      model,
+      request,
+      operationId,
       files: new Map(references.map(([key, files]) => [key, files.map(({ file }) => file)])),
       references: references.flatMap(([input, files]) =>
         files.flatMap(({ mediaId }) => (mediaId ? [{ input, mediaId }] : [])),
       ),
       placement: placementAtPlayhead({
-        ...{ kind, label: model.name, tool: 'generate_media' },
+        kind,
+        label: model.name,
+        tool: 'generate_media',
         seconds: length > 0 ? length : kind === 'image' ? STILL_SECONDS : USUAL_SECONDS,
       }),
     })

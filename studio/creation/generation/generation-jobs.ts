@@ -103,7 +103,9 @@ export async function requestMediaGeneration(
   const isNew = !BackgroundTaskRegistry.get(operationId)
   const prompt = request.prompt ?? ''
   const task = {
-    ...{ key: operationId, kind: 'generation', title: model.name },
+    key: operationId,
+    kind: 'generation',
+    title: model.name,
     projectId: MediaLibraryStore.getState().currentProjectId,
     data: { prompt, references, params: request.params, ...(placement && placementData(placement)) },
   }
@@ -133,7 +135,8 @@ export function recordGenerationJob({ view, waiting = false, ...update }: JobUpd
   const job = jobOf(
     view,
     {
-      ...{ params: known?.params, ...update },
+      params: known?.params,
+      ...update,
       projectId: owner ? owner.projectId : MediaLibraryStore.getState().currentProjectId,
       imported: { ...known?.imported, ...imported },
     },
@@ -147,7 +150,10 @@ export function recordGenerationJob({ view, waiting = false, ...update }: JobUpd
   awaited.delete(idempotencyKey)
   if (task && isImported(job) && !BackgroundTaskRegistry.placementOf(task)) {
     BackgroundTaskRegistry.update(idempotencyKey, {
-      ...{ status: 'completed', finishedAt: Date.now(), delivered: true, detail: undefined },
+      status: 'completed',
+      finishedAt: Date.now(),
+      delivered: true,
+      detail: undefined,
     })
   }
 }
@@ -231,7 +237,16 @@ function jobOf(
   const { prompt = '', projectId = null, imported = {}, references = [], params, idempotencyKey } = known
   const { id, modelId, modality, status, createdAt } = view
   return {
-    ...{ id, modelId, modality, status, view, importing, prompt, projectId, imported, references },
+    id,
+    modelId,
+    modality,
+    status,
+    view,
+    importing,
+    prompt,
+    projectId,
+    imported,
+    references,
     createdAt: Date.parse(createdAt),
     ...(idempotencyKey && { idempotencyKey }),
     ...(params && { params }),

@@ -4,7 +4,9 @@ import { buildGenerationRequest, plannedCredits } from './generation-request'
 import type { GenerationModel, GenerationPricing, GenerationSetting, PricedRequest } from './records'
 
 const shape: GenerationSetting = {
-  ...{ key: 'shape', label: 'Shape', type: 'choice' },
+  key: 'shape',
+  label: 'Shape',
+  type: 'choice',
   options: ['16:9', '9:16', 5].map((value) => ({ value, label: String(value) })),
 }
 const steps: GenerationSetting = { key: 'steps', label: 'Steps', type: 'integer', min: 1, max: 10 }
@@ -52,7 +54,10 @@ test.each<[string, GenerationPricing, Partial<PricedRequest>, number]>([
 
 test('a request is complete with its defaults, or tells all that is wrong with it', () => {
   const model = {
-    ...{ id: 'video.tide', name: 'Tide', prompt: { maxLength: 20 }, pricing: plain },
+    id: 'video.tide',
+    name: 'Tide',
+    prompt: { maxLength: 20 },
+    pricing: plain,
     params: [{ ...steps, default: 4, ignoredWithInputs: true }, loop],
     inputs: [
       { key: 'startFrame', kind: 'image', max: 1 },

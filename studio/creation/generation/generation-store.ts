@@ -112,7 +112,9 @@ export function addGenerationReferences(
   const added = files.filter((file) => isOfKind(file, input.kind)).slice(0, room)
   if (added.length === 0) return 0
   const made = added.map((file) => ({
-    ...{ id: newId(), file, previewUrl: URL.createObjectURL(file) },
+    id: newId(),
+    file,
+    previewUrl: URL.createObjectURL(file),
     ...(mediaId && added.length === 1 && { mediaId }),
   }))
   patchDraft(mode, { references: { ...references, [inputKey]: [...earlier, ...made] } })

@@ -16,7 +16,11 @@ export async function openHostedProject(): Promise<string> {
   openAccount({ userId: 'test', realm: 'hosted', key: 'b'.repeat(64) })
   openWorkspace({ root: await makeTestFolder(), workspaceId: crypto.randomUUID(), name: 'Test' })
   const { project } = await createProject({
-    ...{ name: 'Harbour', description: '', width: 640, height: 360, fps: 30 },
+    name: 'Harbour',
+    description: '',
+    width: 640,
+    height: 360,
+    fps: 30,
   })
   CurrentProjectStore.setState({ currentProject: project! })
   MediaLibraryStore.getState().setCurrentProject(project!.id)
@@ -43,7 +47,11 @@ export function stubHostedService(answers: Record<string, Answer>): { requests: 
 
 export function makeModel(fields: Partial<GenerationModel> = {}): GenerationModel {
   return {
-    ...{ id: 'image.harbour', modality: 'image', name: 'Harbour', vendor: 'Quay Labs', tier: 'standard' },
+    id: 'image.harbour',
+    modality: 'image',
+    name: 'Harbour',
+    vendor: 'Quay Labs',
+    tier: 'standard',
     description: 'Quick pictures with readable words.',
     output: { kind: 'image' },
     prompt: { maxLength: 2000 },
@@ -56,8 +64,12 @@ export function makeModel(fields: Partial<GenerationModel> = {}): GenerationMode
 
 export function makeView(fields: Partial<GenerationView> = {}): GenerationView {
   return {
-    ...{ id: 'generation-one', modelId: 'image.harbour', modality: 'image', status: 'queued' },
-    ...{ createdAt: new Date().toISOString(), outputs: [] },
+    id: 'generation-one',
+    modelId: 'image.harbour',
+    modality: 'image',
+    status: 'queued',
+    createdAt: new Date().toISOString(),
+    outputs: [],
     ...fields,
   }
 }

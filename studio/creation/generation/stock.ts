@@ -70,7 +70,8 @@ export async function searchStock(
   signal?: AbortSignal,
 ): Promise<{ results: StockResult[]; total: number }> {
   const search = new URLSearchParams({
-    ...{ page: String(page), per_page: String(limit) },
+    page: String(page),
+    per_page: String(limit),
     ...(query && { query }),
     ...(orientation && { orientation }),
   })
@@ -104,8 +105,15 @@ function readVideo(found: unknown): StockResult[] {
   const { id, url, image, duration, user } = video
   return [
     {
-      ...{ id: newId(), kind: 'video', label: `Pexels video ${id}`, url: file.link, thumbnail: image },
-      ...{ width: file.width ?? 0, height: file.height ?? 0, duration, expires: Date.now() + LIFE_MS },
+      id: newId(),
+      kind: 'video',
+      label: `Pexels video ${id}`,
+      url: file.link,
+      thumbnail: image,
+      width: file.width ?? 0,
+      height: file.height ?? 0,
+      duration,
+      expires: Date.now() + LIFE_MS,
       attribution: credit(id, user.name, url),
     },
   ]
@@ -117,9 +125,15 @@ function readPhoto(found: unknown): StockResult[] {
   const { id, url, width, height, alt, photographer, src } = photo
   return [
     {
-      ...{ id: newId(), kind: 'image', label: alt?.slice(0, LONGEST_NAME) || `Pexels photo ${id}` },
-      ...{ url: src.large2x ?? src.original, thumbnail: src.medium, width, height },
-      ...{ expires: Date.now() + LIFE_MS, attribution: credit(id, photographer, url) },
+      id: newId(),
+      kind: 'image',
+      label: alt?.slice(0, LONGEST_NAME) || `Pexels photo ${id}`,
+      url: src.large2x ?? src.original,
+      thumbnail: src.medium,
+      width,
+      height,
+      expires: Date.now() + LIFE_MS,
+      attribution: credit(id, photographer, url),
     },
   ]
 }
@@ -137,7 +151,10 @@ function bestFile(files: readonly VideoFile[]): VideoFile | undefined {
 
 function credit(id: number, author: string, sourceUrl: string): Attribution {
   return {
-    ...{ provider: 'Pexels', sourceId: String(id), author: author.slice(0, LONGEST_NAME) },
-    ...{ sourceUrl, license: 'Pexels License' },
+    provider: 'Pexels',
+    sourceId: String(id),
+    author: author.slice(0, LONGEST_NAME),
+    sourceUrl,
+    license: 'Pexels License',
   }
 }

@@ -22,7 +22,8 @@ export function clipBeats(clip: GraphicItem, declared: readonly SceneBeat[], fps
     ({ id, at, marker }) => {
       const played = clip.isReversed ? sourceEnd - at : at - sourceStart
       return {
-        ...{ id, title: titles.get(id) ?? id },
+        id,
+        title: titles.get(id) ?? id,
         clipFrame:
           marker === undefined
             ? Math.round(sourceFramesToTimelineFrames(played, speed, scene.fps, fps))

@@ -168,11 +168,23 @@ function placeholderScene(
   { width, height, fps }: WorkingCanvas,
 ): GraphicScene {
   const storyboard = beats.map(({ frame, title }, at) => ({
-    ...{ id: `beat${at + 1}`, frame, title, action: title },
+    id: `beat${at + 1}`,
+    frame,
+    title,
+    action: title,
   }))
   return runtimeHtmlGraphicSchema.parse({
-    ...{ version: 1, kind: 'html', name, width, height, fps, durationFrames },
-    ...{ html: '', css: '', javascript: '', controls: [] },
+    version: 1,
+    kind: 'html',
+    name,
+    width,
+    height,
+    fps,
+    durationFrames,
+    html: '',
+    css: '',
+    javascript: '',
+    controls: [],
     ...(storyboard.length > 0 && { storyboard }),
   })
 }

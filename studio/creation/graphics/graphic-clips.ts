@@ -30,7 +30,11 @@ export function makeGraphicItem(
   },
 ): GraphicItem {
   return {
-    ...{ id: newId(), type: 'graphic', ...place, label: scene.name, values },
+    id: newId(),
+    type: 'graphic',
+    ...place,
+    label: scene.name,
+    values,
     ...sceneFields(unstoredReference(projectId, scene)),
   }
 }
@@ -39,8 +43,13 @@ export function makeGraphicItem(
 export function sceneFields(scene: GraphicSceneReference) {
   const { durationFrames, fps, width, height } = scene
   return {
-    ...{ scene, sourceStart: 0, sourceEnd: durationFrames, sourceDuration: durationFrames },
-    ...{ sourceFps: fps, sourceWidth: width, sourceHeight: height },
+    scene,
+    sourceStart: 0,
+    sourceEnd: durationFrames,
+    sourceDuration: durationFrames,
+    sourceFps: fps,
+    sourceWidth: width,
+    sourceHeight: height,
   }
 }
 
@@ -55,7 +64,16 @@ export function editableGraphic(itemId: string): GraphicItem {
 function unstoredReference(projectId: string, scene: GraphicScene): GraphicSceneReference {
   const { version, kind, name, width, height, fps, durationFrames, controls, backgroundInput } = scene
   return {
-    ...{ version, kind, name, width, height, fps, durationFrames, controls, projectId, assetIds: [] },
+    version,
+    kind,
+    name,
+    width,
+    height,
+    fps,
+    durationFrames,
+    controls,
+    projectId,
+    assetIds: [],
     ...(backgroundInput && { backgroundInput }),
     revision: NO_REVISION,
   }

@@ -33,10 +33,21 @@ function makeGraphic(source: Partial<GraphicScene>, fields: Partial<GraphicItem>
     trackId: 'V2',
     values: {},
     scene: {
-      ...{ version, kind, name, width, height, fps, durationFrames, controls, backgroundInput },
-      ...{ projectId: 'film', revision, assetIds: [] },
+      version,
+      kind,
+      name,
+      width,
+      height,
+      fps,
+      durationFrames,
+      controls,
+      backgroundInput,
+      projectId: 'film',
+      revision,
+      assetIds: [],
     },
-    ...{ sourceWidth: width, sourceHeight: height },
+    sourceWidth: width,
+    sourceHeight: height,
     ...fields,
   })
 }
@@ -114,7 +125,9 @@ it('tells where the parts of a scene lie while somebody follows them', async () 
 it('gives a scene the picture under it, upright in its own pixels, and the boxes that it follows', async () => {
   const graphic = makeGraphic(
     {
-      ...{ width: 180, height: 180, backgroundInput: 'composition' },
+      width: 180,
+      height: 180,
+      backgroundInput: 'composition',
       html: '<canvas width="180" height="180"></canvas><i></i>',
       css: 'i { position: absolute; width: 10px; height: 10px; background: #00ff00 }',
       javascript: `function renderGraphicFrame({ background, inputs: { track } }) {

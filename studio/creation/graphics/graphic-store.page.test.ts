@@ -55,8 +55,11 @@ it('builds a scene from the files beside its manifest', async () => {
   )
   await write('authoring/title/lib/a.js', 'export {}')
   expect(await loadGraphicSourceFile('film', 'authoring/title/scene.json')).toEqual({
-    ...{ ...scene, modules },
-    ...{ html: '<p>', css: 'p {}', javascript: 'let a' },
+    ...scene,
+    modules,
+    html: '<p>',
+    css: 'p {}',
+    javascript: 'let a',
   })
   await write('authoring/bad.json', '{')
   await expect(loadGraphicSourceFile('film', 'authoring/bad.json')).rejects.toThrow('Fix its JSON syntax')

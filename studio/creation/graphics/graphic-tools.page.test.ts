@@ -34,7 +34,11 @@ beforeAll(async () => {
 beforeEach(() => fillTimeline({ items: [] }))
 
 const banner: GraphicScene = makeScene({
-  ...{ name: 'Banner', width: 320, height: 180, fps: 60, durationFrames: 120 },
+  name: 'Banner',
+  width: 320,
+  height: 180,
+  fps: 60,
+  durationFrames: 120,
   html: '<div data-part="title">Hello</div>',
   css: 'div { position: absolute; width: 320px; height: 90px; background: #ff0000 }',
   javascript: `function renderGraphicFrame({ controls }) {
@@ -98,7 +102,8 @@ it('places a scene, and changes its words, values, parts and beats', async () =>
   expect(recoloured.status).toBe('success')
   expect(graphics()[0]!.scene.revision).toBe(before)
   const reworded = await call('revise_graphic', {
-    ...{ summary: 'Reword', itemId },
+    summary: 'Reword',
+    itemId,
     sourceEdits: [{ field: 'html', find: 'Hello', replace: 'Bye' }],
   })
   expect(reworded.data).toMatchObject({ overrides: { kept: ['part:title', 'beat:outro'] } })
@@ -123,7 +128,8 @@ it('holds a place for a scene, which takes its own length when it is filled', as
   expect(graphics()[0]).toMatchObject({ from: 10, durationInFrames: 60, sourceEnd: 120, sourceFps: 60 })
   expect(graphics()[0]!.pending).toBeUndefined()
   const other = await startRun().call('revise_graphic', {
-    ...{ summary: 'Longer', itemId },
+    summary: 'Longer',
+    itemId,
     source: { ...banner, durationFrames: 180 },
   })
   expect(other.summary).toBe('Keep the scene source clock unchanged; edit its timeline span separately.')
@@ -134,7 +140,8 @@ it('carries what a person changed by hand over to the next version of a scene', 
   const { itemId } = data
   updateItem(itemId, { parts: { title: { x: 7 } }, values: { color: '#123456' }, editedControls: ['color'] })
   const revised = await startRun().call('revise_graphic', {
-    ...{ summary: 'Rename', itemId },
+    summary: 'Rename',
+    itemId,
     sourceEdits: [{ field: 'html', find: 'data-part="title"', replace: 'data-part="headline"' }],
   })
   expect(revised.status).toBe('success')
@@ -145,7 +152,13 @@ it('makes a clip of every scene of a sequence', async () => {
   const { html, css, javascript, ...head } = banner
   const files = { html: 'a.html', css: 'a.css', javascript: 'a.js' }
   const scene = (id: string, track: string, atFrame: number, durationFrames = 120) => ({
-    ...{ ...head, durationFrames, storyboard: undefined, files, id, track, atFrame },
+    ...head,
+    durationFrames,
+    storyboard: undefined,
+    files,
+    id,
+    track,
+    atFrame,
   })
   const write = (name: string, content: string) =>
     writeWorkspaceFile(workspace.root, projectPath('film', 'authoring', name), new Blob([content]))
@@ -233,7 +246,8 @@ it('lets a scene read other clips', async () => {
   const set = (inputs: object) => call('set_graphic_inputs', { itemId, ...inputs })
   expect(await set({ matte: 'face' })).toMatchObject({ data: { itemId, inputs: { matte: 'face' } } })
   expect(await set({ matte: 'face', words: null })).toMatchObject({
-    ...{ status: 'no-op', summary: 'The graphic already reads these inputs.' },
+    status: 'no-op',
+    summary: 'The graphic already reads these inputs.',
   })
   expect((await set({ beats: 'face' })).summary).toBe('Beats come from a clip with sound.')
   await set({ matte: null })

@@ -33,7 +33,10 @@ it('brings the animation into the project, first in its library', async () => {
   const call = { callId: 'call', scope: { projectId: 'film' } } as CapabilityCall
   const { media } = await importLottieGraphic({ source: makeScene(0, 60) }, call, guard)
   expect(media).toMatchObject({
-    ...{ mimeType: 'application/lottie+json', width: 100, duration: 2, fps: 30 },
+    mimeType: 'application/lottie+json',
+    width: 100,
+    duration: 2,
+    fps: 30,
     attribution: { provider: 'Quobrix authored graphic', sourceId: 'call' },
   })
   expect(MediaLibraryStore.getState().mediaItems[0]!.id).toBe(media.id)

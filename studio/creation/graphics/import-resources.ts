@@ -11,11 +11,25 @@ const MAX_BYTES = 128 * 1024 * 1024
 const MAX_NAME = 200
 
 const MIME_TYPES: Readonly<Record<string, GraphicResourceReference['mimeType']>> = {
-  ...{ png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', webp: 'image/webp', svg: 'image/svg+xml' },
-  ...{ woff2: 'font/woff2', woff: 'font/woff', ttf: 'font/ttf', otf: 'font/otf' },
-  ...{ js: 'text/javascript', mjs: 'text/javascript', css: 'text/css', json: 'application/json' },
-  ...{ gltf: 'model/gltf+json', glb: 'model/gltf-binary', wasm: 'application/wasm' },
-  ...{ bin: 'application/octet-stream', ktx2: 'application/octet-stream', hdr: 'application/octet-stream' },
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  svg: 'image/svg+xml',
+  woff2: 'font/woff2',
+  woff: 'font/woff',
+  ttf: 'font/ttf',
+  otf: 'font/otf',
+  js: 'text/javascript',
+  mjs: 'text/javascript',
+  css: 'text/css',
+  json: 'application/json',
+  gltf: 'model/gltf+json',
+  glb: 'model/gltf-binary',
+  wasm: 'application/wasm',
+  bin: 'application/octet-stream',
+  ktx2: 'application/octet-stream',
+  hdr: 'application/octet-stream',
 }
 
 /** Lets the person pick the files that a scene needs, and keeps them in the project. */

@@ -20,10 +20,17 @@ export function makeLottieItem(
   canvas: Canvas,
 ): TimelineItem {
   const item = createMediaClipItem({
-    ...{ mediaId: 'prepared-graphic', mediaType: 'lottie', label: name, blobUrl: '', placement: place },
+    mediaId: 'prepared-graphic',
+    mediaType: 'lottie',
+    label: name,
+    blobUrl: '',
+    placement: place,
     media: { width, height, fps, duration: durationFrames / fps },
-    ...{ sourceStart: 0, sourceEnd: durationFrames, projectFps: canvas.fps },
-    ...{ canvasWidth: canvas.width, canvasHeight: canvas.height },
+    sourceStart: 0,
+    sourceEnd: durationFrames,
+    projectFps: canvas.fps,
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
   })
   return { ...(item as LottieItem), loop: false }
 }
@@ -37,7 +44,11 @@ export async function lottieInstance(
 ): Promise<Pick<LottieItem, 'mediaId' | 'src' | 'graphic'>> {
   const { media, resourceHashes } = await importLottieGraphic({ source }, call, context)
   const graphic = {
-    ...{ version: 1 as const, source, values, outputHash: media.contentHash!, resourceHashes },
+    version: 1 as const,
+    source,
+    values,
+    outputHash: media.contentHash!,
+    resourceHashes,
     sourceHash: await graphicInstanceHash(source, values, resourceHashes),
     rendererVersion: RENDERER_VERSION,
   }

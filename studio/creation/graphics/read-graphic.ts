@@ -30,7 +30,8 @@ export async function readGraphicHandler(call: CapabilityCall, context: HandlerC
   return {
     summary,
     data: {
-      ...{ ...shared, graphic: describeGraphic(clip, source, fps, !sourceRange) },
+      ...shared,
+      graphic: describeGraphic(clip, source, fps, !sourceRange),
       ...(sourceRange && { sourceRange }),
     },
   }
@@ -42,7 +43,9 @@ function describeGraphic(clip: GraphicItem, source: GraphicScene, fps: number, i
     Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, text.length]))
   return {
     ...(isWhole && JSON.stringify(source).length <= MAX_INCLUDED_SOURCE && { source }),
-    ...{ scene: clip.scene, values: clip.values, sourceHash: clip.scene.revision },
+    scene: clip.scene,
+    values: clip.values,
+    sourceHash: clip.scene.revision,
     lengths: { ...lengthsOf({ html, css, javascript }), modules: lengthsOf(modules) },
     parts: readGraphicParts(html),
     beats: clipBeats(clip, storyboard, fps),
@@ -59,7 +62,11 @@ function readSourceRange(source: GraphicScene, { field, module, offset, limit }:
   if (offset > text.length) refuseInvalid('The source offset is outside this field.')
   const end = offset + limit
   return {
-    ...{ field, ...(module !== undefined && { module }), offset, text: text.slice(offset, end) },
-    ...{ nextOffset: end < text.length ? end : null, total: text.length },
+    field,
+    ...(module !== undefined && { module }),
+    offset,
+    text: text.slice(offset, end),
+    nextOffset: end < text.length ? end : null,
+    total: text.length,
   }
 }

@@ -24,7 +24,9 @@ export function lookupSceneBeats(
     .map(({ id, frame }) => {
       const marker = triggers.find((trigger) => holdsBeat(trigger, { id, frame }))?.marker
       return {
-        ...{ id, frame, at: retimedBeat(frame, retime, scene.durationFrames) },
+        id,
+        frame,
+        at: retimedBeat(frame, retime, scene.durationFrames),
         ...(marker !== undefined && { marker }),
       }
     })

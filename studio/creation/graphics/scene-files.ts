@@ -53,7 +53,9 @@ export async function loadSceneFiles(
     context.assertCurrent()
     const entries = await Promise.all(
       files.map(async ({ name, mimeType, bytes }) => ({
-        ...{ name, mimeType, size: bytes.byteLength },
+        name,
+        mimeType,
+        size: bytes.byteLength,
         hash: await graphicBytesFingerprint(bytes),
       })),
     )

@@ -3,8 +3,20 @@ import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 /** Two seconds of an empty scene; for tests alone, as all here. */
 export function makeScene(fields: Partial<GraphicScene> = {}): GraphicScene {
   return {
-    ...{ version: 1, kind: 'html', name: 'Scene', width: 160, height: 90, fps: 30, durationFrames: 60 },
-    ...{ html: '', css: '', javascript: '', controls: [], background: 'transparent', assets: [], fonts: [] },
+    version: 1,
+    kind: 'html',
+    name: 'Scene',
+    width: 160,
+    height: 90,
+    fps: 30,
+    durationFrames: 60,
+    html: '',
+    css: '',
+    javascript: '',
+    controls: [],
+    background: 'transparent',
+    assets: [],
+    fonts: [],
     ...fields,
   }
 }

@@ -20,7 +20,8 @@ it.each([
 
 it('maps what scripts may import to the files that the scene carries', async () => {
   const file = (name: string, mimeType: string, text: string) => ({
-    ...{ name, mimeType },
+    name,
+    mimeType,
     bytes: new TextEncoder().encode(text),
   })
   const scene = makeScene({

@@ -41,10 +41,18 @@ export async function buildGraphicSessionInput(
   }
   const { width, height, fps, durationFrames, background, html, css, javascript } = scene
   return {
-    ...{ width, height, fps, durationFrames, background, html, css },
+    width,
+    height,
+    fps,
+    durationFrames,
+    background,
+    html,
+    css,
     javascript: rewriteModuleImports(javascript, ''),
     document: WHOLE_DOCUMENT.test(html),
-    ...{ resources, imports, urls },
+    resources,
+    imports,
+    urls,
     motion: String(createGraphicMotion),
   }
 }

@@ -60,7 +60,9 @@ it("carries a person's changes over to another version, and tells what is lost",
     controls: [color, size],
   })
   const rebased = rebaseGraphicOverrides({
-    ...{ previous, next, values: { color: '#ff0000', size: 50 } },
+    previous,
+    next,
+    values: { color: '#ff0000', size: 50 },
     overrides: {
       parts: { title: { x: 4 }, gone: { hidden: true }, note: { text: 'Mine' } },
       editedControls: ['color', 'size', 'old'],

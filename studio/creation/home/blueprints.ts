@@ -102,7 +102,11 @@ export function buildBlueprint(from: {
     throw new Error('There is nothing to keep yet: this project has no plan and no request.')
   }
   return {
-    ...{ id, name: name.data, request, at, source: 'project' },
+    id,
+    name: name.data,
+    request,
+    at,
+    source: 'project',
     ...(description.data && { description: description.data }),
     ...(plan && { plan }),
     canvas: { width: canvas.width, height: canvas.height, fps: canvas.fps },

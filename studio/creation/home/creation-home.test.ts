@@ -52,7 +52,10 @@ describe('a prompt carries its chips', () => {
 
 describe('blueprints', () => {
   const blueprint = (id: string, name: string, at: number): Blueprint => ({
-    ...{ id, name, at, source: 'project' },
+    id,
+    name,
+    at,
+    source: 'project',
     request: { prompt: name },
     canvas: { width: 1920, height: 1080, fps: 30 },
   })

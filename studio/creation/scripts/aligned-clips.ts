@@ -43,7 +43,9 @@ function relandAlignedClip(clip: AlignedClip, fps: number): string | null {
   }
   const isTrimmed = durationInFrames < clip.durationInFrames
   _updateItem(clip.id, {
-    ...{ from, durationInFrames, alignedTo: { ...clip.alignedTo, frame: target } },
+    from,
+    durationInFrames,
+    alignedTo: { ...clip.alignedTo, frame: target },
     ...(isTrimmed && clip.sourceEnd !== undefined && { sourceEnd: trimmedSourceEnd(clip, durationInFrames) }),
   })
   const way = `${shift > 0 ? '+' : ''}${shift}`

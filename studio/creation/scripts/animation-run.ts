@@ -53,9 +53,27 @@ export interface CallWindow {
 }
 
 const DEFAULT_SECONDS: { [Recipe in PlanCall['recipe']]?: number } = {
-  ...{ fadeIn: 0.5, fadeOut: 0.5, slideIn: 0.6, slideOut: 0.5, pop: 0.5, drawOn: 1, zoom: 1 },
-  ...{ highlight: 0.4, underline: 0.4, click: 0.8, callout: 0.5, color: 0.5, fontAxis: 1, count: 1.5 },
-  ...{ along: 2, typewriter: 1.5, cameraFlight: 3, orbit: 4, rackFocus: 1, dollyZoom: 2, turntable: 4 },
+  fadeIn: 0.5,
+  fadeOut: 0.5,
+  slideIn: 0.6,
+  slideOut: 0.5,
+  pop: 0.5,
+  drawOn: 1,
+  zoom: 1,
+  highlight: 0.4,
+  underline: 0.4,
+  click: 0.8,
+  callout: 0.5,
+  color: 0.5,
+  fontAxis: 1,
+  count: 1.5,
+  along: 2,
+  typewriter: 1.5,
+  cameraFlight: 3,
+  orbit: 4,
+  rackFocus: 1,
+  dollyZoom: 2,
+  turntable: 4,
 }
 
 /** Seconds that the call lasts where it doesn't say. */

@@ -9,9 +9,16 @@ async function compile(source: string) {
   const evaluated = await evaluatePlanScript(source, { canvas: CANVAS, duration: 5 })
   if (!evaluated.ok) throw new Error(evaluated.message)
   const compiled = compileScenePlan(evaluated.plan, {
-    ...{ canvas: CANVAS, safe: { left: 0, top: 0, ...CANVAS }, durationFrames: 150 },
-    ...{ measurer: {} as TextMeasurer, newId: () => crypto.randomUUID(), takenIds: new Set<string>() },
-    ...{ existingIds: {}, existingCompositionIds: new Map(), shaderLibrary: [], projectShaders: [] },
+    canvas: CANVAS,
+    safe: { left: 0, top: 0, ...CANVAS },
+    durationFrames: 150,
+    measurer: {} as TextMeasurer,
+    newId: () => crypto.randomUUID(),
+    takenIds: new Set<string>(),
+    existingIds: {},
+    existingCompositionIds: new Map(),
+    shaderLibrary: [],
+    projectShaders: [],
     assetOf: () => ({ kind: 'image', width: 3840, height: 2160, fps: 0, durationSeconds: 0 }),
   })
   if (!compiled.ok) throw new Error(compiled.issues[0]!.message)

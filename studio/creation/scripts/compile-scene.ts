@@ -44,7 +44,9 @@ export function compileScenePlan(plan: ScenePlan, context: CompileContext): Comp
     const { drawings, issues } = readDrawings(nodes)
     if (issues.length > 0) return { ok: false, issues }
     const compiled = compileScene(keyed.plan, {
-      ...{ ...context, ...withUniqueIds(context), drawings },
+      ...context,
+      ...withUniqueIds(context),
+      drawings,
       nodePlaces: new Map(nodes.map(({ id }, at) => [id, at])),
       callPlaces: new Map(animations.map((call, at) => [call, at])),
     })
@@ -108,7 +110,12 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
   return {
     ok: true,
     scene: {
-      ...{ layers, itemIds, compositions, ...motion, expressions, transitions: beats.transitions },
+      layers,
+      itemIds,
+      compositions,
+      ...motion,
+      expressions,
+      transitions: beats.transitions,
       edits: plan.edits.map(({ id, set }) => ({ itemId: id, set })),
       controls: plan.controls,
       ...(plan.scene3d && { scene3d: withoutGaps(plan.scene3d) }),

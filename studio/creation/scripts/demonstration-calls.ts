@@ -106,12 +106,17 @@ export function clickTarget(run: AnimationRun, call: CallOf<'click'>): void {
   const box = {
     x: aim.x + canvasWidth / 2 - large / 2,
     y: aim.y + canvasHeight / 2 - large / 2,
-    ...{ width: large, height: large },
+    width: large,
+    height: large,
   }
   const from = cursor.from + click
   const ripple = shapeLayer(run, [call.node, 'ripple', click].join('-'), box, from, length, {
-    ...{ shapeType: 'ellipse', label: 'Click', fillEnabled: false },
-    ...{ strokeEnabled: true, strokeColor: call.color ?? WHITE, strokeWidth: 4 },
+    shapeType: 'ellipse',
+    label: 'Click',
+    fillEnabled: false,
+    strokeEnabled: true,
+    strokeColor: call.color ?? WHITE,
+    strokeWidth: 4,
   })
   insertBeside(run, ripple, layer, 'below')
   const window = { start: 0, end: length - 1 }
@@ -147,9 +152,15 @@ export function callout(run: AnimationRun, call: CallOf<'callout'>): void {
     item.from + start,
     item.durationInFrames - start,
     {
-      ...{ shapeType: 'path', label: 'Callout', pathVertices: [corner(from), corner(to)], pathClosed: false },
-      ...{ fillEnabled: false, strokeEnabled: true, strokeColor: call.color ?? WHITE },
-      ...{ strokeWidth: thickness, strokeLineCap: 'round' },
+      shapeType: 'path',
+      label: 'Callout',
+      pathVertices: [corner(from), corner(to)],
+      pathClosed: false,
+      fillEnabled: false,
+      strokeEnabled: true,
+      strokeColor: call.color ?? WHITE,
+      strokeWidth: thickness,
+      strokeLineCap: 'round',
     },
   )
   insertBeside(run, line, layer, 'below')
@@ -168,10 +179,18 @@ function shapeLayer(
   const transform = {
     x: x + width / 2 - canvas.width / 2,
     y: y + height / 2 - canvas.height / 2,
-    ...{ width, height, rotation: 0, opacity: 1 },
+    width,
+    height,
+    rotation: 0,
+    opacity: 1,
   }
   const item = {
-    ...{ type: 'shape', id: run.newItemId(node), trackId: '', from, durationInFrames, transform },
+    type: 'shape',
+    id: run.newItemId(node),
+    trackId: '',
+    from,
+    durationInFrames,
+    transform,
     ...look,
   } as ShapeItem
   return { node, item }

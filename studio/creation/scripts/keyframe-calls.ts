@@ -141,7 +141,11 @@ function keyPosition(
       key.spatial === undefined ? undefined : spatialTangentsFor(tangentRequest(key.spatial), places)
     if (spatial && 'field' in spatial) refuseKey(call, at, spatial.message)
     run.vectorKeyframes.push({
-      ...{ itemId: id, property: 'position', frame: key.frame, value: points[at]!, ...keyEasing(key) },
+      itemId: id,
+      property: 'position',
+      frame: key.frame,
+      value: points[at]!,
+      ...keyEasing(key),
       ...(spatial && { spatial: spatial as SpatialTangents }),
     })
   }

@@ -25,8 +25,10 @@ type Side = 'left' | 'right' | 'top' | 'bottom'
 type AccentKind = CallOf<'accent'>['accent']
 
 const DIRECTIONS: Record<Side, { axis: 'x' | 'y'; sign: number }> = {
-  ...{ left: { axis: 'x', sign: -1 }, right: { axis: 'x', sign: 1 } },
-  ...{ top: { axis: 'y', sign: -1 }, bottom: { axis: 'y', sign: 1 } },
+  left: { axis: 'x', sign: -1 },
+  right: { axis: 'x', sign: 1 },
+  top: { axis: 'y', sign: -1 },
+  bottom: { axis: 'y', sign: 1 },
 }
 /** Of the canvas height. */
 const SLIDE_SHARE = 0.08
@@ -42,11 +44,10 @@ const SAME_CENTRE = 0.5
 
 /** What an accent adds to the size by default, how long it lasts, and where in that time it is largest. */
 const ACCENTS: Record<AccentKind, { amount: number; seconds: number; peak: number; stays?: true }> = {
-  ...{ pulse: { amount: 0.06, seconds: 0.6, peak: 0.4 }, tick: { amount: 0.04, seconds: 0.25, peak: 0.3 } },
-  ...{
-    underline: { amount: 0.03, seconds: 0.5, peak: 0.5 },
-    highlight: { amount: 0.05, seconds: 0.6, peak: 0.5 },
-  },
+  pulse: { amount: 0.06, seconds: 0.6, peak: 0.4 },
+  tick: { amount: 0.04, seconds: 0.25, peak: 0.3 },
+  underline: { amount: 0.03, seconds: 0.5, peak: 0.5 },
+  highlight: { amount: 0.05, seconds: 0.6, peak: 0.5 },
   push: { amount: 0.08, seconds: 1.5, peak: 1, stays: true },
   reveal: { amount: 0.04, seconds: 0.8, peak: 1, stays: true },
   parallax: { amount: 0, seconds: 2, peak: 1, stays: true },

@@ -29,7 +29,10 @@ export function transformOfBox({ x, y, width, height }: Rect, canvas: Size): Ite
   return {
     x: x + width / 2 - canvas.width / 2,
     y: y + height / 2 - canvas.height / 2,
-    ...{ width, height, rotation: 0, opacity: 1 },
+    width,
+    height,
+    rotation: 0,
+    opacity: 1,
   }
 }
 
@@ -82,7 +85,10 @@ export function buildGroupItem(node: NodeOf<'group'>, base: PlacedBase): Timelin
   }
   return {
     ...base,
-    ...{ type: 'controller', controllerKind: 'group', label: node.name ?? 'Group', groupStyle },
+    type: 'controller',
+    controllerKind: 'group',
+    label: node.name ?? 'Group',
+    groupStyle,
     transform: { ...base.transform, aspectRatioLocked: false },
   }
 }
@@ -98,7 +104,10 @@ export function buildMediaItem(
   const picture = {
     ...base,
     ...(node.fit === 'cover' && coverBox(base.transform, asset)),
-    ...{ mediaId: node.asset, src: '', sourceWidth, sourceHeight },
+    mediaId: node.asset,
+    src: '',
+    sourceWidth,
+    sourceHeight,
     label: node.name ?? (node.kind === 'image' ? 'Image' : 'Video'),
   }
   if (node.kind === 'image') return { ...picture, type: 'image', sourceStart: 0 }
@@ -106,10 +115,15 @@ export function buildMediaItem(
   const sourceStart = Math.round((node.start ?? 0) * sourceFps)
   return {
     ...picture,
-    ...{ type: 'video', sourceFps, sourceStart },
+    type: 'video',
+    sourceFps,
+    sourceStart,
     sourceEnd: sourceStart + Math.round((base.durationInFrames * sourceFps) / fps),
     sourceDuration: Math.max(1, Math.round(asset.durationSeconds * sourceFps)),
-    ...{ trimStart: 0, trimEnd: 0, speed: 1, embeddedAudioMuted: true },
+    trimStart: 0,
+    trimEnd: 0,
+    speed: 1,
+    embeddedAudioMuted: true,
   }
 }
 
@@ -123,11 +137,17 @@ export function buildModelItem(
   const options: ModelOptions = { ...(pivot && { pivot }), ...(clip && { clip }), ...(loop && { loop }) }
   return {
     ...base,
-    ...{ type: 'model', threeD: true, mediaId, src: '', label: node.name ?? 'Model' },
+    type: 'model',
+    threeD: true,
+    mediaId,
+    src: '',
+    label: node.name ?? 'Model',
     source: { kind: 'gltf', mediaId },
     ...(Object.keys(options).length > 0 && { model: options }),
     ...(model!.animations.length > 0 && {
-      ...{ sourceStart: 0, sourceEnd: Math.round(base.durationInFrames * speed), sourceFps: fps },
+      sourceStart: 0,
+      sourceEnd: Math.round(base.durationInFrames * speed),
+      sourceFps: fps,
       ...(speed !== 1 && { speed }),
     }),
     transform: { ...base.transform, ...fitModelInBox(model!.bounds, base.transform, pivot) },
@@ -138,18 +158,27 @@ export function buildPrimitiveItem(node: NodeOf<'primitive'>, base: PlacedBase):
   const { shape, cornerRadius, segments, topRadius, tube, depth } = node
   const { color, metalness, roughness, emissive, emissiveIntensity, doubleSided, textureAssetId } = node
   const source: PrimitiveSource = {
-    ...{ kind: 'primitive', shape },
+    kind: 'primitive',
+    shape,
     ...withoutGaps({ cornerRadius, segments, topRadius, tube }),
   }
   const surface = withoutGaps({
-    ...{ color, metalness, roughness, emissive, emissiveIntensity, doubleSided },
+    color,
+    metalness,
+    roughness,
+    emissive,
+    emissiveIntensity,
+    doubleSided,
     textureMediaId: textureAssetId,
   })
   const { width, height } = base.transform
   const side = Math.min(width, height)
   const item: ModelItem = {
     ...base,
-    ...{ type: 'model', threeD: true, source, label: node.name ?? PRIMITIVE_LABELS[shape] },
+    type: 'model',
+    threeD: true,
+    source,
+    label: node.name ?? PRIMITIVE_LABELS[shape],
     ...(Object.keys(surface).length > 0 && { model: { surface } }),
     transform: { ...base.transform, depth: depth ?? primitiveDepth(source, { width: side, height: side }) },
   }
@@ -161,9 +190,7 @@ export function lift3d<Item extends TimelineItem>(item: Item, node: PlanNode): I
   if (node.threeD === false) return item
   const { z, rotationX, rotationY, orientation, anchorZ, material } = node
   const [orientationX, orientationY, orientationZ] = orientation ?? []
-  const depth = withoutGaps({
-    ...{ z, rotationX, rotationY, orientationX, orientationY, orientationZ, anchorZ },
-  })
+  const depth = withoutGaps({ z, rotationX, rotationY, orientationX, orientationY, orientationZ, anchorZ })
   if (!node.threeD && !material && Object.keys(depth).length === 0) return item
   return {
     ...item,

@@ -39,9 +39,12 @@ export function moveAlong(run: AnimationRun, call: Along): void {
     const handles = spatialTangentsFor(request, places)
     if ('field' in handles) refuseCall(`along path point ${at + 1} ${handles.field}: ${handles.message}`)
     return {
-      ...{ id: String(at), frame: start + ((end - start) * at) / last, value: points[at]! },
+      id: String(at),
+      frame: start + ((end - start) * at) / last,
+      value: points[at]!,
       ...(at === 0 ? easingOf(call) : { easing: 'linear' as const }),
-      ...{ spatial: handles as SpatialTangents, ...(at > 0 && at < last && { roving: true }) },
+      spatial: handles as SpatialTangents,
+      ...(at > 0 && at < last && { roving: true }),
     }
   })
   for (const { id: _id, ...key } of retimeRovingKeys('position', keys, run.canvas.fps)) {

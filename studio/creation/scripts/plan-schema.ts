@@ -62,13 +62,17 @@ function settingsOf<Type extends Scene3DOperation['type']>(type: Type) {
 
 const { kind: _kind, ...lens } = settingsOf('add_camera')
 const camera = z.strictObject({
-  ...{ id: nodeId, name: z.string().max(80).optional(), ...timing },
+  id: nodeId,
+  name: z.string().max(80).optional(),
+  ...timing,
   ...lens,
   cameraType: z.enum(['one-node', 'two-node']).optional(),
 })
 
 const light = z.strictObject({
-  ...{ id: nodeId, name: z.string().max(80).optional(), ...timing },
+  id: nodeId,
+  name: z.string().max(80).optional(),
+  ...timing,
   ...settingsOf('add_light'),
 })
 
@@ -175,8 +179,12 @@ const textAnimator = z.strictObject({
   opacity: share.optional(),
   stagger: z
     .strictObject({
-      ...{ delay: seconds.optional(), duration: seconds.optional(), start: seconds.optional() },
-      ...{ basedOn, order, direction: z.enum(['in', 'out']).optional() },
+      delay: seconds.optional(),
+      duration: seconds.optional(),
+      start: seconds.optional(),
+      basedOn,
+      order,
+      direction: z.enum(['in', 'out']).optional(),
     })
     .optional(),
   range: z
@@ -337,20 +345,14 @@ export const nodeSchema = z.discriminatedUnion('kind', [
 const shader = z.union([
   z.strictObject({ handle: z.string().min(1).max(80), library: z.string().min(1).max(200) }),
   z.strictObject({
-    ...{
-      handle: z.string().min(1).max(80),
-      name: z.string().min(1).max(80),
-      source: z.string().min(1).max(60_000),
-    },
+    handle: z.string().min(1).max(80),
+    name: z.string().min(1).max(80),
+    source: z.string().min(1).max(60_000),
     kind: z.enum(['effect', 'generator']).default('effect'),
-    ...{
-      space: z.enum(['display', 'linear']).optional(),
-      alpha: z.enum(['premultiplied', 'straight']).optional(),
-    },
-    ...{
-      controls: z.array(shaderControlSchema).max(24).optional(),
-      inputs: z.array(shaderInputSchema).max(4).optional(),
-    },
+    space: z.enum(['display', 'linear']).optional(),
+    alpha: z.enum(['premultiplied', 'straight']).optional(),
+    controls: z.array(shaderControlSchema).max(24).optional(),
+    inputs: z.array(shaderInputSchema).max(4).optional(),
   }),
 ])
 

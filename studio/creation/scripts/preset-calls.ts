@@ -162,7 +162,9 @@ function applyToLayer(
   }
   const planNow = (): PresetPlan | SavedPresetPlan => {
     const context = presetApplyContext(item, keyframesOf(run, item.id), {
-      ...{ applicationId: `scene:${id}`, fps: run.canvas.fps, frame: run.canvas },
+      applicationId: `scene:${id}`,
+      fps: run.canvas.fps,
+      frame: run.canvas,
       oppositeSlotUsed: existing.some((application) => application.slot === OPPOSITE[slot]),
     })
     let count = 0
@@ -218,7 +220,11 @@ function applicationsOn(run: AnimationRun, itemId: string): ExistingApplication[
   return Array.from(
     applicationsByKeys(keyframesOf(run, itemId)),
     ([id, { slot = '', settings, frames }]) => ({
-      ...{ id, slot, settings, from: Math.min(...frames), to: Math.max(...frames) },
+      id,
+      slot,
+      settings,
+      from: Math.min(...frames),
+      to: Math.max(...frames),
     }),
   )
 }

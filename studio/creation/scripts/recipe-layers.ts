@@ -129,11 +129,11 @@ function openParentBinding({ layers }: ScriptScene, { width, height }: Canvas, g
     if (!parentItem) return item
     const canvasBox: ItemTransform = { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
     const transformParent = bindTransformParent({
-      ...{ childLocal: item.transform!, childWorld: item.transform!, parentItemId: parentItem.id },
-      ...{
-        parentWorld: parentItem === group ? canvasBox : parentItem.transform!,
-        parentReference3D: existing?.transformParent?.parentReference3D,
-      },
+      childLocal: item.transform!,
+      childWorld: item.transform!,
+      parentItemId: parentItem.id,
+      parentWorld: parentItem === group ? canvasBox : parentItem.transform!,
+      parentReference3D: existing?.transformParent?.parentReference3D,
     })
     return { ...item, transformParent }
   }

@@ -67,7 +67,10 @@ export function applyRecipeRebuild(
   const result = reconcileScene(
     scene,
     {
-      ...{ canvas, recorded: recipe.layers, existed: projectItemIds(), inside: made ?? `recipe:${id}` },
+      canvas,
+      recorded: recipe.layers,
+      existed: projectItemIds(),
+      inside: made ?? `recipe:${id}`,
       ...(made && { made }),
     },
     group,
@@ -78,12 +81,14 @@ export function applyRecipeRebuild(
   const start = layers.length > 0 ? Math.min(...layers.map((item) => item.from)) : from
   const end = layers.length > 0 ? Math.max(...layers.map(itemEnd)) : itemEnd(group)
   _updateItem(id, {
-    ...{ from: start, durationInFrames: Math.max(1, end - start) },
+    from: start,
+    durationInFrames: Math.max(1, end - start),
     recipe: { ...recipe, source, values, controls: scene.controls, layers: layerIdsByNode(scene) },
   })
   const sounds = relandAlignedClips(canvas.fps)
   return {
-    ...{ recipeId: id, ...result },
+    recipeId: id,
+    ...result,
     ...(sounds.length > 0 && { sounds }),
     ...(motion.length > 0 && { motion }),
   }

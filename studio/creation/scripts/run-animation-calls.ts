@@ -14,13 +14,34 @@ import { changeWords } from './word-calls'
 type Handlers = { [Recipe in PlanCall['recipe']]: (run: AnimationRun, call: CallOf<Recipe>) => void }
 
 const HANDLERS: Handlers = {
-  ...{ fadeIn: fade, fadeOut: fade, slideIn: slide, slideOut: slide, pop, drawOn, typewriter },
-  ...{ highlight: markBox, underline: markBox, click: clickTarget, callout, zoom: zoomIn },
-  ...{ fontAxis: animateFontAxis, color: animateColor, keyframes: setKeyframes, count: countNumber },
+  fadeIn: fade,
+  fadeOut: fade,
+  slideIn: slide,
+  slideOut: slide,
+  pop,
+  drawOn,
+  typewriter,
+  highlight: markBox,
+  underline: markBox,
+  click: clickTarget,
+  callout,
+  zoom: zoomIn,
+  fontAxis: animateFontAxis,
+  color: animateColor,
+  keyframes: setKeyframes,
+  count: countNumber,
   /** They become drivers once all layers have their ids. */
   expression() {},
-  ...{ along: moveAlong, text: changeWords, preset: applyPreset, accent, behaviour: addBehaviour },
-  ...{ cameraFlight, orbit: orbitCamera, rackFocus, dollyZoom, turntable },
+  along: moveAlong,
+  text: changeWords,
+  preset: applyPreset,
+  accent,
+  behaviour: addBehaviour,
+  cameraFlight,
+  orbit: orbitCamera,
+  rackFocus,
+  dollyZoom,
+  turntable,
 }
 
 /** Runs every call; one that cannot be honoured leaves no keys and one issue. */
@@ -30,8 +51,12 @@ export function runAnimationCalls(
 ): SceneMotion & { issues: PlanIssue[] } {
   const run: AnimationRun = {
     ...scene,
-    ...{ keyframes: [], vectorKeyframes: [], discreteKeyframes: [], behaviours: [] },
-    ...{ issues: [], origins: new Map() },
+    keyframes: [],
+    vectorKeyframes: [],
+    discreteKeyframes: [],
+    behaviours: [],
+    issues: [],
+    origins: new Map(),
   }
   // A click aims at where its target has gone by then, whichever call moves it.
   const isClick = ([, { recipe }]: [number, PlanCall]) => recipe === 'click'
@@ -62,7 +87,9 @@ export function runAnimationCalls(
   return {
     keyframes: collapseDuplicates(run, run.keyframes),
     vectorKeyframes: collapseDuplicates(run, run.vectorKeyframes),
-    ...{ discreteKeyframes, behaviours, issues },
+    discreteKeyframes,
+    behaviours,
+    issues,
   }
 }
 

@@ -16,7 +16,10 @@ export async function runScript(call: CapabilityCall, context: HandlerContext): 
   const canvas = workingCanvas(compositionId)
   const { signal } = context
   const run = await compileSceneScript(source, {
-    ...{ canvas, safeArea, signal, openMedia: true },
+    canvas,
+    safeArea,
+    signal,
+    openMedia: true,
     values: recipe?.values,
   })
   if (!run.ok) refuseInvalid(run.message, { errors: toolIssues(run.issues) })

@@ -53,7 +53,11 @@ export async function compileSceneScript(
   const shaderLibrary = namesLibrary ? await loadShaderLibrary() : []
   signal?.throwIfAborted()
   const compiled = compileScenePlan(plan, {
-    ...{ canvas, durationFrames, newId, existingIds, shaderLibrary },
+    canvas,
+    durationFrames,
+    newId,
+    existingIds,
+    shaderLibrary,
     safe: safeAreaRect(safeArea, canvas),
     measurer: sharedTextMeasurer() ?? refuseInvalid('Text cannot be measured here.'),
     takenIds: new Set(items.flatMap(({ id }) => (kept.has(id) ? [] : id))),

@@ -59,7 +59,10 @@ export function joinBeats(
         refuse(`beat “${left.item.label}” has no time past its cut to play the transition.`)
       else {
         transitions.push({
-          ...{ leftItemId: left.item.id, rightItemId: right.item.id, presetId: preset.id, durationFrames },
+          leftItemId: left.item.id,
+          rightItemId: right.item.id,
+          presetId: preset.id,
+          durationFrames,
         })
       }
     }

@@ -72,7 +72,8 @@ export function commitScene(
     return {
       layers: scene.layers.length,
       keyframes: scene.keyframes.length + scene.vectorKeyframes.length,
-      ...{ edits: scene.edits.length, itemIds },
+      edits: scene.edits.length,
+      itemIds,
       ...(recipeId && { recipeId }),
       ...(motion.length > 0 && { motion }),
     }

@@ -100,7 +100,11 @@ function placedBaseOf(
 ): PlacedBase {
   const { from, durationInFrames } = timings.get(node.id)!
   return {
-    ...{ id: '', trackId: '', from, durationInFrames, label: node.name ?? '' },
+    id: '',
+    trackId: '',
+    from,
+    durationInFrames,
+    label: node.name ?? '',
     transform: transformOfBox(boxes.get(node.id)!, canvas),
   }
 }
@@ -137,9 +141,18 @@ function precompItem(
 ): TimelineItem {
   return {
     ...base,
-    ...{ type: 'composition', compositionId, compositionWidth: width, compositionHeight: height },
-    ...{ label: name, sourceStart: 0, sourceEnd: base.durationInFrames, sourceDuration: durationInFrames },
-    ...{ sourceFps: fps, trimStart: 0, trimEnd: 0, speed: 1 },
+    type: 'composition',
+    compositionId,
+    compositionWidth: width,
+    compositionHeight: height,
+    label: name,
+    sourceStart: 0,
+    sourceEnd: base.durationInFrames,
+    sourceDuration: durationInFrames,
+    sourceFps: fps,
+    trimStart: 0,
+    trimEnd: 0,
+    speed: 1,
   }
 }
 

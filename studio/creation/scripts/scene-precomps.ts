@@ -29,8 +29,13 @@ export function splitPrecomps(plan: ScenePlan): { outer: ScenePlan; parts: Preco
     const inner: ScenePlan = {
       nodes: role ? held.map((node) => ({ ...node, role })) : held,
       animations: plan.animations.filter(({ node }) => ownerOf(node) === id),
-      ...{ cameras, lights, scene3d: composition.scene3d },
-      ...{ sequences: [], shaders: [], edits: [], controls: [] },
+      cameras,
+      lights,
+      scene3d: composition.scene3d,
+      sequences: [],
+      shaders: [],
+      edits: [],
+      controls: [],
     }
     return [{ precomp, plan: inner }]
   })
@@ -62,8 +67,14 @@ export function compileScriptPrecomps(
     })
     if (!compiled.ok) return { compositions, issues: compiled.issues }
     compositions.push({
-      ...{ node: id, compositionId: context.existingCompositionIds.get(id) ?? context.newId(), name },
-      ...{ width, height, fps, durationInFrames, scene: compiled.scene },
+      node: id,
+      compositionId: context.existingCompositionIds.get(id) ?? context.newId(),
+      name,
+      width,
+      height,
+      fps,
+      durationInFrames,
+      scene: compiled.scene,
       backgroundColor: composition.background ?? 'transparent',
     })
   }
@@ -83,8 +94,10 @@ export function compositionSize(
 function scaledSafeArea({ canvas, safe }: CompileContext, width: number, height: number) {
   const [across, down] = [width / canvas.width, height / canvas.height]
   return {
-    ...{ left: safe.left * across, top: safe.top * down },
-    ...{ width: safe.width * across, height: safe.height * down },
+    left: safe.left * across,
+    top: safe.top * down,
+    width: safe.width * across,
+    height: safe.height * down,
   }
 }
 

@@ -237,7 +237,9 @@ it('rebuilds a recipe around what the person did to it', async () => {
   updateItem(recipeId, { transform: { ...item(recipeId).transform!, x: 200 } })
 
   const receipt = await startRun().call('regenerate_recipe', {
-    ...{ summary: 'Blue', recipeId, values: { color: '#0000ff', count: 3 } },
+    summary: 'Blue',
+    recipeId,
+    values: { color: '#0000ff', count: 3 },
   })
   expect(receipt).toMatchObject({ status: 'success' })
   const rebuilt = receipt.data as RebuildReceiptData

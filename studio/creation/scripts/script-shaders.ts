@@ -57,8 +57,14 @@ export function declareScriptShaders(
     }
     const { handle, ...fields } = entry
     const shader: CustomShaderDefinition = {
-      ...{ id: newId(), description: '', form: 'function', space: 'display', alpha: 'premultiplied' },
-      ...{ controls: [], inputs: [], ...fields },
+      id: newId(),
+      description: '',
+      form: 'function',
+      space: 'display',
+      alpha: 'premultiplied',
+      controls: [],
+      inputs: [],
+      ...fields,
     }
     definitions.push(shader)
     for (const issue of use(handle, shader)) {
@@ -128,10 +134,15 @@ async function checkScriptShaders(
       continue
     }
     reports.push({
-      ...{ shaderId: shader.id, name: shader.name, hash: compiled.custom.hash, state: 'error' },
+      shaderId: shader.id,
+      name: shader.name,
+      hash: compiled.custom.hash,
+      state: 'error',
       code: fault?.code ?? 'gpu_required',
       message: fault?.message ?? `${shader.name} needs a GPU to compile, and none is available.`,
-      ...{ issues, warnings: [], probe: [] },
+      issues,
+      warnings: [],
+      probe: [],
     })
   }
   return reports

@@ -47,7 +47,9 @@ export function sizeOfDrawing({ width, height }: SvgNode, drawing: SvgDocument) 
 export function buildDrawingItem(node: SvgNode, base: PlacedBase): SceneLayer['item'] {
   return {
     ...base,
-    ...{ type: 'controller', controllerKind: 'group', label: labelOf(node) },
+    type: 'controller',
+    controllerKind: 'group',
+    label: labelOf(node),
     groupStyle: node.extrude ? {} : { compositeAsOne: true },
     transform: { ...base.transform, aspectRatioLocked: false },
   }
@@ -68,17 +70,18 @@ export function buildDrawingLayers(
     const { bounds, opacity, parentKey, source } = entry
     const parent = groupNames.get(parentKey ?? '') ?? node.id
     const placed = (name: string, label: string) => ({
-      ...{
-        id: itemIdFor(name),
-        trackId: '',
-        from: base.from,
-        durationInFrames: base.durationInFrames,
-        label,
-      },
+      id: itemIdFor(name),
+      trackId: '',
+      from: base.from,
+      durationInFrames: base.durationInFrames,
+      label,
       transform: {
         x: base.transform.x + (bounds.x + bounds.width / 2 - drawing.width / 2) * scale,
         y: base.transform.y + (bounds.y + bounds.height / 2 - drawing.height / 2) * scale,
-        ...{ width: bounds.width * scale, height: bounds.height * scale, rotation: 0, opacity },
+        width: bounds.width * scale,
+        height: bounds.height * scale,
+        rotation: 0,
+        opacity,
       },
     })
     if ('group' in source) {
@@ -88,14 +91,13 @@ export function buildDrawingLayers(
       const item = placed(name, label || `${labelOf(node)} group ${groupNames.size}`)
       const isWhole = !node.extrude && (opacity < 1 || blendMode !== undefined)
       return {
-        ...{ node: name, parent },
+        node: name,
+        parent,
         item: {
           ...item,
-          ...{
-            type: 'controller',
-            controllerKind: 'group',
-            groupStyle: isWhole ? { compositeAsOne: true } : {},
-          },
+          type: 'controller',
+          controllerKind: 'group',
+          groupStyle: isWhole ? { compositeAsOne: true } : {},
           transform: { ...item.transform, aspectRatioLocked: false },
           ...(blendMode && { blendMode }),
           // A flat group would keep its solids from turning with the logo.
@@ -105,7 +107,7 @@ export function buildDrawingLayers(
     }
     const name = `${node.id}.${++parts}`
     const item = placed(name, source.draft.label || `${labelOf(node)} part ${parts}`)
-    return { ...{ node: name, parent }, ...partOf(node, item, { ...entry, source }, scale, parts - 1) }
+    return { node: name, parent, ...partOf(node, item, { ...entry, source }, scale, parts - 1) }
   })
 }
 
@@ -119,7 +121,8 @@ function partOf(
   const { draft } = source
   const item: SceneLayer['item'] = {
     ...base,
-    ...{ type: 'shape', fillColor: '#000000' },
+    type: 'shape',
+    fillColor: '#000000',
     ...shapeFieldsOf(draft, bounds, scale),
     ...(draft.blendMode && { blendMode: draft.blendMode }),
   }
@@ -131,7 +134,8 @@ function partOf(
     // Solids that end in one plane would flicker through each other: what is painted later stands out, front and back.
     ...(partsBelow > 0 && { transform: { ...item.transform, z: -partsBelow * STEP_OUT } }),
     extrusion: extrusion && { ...extrusion, depth: extrusion.depth + 2 * partsBelow * STEP_OUT },
-    ...{ threeD: true, ...(material && { material }) },
+    threeD: true,
+    ...(material && { material }),
   }
   return { item: solid as SceneLayer['item'], inParentPlane: true }
 }

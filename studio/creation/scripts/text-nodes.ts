@@ -194,12 +194,18 @@ function animatorOf(
 ): TextAnimator {
   const basedOn = (stagger ?? range)?.basedOn ?? 'characters'
   return {
-    ...{ id, name, enabled: true },
+    id,
+    name,
+    enabled: true,
     properties: { ...(position && { position }), ...(opacity !== undefined && { opacity }) },
     selectors: [
       stagger
         ? {
-            ...{ id: 'stagger', type: 'stagger', mode: 'add', basedOn, easing: 'linear' },
+            id: 'stagger',
+            type: 'stagger',
+            mode: 'add',
+            basedOn,
+            easing: 'linear',
             delayFrames: (stagger.delay ?? 0) * fps,
             durationFrames: Math.max(
               SHORTEST_STAGGER_FRAMES,
@@ -210,9 +216,19 @@ function animatorOf(
             direction: stagger.direction ?? 'out',
           }
         : {
-            ...{ id: 'range', type: 'range', mode: 'add', units: 'percentage', basedOn },
-            ...{ start: range?.start ?? 0, end: range?.end ?? 100, offset: range?.offset ?? 0 },
-            ...{ amount: 100, shape: 'square', smoothness: 100, easeHigh: 0, easeLow: 0 },
+            id: 'range',
+            type: 'range',
+            mode: 'add',
+            units: 'percentage',
+            basedOn,
+            start: range?.start ?? 0,
+            end: range?.end ?? 100,
+            offset: range?.offset ?? 0,
+            amount: 100,
+            shape: 'square',
+            smoothness: 100,
+            easeHigh: 0,
+            easeLow: 0,
           },
     ],
   }

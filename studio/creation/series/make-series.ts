@@ -67,8 +67,15 @@ export async function makeSeriesFromVideo(
   const { canvas, look, flow } = captured
   const now = Date.now()
   const empty: SeriesRecord = {
-    ...{ version: 1, id: newId(), name: request.name.trim(), createdAt: now, updatedAt: now },
-    ...{ canvas, look, flow, sound: { ...captured.sound, ...request.sound } },
+    version: 1,
+    id: newId(),
+    name: request.name.trim(),
+    createdAt: now,
+    updatedAt: now,
+    canvas,
+    look,
+    flow,
+    sound: { ...captured.sound, ...request.sound },
     style: { folder: styleFolderName(now), projectId: project.id, at: now },
     rules: rulesOfText(request.rules ?? '', [], now),
     episodes: [],

@@ -44,9 +44,7 @@ test('the rules of a text keep the time of those that stood there before', () =>
 test('episodes are numbered on, and found by their project', () => {
   const third = addEpisode(
     removeEpisode(addEpisode(series, { projectId: 'b', title: 'B' }, 2), 'a', 3),
-    {
-      ...{ projectId: 'c', title: '  ' },
-    },
+    { projectId: 'c', title: '  ' },
     4,
   )
   expect(third.episodes.map(({ number, title }) => [number, title])).toEqual([

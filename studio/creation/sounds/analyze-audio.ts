@@ -64,9 +64,13 @@ export async function analyzeAudio(
       data: {
         assetId,
         ...(clip && { itemId: clip.id }),
-        ...{ duration, range: { startSeconds: range.start, endSeconds: range.end }, loudness },
+        duration,
+        range: { startSeconds: range.start, endSeconds: range.end },
+        loudness,
         tempo: { ...tempo, bars: downbeats.length },
-        ...{ clipping, cues, ...analysisDetailLists(analysis, detail, range) },
+        clipping,
+        cues,
+        ...analysisDetailLists(analysis, detail, range),
       },
     }
   } finally {

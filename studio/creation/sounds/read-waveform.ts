@@ -31,7 +31,12 @@ const MAX_TIMELINE_SECONDS = 120
 const MAX_MARKS = 200
 const ANTI_PHASE_DB = 12
 const CUE_CHARS: Partial<Record<AudioCue['kind'], string>> = {
-  ...{ build: 'u', drop: 'D', quiet: 'q', silence: '_', tempo: 'T', end: 'E' },
+  build: 'u',
+  drop: 'D',
+  quiet: 'q',
+  silence: '_',
+  tempo: 'T',
+  end: 'E',
 }
 const LEGENDS = {
   music: "b: | downbeat, ' beat. e: ^ onset, u build, D drop, q quiet, _ silence, T tempo, E end.",
@@ -66,7 +71,9 @@ export async function readWaveform(
         : []),
     ].join(' '),
     data: {
-      ...{ rows, columnSeconds: Math.round(columnSeconds * 10_000) / 10_000, envelope },
+      rows,
+      columnSeconds: Math.round(columnSeconds * 10_000) / 10_000,
+      envelope,
       marks: marks.slice(0, MAX_MARKS),
       ...(marks.length > MAX_MARKS && { moreMarks: marks.length - MAX_MARKS }),
       monoLossDb,
@@ -140,7 +147,11 @@ async function readTimelineStretch(
   const joins = view.items.flatMap((item) => [item.from, itemEnd(item)])
   const shown = [...new Set(joins)].filter((frame) => frame >= fromFrame && frame < toFrame)
   return {
-    ...{ channels, sampleRate, start, end, analysis: movedBy(measured, start) },
+    channels,
+    sampleRate,
+    start,
+    end,
+    analysis: movedBy(measured, start),
     title: `the timeline mix (as exported) on the edit clock, frames ${fromFrame}–${toFrame}`,
     joins: { row: 'c', marks: shown.map((frame) => ({ char: '|', time: frame / fps })) },
   }

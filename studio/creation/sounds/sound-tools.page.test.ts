@@ -51,20 +51,25 @@ const assetOf = ({ data }: { data: { asset: { assetId: string } } }) => data.ass
 
 it('composes music, fits it to the picture, marks its bars and hears its beat', async () => {
   const made = await use<{ asset: { assetId: string }; music: { bars: number } }>('make_music', {
-    ...{ style: 'launch', durationSeconds: 12 },
+    style: 'launch',
+    durationSeconds: 12,
   })
   const fitted = await use<{ itemId: string; barFrames: number[]; assetId: string }>('fit_music', {
     assetId: assetOf(made),
   })
   const { itemId, barFrames } = fitted.data
   expect(ItemsStore.getState().itemById.get(itemId)).toMatchObject({
-    ...{ from: 0, durationInFrames: 240, soundRole: 'music', audioFadeIn: 0.5 },
+    from: 0,
+    durationInFrames: 240,
+    soundRole: 'music',
+    audioFadeIn: 0.5,
   })
   expect(fitted.data.assetId).not.toBe(assetOf(made))
   expect(MarkersStore.getState().markers.map(({ frame }) => frame)).toEqual(barFrames)
 
   const heard = await use<{ tempo: { bpm: number }; cues: { frame: number }[] }>('analyze_audio', {
-    ...{ target: { type: 'clip', itemId }, detail: ['beats', 'loudness'] },
+    target: { type: 'clip', itemId },
+    detail: ['beats', 'loudness'],
   })
   const barSeconds = (barFrames.at(-1)! - barFrames[0]!) / (barFrames.length - 1) / 30
   expect(heard.data.tempo.bpm / (240 / barSeconds)).toBeCloseTo(1, 2)
@@ -72,7 +77,8 @@ it('composes music, fits it to the picture, marks its bars and hears its beat', 
   const marked = await runHandCommand('marker beats', { itemId, every: 'beat' })
   expect((marked.data as { markerIds: string[] }).markerIds.length).toBeGreaterThan(12)
   const wave = await use<{ rows: string[] }>('read_waveform', {
-    ...{ target: { type: 'timeline', fromFrame: 0, toFrame: 120 }, columns: 40 },
+    target: { type: 'timeline', fromFrame: 0, toFrame: 120 },
+    columns: 40,
   })
   expect(wave.data.rows).toHaveLength(7)
 })
@@ -82,7 +88,9 @@ it('loops other music on its bars to the length that is needed', async () => {
   const song = soundFile('song', channels, sampleRate)
   const [asset] = await MediaLibraryStore.getState().importMediaFromFile(song, {})
   const fitted = await use<{ itemId: string; barFrames: number[] }>('fit_music', {
-    ...{ assetId: asset!.id, durationFrames: 720, role: 'bed' },
+    assetId: asset!.id,
+    durationFrames: 720,
+    role: 'bed',
   })
   const { itemId, barFrames } = fitted.data
   const clip = ItemsStore.getState().itemById.get(itemId)!
@@ -94,7 +102,8 @@ it('loops other music on its bars to the length that is needed', async () => {
 
 it('lands a sound of the library on the entrance of a layer, at the level of its role', async () => {
   const { data } = await use<{ options: { id: string }[] }>('list_audio_options', {
-    ...{ category: 'sfx', query: 'logo' },
+    category: 'sfx',
+    query: 'logo',
   })
   const imported = await use<{ asset: { assetId: string } }>('import_sfx', { soundId: data.options[0]!.id })
   const placed = await use<{ sounds: { itemId: string; hitFrame: number; residualMs: number }[] }>(
@@ -108,7 +117,8 @@ it('lands a sound of the library on the entrance of a layer, at the level of its
   expect(sound).toMatchObject({ hitFrame: 45, role: 'impact' })
   expect(Math.abs(sound!.residualMs)).toBeLessThan(17)
   expect(ItemsStore.getState().itemById.get(sound!.itemId)).toMatchObject({
-    ...{ soundRole: 'impact', alignedTo: { itemId: 'title', event: 'land', frame: 45 } },
+    soundRole: 'impact',
+    alignedTo: { itemId: 'title', event: 'land', frame: 45 },
   })
 })
 

@@ -53,7 +53,8 @@ export function renderWaveformText(
     `  ${drawAxis(start, columnSeconds, columns)}`,
   ]
   return {
-    ...{ rows, columnSeconds },
+    rows,
+    columnSeconds,
     envelope: {
       peakDb: measured.map(({ peaks }) => peaks.map(toDecibels)),
       rmsDb: measured.map(({ levels }) => levels.map(toDecibels)),

@@ -20,7 +20,9 @@ const ORDER_STEP = 0.01
  */
 export function trackForCompoundClip(sources: readonly Track[], kind: TrackKind, span: Span): string {
   const neutral: Switches = {
-    ...{ visible: true, muted: false, volume: 0 },
+    visible: true,
+    muted: false,
+    volume: 0,
     solo: sources.some((track) => track.solo),
   }
   const ofKind = sources.filter((track) => track.kind === kind)

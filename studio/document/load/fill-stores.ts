@@ -65,8 +65,17 @@ function mainTimeline(timeline: StoredTimeline, fps: number): CompositionSnapsho
   const { inPoint = null, outPoint = null, currentFrame = 0, zoomLevel = 1, scrollPosition = 0 } = timeline
   return {
     compositionId: null,
-    ...{ items, tracks, transitions, keyframes, fps, currentFrame, zoomLevel, scrollPosition },
+    items,
+    tracks,
+    transitions,
+    keyframes,
+    fps,
+    currentFrame,
+    zoomLevel,
+    scrollPosition,
     ...(busAudioEq && { busAudioEq }),
-    ...{ markers, inPoint, outPoint },
+    markers,
+    inPoint,
+    outPoint,
   }
 }

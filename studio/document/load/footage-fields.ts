@@ -56,8 +56,11 @@ export const readPuppet = recordOf<Puppet>(
     pins: listOf(recordOf({ id: readText, x: readNumber, y: readNumber }, ['id', 'x', 'y'])),
     mesh: recordOf<PuppetMesh>(
       {
-        ...{ columns: wholeWithin(1, 1000), rows: wholeWithin(1, 1000), cells: listWhere(isNumber) },
-        ...{ density: choiceOf('coarse', 'medium', 'fine'), frame: readNumber },
+        columns: wholeWithin(1, 1000),
+        rows: wholeWithin(1, 1000),
+        cells: listWhere(isNumber),
+        density: choiceOf('coarse', 'medium', 'fine'),
+        frame: readNumber,
       },
       ['columns', 'rows', 'cells'],
     ),

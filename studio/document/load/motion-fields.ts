@@ -35,6 +35,8 @@ export const readMotionLayer: Reader<MotionLayer> = (value) => {
   return layer && { ...layer, enabled: layer.enabled ?? true }
 }
 
+const STANDARD_MODIFIER = { enabled: true, amplitude: 1, frequency: 1, phaseFrames: 0, seed: 0 }
+
 export const readMotionModifier: Reader<MotionModifier> = (value) => {
   const modifier = recordOf<MotionModifier>(
     {
@@ -53,7 +55,7 @@ export const readMotionModifier: Reader<MotionModifier> = (value) => {
   )(value)
   return (
     modifier && {
-      ...{ enabled: true, amplitude: 1, frequency: 1, phaseFrames: 0, seed: 0 },
+      ...STANDARD_MODIFIER,
       ...modifier,
       ...(modifier.channelGains && { version: 2 }),
     }

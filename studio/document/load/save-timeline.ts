@@ -201,7 +201,9 @@ async function saveRequest(request: SaveRequest): Promise<void> {
     transitionCount: transitions.length,
     keyframeCount: keyframes.length,
     currentFrame: document.currentFrame,
-    ...{ fps, width, height },
+    fps,
+    width,
+    height,
   })
   try {
     scope.assertCurrent()

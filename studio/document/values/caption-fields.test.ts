@@ -3,7 +3,12 @@ import type { CaptionRecipe } from '../records'
 import { readCaptionPresentation } from './caption-fields'
 
 const recipe = {
-  ...{ version: 1, id: 'mine', label: '', casing: 'source', punctuation: 'source', lineHeight: 1.2 },
+  version: 1,
+  id: 'mine',
+  label: '',
+  casing: 'source',
+  punctuation: 'source',
+  lineHeight: 1.2,
   grouping: { maxWordsPerPage: 8, maxLinesPerPage: 2, maxCharactersPerLine: 30, pauseBreakSeconds: 0.4 },
   wordStyles: { default: { color: '#ffffff' } },
 } as CaptionRecipe

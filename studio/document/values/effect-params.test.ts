@@ -48,7 +48,9 @@ it('holds numbers within their range, and lets angles turn on', () => {
   const number = { type: 'number', label: '', default: 0, min: 0, max: 50 } as const
   const params = { radius: { ...number, unit: 'px' }, angle: { ...number, wrap: true } } as const
   expect(effectParamsAtScale({ ...definition, params }, { radius: 1e5, angle: 400 }, 0.5)).toEqual({
-    ...{ radius: 25, angle: 400, lengthScale: 0.5 },
+    radius: 25,
+    angle: 400,
+    lengthScale: 0.5,
   })
 })
 

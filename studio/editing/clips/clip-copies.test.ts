@@ -29,7 +29,9 @@ describe('copies', () => {
     const [original, copied] = MarkersStore.getState().markers
     expect(original).toMatchObject({ frame: 20, clipId: 'shot' })
     expect(copied).toMatchObject({
-      ...{ frame: 120, clipId: copy!.id, label: 'Hit' },
+      frame: 120,
+      clipId: copy!.id,
+      label: 'Hit',
       triggers: [{ kind: 'zoom', itemId: copy!.id, scale: 2 }],
     })
     expect(copied!.triggers).toHaveLength(1)
@@ -68,7 +70,9 @@ describe('copies', () => {
     const lane = { property: 'opacity', keyframes: [keyAt(0, 'agent'), keyAt(9, 'person')] }
     const agentAnimation = {
       properties: [{ property: 'opacity', keyframes: [keyAt(0, 'agent')] }],
-      ...{ discreteProperties: [], vectorProperties: [], drivers: [] },
+      discreteProperties: [],
+      vectorProperties: [],
+      drivers: [],
     }
     const ownership = {
       madeByAgent: { callId: 'call' },
@@ -106,8 +110,17 @@ describe('clips of a timeline at 30 frames a second', () => {
     properties: [{ property: 'opacity', keyframes: [keyAt(15)] }],
     behaviours: [
       {
-        ...{ id: 'b', type: 'oscillate', targetProperty: 'x', enabled: true, start: 30, end: 60 },
-        ...{ amplitude: 1, frequency: 1, phase: 0, wave: 'sine', decay: 0 },
+        id: 'b',
+        type: 'oscillate',
+        targetProperty: 'x',
+        enabled: true,
+        start: 30,
+        end: 60,
+        amplitude: 1,
+        frequency: 1,
+        phase: 0,
+        wave: 'sine',
+        decay: 0,
       },
     ],
   }
@@ -117,7 +130,8 @@ describe('clips of a timeline at 30 frames a second', () => {
     fillTimeline({
       items: [
         makeClip('title', 'V1', 30, 90, {
-          ...{ type: 'text', textMotion: { in: { ...slot, order: 'forward', easing: 'linear' } } },
+          type: 'text',
+          textMotion: { in: { ...slot, order: 'forward', easing: 'linear' } },
         } as ItemPatch),
         makeClip('shot', 'V1', 90, 151),
       ],
@@ -134,8 +148,10 @@ describe('clips of a timeline at 30 frames a second', () => {
     expect(title).toMatchObject({ from: 30 * ratio, durationInFrames: 60 * ratio, sourceFps: 30 })
     expect(title!.textMotion!.in).toMatchObject({ durationFrames: 10 * ratio, staggerFrames: 2 * ratio })
     expect(shot).toMatchObject({
-      ...{ from: 90 * ratio, durationInFrames: Math.round(151 * ratio) - 90 * ratio },
-      ...{ sourceStart: 90, sourceEnd: 151 },
+      from: 90 * ratio,
+      durationInFrames: Math.round(151 * ratio) - 90 * ratio,
+      sourceStart: 90,
+      sourceEnd: 151,
     })
     expect(clips.keyframes[0]!.properties[0]!.keyframes[0]).toEqual(keyAt(15 * ratio))
     expect(clips.keyframes[0]!.behaviours![0]).toMatchObject({ start: 30 * ratio, end: 60 * ratio })

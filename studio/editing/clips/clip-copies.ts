@@ -140,7 +140,9 @@ function addMarkers({ markers: taken, items }: TakenClips, copyOf: Copies): void
     const frame = marker.frame + copyOf.get(leader)!.from - fromOf.get(leader)!
     return [
       patchRecord<Marker>(marker, {
-        ...{ id: newId(), frame: Math.max(0, frame), clipId },
+        id: newId(),
+        frame: Math.max(0, frame),
+        clipId,
         clipOffset: clipId === undefined ? undefined : marker.clipOffset,
         triggers: triggers?.length ? triggers : undefined,
       }),

@@ -98,7 +98,8 @@ function cutClips(cuts: readonly ClipCut[]): SplitRecord[] {
       }),
     })
     const record = {
-      ...{ originalId: id, ...(originalLinkedGroupId && { originalLinkedGroupId }) },
+      originalId: id,
+      ...(originalLinkedGroupId && { originalLinkedGroupId }),
       result: { leftItem: pieces.left, rightItem },
     }
     records.push(record)

@@ -85,8 +85,10 @@ const steps: { name: string; run(): unknown; touched: string[] }[] = [
     name: 'an expression',
     run: () =>
       setPropertyExpression(idOf('opening'), {
-        ...{ type: 'expression', enabled: true },
-        ...{ targetProperty: 'rotation', source: 'value + time * 90' },
+        type: 'expression',
+        enabled: true,
+        targetProperty: 'rotation',
+        source: 'value + time * 90',
       }),
     touched: [],
   },

@@ -6,8 +6,12 @@ const box = { x: 0, y: 0, width: 100, height: 50, rotation: 0, opacity: 1 }
 
 it('measures a layer with its stroke, its turn and its content', () => {
   expect(layerCanvasBounds(box, canvas, 4)).toEqual({
-    ...{ left: 448, right: 552, top: 223, bottom: 277 },
-    ...{ centerX: 500, centerY: 250 },
+    left: 448,
+    right: 552,
+    top: 223,
+    bottom: 277,
+    centerX: 500,
+    centerY: 250,
   })
   const turned = layerCanvasBounds({ ...box, rotation: 90 }, canvas)
   expect([turned.left, turned.right, turned.top, turned.bottom].map(Math.round)).toEqual([475, 525, 200, 300])

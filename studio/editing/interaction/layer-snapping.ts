@@ -38,8 +38,12 @@ export function snapLayerTransform(
   contentBox?: Rect,
 ): { transform: ItemTransform; snapLines: SnapLine[] } {
   const canvasBounds = {
-    ...{ left: 0, top: 0, right: canvas.width, bottom: canvas.height },
-    ...{ centerX: canvas.width / 2, centerY: canvas.height / 2 },
+    left: 0,
+    top: 0,
+    right: canvas.width,
+    bottom: canvas.height,
+    centerX: canvas.width / 2,
+    centerY: canvas.height / 2,
   }
   const targets = layerSnapTargets([canvasBounds, ...otherBounds])
   const { left, centerX, right, top, centerY, bottom } = layerCanvasBounds(

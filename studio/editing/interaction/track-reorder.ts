@@ -153,7 +153,9 @@ export function overviewStripEntries<Span extends LoggedSpan>({
     shots,
     sections,
     markers: markers.map(({ id, frame, color, label }, at) => ({
-      ...{ id, frame, color },
+      id,
+      frame,
+      color,
       label: markerName({ label }, at + 1, translate),
     })),
   }

@@ -7,7 +7,9 @@ import type { VectorKeyframe } from '@/document/records'
 import { keyframeAssist, motionSketch } from './assistants'
 
 const position = (frame: number): VectorKeyframe => ({
-  ...{ id: `${frame}`, frame, easing: 'linear' },
+  id: `${frame}`,
+  frame,
+  easing: 'linear',
   value: { x: frame, y: 0 },
 })
 

@@ -37,8 +37,13 @@ const steps = () => HistoryStore.getState().undoStack.map((entry) => entry.type)
 describe('property links', () => {
   const link = (targetProperty: string, sourceItemId: string, fields: Partial<PropertyLink> = {}) =>
     ({
-      ...{ type: 'link', targetProperty, sourceItemId, sourceProperty: targetProperty },
-      ...{ enabled: true, timeOffsetFrames: 0, ...fields },
+      type: 'link',
+      targetProperty,
+      sourceItemId,
+      sourceProperty: targetProperty,
+      enabled: true,
+      timeOffsetFrames: 0,
+      ...fields,
     }) as PropertyLink
 
   it('close no loop while they are on', () => {
@@ -112,8 +117,15 @@ describe('expressions', () => {
 describe('behaviours', () => {
   const spring = (targetProperty: string, sourceProperty: string) =>
     ({
-      ...{ id: targetProperty, type: 'spring-follow', targetProperty, enabled: true },
-      ...{ sourceItemId: 'A', sourceProperty, stiffness: 120, damping: 12, mass: 1 },
+      id: targetProperty,
+      type: 'spring-follow',
+      targetProperty,
+      enabled: true,
+      sourceItemId: 'A',
+      sourceProperty,
+      stiffness: 120,
+      damping: 12,
+      mass: 1,
     }) as LayerBehaviour
 
   it('are sampled at every frame of their clip', () => {
@@ -146,8 +158,11 @@ describe('procedural motion', () => {
 
   it('becomes keys', () => {
     const plan = {
-      ...{ clearProperties: ['opacity'], clearMotionModifiers: true, clearMotionLayers: false },
-      ...{ clearAudioPulseEffectIds: [], keyframes: [{ itemId: 'B', property: 'x', frame: 0, value: 3 }] },
+      clearProperties: ['opacity'],
+      clearMotionModifiers: true,
+      clearMotionLayers: false,
+      clearAudioPulseEffectIds: [],
+      keyframes: [{ itemId: 'B', property: 'x', frame: 0, value: 3 }],
     }
     expect(
       bakeMotionToKeyframes([

@@ -76,7 +76,11 @@ export function bindToParent(
   const patches: ParentPatch[] = []
   for (const child of children) {
     const plan = planParentBinding(child.id, {
-      ...{ frame, canvas, getKeyframes, moving, parentWorld },
+      frame,
+      canvas,
+      getKeyframes,
+      moving,
+      parentWorld,
       parentItemId: parent.id,
       getItem: isStored ? getItem : getVersion,
     })

@@ -23,7 +23,11 @@ const canvas = { width: 1920, height: 1080, fps: 30 }
 const at = { frame: 20, canvas }
 
 const box = (x: number, y: number, width: number, height: number, rotation = 0) => ({
-  ...{ x, y, width, height, rotation },
+  x,
+  y,
+  width,
+  height,
+  rotation,
   opacity: 1,
 })
 

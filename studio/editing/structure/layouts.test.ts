@@ -127,7 +127,11 @@ describe('the nodes of a scene', () => {
 
 describe('the layout of a group', () => {
   const member = (id: string, x: number, y: number, fields: Partial<LayoutMember> = {}) => ({
-    ...{ id, x, y, width: 10, height: 10 },
+    id,
+    x,
+    y,
+    width: 10,
+    height: 10,
     ...fields,
   })
   const ids = (slots: readonly LayoutMember[]) => slots.map((slot) => slot.id).join('')
@@ -184,7 +188,9 @@ describe('on the timeline', () => {
 
   it('a group places its layers anew, but not those that move by keys', () => {
     const group = groupItemsInBox({
-      ...{ childItemIds: ['a', 'b', 'moving'], frame: 0, canvas },
+      childItemIds: ['a', 'b', 'moving'],
+      frame: 0,
+      canvas,
       groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' }, padding: [10, 10, 10, 10] },
     })!
     const moving = placeOf('moving')
@@ -200,7 +206,9 @@ describe('on the timeline', () => {
 
   it('a locked layer stays where it is, and the others are laid out', () => {
     const group = groupItemsInBox({
-      ...{ childItemIds: ['a', 'b', 'moving'], frame: 0, canvas },
+      childItemIds: ['a', 'b', 'moving'],
+      frame: 0,
+      canvas,
       groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' } },
     })!
     KeyframesStore.getState().setKeyframes([])
@@ -216,7 +224,9 @@ describe('on the timeline', () => {
   it('a group makes room for layers that grow, come and go', () => {
     registerEditFollowUp('group-layouts', layOutChangedGroups)
     const group = groupItemsInBox({
-      ...{ childItemIds: ['a', 'b'], frame: 0, canvas },
+      childItemIds: ['a', 'b'],
+      frame: 0,
+      canvas,
       groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' } },
     })!
     applyGroupLayout(item(group.id), 0)

@@ -308,7 +308,10 @@ function resizeItemForCanvas(
     const { x, y, width, height, anchorX, anchorY } = placed
     const transform: ItemTransform = {
       ...item.transform!,
-      ...{ x, y, width, height },
+      x,
+      y,
+      width,
+      height,
       ...(item.transform?.anchorX !== undefined && { anchorX }),
       ...(item.transform?.anchorY !== undefined && { anchorY }),
     }

@@ -148,7 +148,10 @@ describe('a chain', () => {
     expect(reach(1.6)).toEqual({ ok: true, rootId: 'upper' })
     expect(item('lower').rig).toBeUndefined()
     expect(item('upper').rig?.ik).toEqual({
-      ...{ tipItemId: 'hand', targetItemId: 'target', bend: 'clockwise', weight: 1 },
+      tipItemId: 'hand',
+      targetItemId: 'target',
+      bend: 'clockwise',
+      weight: 1,
     })
   })
 

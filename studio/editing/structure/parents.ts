@@ -117,7 +117,9 @@ export function openTransformResolver(
 ): TransformResolver {
   return createTransformResolver({
     ...openTransformSource(),
-    ...{ frame, canvas, getItem },
+    frame,
+    canvas,
+    getItem,
     // The zoom of a marker passes, a binding stays.
     markers: undefined,
     evaluationSession: openEvaluationSession(),

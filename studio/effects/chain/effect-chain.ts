@@ -226,7 +226,11 @@ export class EffectChain {
     const [source, target] = holdsHdr ? textures.detourPair() : [input, output]
     if (holdsHdr) this.texturePasses.encode(encoder.current, 'copy', input.texture, source.texture)
     const didDraw = encodeCustomShaderPass({
-      ...{ device: this.device, encoder, definition, effect: entry, sampler: this.sampler },
+      device: this.device,
+      encoder,
+      definition,
+      effect: entry,
+      sampler: this.sampler,
       input: source.view,
       output: target.view,
       width: textures.width,

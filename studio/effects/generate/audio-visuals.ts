@@ -65,7 +65,8 @@ interface AudioVisual {
 
 function audioVisual({ id, name, look, params, analyse, countOf }: AudioVisual): GpuEffectDefinition {
   return packedEffect({
-    ...{ id, name },
+    id,
+    name,
     category: 'generate',
     params: { ...sharedParams(look), ...params },
     audio: { layer: 'audioLayer', window: audioWindow, analyse },

@@ -84,7 +84,10 @@ function drawnByRenderer(
   params: Record<string, EffectParamSpec>,
 ): GpuEffectDefinition {
   return {
-    ...{ id, name, entryPoint, params },
+    id,
+    name,
+    entryPoint,
+    params,
     category: 'time',
     uniformSize: 16,
     packUniforms: () => new Float32Array(4),

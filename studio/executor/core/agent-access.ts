@@ -6,7 +6,9 @@ import type { ToolPlan } from '../records'
 export async function reviewAgentAccess({ args }: CapabilityCall): Promise<ToolPlan> {
   const { summary, details, required } = args as RequestAgentAccessArgs
   return {
-    ...{ summary, details, approvalKind: 'agent' },
+    summary,
+    details,
+    approvalKind: 'agent',
     ...(required && { requiresExplicitApproval: true }),
     commit: () => ({ summary: 'The person approved this operation.' }),
   }

@@ -129,11 +129,17 @@ export function findEditableClips(
 export function summarizeClip(item: TimelineItem): ClipSummary {
   const { id, type, label, trackId, from, durationInFrames, mediaId, timeRemapExtrapolation } = item
   return {
-    ...{ id, type, label: cutText(label || type, MAX_TEXT), trackId },
-    ...{ fromFrame: from, durationFrames: durationInFrames },
+    id,
+    type,
+    label: cutText(label || type, MAX_TEXT),
+    trackId,
+    fromFrame: from,
+    durationFrames: durationInFrames,
     ...(mediaId && { assetId: mediaId }),
     ...((type === 'video' || type === 'audio') && {
-      ...{ volumeDb: item.volume ?? 0, speed: item.speed ?? 1, linkedGroupId: item.linkedGroupId },
+      volumeDb: item.volume ?? 0,
+      speed: item.speed ?? 1,
+      linkedGroupId: item.linkedGroupId,
     }),
     ...(type === 'video' && { frameBlending: item.frameBlending ?? 'off' }),
     ...(timeRemapExtrapolation && { timeRemapExtrapolation }),

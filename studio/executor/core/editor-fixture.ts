@@ -42,7 +42,12 @@ export function startRun(options: Partial<RunExecutorOptions> = {}) {
   })
   let count = 0
   const makeCall = (tool: ToolName, args: object, fields: Partial<CapabilityCall> = {}): CapabilityCall => ({
-    ...{ version: 1, runId: 'run', callId: `call-${count++}`, scope, tool, args: { ...args } },
+    version: 1,
+    runId: 'run',
+    callId: `call-${count++}`,
+    scope,
+    tool,
+    args: { ...args },
     ...fields,
   })
   const call = (...request: Parameters<typeof makeCall>) => run.dispatch(makeCall(...request))

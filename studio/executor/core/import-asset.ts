@@ -17,7 +17,10 @@ export async function importToolAsset(
     summary: 'The asset is verified in the project library. No timeline clip was placed.',
     data: {
       asset: { assetId: id, fileName, mimeType, durationSeconds: duration },
-      ...{ attribution, duplicate: isDuplicate, timelineChanged: false, undoable: false },
+      attribution,
+      duplicate: isDuplicate,
+      timelineChanged: false,
+      undoable: false,
     },
   }
 }

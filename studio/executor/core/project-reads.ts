@@ -57,15 +57,24 @@ export async function readProject(
       playheadFrame: PlaybackStore.getState().currentFrame,
       selectedItemIds: selectedItemIds.slice(0, MAX_LISTED),
       tracks: tracks.slice(0, MAX_LISTED).map((track) => ({
-        ...{ id: track.id, name: track.name, kind: trackKindOf(track, items), order: track.order },
-        ...{ locked: track.locked, visible: track.visible, muted: track.muted },
+        id: track.id,
+        name: track.name,
+        kind: trackKindOf(track, items),
+        order: track.order,
+        locked: track.locked,
+        visible: track.visible,
+        muted: track.muted,
       })),
       clips: items.slice(0, MAX_LISTED).map(summarizeClip),
       clipCount: items.length,
       markers: markers.slice(0, MAX_LISTED),
       assets: assets.slice(0, MAX_LISTED).map((asset) => ({
-        ...{ id: asset.id, fileName: asset.fileName, mimeType: asset.mimeType },
-        ...{ durationSeconds: asset.duration, width: asset.width, height: asset.height },
+        id: asset.id,
+        fileName: asset.fileName,
+        mimeType: asset.mimeType,
+        durationSeconds: asset.duration,
+        width: asset.width,
+        height: asset.height,
       })),
       assetCount: assets.length,
       mediaEvidence,
@@ -94,8 +103,16 @@ export async function readProjectSnapshot(
   const view = openReviewTimeline()
   const { items, tracks, keyframes, width, height, fps } = view
   const { text, layerCount, listed, nextOffset } = timelineSnapshotText({
-    ...{ revision, canvas: { width, height, fps }, durationFrames: contentEndFrame(), atFrame },
-    ...{ tracks, items, keyframes, boundsOf: (item) => snapshotBounds(item, atFrame, view), offset, limit },
+    revision,
+    canvas: { width, height, fps },
+    durationFrames: contentEndFrame(),
+    atFrame,
+    tracks,
+    items,
+    keyframes,
+    boundsOf: (item) => snapshotBounds(item, atFrame, view),
+    offset,
+    limit,
   })
   return {
     summary: `Snapshot of ${listed} of ${layerCount} layers at frame ${atFrame}.`,

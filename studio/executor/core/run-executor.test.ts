@@ -139,7 +139,8 @@ it('shares pictures only after a yes, twelve times a request', async () => {
     expect(await call('read_timeline_frame', frame)).toMatchObject({ status: 'success' })
   }
   expect(await call('read_timeline_frame', frame)).toMatchObject({
-    ...{ status: 'invalid', data: { blocked: { reason: 'limit', limit: 12 } } },
+    status: 'invalid',
+    data: { blocked: { reason: 'limit', limit: 12 } },
   })
 })
 
@@ -161,7 +162,10 @@ it('refuses reads of an old revision, but places sounds on the timeline as it is
 
 it('tells of work that was saved, also when the person edits meanwhile', async () => {
   const plan = (isLasting?: true) => async () => ({
-    ...{ summary: 'Save', details: [], isLasting, commit: () => ({ summary: 'Saved.' }) },
+    summary: 'Save',
+    details: [],
+    isLasting,
+    commit: () => ({ summary: 'Saved.' }),
     validate: () => ItemsStore.getState()._updateItem('a', { label: `Renamed ${isLasting}` }),
   })
   registerToolHandlers({ link_clips: plan(true), unlink_clips: plan() })
@@ -173,7 +177,8 @@ it('tells of work that was saved, also when the person edits meanwhile', async (
 it('checks what follows an edit against the timeline that the edit left', async () => {
   registerToolHandlers({
     link_clips: async () => ({
-      ...{ summary: 'Link', details: [] },
+      summary: 'Link',
+      details: [],
       commit() {
         ItemsStore.getState()._updateItem('a', { label: 'Linked' })
         return { summary: 'Linked.' }
@@ -217,7 +222,9 @@ it('keeps an edit whatever becomes of the work after it', async () => {
   })
   registerToolHandlers({
     link_clips: async () => ({
-      ...{ summary: 'Link', details: [], dispose },
+      summary: 'Link',
+      details: [],
+      dispose,
       commit: () => ({ summary: 'Linked.' }),
       afterCommit: async () => {
         throw new Error('late')
@@ -238,7 +245,8 @@ it('tells what is wrong with arguments, and which tools are missing', async () =
     data: { errors: expect.arrayContaining([expect.objectContaining({ code: 'unknown_field' })]) },
   })
   const { summary } = await call('edit_timeline', {
-    ...{ summary: 'Move', operations: [{ ...moveB.operations[0], summary: 'Move' }] },
+    summary: 'Move',
+    operations: [{ ...moveB.operations[0], summary: 'Move' }],
   })
   expect(summary).not.toContain('did you mean `summary`')
   expect(await call('read_project', {}, { sequence: 'Main timeline' })).toMatchObject({ status: 'success' })

@@ -268,7 +268,10 @@ export class AgentRunExecutor {
       if (plan.noOp) return { ...plan.noOp, changed: false }
       const { summary, details, credits, approvalKind: kind = 'edit', requiresExplicitApproval } = plan
       const request: ApprovalRequest = {
-        ...{ call, kind, summary, details },
+        call,
+        kind,
+        summary,
+        details,
         ...(credits !== undefined && { credits }),
         ...(requiresExplicitApproval && { requiresExplicitApproval }),
       }
@@ -344,7 +347,10 @@ export class AgentRunExecutor {
         throw new ToolCallError('denied', DECLINED[kind] ?? 'The person declined this request.')
     }
     return {
-      ...{ signal: authority.signal, revision, assertCurrent, assertScope },
+      signal: authority.signal,
+      revision,
+      assertCurrent,
+      assertScope,
       onProgress: (text) => onProgress?.(call.callId, text),
       approve: (request) => ask(effectOf(call.tool) as ApprovalKind, request),
       async approveService(request) {

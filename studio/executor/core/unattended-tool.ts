@@ -62,9 +62,16 @@ async function unattendedCall(tool: ToolName, given: object, projectId: string):
     refuseInvalid(told.map(({ message }) => message).join('\n'))
   }
   return {
-    ...{ version: 1, runId: 'quobrix', callId: `quobrix:${newId()}`, tool },
+    version: 1,
+    runId: 'quobrix',
+    callId: `quobrix:${newId()}`,
+    tool,
     scope: {
-      ...{ accountKey: 'quobrix', workspaceId: 'quobrix', projectId, compositionId: null, epoch: 'quobrix' },
+      accountKey: 'quobrix',
+      workspaceId: 'quobrix',
+      projectId,
+      compositionId: null,
+      epoch: 'quobrix',
     },
     args: checked.data as CapabilityCall['args'],
   }
@@ -72,7 +79,8 @@ async function unattendedCall(tool: ToolName, given: object, projectId: string):
 
 function unattendedContext(files: MadeSound[]): HandlerContext {
   return {
-    ...{ signal: new AbortController().signal, revision: 0 },
+    signal: new AbortController().signal,
+    revision: 0,
     assertCurrent() {},
     assertScope() {},
     onProgress() {},
@@ -89,9 +97,21 @@ async function keepMadeSound(files: MadeSound[], file: File, attribution: Attrib
   const mediaId = newId()
   const now = Date.now()
   const metadata: MediaMetadata = {
-    ...{ id: mediaId, storageType: 'workspace', fileName: file.name, fileSize: file.size },
-    ...{ mimeType: file.type || 'audio/wav', duration, width: 0, height: 0, fps: 0, codec: 'pcm' },
-    ...{ bitrate: 0, tags: [], createdAt: now, updatedAt: now, attribution },
+    id: mediaId,
+    storageType: 'workspace',
+    fileName: file.name,
+    fileSize: file.size,
+    mimeType: file.type || 'audio/wav',
+    duration,
+    width: 0,
+    height: 0,
+    fps: 0,
+    codec: 'pcm',
+    bitrate: 0,
+    tags: [],
+    createdAt: now,
+    updatedAt: now,
+    attribution,
   }
   registerHarnessMedia([{ mediaId, url: URL.createObjectURL(file), metadata }])
   files.push({ mediaId, fileName: file.name, base64, metadata })

@@ -103,7 +103,10 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
         left &&
         right &&
         addTransition({
-          ...{ leftClipId: left.id, rightClipId: right.id, presentation, durationInFrames: durationFrames },
+          leftClipId: left.id,
+          rightClipId: right.id,
+          presentation,
+          durationInFrames: durationFrames,
           ...(compositionId && { compositionId }),
         })
       if (!id) refuseInvalid('These clips cannot support the requested transition.')

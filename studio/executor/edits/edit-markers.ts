@@ -193,7 +193,9 @@ function applyMarkerOperation(
       if (zoom && clipId) {
         const { scale, durationFrames: length } = zoom
         attachMarkerTrigger(id, {
-          ...{ kind: 'zoom', itemId: clipId, scale },
+          kind: 'zoom',
+          itemId: clipId,
+          scale,
           ...(length && { durationInFrames: length }),
         })
       }
@@ -211,7 +213,8 @@ function applyMarkerOperation(
     case 'trigger': {
       const { markerId, kind, itemId, sceneFrame, beat, scale, durationFrames, emphasis } = operation
       attachMarkerTrigger(markerId, {
-        ...{ kind, itemId: findClips([itemId])[0]!.id },
+        kind,
+        itemId: findClips([itemId])[0]!.id,
         ...(sceneFrame !== undefined && { sceneFrame }),
         ...(beat && { beat }),
         ...(scale && { scale }),

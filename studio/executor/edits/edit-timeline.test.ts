@@ -12,13 +12,26 @@ import { openEditor, startRun } from '../core/editor-fixture'
 import './edit-timeline'
 
 const TITLE = {
-  ...{ id: 'title', type: 'text', trackId: 'V3', from: 0, durationInFrames: 90, label: 'Title' },
-  ...{ text: 'One\nTwo\nThree', textSpans: [{ text: 'One' }, { text: 'Two' }, { text: 'Three' }] },
+  id: 'title',
+  type: 'text',
+  trackId: 'V3',
+  from: 0,
+  durationInFrames: 90,
+  label: 'Title',
+  text: 'One\nTwo\nThree',
+  textSpans: [{ text: 'One' }, { text: 'Two' }, { text: 'Three' }],
 } as TimelineItem
 
 const CAPTIONS = {
-  ...{ id: 'captions', type: 'subtitle', trackId: 'V4', from: 0, durationInFrames: 100, label: 'Captions' },
-  ...{ mediaId: 'media', source: { type: 'transcript', mediaId: 'media', clipId: 'a' }, cues: [] },
+  id: 'captions',
+  type: 'subtitle',
+  trackId: 'V4',
+  from: 0,
+  durationInFrames: 100,
+  label: 'Captions',
+  mediaId: 'media',
+  source: { type: 'transcript', mediaId: 'media', clipId: 'a' },
+  cues: [],
   transcript: { updatedAt: 1, cues: [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Helo' }] },
   captionPresentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
 } as unknown as TimelineItem
@@ -69,7 +82,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'keys the source time, the last frame included',
     {
-      ...{ type: 'set_time_remap', itemId: 'b' },
+      type: 'set_time_remap',
+      itemId: 'b',
       keys: [
         { frame: 99, seconds: 1 },
         { frame: 0, seconds: 4, easing: 'ease-out' },
@@ -120,8 +134,11 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'joins clips by a transition',
     {
-      ...{ type: 'add_transition', leftItemId: 'a', rightItemId: 'b' },
-      ...{ presentation: 'dissolve', durationFrames: 20 },
+      type: 'add_transition',
+      leftItemId: 'a',
+      rightItemId: 'b',
+      presentation: 'dissolve',
+      durationFrames: 20,
     },
     () => TransitionsStore.getState().transitions,
     [{ leftClipId: 'a', rightClipId: 'b', durationInFrames: 20 }],
@@ -161,7 +178,8 @@ it.each<[string, object, string]>([
   [
     'two speeds at a frame',
     {
-      ...{ type: 'set_speed_ramp', itemId: 'b' },
+      type: 'set_speed_ramp',
+      itemId: 'b',
       keys: [
         { frame: 3, speed: 1 },
         { frame: 3, speed: 2 },
@@ -182,16 +200,23 @@ it.each<[string, object, string]>([
   [
     'a longer transition than the handles allow',
     {
-      ...{ type: 'add_transition', leftItemId: 'a', rightItemId: 'b' },
-      ...{ presentation: 'dissolve', durationFrames: 250 },
+      type: 'add_transition',
+      leftItemId: 'a',
+      rightItemId: 'b',
+      presentation: 'dissolve',
+      durationFrames: 250,
     },
     'These clips cannot support the requested transition.',
   ],
   [
     'a composition with another transition',
     {
-      ...{ type: 'add_transition', leftItemId: 'a', rightItemId: 'b', compositionId: 'x' },
-      ...{ presentation: 'dissolve', durationFrames: 20 },
+      type: 'add_transition',
+      leftItemId: 'a',
+      rightItemId: 'b',
+      compositionId: 'x',
+      presentation: 'dissolve',
+      durationFrames: 20,
     },
     "compositionId goes with presentation 'composition' only.",
   ],

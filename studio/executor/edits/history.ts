@@ -27,9 +27,14 @@ export async function readEditHistory(
   const { undoStack, redoStack } = HistoryStore.getState()
   const listed = (stack: readonly HistoryEntry[]) => stack.toReversed().slice(0, limit).map(summarizeEntry)
   const data: EditHistory = {
-    ...{ revision, undo: listed(undoStack), redo: listed(redoStack) },
-    ...{ undoCount: undoStack.length, redoCount: redoStack.length },
-    ...{ canUndo: undoStack.length > 0, canRedo: redoStack.length > 0, sessionOnly: true },
+    revision,
+    undo: listed(undoStack),
+    redo: listed(redoStack),
+    undoCount: undoStack.length,
+    redoCount: redoStack.length,
+    canUndo: undoStack.length > 0,
+    canRedo: redoStack.length > 0,
+    sessionOnly: true,
   }
   return { summary: `${undoStack.length} edits to undo, ${redoStack.length} to redo.`, data }
 }
@@ -85,7 +90,9 @@ function commitStep(entry: HistoryEntry, direction: Direction): ToolResult {
     summary: `${direction === 'undo' ? 'Undid' : 'Redid'}: ${described.label}`,
     changedItemIds: changed.slice(0, MAX_CHANGED_CLIPS),
     data: {
-      ...{ direction, entry: described, changedItemCount: changed.length },
+      direction,
+      entry: described,
+      changedItemCount: changed.length,
       changedItemsTruncated: changed.length > MAX_CHANGED_CLIPS,
       nextUndoEntryId: nextHistoryEntry('undo')?.id ?? null,
       nextRedoEntryId: nextHistoryEntry('redo')?.id ?? null,
@@ -100,7 +107,10 @@ function checkGuard(entry: HistoryEntry, message: string): void {
 function summarizeEntry({ id, label, origin, at, payload }: HistoryEntry): EditHistory['undo'][number] {
   const { callId } = payload
   return {
-    ...{ entryId: id, label, origin, timestamp: at },
+    entryId: id,
+    label,
+    origin,
+    timestamp: at,
     ...(origin === 'agent' && typeof callId === 'string' && { undoToken: callId }),
   }
 }

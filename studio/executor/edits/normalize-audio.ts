@@ -97,7 +97,9 @@ async function levelClip(
   const wanted = targetLufs - loudness
   const volumeDb = Math.min(VOLUME_DB.highest, Math.max(VOLUME_DB.lowest, wanted))
   return {
-    ...{ itemId, measuredLufs: toTenths(loudness), volumeDb: toTenths(volumeDb) },
+    itemId,
+    measuredLufs: toTenths(loudness),
+    volumeDb: toTenths(volumeDb),
     isCapped: wanted > VOLUME_DB.highest,
   }
 }
@@ -107,7 +109,9 @@ async function clipLoudness(clip: TimelineItem, signal: AbortSignal): Promise<nu
   const view = openReviewTimeline()
   const plain = { volume: 0, audioFadeIn: undefined, audioFadeOut: undefined, audioDucking: undefined }
   const alone = {
-    ...{ ...view, items: [patchItem(clip, plain)], transitions: [] },
+    ...view,
+    items: [patchItem(clip, plain)],
+    transitions: [],
     tracks: view.tracks.map((track) => ({ ...track, muted: false, solo: false, visible: true, volume: 0 })),
   }
   const range = { fromFrame: clip.from, toFrame: itemEnd(clip) }

@@ -7,7 +7,9 @@ import type { MediaMetadata } from '@/storage/records'
 import { openEditor, startRun } from '../core/editor-fixture'
 
 const PLAN = {
-  ...{ type: 'propose_plan', title: 'Launch', brief: { goal: 'Show it', platform: 'youtube' } },
+  type: 'propose_plan',
+  title: 'Launch',
+  brief: { goal: 'Show it', platform: 'youtube' },
   scenes: [{ beat: 'Open', narration: 'Hello', visual: { kind: 'footage', description: 'A door' } }],
 }
 
@@ -17,8 +19,10 @@ beforeEach(() => {
   PlanStore.getState().hydrate(null)
   const media = { id: 'shot', fileName: 'footage/shot.mp4', mimeType: 'video/mp4' } as MediaMetadata
   MediaLibraryStore.setState({
-    ...{ currentProjectId: 'film', isLoading: false },
-    ...{ mediaItems: [media], mediaById: { shot: media } },
+    currentProjectId: 'film',
+    isLoading: false,
+    mediaItems: [media],
+    mediaById: { shot: media },
   })
 })
 

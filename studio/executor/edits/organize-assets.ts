@@ -130,8 +130,10 @@ function planLibraryEdit(
         return runAgentEdit(callId, summary, () => {
           setAssetOrganization(change)
           return {
-            ...{ organizedAssetIds: assetIds, folderCount: change.next.folders.length },
-            ...{ physicalFilesMoved: false, timelineChanged: false },
+            organizedAssetIds: assetIds,
+            folderCount: change.next.folders.length,
+            physicalFilesMoved: false,
+            timelineChanged: false,
           }
         })
       },

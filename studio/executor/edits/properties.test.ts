@@ -20,7 +20,8 @@ beforeEach(() => {
 const item = (id: string) => ItemsStore.getState().itemById.get(id)
 const edit = (itemId: string, values: object, atFrame?: number, override?: boolean) =>
   startRun().call('edit_properties', {
-    ...{ summary: 'Set', override },
+    summary: 'Set',
+    override,
     edits: [{ itemIds: [itemId], set: values, atFrame }],
   })
 
@@ -57,7 +58,8 @@ it('keys what has keyframes, where the clip is', async () => {
 it('leaves the person’s changes alone unless told', async () => {
   updateItem('made', { volume: -6 })
   expect(await edit('made', { volume: 3 })).toMatchObject({
-    ...{ status: 'invalid', summary: expect.stringContaining('Your changes win: volume on made') },
+    status: 'invalid',
+    summary: expect.stringContaining('Your changes win: volume on made'),
   })
   expect(await edit('made', { volume: 3 }, undefined, true)).toMatchObject({ status: 'success' })
   expect(item('made')).toMatchObject({ volume: 3 })

@@ -119,7 +119,10 @@ function replaceTimeKeys(itemId: string, property: TimeLane, keys: readonly Time
     inOrder.map(({ frame, value, easing }) => {
       const easingConfig = easing === undefined ? null : resolveEasingName(easing)
       return {
-        ...{ itemId, property, frame, value },
+        itemId,
+        property,
+        frame,
+        value,
         ...(easingConfig && { easing: easingConfig.type, easingConfig }),
       }
     }),

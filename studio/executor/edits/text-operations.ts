@@ -24,8 +24,13 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
       `Add “${text}”${stylePresetId ? ` in the ${stylePresetId} style` : ''} at frame ${atFrame} for ${durationFrames} frames`,
     apply({ text, trackId, atFrame, durationFrames, stylePresetId }, { width, height }) {
       const title = createTextItem({
-        ...{ trackId, from: atFrame, durationInFrames: durationFrames },
-        ...{ canvasWidth: width, canvasHeight: height, text, label: text },
+        trackId,
+        from: atFrame,
+        durationInFrames: durationFrames,
+        canvasWidth: width,
+        canvasHeight: height,
+        text,
+        label: text,
         ...(stylePresetId && { textStylePresetId: stylePresetId }),
       })
       addItem(title)

@@ -10,8 +10,12 @@ beforeEach(() => {
   fillTimeline({
     items: [makeClip('a', 'V1', 0, 100)],
     tracks: {
-      ...{ A1: { order: 2 }, A2: { order: 5 }, A3: { order: 9 }, V2: { order: 10, locked: true } },
-      ...{ group: { order: 11, isGroup: true }, V3: { order: 12, parentTrackId: 'group' } },
+      A1: { order: 2 },
+      A2: { order: 5 },
+      A3: { order: 9 },
+      V2: { order: 10, locked: true },
+      group: { order: 11, isGroup: true },
+      V3: { order: 12, parentTrackId: 'group' },
     },
   })
 })

@@ -63,7 +63,9 @@ async function statusOf(jobId: string): Promise<JobStatus> {
 it('saves the captions of a range, timed from its first frame', async () => {
   const captions = (id: string, type: string, from: number, text: string) =>
     makeClip(id, 'V1', from, from + 60, {
-      ...{ type: 'subtitle', mediaId: undefined, source: { type, mediaId: 'media' } },
+      type: 'subtitle',
+      mediaId: undefined,
+      source: { type, mediaId: 'media' },
       cues: [{ id, startSeconds: 0, endSeconds: 1, text }],
     } as object)
   fillTimeline({
@@ -83,7 +85,8 @@ it('saves the captions of a range, timed from its first frame', async () => {
 
 it('saves a grade, and says what a LUT cannot carry', async () => {
   const effects = ['gpu-exposure', 'gpu-gaussian-blur'].map((type) => ({
-    ...{ id: type, enabled: true },
+    id: type,
+    enabled: true,
     effect: { type: 'gpu-effect', gpuEffectType: type, params: effectEntry(type, {}).params },
   }))
   fillTimeline({ items: [makeClip('a', 'V1', 10, 20, { effects } as object), makeClip('b', 'V1', 20, 30)] })
@@ -110,8 +113,13 @@ it('renders on after the call that queued it, up to the end of the picture', asy
     { timeout: 20_000 },
   )
   expect(done).toMatchObject({
-    ...{ status: 'completed', error: null, position: 0, savedPath: 'projects/film/exports/Film.webm' },
-    ...{ range: { fromFrame: 5, toFrame: 20 }, outputSize: { width: 128, height: 72 }, purpose: 'export' },
+    status: 'completed',
+    error: null,
+    position: 0,
+    savedPath: 'projects/film/exports/Film.webm',
+    range: { fromFrame: 5, toFrame: 20 },
+    outputSize: { width: 128, height: 72 },
+    purpose: 'export',
   })
 })
 

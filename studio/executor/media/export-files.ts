@@ -14,7 +14,10 @@ export async function exportSubtitles(call: CapabilityCall, context: HandlerCont
   const { fromFrame, toFrame } = range
   if (toFrame <= fromFrame) refuseInvalid('The range is empty: toFrame must be after fromFrame.')
   const { text, captionCount } = writeTimelineSubtitles({
-    ...{ format, source, inPoint: fromFrame, outPoint: toFrame },
+    format,
+    source,
+    inPoint: fromFrame,
+    outPoint: toFrame,
   })
   if (captionCount === 0) refuseInvalid(`No captions are visible in frames ${fromFrame}–${toFrame}.`)
   const saved = await saveTextFile(call, context, {

@@ -47,7 +47,10 @@ export async function exportProject(call: CapabilityCall, context: HandlerContex
     ...renderedRange(view, args.range, format !== 'wav'),
     settings: {
       ...FORMATS[format],
-      ...{ quality, colorSpace, subtitleMode: captions, frameRate: view.fps },
+      quality,
+      colorSpace,
+      subtitleMode: captions,
+      frameRate: view.fps,
       resolution: scaledSize(view, (maxSize - (maxSize % 2)) / Math.max(view.width, view.height)),
       ...(loudness && { loudness }),
     },
@@ -66,7 +69,11 @@ export async function previewTimeline(call: CapabilityCall, context: HandlerCont
     fileName: 'Preview',
     ...range,
     settings: {
-      ...{ mode: 'video', codec: 'h264', quality: 'medium', subtitleMode: 'burn', frameRate: view.fps },
+      mode: 'video',
+      codec: 'h264',
+      quality: 'medium',
+      subtitleMode: 'burn',
+      frameRate: view.fps,
       resolution: scaledSize(view, PREVIEW_SHORT_SIDE / Math.min(view.width, view.height)),
     },
   })

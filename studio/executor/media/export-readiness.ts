@@ -12,10 +12,18 @@ export async function exportReadiness(): Promise<ToolResult> {
   const { fps, width, height, durationInFrames } = composition
   const { canExport, predictedRenderPath, estimatedDurationSeconds, checks } = await assessExportPreflight({
     settings: {
-      ...{ mode: 'video', codec: 'h264', quality: 'high', videoContainer: 'mp4', subtitleMode: 'burn' },
-      ...{ smartCopy: false, resolution: { width, height }, frameRate: fps },
+      mode: 'video',
+      codec: 'h264',
+      quality: 'high',
+      videoContainer: 'mp4',
+      subtitleMode: 'burn',
+      smartCopy: false,
+      resolution: { width, height },
+      frameRate: fps,
     },
-    ...{ fps, composition, durationFrames: durationInFrames },
+    fps,
+    composition,
+    durationFrames: durationInFrames,
     brokenMediaIds: MediaLibraryStore.getState().brokenMediaIds,
   })
   return {
@@ -23,7 +31,9 @@ export async function exportReadiness(): Promise<ToolResult> {
       ? 'The local export preflight passed. Use Export to choose settings and render.'
       : 'The export preflight found a blocking issue.',
     data: {
-      ...{ canExport, predictedRenderPath, durationSeconds: estimatedDurationSeconds },
+      canExport,
+      predictedRenderPath,
+      durationSeconds: estimatedDurationSeconds,
       checks: checks.map(wordCheck),
       limitations: [
         'No output was rendered.',
@@ -36,7 +46,10 @@ export async function exportReadiness(): Promise<ToolResult> {
 function wordCheck({ id, severity, ...texts }: ExportCheck) {
   const { titleKey, titleParams, detailKey, detailParams, fixKey, fixParams } = texts
   return {
-    ...{ id, severity, title: translate(titleKey, titleParams), detail: translate(detailKey, detailParams) },
+    id,
+    severity,
+    title: translate(titleKey, titleParams),
+    detail: translate(detailKey, detailParams),
     ...(fixKey && { fix: translate(fixKey, fixParams) }),
   }
 }

@@ -41,7 +41,10 @@ export async function fitMusicLength(
     const whole = { sourceStart: 0, sourceEnd: sound.duration, outputStart: 0 }
     const { loudness } = await cutSound(sound, durationSeconds, [whole], signal)
     return {
-      ...{ file: null, attribution: media.attribution!, duration: sound.duration, loudness },
+      file: null,
+      attribution: media.attribution!,
+      duration: sound.duration,
+      loudness,
       ...withFinalHit(gridTimes(settings)),
       how: 'It has the length already',
     }
@@ -91,7 +94,9 @@ async function fitRecordedMusic(
   const stem = fileName.replace(/\.[^.]+$/, '')
   return {
     file: isWhole ? null : new File([wav], `${stem}-${Math.round(targetSeconds)}s.wav`, { type: wav.type }),
-    ...{ attribution, duration: targetSeconds, loudness },
+    attribution,
+    duration: targetSeconds,
+    loudness,
     beats: fittedTimes(analysis.beats, segments, targetSeconds),
     downbeats: fittedTimes(analysis.downbeats, segments, targetSeconds),
     how: isWhole

@@ -36,7 +36,9 @@ export async function composeMusic(
   return {
     file: new File([wav], `${style}-music-${seed}-${length}s.wav`, { type: wav.type }),
     attribution: { provider: MUSIC_PROVIDER, title, sourceId },
-    ...{ duration, loudness, grid },
+    duration,
+    loudness,
+    grid,
   }
 }
 

@@ -15,7 +15,10 @@ export async function importMadeSound(
 export function soundFile(name: string, channels: readonly Float32Array[], sampleRate: number): File {
   const { length } = channels[0]!
   const wav = encodeWav({
-    ...{ sampleRate, numberOfChannels: channels.length, length, duration: length / sampleRate },
+    sampleRate,
+    numberOfChannels: channels.length,
+    length,
+    duration: length / sampleRate,
     getChannelData: (channel) => channels[channel]!,
   })
   return new File([wav], `${name}.wav`, { type: 'audio/wav' })

@@ -53,7 +53,10 @@ export function samplePicture(time: number, rgba: Uint8ClampedArray): PictureSam
     if (Math.max(rgba[at]!, rgba[at + 1]!, rgba[at + 2]!) <= CRUSHED) crushed++
   }
   return {
-    ...{ time, luma, histogram: histogramOf(rgba), brightness: sum / PIXELS / 255 },
+    time,
+    luma,
+    histogram: histogramOf(rgba),
+    brightness: sum / PIXELS / 255,
     highlights: blown / PIXELS,
     shadows: crushed / PIXELS,
   }

@@ -27,7 +27,10 @@ async function place(clip: object, attribution: MediaMetadata['attribution'] = {
 
 it('starts a sound early for its hit to fall on the frame, and cuts it where the timeline begins', async () => {
   expect(await place({ atFrame: 30, hit: 'onset' })).toMatchObject({
-    ...{ atFrame: 27, hitFrame: 30, align: 'onset', sourceRange: { startSeconds: 0 } },
+    atFrame: 27,
+    hitFrame: 30,
+    align: 'onset',
+    sourceRange: { startSeconds: 0 },
     note: expect.stringMatching(/^its onset is 29\d ms in, so it starts 3 frames early$/),
   })
   const cut = await place({ atFrame: 2, hit: 'onset' })
@@ -50,7 +53,8 @@ it('brings a sound to the level of its role, and flags one that is far over it',
   expect(quiet).toMatchObject({ volumeDb: -10, note: expect.stringContaining('interface sound level') })
   expect(await place({ atFrame: 30, role: 'impact' })).not.toHaveProperty('volumeDb')
   expect(await place({ atFrame: 30, role: 'ui', volumeDb: 0 })).toMatchObject({
-    ...{ volumeDb: 0, note: expect.stringContaining('warning: at 0 dB it plays at -11 LUFS, 7 dB over') },
+    volumeDb: 0,
+    note: expect.stringContaining('warning: at 0 dB it plays at -11 LUFS, 7 dB over'),
   })
   expect((await place({ atFrame: 30, role: 'ui', volumeDb: -2 })).note).not.toContain('warning')
 })

@@ -141,7 +141,9 @@ function resolvePlacedSound(
   ].filter((note) => note !== '')
   const atFrame = hit?.atFrame ?? targetFrame
   return {
-    ...{ assetId, atFrame, align },
+    assetId,
+    atFrame,
+    align,
     sourceRange: hit ? { ...sourceRange, startSeconds: hit.startSeconds } : sourceRange,
     ...(level.volumeDb !== undefined && { volumeDb: level.volumeDb }),
     ...(role && { role }),

@@ -183,7 +183,9 @@ function resultOf({
       lines: lines.slice(0, MAX_LINES),
       ...(lines.length > MAX_LINES && { more: `${lines.length - MAX_LINES} more lines in ${SHOT_LOG_PATH}` }),
       assets: records.map(({ assetId, file, kind, shots: own }) => ({
-        ...{ assetId, file, kind },
+        assetId,
+        file,
+        kind,
         ...(own && { shots: own.length }),
       })),
     },

@@ -30,30 +30,43 @@ export async function listCaptions(
   return {
     summary: `Read ${page.length} of ${total} caption lines.`,
     data: {
-      ...{ revision, captionId: caption.id, clipId: caption.source.clipId ?? null },
-      ...{ enabled: !caption.hidden, recipeId: caption.captionPresentation?.recipeId ?? null },
+      revision,
+      captionId: caption.id,
+      clipId: caption.source.clipId ?? null,
+      enabled: !caption.hidden,
+      recipeId: caption.captionPresentation?.recipeId ?? null,
       times: caption.transcript ? 'source-seconds' : 'caption-seconds',
       cues: page.map((shown) => {
         const { id, text, startSeconds, endSeconds, words = [] } = sourceCues.get(shown.id) ?? shown
         return {
-          ...{ cueId: id, text, startSeconds, endSeconds },
-          ...{ fromFrame: frameOf(shown.startSeconds), toFrame: frameOf(shown.endSeconds) },
+          cueId: id,
+          text,
+          startSeconds,
+          endSeconds,
+          fromFrame: frameOf(shown.startSeconds),
+          toFrame: frameOf(shown.endSeconds),
           words: words.map((word) => ({
-            ...{ wordId: word.id, text: word.text },
-            ...{ startSeconds: word.startSeconds, endSeconds: word.endSeconds },
+            wordId: word.id,
+            text: word.text,
+            startSeconds: word.startSeconds,
+            endSeconds: word.endSeconds,
           })),
           ...(shown.hidden && { hidden: true }),
           ...(shown.drawnBy && { lookId: shown.drawnBy }),
         }
       }),
-      ...{ total, nextOffset },
+      total,
+      nextOffset,
     },
   }
 }
 
 export async function listCaptionStyles(): Promise<ToolResult> {
   const styles = captionRecipes.map(({ id, label, description, family }) => ({
-    ...{ id, label, description, family },
+    id,
+    label,
+    description,
+    family,
   }))
   return {
     summary: `${styles.length} caption styles and ${captionLookTemplates.length} HTML looks.`,

@@ -41,7 +41,10 @@ export function fitGrid(count: number, aspectRatio: number, longEdge: number): S
   const imageWidth = Math.max(1, Math.floor(cellWidth * scale))
   const imageHeight = Math.max(1, Math.floor(cellHeight * scale))
   return {
-    ...{ columns, rows, imageWidth, imageHeight },
+    columns,
+    rows,
+    imageWidth,
+    imageHeight,
     width: columns * imageWidth + (columns - 1) * GAP,
     height: rows * (imageHeight + LABEL_HEIGHT) + (rows - 1) * GAP,
   }

@@ -11,19 +11,29 @@ export async function describeProperties({ args }: CapabilityCall): Promise<Tool
   const isUsed = ({ appliesTo }: { appliesTo: readonly LayerKind[] }) =>
     itemType === undefined || appliesTo.includes(itemType)
   const properties = PROPERTY_DEFINITIONS.filter(isUsed).map((property) => ({
-    ...{ key: property.key, label: property.label, unit: property.unit },
-    ...{ min: property.min, max: property.max, limits: property.limits },
+    key: property.key,
+    label: property.label,
+    unit: property.unit,
+    min: property.min,
+    max: property.max,
+    limits: property.limits,
     ...(property.defaultValue !== undefined && { default: property.defaultValue }),
-    ...{ itemTypes: property.appliesTo, meaning: property.description },
+    itemTypes: property.appliesTo,
+    meaning: property.description,
   }))
   const colors = COLOR_PROPERTY_DEFINITIONS.filter(isUsed).map((property) => ({
-    ...{ key: property.key, label: property.label },
-    ...{ itemTypes: property.appliesTo, meaning: property.description },
+    key: property.key,
+    label: property.label,
+    itemTypes: property.appliesTo,
+    meaning: property.description,
   }))
   const discrete = DISCRETE_PROPERTY_DEFINITIONS.filter(isUsed).map((property) => ({
-    ...{ key: property.key, label: property.label, valueType: property.valueType },
+    key: property.key,
+    label: property.label,
+    valueType: property.valueType,
     ...(property.values && { values: property.values }),
-    ...{ itemTypes: property.appliesTo, meaning: property.description },
+    itemTypes: property.appliesTo,
+    meaning: property.description,
   }))
   return {
     summary: `${properties.length} animatable properties, ${colors.length} colours and ${discrete.length} stepped properties${itemType ? ` of ${itemType} clips` : ''}.`,

@@ -13,7 +13,9 @@ function nest(opacity: number, innerOpacity: number) {
     transform: { x: -80, y: -45, width: 40, height: 20, rotation: 0, opacity: innerOpacity },
   })
   const clip = makeLayer('clip', 'composition', {
-    ...{ compositionId: 'card', from: 10, transform: { ...BOX, opacity } },
+    compositionId: 'card',
+    from: 10,
+    transform: { ...BOX, opacity },
   })
   return makeView([clip, makeLayer('below', 'shape', { trackId: 'V2' })], {
     compositionById: new Map([['card', makeComposition('card', [dot])]]),
@@ -26,7 +28,9 @@ describe('drawnLayersAt', () => {
     expect(others).toEqual([])
     expect(below).toMatchObject({ item: { id: 'below' }, z: 1 })
     expect(dot).toMatchObject({
-      ...{ item: { id: 'dot', from: 10 }, relativeFrame: 10, nested: { path: ['clip'], scope: 'card' } },
+      item: { id: 'dot', from: 10 },
+      relativeFrame: 10,
+      nested: { path: ['clip'], scope: 'card' },
       transform: { x: -40, y: -22.5, width: 20, height: 10, opacity: 0.25 },
     })
     expect(dot!.z).toBeGreaterThan(2)

@@ -69,7 +69,10 @@ export function drawnLayersAt(view: ReviewTimeline, frame: number): DrawnLayer[]
     const place = placeIn3D(item, view, frame)
     const keyframes = evaluation.keyframesOf(item.id)
     const layer: DrawnLayer = {
-      ...{ item, transform: { ...transform, opacity }, z: index + 1, keyframes },
+      item,
+      transform: { ...transform, opacity },
+      z: index + 1,
+      keyframes,
       relativeFrame: frame - item.from,
       quad: place?.quad ?? layerQuad(item, transform, canvas),
       ...matteOf(item, view.items, evaluation),
@@ -108,7 +111,13 @@ export function quadToTransform(
     ...transform,
     x: (topLeft.x + bottomRight.x) / 2 - canvas.width / 2,
     y: (topLeft.y + bottomRight.y) / 2 - canvas.height / 2,
-    ...{ width, height, anchorX: width / 2, anchorY: height / 2, opacity, skew: 0, skewAxis: 0 },
+    width,
+    height,
+    anchorX: width / 2,
+    anchorY: height / 2,
+    opacity,
+    skew: 0,
+    skewAxis: 0,
     rotation: (Math.atan2(topRight.y - topLeft.y, topRight.x - topLeft.x) * 180) / Math.PI,
     ...(cornerRadius !== undefined && { cornerRadius: cornerRadius * scale }),
     layerScale: layerScale * scale,
@@ -155,7 +164,11 @@ function flattenNestedEntries(
     const { matte } = matteOf(item, view.items, evaluation)
     return [
       {
-        ...{ item: placed(item), relativeFrame: localFrame - item.from, keyframes, quad, z },
+        item: placed(item),
+        relativeFrame: localFrame - item.from,
+        keyframes,
+        quad,
+        z,
         transform: quadToTransform(quad, transform, main, opacity),
         ...(matte && { matte: { ...matte, item: placed(matte.item) } }),
         nested: { path, scope: composition.name, carried },
@@ -241,7 +254,13 @@ export function viewOfComposition(
   compositionViews.set(compositionById, known)
   const { items: stored, tracks, keyframes = [], transitions = [], fps, compositionControls } = composition
   const shared = known.get(composition) ?? {
-    ...{ items: stored, tracks, keyframes, transitions, fps, textParentScale, compositionById },
+    items: stored,
+    tracks,
+    keyframes,
+    transitions,
+    fps,
+    textParentScale,
+    compositionById,
     startFrame: composition.startFrame,
     width: composition.width || outerWidth,
     height: composition.height || outerHeight,

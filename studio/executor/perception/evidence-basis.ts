@@ -30,7 +30,8 @@ export async function evidenceBasis(
     assetsTruncated: target.assetIds.length > MOST_ASSETS,
     basis: BASIS,
     moreEvidence: {
-      ...{ read: 'read_media_observations', search: 'search_media_observations' },
+      read: 'read_media_observations',
+      search: 'search_media_observations',
       speechTiming: 'read_transcript',
     },
   }
@@ -43,8 +44,10 @@ async function summarizeAssets(scope: AgentScope, assetIds: readonly string[], s
     for (const asset of sources.assets) {
       sources.assertCurrent()
       const about = {
-        ...{ assetId: asset.id, name: cutText(asset.fileName, MAX_NAME) },
-        ...{ durationSeconds: asset.duration, mimeType: asset.mimeType },
+        assetId: asset.id,
+        name: cutText(asset.fileName, MAX_NAME),
+        durationSeconds: asset.duration,
+        mimeType: asset.mimeType,
       }
       const index = await buildObservationIndex(asset, sources.signal).catch(() => null)
       sources.assertCurrent()
@@ -56,7 +59,11 @@ async function summarizeAssets(scope: AgentScope, assetIds: readonly string[], s
       const visual = entries.filter(({ kind }) => kind === 'visual')
       const speech = entries.filter(({ kind }) => kind === 'speech')
       summaries.push({
-        ...{ ...about, status: 'available', summaryScope: 'source-asset', version, coverage },
+        ...about,
+        status: 'available',
+        summaryScope: 'source-asset',
+        version,
+        coverage,
         visualSummary: spreadOver(visual, MOST_VISUAL),
         speechSummary: spreadOver(speech, MOST_SPEECH),
         totalObservations: entries.length,

@@ -50,11 +50,7 @@ export async function evidenceImageFromBlob(
   const bytes = new Uint8Array(await blob.arrayBuffer())
   const id = await hashBytes(bytes)
   signal.throwIfAborted()
-  return {
-    ...{ id, mimeType: type, width, height },
-    data: encodeBase64(bytes),
-    alt: cutText(alt, MAX_ALT_LENGTH),
-  }
+  return { id, mimeType: type, width, height, data: encodeBase64(bytes), alt: cutText(alt, MAX_ALT_LENGTH) }
 }
 
 /** The same canvas when it is no longer than that. Transparency stays. */

@@ -47,13 +47,18 @@ export function evaluateFrame(view: ReviewTimeline, frame: number): FrameEvaluat
   const { getItems, activeCameraAt } = compositions.root
   const source = { canvas, getItem, getItems, activeCameraAt, getKeyframes, compositions }
   known.lastFrame = {
-    ...{ frame, canvas, itemById, keyframesOf: getKeyframes },
+    frame,
+    canvas,
+    itemById,
+    keyframesOf: getKeyframes,
     transformOf(item) {
       const places = transforms.get(item) ?? new Map<number, ResolvedTransform>()
       const place =
         places.get(frame) ??
         resolveItemTransform(item, {
-          ...{ ...source, frame, evaluationSession: openSession() },
+          ...source,
+          frame,
+          evaluationSession: openSession(),
           keyframes: keyframesById.get(item.id),
         })
       transforms.set(item, places.set(frame, place))

@@ -18,7 +18,9 @@ export async function inspectClips(
   const clips = findClips((args as InspectClipsArgs).itemIds).map((clip) => ({
     ...summarizeClip(clip),
     ...(clip.mediaId && { source: sourceDetails(clip, fps) }),
-    ...{ ...transformDetails(clip), audio: soundDetails(clip), captions: captionDetails(clip) },
+    ...transformDetails(clip),
+    audio: soundDetails(clip),
+    captions: captionDetails(clip),
   }))
   return {
     summary: `Inspected ${clips.length} clip${clips.length === 1 ? '' : 's'}.`,
@@ -30,8 +32,14 @@ function sourceDetails(clip: TimelineItem, fps: number) {
   const { sourceStart, sourceEnd, sourceDuration, sourceFps, speed = 1, isReversed = false } = clip
   const { start, end } = clipSourceSeconds(clip, fps)
   return {
-    ...{ startSeconds: start, endSeconds: end, startFrame: sourceStart, endFrame: sourceEnd },
-    ...{ durationFrames: sourceDuration, fps: sourceFps, speed, reversed: isReversed },
+    startSeconds: start,
+    endSeconds: end,
+    startFrame: sourceStart,
+    endFrame: sourceEnd,
+    durationFrames: sourceDuration,
+    fps: sourceFps,
+    speed,
+    reversed: isReversed,
   }
 }
 
@@ -39,7 +47,9 @@ function captionDetails({ id }: TimelineItem) {
   const caption = findCaption(id)
   return (
     caption && {
-      ...{ captionId: caption.id, lineCount: caption.cues.length, enabled: !caption.hidden },
+      captionId: caption.id,
+      lineCount: caption.cues.length,
+      enabled: !caption.hidden,
       presentation: caption.captionPresentation,
     }
   )

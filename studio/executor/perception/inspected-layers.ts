@@ -34,8 +34,15 @@ export function inspectLayers(
     const bounds = placeOf(quad, fit)
     const rest = restOf(layer, fit)
     return {
-      ...{ id, type, name: nameOf(item), bounds: toEdges(bounds), from, durationInFrames, z },
-      ...{ opacity: transform.opacity, scope: nested?.path.join('/') ?? '' },
+      id,
+      type,
+      name: nameOf(item),
+      bounds: toEdges(bounds),
+      from,
+      durationInFrames,
+      z,
+      opacity: transform.opacity,
+      scope: nested?.path.join('/') ?? '',
       ...(fit && { text: fit.text }),
       ...(rest && { rest: toEdges(rest) }),
       ...(isOpaque(layer) && { opaque: true }),

@@ -33,7 +33,8 @@ test('faces are told by the frames on which the clip shows them', async () => {
         { frame: 30, faces: [] },
         { frame: 60, faces: [{ box: [0.1, 0.2, 0.3, 0.4] }] },
       ],
-      ...{ total: 5, nextOffset: 2 },
+      total: 5,
+      nextOffset: 2,
     },
   })
   const rest = await call('read_faces', { itemId: 'clip', landmarks: true, offset: 3 })

@@ -10,13 +10,16 @@ it('tells where the camera sees 3D layers and what hangs on them', () => {
   const child = makeLayer('child', 'shape', {
     transform: { ...BOX, width: 80, height: 50 },
     transformParent: {
-      ...{ parentItemId: 'host', childWorldReference: BOX, parentReference: BOX },
+      parentItemId: 'host',
+      childWorldReference: BOX,
+      parentReference: BOX,
       childLocalReference: BOX,
     },
   })
   const view = makeView([
     makeLayer('camera', 'camera', {
-      ...{ camera: { kind: 'one-node', zoom: 400 }, transform: { ...BOX, z: -400 } },
+      camera: { kind: 'one-node', zoom: 400 },
+      transform: { ...BOX, z: -400 },
     }),
     ...[card('host', { z: 400 }), child, card('behind', { z: -500 }), makeLayer('flat', 'shape')],
     card('passing', { rotationY: 90, width: 1000 }),

@@ -35,7 +35,9 @@ export async function listAssets({ args }: CapabilityCall): Promise<ToolResult> 
     summary: `${total} matching project assets.`,
     data: {
       assets: page.map((asset) => describeAsset(asset, placementById.get(asset.id))),
-      ...{ total, nextOffset, observationRead: OBSERVATION_READ },
+      total,
+      nextOffset,
+      observationRead: OBSERVATION_READ,
     },
   }
 }
@@ -47,7 +49,8 @@ export async function readAssetOrganization(): Promise<ToolResult> {
   const tagCounts = new Map<string, number>()
   for (const tag of placements.flatMap(({ tags }) => tags)) tagCounts.set(tag, (tagCounts.get(tag) ?? 0) + 1)
   const folders = organization.folders.map((folder) => ({
-    ...{ ...folder, path: folderPath(organization, folder.id) },
+    ...folder,
+    path: folderPath(organization, folder.id),
     assetCount: placements.filter(({ folderId }) => folderId === folder.id).length,
   }))
   return {
@@ -55,9 +58,11 @@ export async function readAssetOrganization(): Promise<ToolResult> {
     data: {
       folders,
       tags: Array.from(tagCounts, ([name, count]) => ({ name, count })).slice(0, MAX_TAGS),
-      ...{ tagCount: tagCounts.size, tagsTruncated: tagCounts.size > MAX_TAGS },
+      tagCount: tagCounts.size,
+      tagsTruncated: tagCounts.size > MAX_TAGS,
       unfiledCount: mediaItems.length - placements.filter(({ folderId }) => folderId).length,
-      ...{ kind: 'project-library', physicalFilesMoved: false },
+      kind: 'project-library',
+      physicalFilesMoved: false,
     },
   }
 }
@@ -74,9 +79,15 @@ function describeAsset(asset: MediaMetadata, placement: AssetPlacement | undefin
   const { brokenMediaIds, transcriptStatus } = MediaLibraryStore.getState()
   const fileName = cutText(asset.fileName, MAX_NAME)
   return {
-    ...{ id, label: placement?.label ?? fileName, fileName, folderId: placement?.folderId ?? null },
+    id,
+    label: placement?.label ?? fileName,
+    fileName,
+    folderId: placement?.folderId ?? null,
     tags: [...new Set([...asset.tags, ...(placement?.tags ?? [])])].slice(0, MAX_ASSET_TAGS),
-    ...{ mimeType, durationSeconds: duration, width, height },
+    mimeType,
+    durationSeconds: duration,
+    width,
+    height,
     unavailable: brokenMediaIds.includes(id),
     transcriptStatus: transcriptStatus[id] ?? 'unknown',
     cachedVisualObservationCount: cachedDescriptionCount(asset),

@@ -15,7 +15,9 @@ const asset = (id: string, tags: string[] = []) =>
   ({ id, fileName: `${id}.mp4`, mimeType: 'video/mp4', duration: 9, tags }) as unknown as MediaMetadata
 
 const marker = (id: string, frame: number, fields: Partial<Marker> = {}) => ({
-  ...{ id, frame, color: '#f00' },
+  id,
+  frame,
+  color: '#f00',
   ...fields,
 })
 
@@ -39,11 +41,12 @@ beforeEach(() => {
   })
   const mediaItems = [asset('one', ['talk']), asset('two')]
   MediaLibraryStore.setState({
-    ...{ currentProjectId: 'film', isLoading: false, mediaItems, transcriptStatus: { one: 'ready' } },
-    ...{
-      mediaById: Object.fromEntries(mediaItems.map((entry) => [entry.id, entry])),
-      brokenMediaIds: ['two'],
-    },
+    currentProjectId: 'film',
+    isLoading: false,
+    mediaItems,
+    transcriptStatus: { one: 'ready' },
+    mediaById: Object.fromEntries(mediaItems.map((entry) => [entry.id, entry])),
+    brokenMediaIds: ['two'],
   })
   AssetOrganizationStore.setState({
     projectId: 'film',
@@ -69,7 +72,10 @@ it.each<[string, Parameters<ReturnType<typeof startRun>['call']>[0], object, str
     {
       ...rows('tracks', [
         {
-          ...{ id: 'V2', kind: 'video', parentTrackId: 'Group', clipCount: 1 },
+          id: 'V2',
+          kind: 'video',
+          parentTrackId: 'Group',
+          clipCount: 1,
           local: { locked: false, muted: false, visible: true, solo: false },
           effective: { locked: true, muted: false, visible: true, solo: false },
         },
@@ -89,7 +95,10 @@ it.each<[string, Parameters<ReturnType<typeof startRun>['call']>[0], object, str
       markers: [
         { id: 'a', frame: 10, color: '#f00', label: '', durationFrames: 5 },
         {
-          ...{ id: 'b', frame: 10, color: '#f00', label: '' },
+          id: 'b',
+          frame: 10,
+          color: '#f00',
+          label: '',
           triggers: [{ id: 't', kind: 'zoom', itemId: 'title' }],
         },
       ],
@@ -120,13 +129,11 @@ it.each<[string, Parameters<ReturnType<typeof startRun>['call']>[0], object, str
     ...(['read_asset_organization', {}, '2 project folders; 2 tags.'] as const),
     {
       ...rows('folders', [{ assetCount: 0 }, { path: ['Footage', 'Day 1'], assetCount: 1 }]),
-      ...{
-        tags: [
-          { name: 'talk', count: 1 },
-          { name: 'best', count: 1 },
-        ],
-        unfiledCount: 1,
-      },
+      tags: [
+        { name: 'talk', count: 1 },
+        { name: 'best', count: 1 },
+      ],
+      unfiledCount: 1,
     },
   ],
   [
@@ -134,7 +141,9 @@ it.each<[string, Parameters<ReturnType<typeof startRun>['call']>[0], object, str
     ...(['inspect_clips', { itemIds: ['music'] }, 'Inspected 1 clip.'] as const),
     rows('clips', [
       {
-        ...{ id: 'music', audio: { volume: -6 }, captions: null },
+        id: 'music',
+        audio: { volume: -6 },
+        captions: null,
         source: expect.objectContaining({ startSeconds: 0, endSeconds: 3, speed: 1, reversed: false }),
       },
     ]),
@@ -177,7 +186,11 @@ it('lists the lines that a clip shows, in times of its source', async () => {
     data: {
       cues: [
         {
-          ...{ cueId: 'hello', startSeconds: 3, endSeconds: 4, fromFrame: 30, toFrame: 60 },
+          cueId: 'hello',
+          startSeconds: 3,
+          endSeconds: 4,
+          fromFrame: 30,
+          toFrame: 60,
           words: [{ wordId: 'hello-word' }],
         },
       ],

@@ -65,7 +65,10 @@ export async function buildObservationIndex(
   const version = await observationVersion(asset, stored, transcript, entries)
   signal.throwIfAborted()
   return {
-    ...{ entries, version, captions, sourceHash: asset.contentHash ?? null },
+    entries,
+    version,
+    captions,
+    sourceHash: asset.contentHash ?? null,
     coverage: coverageOf(stored, captions, transcript),
   }
 }
@@ -91,8 +94,13 @@ function visualObservations(asset: MediaMetadata, { data, model }: AiOutput<Visu
     if (!isSourceTime(asset, timeSec) || !text.trim()) return []
     return [
       {
-        ...{ id: `${asset.id}:visual:${index}`, assetId: asset.id, kind: 'visual' },
-        ...{ startSeconds: timeSec, endSeconds: timeSec, text: cutText(text, MAX_TEXT), model },
+        id: `${asset.id}:visual:${index}`,
+        assetId: asset.id,
+        kind: 'visual',
+        startSeconds: timeSec,
+        endSeconds: timeSec,
+        text: cutText(text, MAX_TEXT),
+        model,
         evidence: { kind: 'source-frame', atSeconds: timeSec },
       },
     ]
@@ -105,8 +113,13 @@ function speechObservations(asset: MediaMetadata, { segments, model }: Transcrip
     if (!isHeard || !text.trim()) return []
     return [
       {
-        ...{ id: `${asset.id}:speech:${index}`, assetId: asset.id, kind: 'speech' },
-        ...{ startSeconds: start, endSeconds: end, text: cutText(text, MAX_TEXT), model },
+        id: `${asset.id}:speech:${index}`,
+        assetId: asset.id,
+        kind: 'speech',
+        startSeconds: start,
+        endSeconds: end,
+        text: cutText(text, MAX_TEXT),
+        model,
         evidence: { kind: 'transcript-segment', index },
       },
     ]

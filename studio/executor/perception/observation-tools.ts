@@ -58,8 +58,16 @@ export async function readMediaObservations(
     return {
       summary: `Read ${page.length} of ${total} existing observations.`,
       data: {
-        ...{ revision, assetId, name: asset.fileName, sourceHash, version, coverage },
-        ...{ entries: page, total, nextOffset, note: OBSERVATION_NOTE },
+        revision,
+        assetId,
+        name: asset.fileName,
+        sourceHash,
+        version,
+        coverage,
+        entries: page,
+        total,
+        nextOffset,
+        note: OBSERVATION_NOTE,
       },
     }
   } finally {
@@ -130,7 +138,11 @@ async function searchAsset(
   ]
   const documents = candidates.map(
     ({ id, startSeconds, text }): SceneSearchEntry => ({
-      ...{ id, mediaId: asset.id, mediaFileName: asset.fileName, timeSec: startSeconds ?? 0, text },
+      id,
+      mediaId: asset.id,
+      mediaFileName: asset.fileName,
+      timeSec: startSeconds ?? 0,
+      text,
     }),
   )
   // The name counts once, for the file itself.
@@ -169,15 +181,23 @@ async function searchByMeaning(
   const byId = <Row>(rows: readonly Row[] | null) =>
     new Map((rows ?? []).map((row, index) => [`${mediaId}:visual:${index}`, row]))
   return rankSemanticMatches(vectors.text, documents, byId(texts), {
-    ...{ query, queryImageEmbedding: vectors.image, imageEmbeddings: byId(images) },
+    query,
+    queryImageEmbedding: vectors.image,
+    imageEmbeddings: byId(images),
     palettes: byId(data.captions.map(({ palette = [] }) => palette)),
   })
 }
 
 function fileNameObservation({ id, fileName }: MediaMetadata): Observation {
   return {
-    ...{ id: `${id}:filename`, assetId: id, kind: 'filename', text: fileName },
-    ...{ startSeconds: null, endSeconds: null, model: null, evidence: null },
+    id: `${id}:filename`,
+    assetId: id,
+    kind: 'filename',
+    text: fileName,
+    startSeconds: null,
+    endSeconds: null,
+    model: null,
+    evidence: null,
   }
 }
 

@@ -8,7 +8,13 @@ export function openReviewTimeline(): ReviewTimeline {
   const timeline = getTimelineForComposition(activeCompositionId)
   const { items, tracks, keyframes, transitions, fps, width, height, textParentScale, startFrame } = timeline
   return {
-    ...{ items, tracks, keyframes, transitions, fps, width, height },
+    items,
+    tracks,
+    keyframes,
+    transitions,
+    fps,
+    width,
+    height,
     ...(textParentScale && { textParentScale }),
     ...(startFrame && { startFrame }),
     compositionById: new Map(allCompositions().map((composition) => [composition.id, composition])),

@@ -54,13 +54,18 @@ test('hidden tracks add nothing to the look, muted ones nothing to the sound', (
 
 test('captions tell their look, their language and how many words show together', () => {
   const cue = (id: string, text: string, startSeconds: number) => ({
-    ...{ id, text, startSeconds, endSeconds: startSeconds + 1 },
+    id,
+    text,
+    startSeconds,
+    endSeconds: startSeconds + 1,
   })
   const captions = makeLayer('captions', 'subtitle', {
     cues: [cue('a', 'One two three', 0), cue('b', 'Four', 5)],
     transcript: { cues: [], updatedAt: 0, language: 'de' },
     captionPresentation: {
-      ...{ recipeId: 'clean-highlight', recipeVersion: 1, fontSizeMultiplier: 1.2 },
+      recipeId: 'clean-highlight',
+      recipeVersion: 1,
+      fontSizeMultiplier: 1.2,
       position: { xPercent: 50, yPercent: 80 },
     },
   })

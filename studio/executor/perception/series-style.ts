@@ -80,8 +80,13 @@ export function summarizeStyle(video: StyledVideo): SeriesStyle {
   const fps = video.fps > 0 ? video.fps : DEFAULT_FPS
   const trackById = new Map(video.tracks.map((track) => [track.id, track]))
   const facts: StyleFacts = {
-    ...{ lanes: new Map(), endFrame: 0, colors: new Map(), fonts: new Map() },
-    ...{ captionWords: [], sound: {}, musicFrames: 0 },
+    lanes: new Map(),
+    endFrame: 0,
+    colors: new Map(),
+    fonts: new Map(),
+    captionWords: [],
+    sound: {},
+    musicFrames: 0,
   }
   for (const item of video.items.toSorted((a, b) => a.from - b.from)) {
     if (isLeftOut(item, trackById.get(item.trackId))) continue

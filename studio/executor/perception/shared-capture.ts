@@ -68,7 +68,10 @@ export function stillCaptureData(
   fontWarnings: readonly string[],
 ): Record<string, unknown> {
   return {
-    ...{ kind, fps, canvas: { width, height }, renderer: 'canonical-export' },
+    kind,
+    fps,
+    canvas: { width, height },
+    renderer: 'canonical-export',
     warnings: [...fontWarnings, RENDERER_WARNING],
   }
 }

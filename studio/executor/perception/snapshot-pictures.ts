@@ -60,7 +60,13 @@ export function snapshotPictures(guard: EditGuard): { frame: RenderFrame; frames
 export function viewOfSnapshot(snapshot: VisualReadSnapshot): ReviewTimeline {
   const { items, tracks, keyframes, transitions, nested, fps, width, height, textParentScale } = snapshot
   return {
-    ...{ items, tracks, keyframes, transitions, fps, width, height },
+    items,
+    tracks,
+    keyframes,
+    transitions,
+    fps,
+    width,
+    height,
     ...(textParentScale && { textParentScale }),
     compositionById: new Map(nested.map((composition) => [composition.id, composition])),
   }

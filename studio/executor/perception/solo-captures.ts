@@ -60,10 +60,19 @@ async function soloRenderResult(
       : `Nothing of these layers is drawn at frame ${frame}.`,
     images: [image],
     data: {
-      ...{ kind: 'solo', frame, atSeconds: frame / fps, canvas, renderedItemIds: ids },
+      kind: 'solo',
+      frame,
+      atSeconds: frame / fps,
+      canvas,
+      renderedItemIds: ids,
       measured: measured && { ...measured, ...centreOffset(measured, canvas) },
-      ...{ crop: scaleEdges(crop, scale), imageId: image.id, imageSize: sizeOf(image) },
-      ...{ renderer: 'canonical-export', historicalEvidence: true, timelineChanged: false, warnings },
+      crop: scaleEdges(crop, scale),
+      imageId: image.id,
+      imageSize: sizeOf(image),
+      renderer: 'canonical-export',
+      historicalEvidence: true,
+      timelineChanged: false,
+      warnings,
     },
   }
 }

@@ -24,7 +24,11 @@ const timeline = makeView(
     makeLayer('badge', 'shape', { trackId: 'V2', ...childOf('title') }),
     makeLayer('rig', 'controller', { trackId: 'V3', controllerKind: 'null', ...childOf('badge') }),
     makeLayer('nest', 'composition', {
-      ...{ trackId: 'V4', compositionId: 'card', from: 20, durationInFrames: 30, sourceStart: 10 },
+      trackId: 'V4',
+      compositionId: 'card',
+      from: 20,
+      durationInFrames: 30,
+      sourceStart: 10,
     }),
   ],
   { compositionById: new Map([['card', inner]]) },
@@ -38,7 +42,9 @@ describe('findSoloLayers', () => {
 
   it('finds layers in a compound clip, in the frames of the timeline', () => {
     expect(findSoloLayers(timeline, ['word', 'line'])).toEqual({
-      ...{ path: ['nest'], ids: ['word', 'line'], scope: 'card' },
+      path: ['nest'],
+      ids: ['word', 'line'],
+      scope: 'card',
       showing: [
         [15, 50],
         [10, 50],
@@ -66,7 +72,8 @@ it('refuses a frame at which none of the layers shows', () => {
 
 it('draws chosen layers alone, the ones that they follow and their matte only evaluated', () => {
   const matted = makeLayer('photo', 'shape', {
-    ...{ trackId: 'V5', trackMatte: { itemId: 'title', mode: 'alpha' } },
+    trackId: 'V5',
+    trackMatte: { itemId: 'title', mode: 'alpha' },
   })
   const view = makeView([...timeline.items, matted])
   const solo = soloCopy(view, ['photo'], 0)

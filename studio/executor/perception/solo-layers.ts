@@ -158,7 +158,8 @@ function keepLayers(
     const items = keep(timeline.items)
     const kept = new Set(items.map((item) => item.id))
     return {
-      ...{ tracks: timeline.tracks, items },
+      tracks: timeline.tracks,
+      items,
       keyframes: timeline.keyframes.filter(({ itemId }) => kept.has(itemId)),
       transitions: timeline.transitions.filter(
         ({ leftClipId, rightClipId }) => kept.has(leftClipId) && kept.has(rightClipId),

@@ -42,7 +42,9 @@ export function measureTextFit(layer: DrawnLayer, canvas: Canvas): TextFit | und
   const overflow = Math.max(0, ...layout.lines.map((line) => line.width + line.indent - along))
   const ink = layout.path ? undefined : inkOf(layout, measuring)
   const text: InspectedText = {
-    ...{ words: words.length, fontSizePx: fit.minFontSizePx, ...lineFacts(layout, written.text) },
+    words: words.length,
+    fontSizePx: fit.minFontSizePx,
+    ...lineFacts(layout, written.text),
     grewBy: layout.path ? 0 : scale * Math.max(0, layout.totalHeight + 2 * style.textPadding - across),
     overflowX: layout.path ? 0 : scale * overflow,
     brokenWords,

@@ -42,7 +42,9 @@ export function measureInkBox(line: TextLine, run: TextRun, measure: MeasureInk)
   const x = run.rtl ? Math.min(start, left) : left
   const y = line.baselineY - extents.ascent
   return {
-    ...{ x, y, width: (run.rtl ? Math.max(end, right) : right) - x },
+    x,
+    y,
+    width: (run.rtl ? Math.max(end, right) : right) - x,
     height: extents.ascent + extents.descent,
   }
 }

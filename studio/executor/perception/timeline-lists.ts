@@ -31,11 +31,16 @@ export async function listTracks(
   const inOrder = tracks.toSorted((a, b) => a.order - b.order)
   const { page, total, nextOffset } = pageOf(inOrder, args as ListTracksArgs)
   const rows = page.map((track) => ({
-    ...{ id: track.id, name: cutText(track.name, MAX_TRACK_NAME), order: track.order },
+    id: track.id,
+    name: cutText(track.name, MAX_TRACK_NAME),
+    order: track.order,
     kind: track.isGroup ? null : trackKindOf(track, items),
-    ...{ isGroup: track.isGroup === true, parentTrackId: track.parentTrackId ?? null },
-    ...{ local: trackState(track), effective: trackState(effective.get(track.id) ?? track) },
-    ...{ syncLock: track.syncLock !== false, volumeDb: track.volume ?? 0 },
+    isGroup: track.isGroup === true,
+    parentTrackId: track.parentTrackId ?? null,
+    local: trackState(track),
+    effective: trackState(effective.get(track.id) ?? track),
+    syncLock: track.syncLock !== false,
+    volumeDb: track.volume ?? 0,
     clipCount: items.filter(({ trackId }) => trackId === track.id).length,
   }))
   return {
@@ -54,9 +59,15 @@ export async function listMarkers(
   return {
     summary: `Read ${page.length} of ${total} timeline markers.`,
     data: {
-      ...{ revision, fps: useTimelineStore.getState().fps, markers: page.map(describeMarker) },
-      ...{ total, nextOffset, range: { inPoint, outPoint } },
-      ...{ maxFrame: activeTimelineEnd(), outPointExclusive: true, note: MARKERS_NOTE },
+      revision,
+      fps: useTimelineStore.getState().fps,
+      markers: page.map(describeMarker),
+      total,
+      nextOffset,
+      range: { inPoint, outPoint },
+      maxFrame: activeTimelineEnd(),
+      outPointExclusive: true,
+      note: MARKERS_NOTE,
     },
   }
 }
@@ -72,8 +83,11 @@ export async function listClips({ args }: CapabilityCall, { revision }: HandlerC
   return {
     summary: `Found ${total} matching clips.`,
     data: {
-      ...{ revision, fps: useTimelineStore.getState().fps },
-      ...{ total, clips: page.map(summarizeClip), nextOffset },
+      revision,
+      fps: useTimelineStore.getState().fps,
+      total,
+      clips: page.map(summarizeClip),
+      nextOffset,
     },
   }
 }
@@ -86,7 +100,9 @@ export async function searchTranscript(
   const { query } = args as SearchTranscriptArgs
   const hits = await searchTimelineTranscripts(query, MAX_SPOKEN_MATCHES, signal)
   const matches = hits.map(({ itemId, startFrame, text }) => ({
-    ...{ itemId, frame: startFrame, snippet: cutText(text, MAX_SNIPPET) },
+    itemId,
+    frame: startFrame,
+    snippet: cutText(text, MAX_SNIPPET),
   }))
   return {
     summary:
@@ -101,7 +117,10 @@ function trackState({ locked, muted, visible, solo }: Track) {
 
 function describeMarker({ id, frame, color, label, durationInFrames, note, clipId, triggers }: Marker) {
   return {
-    ...{ id, frame, color, label: cutText(label ?? '', MAX_LABEL) },
+    id,
+    frame,
+    color,
+    label: cutText(label ?? '', MAX_LABEL),
     ...(durationInFrames && { durationFrames: durationInFrames }),
     ...(note && { note: cutText(note, MAX_NOTE) }),
     ...(clipId && { clipId }),

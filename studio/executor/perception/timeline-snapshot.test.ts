@@ -10,7 +10,13 @@ function snapshot(view: ReviewTimeline, options: { atFrame?: number; offset?: nu
   const { tracks, items, keyframes, width, height, fps } = view
   const { atFrame = 0, ...page } = options
   return timelineSnapshotText({
-    ...{ revision: 4, canvas: { width, height, fps }, durationFrames: 60, atFrame, tracks, items, keyframes },
+    revision: 4,
+    canvas: { width, height, fps },
+    durationFrames: 60,
+    atFrame,
+    tracks,
+    items,
+    keyframes,
     ...page,
     boundsOf: (item) => snapshotBounds(item, atFrame, view),
   })
@@ -49,7 +55,10 @@ describe('a layer line', () => {
     [
       'place, timing and transform',
       makeLayer('title1', 'text', {
-        ...{ text: 'Hi', label: 'Say "hi"\nnow', from: 10, durationInFrames: 20 },
+        text: 'Hi',
+        label: 'Say "hi"\nnow',
+        from: 10,
+        durationInFrames: 20,
         transform: { x: 12.4, y: -8, width: 100, height: 50, rotation: 5, opacity: 0.5 },
       }),
       '"Say \\"hi\\"\\nnow" 12,-8 100x50 [10+20] T1 r5 off',
@@ -58,7 +67,9 @@ describe('a layer line', () => {
     [
       'what a layer is and has',
       makeLayer('plate1', 'shape', {
-        ...{ threeD: true, blendMode: 'screen', constraints: { horizontal: 'stretch' } },
+        threeD: true,
+        blendMode: 'screen',
+        constraints: { horizontal: 'stretch' },
         trackMatte: { itemId: 'matte1', mode: 'luma-inverted' },
         ownership: { madeByAgent: { callId: 'call' }, manual: { transform: {} }, protected: true },
       }),

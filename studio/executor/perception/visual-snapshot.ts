@@ -59,10 +59,24 @@ export function visualReadSnapshot(
   const { items, tracks, keyframes, transitions, compositionById } = modify(openReviewTimeline())
   const nested = collectNested(items, compositionById)
   return {
-    ...{ tracks, items, transitions, keyframes, markers, nested, width, height, fps },
+    tracks,
+    items,
+    transitions,
+    keyframes,
+    markers,
+    nested,
+    width,
+    height,
+    fps,
     backgroundColor: open.backgroundColor ?? '#000000',
-    ...{ colorBlending, textParentScale, colorSpace, scene3d, projectScene3d: open.projectScene3d },
-    ...{ motionBlur: open.motionBlur, startFrame: open.startFrame, durationFrames },
+    colorBlending,
+    textParentScale,
+    colorSpace,
+    scene3d,
+    projectScene3d: open.projectScene3d,
+    motionBlur: open.motionBlur,
+    startFrame: open.startFrame,
+    durationFrames,
   }
 }
 
@@ -104,7 +118,9 @@ export function openSnapshotMedia(
   const ids = renderedSourceIds(snapshot)
   if (ids.length > 0) return openAssetReadSet(scope, ids, signal)
   return {
-    ...{ assets: [], signal, dispose() {} },
+    assets: [],
+    signal,
+    dispose() {},
     assertCurrent() {
       if (signal.aborted) throw new ToolCallError('cancelled', 'The source read was stopped.')
     },

@@ -3,12 +3,19 @@ import type { MergedFinding } from '../records'
 import { answerChecks, summarizeChecks } from './checks'
 
 const CONTRAST: MergedFinding = {
-  ...{ category: 'colour', code: 'low_contrast', severity: 'fail', itemId: 'title' },
+  category: 'colour',
+  code: 'low_contrast',
+  severity: 'fail',
+  itemId: 'title',
   message: 'contrast is 2.1:1 against what is behind it; needs 3:1',
 }
 
 const SILENCE: MergedFinding = {
-  ...{ category: 'pacing', code: 'dead_air', severity: 'warn', frame: 30, toFrame: 90 },
+  category: 'pacing',
+  code: 'dead_air',
+  severity: 'warn',
+  frame: 30,
+  toFrame: 90,
   message: '2.0 s of silence inside the speech',
 }
 
@@ -19,7 +26,12 @@ function linesOf(findings: MergedFinding[], waivers = [{ code: 'none', reason: '
 it('passes a video without findings and names what it could not measure', () => {
   const skipped = [{ category: 'sound', reason: 'the mix could not be drawn' }]
   expect(summarizeChecks([], { waivers: [], checked: ['motion', 'brand'], skipped, title: 'Film' })).toEqual({
-    ...{ passed: true, failures: 0, warnings: 0, findings: [], checked: ['motion', 'brand'], skipped },
+    passed: true,
+    failures: 0,
+    warnings: 0,
+    findings: [],
+    checked: ['motion', 'brand'],
+    skipped,
     summary: 'Checks: pass — 0 failures, 0 warnings; not measured: sound.',
     text: [
       'Film · Checks: pass — 0 failures, 0 warnings; not measured: sound.',

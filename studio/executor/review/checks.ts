@@ -84,8 +84,14 @@ export function summarizeChecks(
     ...skipped.map(({ category, reason }) => `not measured: ${category}: ${reason}`),
   ].join('\n')
   return {
-    ...{ passed, failures: failures.length, warnings: warnings.length, findings: merged },
-    ...{ checked: [...checked], skipped: [...skipped], summary, text },
+    passed,
+    failures: failures.length,
+    warnings: warnings.length,
+    findings: merged,
+    checked: [...checked],
+    skipped: [...skipped],
+    summary,
+    text,
   }
 }
 
@@ -105,10 +111,12 @@ function shortenPlaces(finding: MergedFinding): ListedFinding {
   return {
     ...finding,
     ...(frames.length > LISTED_PLACES_MAX && {
-      ...{ frames: frames.slice(0, LISTED_PLACES_MAX), frameCount: frames.length },
+      frames: frames.slice(0, LISTED_PLACES_MAX),
+      frameCount: frames.length,
     }),
     ...(parts.length > LISTED_PLACES_MAX && {
-      ...{ parts: parts.slice(0, LISTED_PLACES_MAX), partCount: parts.length },
+      parts: parts.slice(0, LISTED_PLACES_MAX),
+      partCount: parts.length,
     }),
   }
 }

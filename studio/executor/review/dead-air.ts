@@ -38,8 +38,12 @@ export function* checkDeadAir(
     const place = where === 'before' ? 'before the first word' : 'inside the speech'
     const message = `${tellSeconds(end - start)} of silence ${place} (${tellSeconds(start)}–${tellSeconds(end)}); a ${kind} video keeps pauses under ${tellSeconds(limit)}. Remove it (remove_silence, or cut at the words either side) unless the pause carries the moment`
     return {
-      ...{ category: 'pacing', code: 'dead_air', severity: isImpatient ? 'fail' : 'warn', message },
-      ...{ frame: Math.round(start * fps), toFrame: Math.round(end * fps) },
+      category: 'pacing',
+      code: 'dead_air',
+      severity: isImpatient ? 'fail' : 'warn',
+      message,
+      frame: Math.round(start * fps),
+      toFrame: Math.round(end * fps),
     }
   })
 }

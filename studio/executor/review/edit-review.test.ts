@@ -16,8 +16,14 @@ const WORDS = [
 /** Frames of the source at 30 fps. */
 function clip(from: number, sourceStart: number, frames: number, fields: ItemPatch = {}) {
   return makeLayer(`clip-${from}`, 'audio', {
-    ...{ trackId: 'A1', mediaId: 'talk', from, durationInFrames: frames, sourceFps: 30 },
-    ...{ sourceStart, sourceEnd: sourceStart + frames, ...fields },
+    trackId: 'A1',
+    mediaId: 'talk',
+    from,
+    durationInFrames: frames,
+    sourceFps: 30,
+    sourceStart,
+    sourceEnd: sourceStart + frames,
+    ...fields,
   })
 }
 
@@ -37,7 +43,9 @@ it('finds cuts inside words, which are no clicks besides', () => {
   const findings = review({ view, sourceOf: () => ({ words: WORDS, level: loud }) })
   expect(findings).toEqual([
     expect.objectContaining({
-      ...{ code: 'cut_mid_word', frame: 0, itemId: 'clip-0' },
+      code: 'cut_mid_word',
+      frame: 0,
+      itemId: 'clip-0',
       message:
         'the clip starts inside “hello” (source 0.90 s–1.30 s): the word is clipped. Move the in point to source 0.90 s to keep the word or 1.30 s to drop it, or cut in the pause next to it',
     }),
@@ -116,7 +124,10 @@ it('holds captions against the voice, but not those of a subtitle file', () => {
       {
         ...cue,
         words: words.map(({ start, end }, at) => ({
-          ...{ id: `w${at}`, text: 'word', startSeconds: start + lateness, endSeconds: end + lateness },
+          id: `w${at}`,
+          text: 'word',
+          startSeconds: start + lateness,
+          endSeconds: end + lateness,
         })),
       },
     ]

@@ -106,8 +106,12 @@ function checkClippedSound({ item, source, sourceStart, sourceEnd }: ClipSourceS
   const message = `this clip's sound clips (${(100 * share).toFixed(2)}% of its samples in flat tops at the recording's limit): use another take's sound, or replace the line`
   return [
     {
-      ...{ category: 'audio', code: 'clipped_audio', severity: 'warn', message },
-      ...{ frame: item.from, itemId: item.id },
+      category: 'audio',
+      code: 'clipped_audio',
+      severity: 'warn',
+      message,
+      frame: item.from,
+      itemId: item.id,
     },
   ]
 }
@@ -136,7 +140,12 @@ function checkPictureSource(clip: ClipSourceSpan, fps: number): ReviewFinding[] 
     const message = `${percent}% of the source shot at ${blownOut.start.toFixed(2)}–${blownOut.end.toFixed(2)} s is blown out (a channel at its limit, from quobrix understand): use a better-exposed take, or pull the highlights down`
     const frame = item.from + Math.round((Math.max(0, lead) / speed) * fps)
     findings.push({
-      ...{ ...about, category: 'technical', code: 'clipped_picture', severity: 'warn', message, frame },
+      ...about,
+      category: 'technical',
+      code: 'clipped_picture',
+      severity: 'warn',
+      message,
+      frame,
     })
   }
   const softSeconds = inClip

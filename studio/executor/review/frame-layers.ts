@@ -92,7 +92,10 @@ export function layoutFrameAt(
   const interfaceParts = new Set(panels.flatMap(({ panel, children }) => [panel, ...children]))
   const layers = inspected.map((layer) => (interfaceParts.has(layer) ? { ...layer, ui: true } : layer))
   return {
-    ...{ frame, canvas, layers, visibility },
+    frame,
+    canvas,
+    layers,
+    visibility,
     captions: drawn.flatMap(({ item, transform, relativeFrame, nested }) => {
       if (item.type !== 'subtitle' || nested) return []
       return captionPlacement(item, transform, relativeFrame, canvas) ?? []

@@ -3,8 +3,15 @@ import type { InspectedLayer, InspectedText, LayoutFrame } from '../records'
 import { layoutReportText, reviewLayout } from './frame-layout'
 
 const TEXT: InspectedText = {
-  ...{ words: 2, fontSizePx: 60, lines: 1, lastLineWords: 2, grewBy: 0, overflowX: 0 },
-  ...{ brokenWords: [], hiddenLines: 0, families: ['Inter'] },
+  words: 2,
+  fontSizePx: 60,
+  lines: 1,
+  lastLineWords: 2,
+  grewBy: 0,
+  overflowX: 0,
+  brokenWords: [],
+  hiddenLines: 0,
+  families: ['Inter'],
 }
 
 type Box = [left: number, top: number, width: number, height: number]
@@ -13,7 +20,14 @@ function layer(id: string, [left, top, width, height]: Box, fields: Partial<Insp
   const bounds = { left, top, width, height }
   const timing = { from: 0, durationInFrames: 150 }
   return {
-    ...{ id, type: 'shape', name: id, bounds, ...timing, z: 1, opacity: 1, scope: '' },
+    id,
+    type: 'shape',
+    name: id,
+    bounds,
+    ...timing,
+    z: 1,
+    opacity: 1,
+    scope: '',
     ...fields,
   } as InspectedLayer
 }
@@ -31,8 +45,12 @@ function frameOf(layers: InspectedLayer[], fields: Partial<LayoutFrame> = {}): L
   const canvas = { width: 1920, height: 1080, fps: 30 }
   const rect = { left: 96, top: 54, width: 1728, height: 972 }
   return {
-    ...{ frame: 12, canvas, safeArea: { name: 'title', rect }, layers },
-    ...{ backgrounds: new Map(), visibility: new Map() },
+    frame: 12,
+    canvas,
+    safeArea: { name: 'title', rect },
+    layers,
+    backgrounds: new Map(),
+    visibility: new Map(),
     ...fields,
   }
 }

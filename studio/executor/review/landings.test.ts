@@ -16,7 +16,13 @@ function slide(itemId: string, ...keys: [frame: number, value: number][]): ItemK
 
 function view(items: TimelineItem[], fields: Partial<ReviewTimeline> = {}): ReviewTimeline {
   return {
-    ...{ items, tracks: [], keyframes: [], transitions: [], fps: 30, width: 100, height: 100 },
+    items,
+    tracks: [],
+    keyframes: [],
+    transitions: [],
+    fps: 30,
+    width: 100,
+    height: 100,
     compositionById: new Map(),
     ...fields,
   }

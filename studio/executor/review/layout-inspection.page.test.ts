@@ -19,7 +19,10 @@ beforeAll(() => {
     items: [
       makeLayer('words', 'text', text),
       makeLayer('turned', 'shape', {
-        ...{ ...SPAN, trackId: 'V2', shapeType: 'rectangle', fillColor: '#000000' },
+        ...SPAN,
+        trackId: 'V2',
+        shapeType: 'rectangle',
+        fillColor: '#000000',
         transform: { ...box, x: -140, y: 60, width: 80, height: 20, rotation: 90 },
       }),
     ],

@@ -41,7 +41,8 @@ export function estimateLayerBounds(
   const [right, bottom] = [bounds.x + bounds.width, bounds.y + bounds.height]
   return {
     box: { x: canvas.width / 2 + x - width / 2, y: canvas.height / 2 + y - height / 2, width, height },
-    ...{ corners, bounds },
+    corners,
+    bounds,
     extendsOutsideCanvas: bounds.x < 0 || bounds.y < 0 || right > canvas.width || bottom > canvas.height,
     outsideCanvas: right <= 0 || bottom <= 0 || bounds.x >= canvas.width || bounds.y >= canvas.height,
   }
@@ -73,7 +74,7 @@ export async function inspectLayout(call: CapabilityCall, context: EditGuard): P
     const renderFrame = contrast && !undrawn ? snapshotPictures(guard).frame : undefined
     const inspection = await inspectFrameLayers(
       { view, itemIds },
-      { ...{ frame, safeArea, allItemIds: [...ids] }, contrast: renderFrame, probes: renderFrame },
+      { frame, safeArea, allItemIds: [...ids], contrast: renderFrame, probes: renderFrame },
     )
     guard.assertCurrent()
     const { text, issues } = inspection

@@ -102,7 +102,13 @@ export function reviewTimelineMix(
   signal: AbortSignal,
 ): Promise<MixReview> {
   return reviewMix({
-    ...{ mix, target, ...range, signal, items: view.items, tracks: view.tracks, fps: view.fps },
+    mix,
+    target,
+    ...range,
+    signal,
+    items: view.items,
+    tracks: view.tracks,
+    fps: view.fps,
     roleOf: ({ soundRole }) => soundRole,
     landings: {
       all: timelineLandings(view),

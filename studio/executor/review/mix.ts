@@ -34,7 +34,11 @@ export async function reviewMix(
   const items = soundsInRange(input)
   const sfx = await measureEffects(input, items)
   const report = await mixReport({
-    ...{ mix, fps, target, sfx, rangeStartSeconds: fromFrame / fps },
+    mix,
+    fps,
+    target,
+    sfx,
+    rangeStartSeconds: fromFrame / fps,
     musicSpans: musicSpans(input, items),
     attacks: attackSpans(sfx, input),
     sourceClicks: (clicks) => sourceClickTimes(clicks, items, input),

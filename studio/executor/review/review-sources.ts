@@ -46,7 +46,8 @@ export async function readReviewSources(
     const level = isTooLong ? undefined : await readLevel(mediaId, spans, signal)
     if (level === null) unread++
     sources.set(mediaId, {
-      ...{ words, ...(level && { level }) },
+      words,
+      ...(level && { level }),
       ...(shots && { shots, clipping: (start, end) => clippedShare(shots, start, end) }),
     })
   }

@@ -127,7 +127,8 @@ it('reviews a film of many files without its pictures', async () => {
   const { data } = await use<CheckSummary>('verify_video', {})
   expect(data.checked).toEqual(expect.arrayContaining(['pacing', 'technical']))
   expect(data.skipped).toContainEqual({
-    ...{ category: 'rendered frames', reason: expect.stringContaining('too many source assets') },
+    category: 'rendered frames',
+    reason: expect.stringContaining('too many source assets'),
   })
   expect((await use('inspect_layout', { frame: 0 })).summary).toContain('Inspected')
   MediaLibraryStore.getState().replaceMediaItems([])

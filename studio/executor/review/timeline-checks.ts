@@ -94,7 +94,9 @@ export function checkLightingJumps({ items, fps }: ReviewTimeline): ReviewFindin
 }
 
 const silentPromo: ReviewFinding = {
-  ...{ category: 'audio', code: 'no_sound', severity: 'warn' },
+  category: 'audio',
+  code: 'no_sound',
+  severity: 'warn',
   message: 'no music or sound effects; a promo needs a bed and hits on its cuts',
 }
 

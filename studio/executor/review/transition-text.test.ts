@@ -8,8 +8,15 @@ import { findTransitionTextCollisions } from './transition-text'
 
 function text(id: string, left: number, fields: Partial<InspectedLayer> = {}): InspectedLayer {
   return {
-    ...{ id, type: 'text', name: id, from: 0, durationInFrames: 120, opacity: 1, scope: '' },
-    ...{ bounds: { left, top: 80, width: 80, height: 20 }, text: { words: 2 } },
+    id,
+    type: 'text',
+    name: id,
+    from: 0,
+    durationInFrames: 120,
+    opacity: 1,
+    scope: '',
+    bounds: { left, top: 80, width: 80, height: 20 },
+    text: { words: 2 },
     ...fields,
   } as InspectedLayer
 }

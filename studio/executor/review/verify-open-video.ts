@@ -24,7 +24,11 @@ export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard):
   const report = await withSnapshotMedia(call, snapshot, context, async (guard) => {
     const { frame: renderFrame, frames: renderFrames } = snapshotPictures(guard)
     const checks = {
-      ...{ brief, waivers, renderFrame, renderFrames, markers: snapshot.markers },
+      brief,
+      waivers,
+      renderFrame,
+      renderFrames,
+      markers: snapshot.markers,
       ...(safeArea && { safeArea }),
       readSources: () =>
         readReviewSources(view, storedKnowledge(call.scope.projectId, guard.signal), guard.signal),

@@ -55,9 +55,14 @@ export async function trackAndSolveCamera(
   try {
     const solved = await solveCamera(followed.tracks, film, { focal: lens && lens * width, pause })
     const solve = {
-      ...{ sourceWidth, sourceHeight, focal: solved.focal * toSource, error: solved.error * toSource },
+      sourceWidth,
+      sourceHeight,
+      focal: solved.focal * toSource,
+      error: solved.error * toSource,
       frames: solved.poses.map(({ frame, rotation, translation }) => ({
-        ...{ frame, rotation: rotation.map(toStored), translation: storedVector(translation) },
+        frame,
+        rotation: rotation.map(toStored),
+        translation: storedVector(translation),
       })),
       points: solved.points.map(({ position }) => storedVector(position)),
     }

@@ -15,7 +15,9 @@ const position = [
 const reframeClip = vi.fn(async () => ({ box, position }))
 const reframeClips = vi.fn<typeof executorPorts.reframeClips>(async ({ clips }) => ({
   plans: clips.map(({ id }) => ({ clipId: id, keys: { box, position } })),
-  ...{ centred: clips.map(({ id }) => id), shots: [], barred: 0 },
+  centred: clips.map(({ id }) => id),
+  shots: [],
+  barred: 0,
 }))
 
 beforeEach(() => {

@@ -41,9 +41,7 @@ export async function editFootage(
   const { operations } = args as EditFootageArgs
   const lines = operations.map(checkOperation)
   const summary = `Fix footage: ${operations.length} operations`
-  const findings: Findings = {
-    ...{ reframed: new Map(), reshaped: new Map(), zoomed: new Map(), eyes: new Map() },
-  }
+  const findings: Findings = { reframed: new Map(), reshaped: new Map(), zoomed: new Map(), eyes: new Map() }
   return {
     summary,
     details: [
@@ -126,7 +124,11 @@ async function workOut(
     case 'reframe_timeline': {
       const { subject, smoothing, aspect } = operation
       const request = {
-        ...{ clips: timelineFootage(), canvas: reshapedCanvas(aspect), subject, smoothing, signal },
+        clips: timelineFootage(),
+        canvas: reshapedCanvas(aspect),
+        subject,
+        smoothing,
+        signal,
         onClip: (done: number, count: number) => onProgress(`Reframing ${done}/${count}`),
       }
       findings.reshaped.set(operation, await refusingFailures(executorPorts.reframeClips(request)))
@@ -213,7 +215,9 @@ function erasedMatte({ itemId, box, atFrame }: Operation<'erase_object'>): Subje
       : refuseInvalid('Give the box around the object, or cut it out first (matte box).')
   }
   return {
-    ...{ kind: 'object', erase: true, at: toThousandths(pickedSourceSeconds(clip, atFrame)) },
+    kind: 'object',
+    erase: true,
+    at: toThousandths(pickedSourceSeconds(clip, atFrame)),
     box: pickedBox(box),
   }
 }

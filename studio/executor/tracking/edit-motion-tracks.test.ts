@@ -12,7 +12,9 @@ const transform = { x: 0, y: 0, width: 1920, height: 1080, rotation: 0, opacity:
 
 /** Found on the first 40 frames of the clip's 100, going right. */
 const trackMotion = vi.fn<typeof executorPorts.trackMotion>(async ({ kind }) => ({
-  ...{ id: `${kind}-track`, label: 'Ball', kind },
+  id: `${kind}-track`,
+  label: 'Ball',
+  kind,
   samples: Array.from({ length: 40 }, (_, frame) => ({
     frame,
     x: 960 + 2 * frame,

@@ -179,7 +179,14 @@ async function trackOperations(
       const clip = filmClip(itemId)
       const track = await refusingFailures(
         executorPorts.trackMotion({
-          ...{ clip, kind, region: regionOf(operation, clip), fromFrame, toFrame, fps, label, signal },
+          clip,
+          kind,
+          region: regionOf(operation, clip),
+          fromFrame,
+          toFrame,
+          fps,
+          label,
+          signal,
           onProgress: (share) =>
             onProgress(`Tracking ${index + 1}/${jobs.length}: ${Math.round(100 * share)}%`),
         }),
@@ -224,7 +231,10 @@ function applyOperation(operation: MotionTrackOperation, findings: Findings, fin
       const frames = timelineFramesOfTrack(filmClip(clip.id), track.id) ?? [clip.from, clip.from]
       const end = Math.min(operation.toFrame ?? Number.POSITIVE_INFINITY, clip.from + clip.durationInFrames)
       finished.tracked.push({
-        ...{ kind: track.kind, trackId: track.id, clipId: clip.id, frames },
+        kind: track.kind,
+        trackId: track.id,
+        clipId: clip.id,
+        frames,
         ...(frames[1] < end - 1 && { lostAtFrame: frames[1] + 1 }),
       })
     }
@@ -241,9 +251,13 @@ function attachToTrack(operation: ApplyOperation): string {
     : clip.motionTracks!.at(-1)!
   const usual: TrackFollow['channels'] = track.kind === 'plane' ? ['position', 'cornerPin'] : ['position']
   attachTrackFollow(layer.id, {
-    ...{ clipId: clip.id, trackId: track.id },
+    clipId: clip.id,
+    trackId: track.id,
     channels: headLock ? ['position', 'scale', 'rotation'] : (operation.channels ?? usual),
-    ...{ offset, place, keepInFrame, smoothing },
+    offset,
+    place,
+    keepInFrame,
+    smoothing,
   })
   return layer.id
 }

@@ -54,7 +54,9 @@ export async function followSpeaker(
           const captionIds = captions.flatMap((caption) =>
             followCaptions([caption.id], {
               trackId: trackId ?? faceTrackOf(speakingClip(caption))?.id,
-              ...{ place, smoothing, behind },
+              place,
+              smoothing,
+              behind,
             }),
           )
           return { captionIds }

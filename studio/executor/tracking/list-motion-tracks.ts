@@ -13,7 +13,11 @@ export async function listMotionTracks(
   const items = itemIds ? findClips(itemIds) : ItemsStore.getState().items
   const tracks = items.flatMap((clip) =>
     (clip.motionTracks ?? []).map(({ id, kind, label, leans = false, samples }) => ({
-      ...{ trackId: id, clipId: clip.id, kind, label, leans },
+      trackId: id,
+      clipId: clip.id,
+      kind,
+      label,
+      leans,
       sourceFrames: [samples[0]?.frame ?? 0, samples.at(-1)?.frame ?? 0],
       timelineFrames: timelineFramesOfTrack(clip, id),
     })),

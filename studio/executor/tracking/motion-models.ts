@@ -114,7 +114,10 @@ export function ransacSimilarity(
   threshold: number,
 ): RobustFit<Similarity> | null {
   return ransac(from, to, {
-    ...{ drawn: 2, needed: 3, threshold, rounds: 120 },
+    drawn: 2,
+    needed: 3,
+    threshold,
+    rounds: 120,
     solve: fitSimilarity,
     map: moveBySimilarity,
   })
@@ -126,7 +129,10 @@ export function ransacHomography(
   threshold: number,
 ): RobustFit<Homography> | null {
   return ransac(from, to, {
-    ...{ drawn: 4, needed: 4, threshold, rounds: 300 },
+    drawn: 4,
+    needed: 4,
+    threshold,
+    rounds: 300,
     solve: fitHomography,
     map: moveByHomography,
   })

@@ -28,7 +28,11 @@ export async function readStabilization(
       const { zoom } = stabilisationWarps(path, record, { width, height, fps })
       return [
         {
-          ...{ itemId: id, strength, mode, crop, zoom: toThousandths(zoom) },
+          itemId: id,
+          strength,
+          mode,
+          crop,
+          zoom: toThousandths(zoom),
           sourceFrames: [path[0]?.frame ?? 0, path.at(-1)?.frame ?? 0],
           shake: measureShake(record),
         },
@@ -47,8 +51,10 @@ export async function readCameraTrack(
     const { error, focal, frames, points, ground, cameraItemId = null } = solve
     return [
       {
-        ...{ itemId: id, error: error === undefined ? null : toThousandths(error) },
-        ...{ focal: Math.round(focal * 10) / 10, focalMm: lensOfSolve(solve) },
+        itemId: id,
+        error: error === undefined ? null : toThousandths(error),
+        focal: Math.round(focal * 10) / 10,
+        focalMm: lensOfSolve(solve),
         sourceFrames: [frames[0]?.frame ?? 0, frames.at(-1)?.frame ?? 0],
         points: points.length,
         ground: ground ? { frame: ground.frame, scale: ground.scale } : null,

@@ -116,7 +116,8 @@ function createPlaneTracker(start: Corners, first: Pyramid): RegionTracker {
   const spacing = Math.max(4, Math.min(area.width, area.height) / 20)
   const cornersInside = (pyramid: Pyramid, outline: readonly Point[]) =>
     findCorners(pyramid[0]!, boundsOf(outline), {
-      ...{ maxCount: PLANE_CORNERS, minDistance: spacing },
+      maxCount: PLANE_CORNERS,
+      minDistance: spacing,
       inside: (point) => isInsideOutline(point, outline),
     })
   let previous = first

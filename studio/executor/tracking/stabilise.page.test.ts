@@ -19,7 +19,9 @@ it('steadies a shaken clip, also where it was made longer since, and takes its t
   })
   mediaBlobUrls.acquire('shaken', film)
   const samples = Array.from({ length: FRAMES }, (_, frame) => ({
-    ...{ frame, x: 200 + shake(frame).x, y: 100 + shake(frame).y },
+    frame,
+    x: 200 + shake(frame).x,
+    y: 100 + shake(frame).y,
   }))
   const motionTracks = [{ id: 'sign', label: 'Sign', kind: 'point' as const, samples }]
   fillTimeline({ items: [makeClip('clip', 'V1', 0, 12, { mediaId: 'shaken', motionTracks })] })

@@ -20,7 +20,10 @@ export class DepthBlur {
     const module = device.createShaderModule({ label: 'depth-blur', code: DEPTH_EFFECT_WGSL })
     const pass = (entryPoint: string, format: GPUTextureFormat) =>
       createFullScreenPass(device, {
-        ...{ label: `depth-blur-${entryPoint}`, module, entryPoint, format },
+        label: `depth-blur-${entryPoint}`,
+        module,
+        entryPoint,
+        format,
         bindings: ['texture', 'texture', 'uniform', 'texture'],
       })
     this.tileRadius = pass('tileRadius', 'r16float')
@@ -62,7 +65,8 @@ export class DepthBlur {
     const make = (name: string, size: Size, format: GPUTextureFormat) =>
       createFrameTexture(this.device, `depth-blur-${name}`, size, format)
     this.targets = {
-      ...{ width, height },
+      width,
+      height,
       radii: make('radii', tiles, 'r16float'),
       reach: make('reach', tiles, 'r16float'),
       light: make('light', { width, height }, 'rgba16float'),

@@ -77,7 +77,10 @@ export class FieldPasses {
     const made = this.passes.get(label)
     if (made) return made
     const pass = createFullScreenPass(this.device, {
-      ...{ label, module: this.module, entryPoint, format },
+      label,
+      module: this.module,
+      entryPoint,
+      format,
       bindings: ['data-texture', 'data-texture', 'uniform'],
     })
     this.passes.set(label, pass)

@@ -41,7 +41,9 @@ function pixelOf(color: string, style: Partial<LayerStyleDraw>): number[] {
 }
 
 const paint = (color: string, settings: Partial<TexturePaint> = {}): TexturePaint => ({
-  ...{ color, opacity: 1, mode: 'normal' },
+  color,
+  opacity: 1,
+  mode: 'normal',
   ...settings,
 })
 

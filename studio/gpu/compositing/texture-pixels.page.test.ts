@@ -35,7 +35,10 @@ it.each([{ alpha: true }, { alpha: false }, { colorSpace: 'display-p3' } as cons
     const gpuCanvas = openCanvas()
     const gpuContext = gpuCanvas.getContext('webgpu') as unknown as GPUCanvasContext
     gpuContext.configure({
-      ...{ device, colorSpace, format: 'rgba8unorm', alphaMode: 'premultiplied' },
+      device,
+      colorSpace,
+      format: 'rgba8unorm',
+      alphaMode: 'premultiplied',
       usage: GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT,
     })
     write(gpuContext.getCurrentTexture())

@@ -93,7 +93,11 @@ export function compileShaderEffect(shader: CustomShaderDefinition): CompiledSha
     packUniforms(values, width, height, time = 0) {
       const fps = numberOr(values.fxFps, 30)
       const frame = {
-        ...{ width, height, time, fps, seed },
+        width,
+        height,
+        time,
+        fps,
+        seed,
         scale: numberOr(values.lengthScale, 1),
         layerTime: numberOr(values.fxLayerTime, time),
         frame: Math.round(time * fps),
@@ -107,7 +111,12 @@ export function compileShaderEffect(shader: CustomShaderDefinition): CompiledSha
     },
     layerInputs: inputs.map((input) => input.name),
     custom: {
-      ...{ shaderId: id, name, kind, inputs, wrapped, ...(plan && { plan }) },
+      shaderId: id,
+      name,
+      kind,
+      inputs,
+      wrapped,
+      ...(plan && { plan }),
       hash: shaderHash(shader, wrapped.code),
       issues: shaderIssues(shader, uniformSize),
     },

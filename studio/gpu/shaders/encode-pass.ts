@@ -43,7 +43,11 @@ export function encodeCustomShaderPass(pass: CustomShaderPass): boolean {
   device.queue.submit([encoder.current.finish()])
   encoder.current = device.createCommandEncoder()
   const draw: ShaderDraw = {
-    ...{ device, engine, program, width, height },
+    device,
+    engine,
+    program,
+    width,
+    height,
     shader: definition,
     use: effect.id,
     values: effect.params,

@@ -62,7 +62,11 @@ export async function probeProgramGraph(probe: GraphProbe): Promise<GraphProbeRe
   const uniforms = createProbeUniforms(device, shader, probe.values, width, height)
   const [source, ...inputs] = pictures.map(({ texture }) => texture.createView())
   const frame: ShaderFrame = {
-    ...{ width, height, uniforms, inputs, inputSamplers: probe.inputSamplers },
+    width,
+    height,
+    uniforms,
+    inputs,
+    inputSamplers: probe.inputSamplers,
     sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),
     source: source!,
     output: output.createView(),

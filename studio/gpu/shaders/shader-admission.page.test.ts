@@ -33,8 +33,15 @@ async function openAdmission(): Promise<{ admission: ShaderAdmission; device: GP
 
 function makeShader(source: string, fields: Partial<CustomShaderDefinition> = {}): CompiledShader {
   return compileShaderEffect({
-    ...{ id: 'shader', name: 'Mist', description: '', kind: 'effect', form: 'function' },
-    ...{ space: 'display', alpha: 'premultiplied', controls: [], inputs: [] },
+    id: 'shader',
+    name: 'Mist',
+    description: '',
+    kind: 'effect',
+    form: 'function',
+    space: 'display',
+    alpha: 'premultiplied',
+    controls: [],
+    inputs: [],
     source,
     ...fields,
   })

@@ -338,7 +338,12 @@ export class ShaderAdmission implements ShaderEngine {
     const { device, watch, adapter } = this
     const { custom } = shader
     return probeShader({
-      ...{ device, watch, shader, program, values, ...options },
+      device,
+      watch,
+      shader,
+      program,
+      values,
+      ...options,
       pipeline: probePipeline,
       quarantine(reason, samples, remark) {
         if (reason === 'slow') shaderQuarantine.quarantine(custom.hash, adapter, reason, custom.name)

@@ -28,8 +28,15 @@ import { inputReach, shaderEffectUses, shaderTransitionUses } from './shader-use
 const amount = { name: 'amount', type: 'number', min: 0, max: 1, default: 0.5 } as const
 const center = { name: 'center', type: 'point', default: [0.5, 0.5] } as const
 const mist: CustomShaderDefinition = {
-  ...{ id: 'mist', name: 'Mist', description: '', kind: 'effect', form: 'function', source: '' },
-  ...{ space: 'display', alpha: 'premultiplied', controls: [amount, { ...center, default: [0.5, 0.5] }] },
+  id: 'mist',
+  name: 'Mist',
+  description: '',
+  kind: 'effect',
+  form: 'function',
+  source: '',
+  space: 'display',
+  alpha: 'premultiplied',
+  controls: [amount, { ...center, default: [0.5, 0.5] }],
   inputs: [{ name: 'map', required: false, consume: true, filter: 'linear', wrap: 'clamp' }],
   origin: { library: 'mist', version: 2, author: 'Quobrix' },
 }
@@ -147,7 +154,11 @@ it('adds a layer over the canvas to the end of the content, and one frame beyond
     durationInFrames: 0,
   })
   expect(itemOf(item.id)).toMatchObject({
-    ...{ from: 30, durationInFrames: 120, label: 'Mist', shapeType: 'rectangle', effects: [effect] },
+    from: 30,
+    durationInFrames: 120,
+    label: 'Mist',
+    shapeType: 'rectangle',
+    effects: [effect],
     transform: { x: 0, y: 0, width: 640, height: 360 },
   })
   const late = addShaderLayer({ shaderId: 'mist', canvas, params: {}, at: 500 })

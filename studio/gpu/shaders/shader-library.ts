@@ -29,7 +29,13 @@ export function findLibraryCopy(
 export function shaderFromLibraryEntry(entry: LibraryShader, id: string): CustomShaderDefinition {
   const { name, description, kind, source, space, alpha, controls, passes, version, origin } = entry
   return {
-    ...{ id, name, description, kind, source, space, alpha },
+    id,
+    name,
+    description,
+    kind,
+    source,
+    space,
+    alpha,
     form: 'function',
     controls: structuredClone(controls),
     inputs: [],

@@ -31,7 +31,10 @@ export function drawShaderTransition(shader: CompiledShader, frame: ShaderTransi
     {
       sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),
       pictures: [from, to],
-      ...{ uniforms, inputs: [], inputSamplers: [], discards },
+      uniforms,
+      inputs: [],
+      inputSamplers: [],
+      discards,
     },
   )
   const draw = { device, engine, program, shader, use: shader.id, values, width, height }

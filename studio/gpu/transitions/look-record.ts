@@ -53,7 +53,9 @@ export function defineLook(look: {
   const uniformsAt =
     look.uniforms ??
     (({ progress, width, height, direction, values }) => ({
-      ...{ progress, width, height },
+      progress,
+      width,
+      height,
       ...(hasDirection && { direction }),
       ...settings?.(values),
     }))

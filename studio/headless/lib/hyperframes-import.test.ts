@@ -142,8 +142,15 @@ it('turns a project into a stored scene with its files, and its sounds into clip
   ])
   expect(items[0]).toMatchObject({ type: 'graphic', trackId: tracks[0]!.id, scene: imported.scene })
   expect(items[1]).toMatchObject({
-    ...{ type: 'audio', trackId: tracks[1]!.id, mediaId: 'medium', from: 30, durationInFrames: 60 },
-    ...{ sourceStart: 0, sourceEnd: 60, sourceFps: 30, volume: 12 },
+    type: 'audio',
+    trackId: tracks[1]!.id,
+    mediaId: 'medium',
+    from: 30,
+    durationInFrames: 60,
+    sourceStart: 0,
+    sourceEnd: 60,
+    sourceFps: 30,
+    volume: 12,
   })
   expect(items[1]).not.toHaveProperty('speed')
   const [{ itemId, properties }] = keyframes as [(typeof keyframes)[0]]

@@ -106,9 +106,20 @@ export async function importHyperframes(
   const projectId = newId()
   const durationFrames = Math.max(1, Math.round(staticDuration * fps))
   const source: GraphicScene = {
-    ...{ version: 1, kind: 'html', name, width, height, fps, durationFrames },
-    ...{ html, css: '', javascript: HYPERFRAMES_BRIDGE },
-    ...{ controls: [], background: 'transparent', assets: [], fonts: [] },
+    version: 1,
+    kind: 'html',
+    name,
+    width,
+    height,
+    fps,
+    durationFrames,
+    html,
+    css: '',
+    javascript: HYPERFRAMES_BRIDGE,
+    controls: [],
+    background: 'transparent',
+    assets: [],
+    fonts: [],
   }
   const scene = await writeSceneRevision(diskAccess(workspace), projectId, source, files)
 
@@ -140,8 +151,16 @@ export function importedTimeline({ name, width, height, fps, durationFrames, sce
   const tracks = [picture]
   const items: TimelineItem[] = [
     {
-      ...{ id: newId(), type: 'graphic', trackId: picture.id, from: 0, durationInFrames: durationFrames },
-      ...{ label: name, scene, values: {}, sourceWidth: width, sourceHeight: height },
+      id: newId(),
+      type: 'graphic',
+      trackId: picture.id,
+      from: 0,
+      durationInFrames: durationFrames,
+      label: name,
+      scene,
+      values: {},
+      sourceWidth: width,
+      sourceHeight: height,
     },
   ]
   const keyframes: ItemKeyframes[] = []
@@ -149,7 +168,12 @@ export function importedTimeline({ name, width, height, fps, durationFrames, sce
     const track = importedTrack(sound.label, 'audio', tracks.length)
     tracks.push(track)
     items.push({
-      ...{ id, type: 'audio', trackId: track.id, src: '', sourceFps: fps, ...sound },
+      id,
+      type: 'audio',
+      trackId: track.id,
+      src: '',
+      sourceFps: fps,
+      ...sound,
       ...(speed !== 1 && { speed }),
     })
     if (automation.length === 0) continue
@@ -219,8 +243,18 @@ function diskAccess(workspace: string): ProjectFileAccess {
 
 function importedTrack(name: string, kind: TrackKind, order: number): Track {
   return {
-    ...{ id: newId(), name, kind, order, height: TRACK_HEIGHT, volume: 0, items: [] },
-    ...{ locked: false, syncLock: false, visible: true, muted: false, solo: false },
+    id: newId(),
+    name,
+    kind,
+    order,
+    height: TRACK_HEIGHT,
+    volume: 0,
+    items: [],
+    locked: false,
+    syncLock: false,
+    visible: true,
+    muted: false,
+    solo: false,
   }
 }
 

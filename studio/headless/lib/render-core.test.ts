@@ -82,8 +82,11 @@ it.each([
 
 it('takes the media of a range, whatever the rate of the file', async () => {
   const items = ['first', 'second'].map((mediaId, index) => ({
-    ...{ id: mediaId, type: 'video', mediaId },
-    ...{ from: index * 50, durationInFrames: 50 },
+    id: mediaId,
+    type: 'video',
+    mediaId,
+    from: index * 50,
+    durationInFrames: 50,
   }))
   const request = { projectObject: projectOf({ timeline: { items } }), fps: 50, inSec: 1, duration: 0.5 }
   const { missing } = await prepareJob(makeFolder(), request, urlOf)

@@ -24,7 +24,14 @@ export function textItemFromOp(edit: EditOf<'addText'>): TextItem {
   const { text = 'Text', color = '#ffffff', fontSize = 80 } = edit
   const { fontFamily, fontWeight, textAlign, verticalAlign } = edit
   return {
-    ...{ id: id || newId(), type: 'text', label, from, durationInFrames, text, color, fontSize },
+    id: id || newId(),
+    type: 'text',
+    label,
+    from,
+    durationInFrames,
+    text,
+    color,
+    fontSize,
     trackId: trackId ?? provideFreeTrack('video', from, durationInFrames),
     ...(fontFamily && { fontFamily }),
     ...(fontWeight && { fontWeight }),
@@ -54,7 +61,11 @@ export function addClip(edit: EditOf<'addClip'>): object {
   const placement = { ...findPlace(mediaType, length, from, trackId), durationInFrames }
   const clip = createMediaClipItem({
     ...source,
-    ...{ mediaId, label: media.fileName, placement, canvasWidth: width, canvasHeight: height },
+    mediaId,
+    label: media.fileName,
+    placement,
+    canvasWidth: width,
+    canvasHeight: height,
     blobUrl: mediaBlobUrls.get(mediaId) ?? '',
   })
   if (mediaType !== 'video' || !media.audioCodec) return place(clip)

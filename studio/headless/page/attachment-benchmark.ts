@@ -54,10 +54,17 @@ const FACE_BLUR = 12
 /** Far from the face. */
 const BACKGROUND = { left: 560, top: 300, width: 60, height: 40 }
 const HEAD: MotionTrack = {
-  ...{ id: 'head', kind: 'face', label: 'Face', leans: true },
+  id: 'head',
+  kind: 'face',
+  label: 'Face',
+  leans: true,
   samples: Array.from({ length: FRAMES }, (_, frame) => ({
-    ...{ frame, x: 200 + 4 * frame, y: 170 + 25 * Math.sin(frame / 9) },
-    ...{ width: 80 + frame, height: 96 + 1.2 * frame, rotation: 18 * Math.sin(frame / 7) },
+    frame,
+    x: 200 + 4 * frame,
+    y: 170 + 25 * Math.sin(frame / 9),
+    width: 80 + frame,
+    height: 96 + 1.2 * frame,
+    rotation: 18 * Math.sin(frame / 7),
   })),
 }
 
@@ -75,7 +82,9 @@ export async function trackAttachBench(
     return pictures.map((picture) => inkOf(picture, footage, isInk))
   }
   const hat = layerOf('hat', {
-    ...{ type: 'shape', shapeType: 'rectangle', fillColor: '#ff0000' },
+    type: 'shape',
+    shapeType: 'rectangle',
+    fillColor: '#ff0000',
     transform: boxOf(HAT),
   })
   const follow = { clipId: 'clip', trackId: 'head', offset: { x: 0, y: -HAT.above } }
@@ -114,7 +123,8 @@ export async function trackAttachBench(
   })
 
   return {
-    ...{ objectFollow, trackedCaption },
+    objectFollow,
+    trackedCaption,
     headLock: { ...headLock, followedFrames },
     blurFaces: await measureFaceBlur(render, footage),
   }
@@ -152,9 +162,18 @@ function boxOf({ width, height }: Size): ItemTransform {
 function clipWith(track: MotionTrack, { mediaId, url, fps, width, height }: FaceFootage): TimelineItem {
   const { length } = track.samples
   return layerOf('clip', {
-    ...{ type: 'video', mediaId, src: url, motionTracks: [track], transform: boxOf({ width, height }) },
-    ...{ durationInFrames: length, sourceStart: 0, sourceEnd: length, sourceDuration: length },
-    ...{ sourceFps: fps, sourceWidth: width, sourceHeight: height },
+    type: 'video',
+    mediaId,
+    src: url,
+    motionTracks: [track],
+    transform: boxOf({ width, height }),
+    durationInFrames: length,
+    sourceStart: 0,
+    sourceEnd: length,
+    sourceDuration: length,
+    sourceFps: fps,
+    sourceWidth: width,
+    sourceHeight: height,
   })
 }
 
@@ -163,7 +182,11 @@ function captionOf(clip: TimelineItem, { mediaId, fps, width, height }: FaceFoot
   const endSeconds = FRAMES / fps
   const word = { id: 'word', text: 'Hello', startSeconds: 0, endSeconds }
   const caption = createCaptionItem({
-    ...{ clip, timelineFps: fps, canvasWidth: width, canvasHeight: height, trackId: 'caption' },
+    clip,
+    timelineFps: fps,
+    canvasWidth: width,
+    canvasHeight: height,
+    trackId: 'caption',
     cues: [{ id: 'cue', startSeconds: 0, endSeconds, text: word.text, words: [word] }],
     source: { type: 'transcript', mediaId, clipId: clip.id },
   })
@@ -199,8 +222,14 @@ async function draw(
   const frames = Array.from({ length: shown[0]!.durationInFrames }, (_, frame) => frame)
   const { width, height, fps } = footage
   const { png } = await render({
-    ...{ width, height, fps, media: mediaOf(footage), backgroundColor: '#000000' },
-    ...{ rendererMode, frames, pngFrames: frames },
+    width,
+    height,
+    fps,
+    media: mediaOf(footage),
+    backgroundColor: '#000000',
+    rendererMode,
+    frames,
+    pngFrames: frames,
     tracks: tracks.map((track) => ({ ...track, items: shown.filter(({ trackId }) => trackId === track.id) })),
     keyframes: KeyframesStore.getState().keyframes,
   })
@@ -253,8 +282,10 @@ function hatOn({ x, y, width = 0, rotation = 0 }: MotionTrackSample, isLocked: b
   const turn = isLocked ? rotation - first!.rotation! : 0
   const above = HAT.above * scale
   return {
-    ...{ x: x + above * Math.sin(radians(turn)), y: y - above * Math.cos(radians(turn)) },
-    ...{ turn, area: HAT.width * HAT.height * scale ** 2 },
+    x: x + above * Math.sin(radians(turn)),
+    y: y - above * Math.cos(radians(turn)),
+    turn,
+    area: HAT.width * HAT.height * scale ** 2,
   }
 }
 

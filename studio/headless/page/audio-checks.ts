@@ -92,7 +92,9 @@ async function duckingChecks(): Promise<AudioCheck[]> {
   const tone = sine(1000, -12, 6)
   const voice = sumOf(between(tone, 0.5, 2), between(tone, 4, 5))
   const audioDucking = {
-    ...{ duckOthersDb: -12, attackSec: 0.05, releaseSec: 0.2 },
+    duckOthersDb: -12,
+    attackSec: 0.05,
+    releaseSec: 0.2,
     voicedRanges: voicedRangesOf(voice),
   }
   const [left] = await mixOf(
@@ -135,7 +137,9 @@ async function plainExportChecks(): Promise<AudioCheck[]> {
   return [
     within('plain export, mix: |Δ| from source', mixed, 0, 0, '0 (identical)'),
     {
-      ...{ name: 'plain export, WAV: |Δ| from source', value: written * WAV_CODES, expected: '≤ 1 code' },
+      name: 'plain export, WAV: |Δ| from source',
+      value: written * WAV_CODES,
+      expected: '≤ 1 code',
       pass: written <= 1 / WAV_CODES + 1e-7,
     },
     within('plain export, WAV: RMS of a 0.5 sine', level, 0.5 / Math.SQRT2, 0.001, '0.3536 ± 0.001'),
@@ -160,9 +164,18 @@ async function mixOf(...clips: AudioItem[]): Promise<Stereo> {
 async function exportWav(clip: AudioItem): Promise<Float32Array[]> {
   const { result } = await renderExport({
     clientSettings: {
-      ...{ mode: 'audio', codec: 'avc', audioCodec: 'pcm-s16', container: 'wav', quality: 'high' },
-      ...{ resolution: { width: 320, height: 180 }, fps: 30, strictMedia: true, videoBitrate: 0 },
-      ...{ audioBitrate: 0, subtitleMode: 'burn', colorSpace: 'srgb' },
+      mode: 'audio',
+      codec: 'avc',
+      audioCodec: 'pcm-s16',
+      container: 'wav',
+      quality: 'high',
+      resolution: { width: 320, height: 180 },
+      fps: 30,
+      strictMedia: true,
+      videoBitrate: 0,
+      audioBitrate: 0,
+      subtitleMode: 'burn',
+      colorSpace: 'srgb',
     },
     exportMode: 'audio',
     // Media are looked for in the workspace, which the page doesn't have.

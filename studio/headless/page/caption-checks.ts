@@ -141,18 +141,29 @@ function edgesOf({ x, y, width, height }: Rect, corner: { x: number; y: number }
 function sampleCaption({ words, emoji }: Sample, recipeId: string, canvas: Size): CaptionItem {
   const endSeconds = words.length * WORD_SECONDS
   const clip: AudioItem = {
-    ...{ id: 'voice', type: 'audio', trackId: 'voice', mediaId: 'voice', label: '' },
-    ...{ from: 0, durationInFrames: Math.round(endSeconds * FPS), sourceStart: 0, sourceFps: FPS },
+    id: 'voice',
+    type: 'audio',
+    trackId: 'voice',
+    mediaId: 'voice',
+    label: '',
+    from: 0,
+    durationInFrames: Math.round(endSeconds * FPS),
+    sourceStart: 0,
+    sourceFps: FPS,
   }
   const spoken = words.map((text, at) => ({
-    ...{ id: `word-${at}`, text },
-    ...{ startSeconds: at * WORD_SECONDS, endSeconds: (at + 1) * WORD_SECONDS },
+    id: `word-${at}`,
+    text,
+    startSeconds: at * WORD_SECONDS,
+    endSeconds: (at + 1) * WORD_SECONDS,
   }))
   return createCaptionItem({
     clip,
     cues: [{ id: 'cue', startSeconds: 0, endSeconds, text: words.join(' '), words: spoken, emoji }],
     timelineFps: FPS,
-    ...{ canvasWidth: canvas.width, canvasHeight: canvas.height, trackId: 'captions' },
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
+    trackId: 'captions',
     source: { type: 'transcript', mediaId: 'voice', clipId: 'voice' },
     captionPresentation: { recipeId, recipeVersion: 1 },
     label: 'Transcript',
@@ -166,16 +177,30 @@ function contentLayers({ width, height }: Size): InspectedLayer[] {
   const logoSide = 0.08 * Math.min(width, height)
   const always = { from: 0, durationInFrames: 3600, opacity: 1, scope: '' }
   const text: InspectedText = {
-    ...{ words: 4, fontSizePx: 0.04 * height, lines: 1, lastLineWords: 4 },
-    ...{ grewBy: 0, overflowX: 0, brokenWords: [], hiddenLines: 0, families: [] },
+    words: 4,
+    fontSizePx: 0.04 * height,
+    lines: 1,
+    lastLineWords: 4,
+    grewBy: 0,
+    overflowX: 0,
+    brokenWords: [],
+    hiddenLines: 0,
+    families: [],
   }
   return [
     {
-      ...{ ...always, id: 'title', type: 'text', name: 'Hook title', text },
+      ...always,
+      id: 'title',
+      type: 'text',
+      name: 'Hook title',
+      text,
       bounds: { left: safe.left, top, width: safe.width - 1.5 * logoSide, height: 0.1 * height },
     },
     {
-      ...{ ...always, id: 'logo', type: 'image', name: 'Logo' },
+      ...always,
+      id: 'logo',
+      type: 'image',
+      name: 'Logo',
       bounds: { left: rightOf(safe) - logoSide, top, width: logoSide, height: logoSide },
     },
   ]

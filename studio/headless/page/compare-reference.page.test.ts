@@ -31,11 +31,21 @@ function makeProject(): Project {
     id,
   }))
   const items = Object.entries(DRAWN).map(([id, [left, top, width, height, fillColor]]) => ({
-    ...{ id, trackId: id, label: id, from: 0, durationInFrames: 30 },
-    ...{ type: 'shape', shapeType: 'rectangle', fillColor },
+    id,
+    trackId: id,
+    label: id,
+    from: 0,
+    durationInFrames: 30,
+    type: 'shape',
+    shapeType: 'rectangle',
+    fillColor,
     transform: {
-      ...{ x: left + width / 2 - CANVAS.width / 2, y: top + height / 2 - CANVAS.height / 2 },
-      ...{ width, height, rotation: 0, opacity: 1 },
+      x: left + width / 2 - CANVAS.width / 2,
+      y: top + height / 2 - CANVAS.height / 2,
+      width,
+      height,
+      rotation: 0,
+      opacity: 1,
     },
   })) as TimelineItem[]
   const created = window.quobrix.createProject({ name: 'A film', ...CANVAS, backgroundColor: '#101820' })

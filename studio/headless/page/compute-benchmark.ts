@@ -77,7 +77,9 @@ export async function openBenchmark(shaders: readonly CustomShaderDefinition[]):
   if (!effects) throw new Error('No WebGPU device')
   effects.setShaderMode('export')
   return {
-    ...{ device, effects, loss },
+    device,
+    effects,
+    loss,
     shaderOf: ({ id }) => getCustomShader(id)!,
     close() {
       effects.destroy()

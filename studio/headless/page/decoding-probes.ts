@@ -97,8 +97,13 @@ async function makeProxy(
         else if (data.type === 'error') reject(new Error(data.error || 'Proxy generation error'))
       }
       const request: GenerateProxyRequest = {
-        ...{ type: 'generate', mediaId, scopeId: scope.id, requestId: `proxy-${newId()}` },
-        ...{ source, sourceWidth: width, sourceHeight: height },
+        type: 'generate',
+        mediaId,
+        scopeId: scope.id,
+        requestId: `proxy-${newId()}`,
+        source,
+        sourceWidth: width,
+        sourceHeight: height,
       }
       worker.postMessage(request)
     })
@@ -161,7 +166,10 @@ function makeHdrFrame(): VideoFrame {
   const { width: codedWidth, height: codedHeight } = HDR_SIZE
   const data = new Uint8Array((codedWidth * codedHeight * 3) / 2).fill(128)
   return new VideoFrame(data, {
-    ...{ format: 'I420', codedWidth, codedHeight, timestamp: 0 },
+    format: 'I420',
+    codedWidth,
+    codedHeight,
+    timestamp: 0,
     // The library's types lack the names of HDR.
     colorSpace: { ...HDR_COLOR, matrix: 'bt2020-ncl', fullRange: false } as object,
   })

@@ -12,7 +12,10 @@ export function describeSchema({ captions, type, property, tool }: SchemaTopic):
   if (captions) {
     return {
       captionStyles: captionRecipes.map(({ id, label, family, description }) => ({
-        ...{ id, label, family, description },
+        id,
+        label,
+        family,
+        description,
       })),
     }
   }

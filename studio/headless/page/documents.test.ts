@@ -6,8 +6,13 @@ import { checkProject, commitProject, createProject } from './documents'
 it('creates a project without a timeline and with the defaults of the studio', () => {
   const project = createProject({ name: 'A', backgroundColor: '' })
   expect(project).toEqual({
-    ...{ id: project.id, name: 'A', description: '', duration: 0, schemaVersion: 63 },
-    ...{ createdAt: project.createdAt, updatedAt: project.createdAt },
+    id: project.id,
+    name: 'A',
+    description: '',
+    duration: 0,
+    schemaVersion: 63,
+    createdAt: project.createdAt,
+    updatedAt: project.createdAt,
     metadata: { width: 1920, height: 1080, fps: 30, colorBlending: 'linear', textParentScale: 'scale' },
   })
   expect(createProject({ name: 'A' }).id).not.toBe(project.id)

@@ -21,10 +21,19 @@ export function createProject(settings: NewProject): Project {
   const { backgroundColor, motionBlur, colorSpace } = settings
   const now = Date.now()
   const project: Project = {
-    ...{ id, name, description, createdAt: now, updatedAt: now, duration: 0 },
+    id,
+    name,
+    description,
+    createdAt: now,
+    updatedAt: now,
+    duration: 0,
     schemaVersion: CURRENT_SCHEMA_VERSION,
     metadata: {
-      ...{ width, height, fps, colorBlending, textParentScale },
+      width,
+      height,
+      fps,
+      colorBlending,
+      textParentScale,
       ...(backgroundColor && { backgroundColor }),
       ...(motionBlur && { motionBlur }),
       ...(colorSpace && { colorSpace }),

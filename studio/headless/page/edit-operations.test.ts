@@ -20,7 +20,8 @@ const MEDIA = [
 
 async function edit(ops: SentEdit[], project: Project = createProject({ name: 'Test' })) {
   const media = MEDIA.map((metadata) => ({
-    ...{ mediaId: metadata.id, url: `http://127.0.0.1/media/${metadata.id}` },
+    mediaId: metadata.id,
+    url: `http://127.0.0.1/media/${metadata.id}`,
     metadata: { ...metadata, width: 640, height: 360, tags: [] } as never,
   }))
   const answer = await applyEdits({ project, media, ops })
@@ -41,8 +42,16 @@ it('answers the loaded document when there is nothing to do', async () => {
 
 it('keeps all that the edits do not touch', async () => {
   const timeline = {
-    ...{ tracks: [], items: [], markers: [{ id: 'm', frame: 3, color: '#ff0000' }], inPoint: 1, outPoint: 9 },
-    ...{ masterBusDb: -3, plan: { unreadable: true }, currentFrame: 4, zoomLevel: 2, scrollPosition: 5 },
+    tracks: [],
+    items: [],
+    markers: [{ id: 'm', frame: 3, color: '#ff0000' }],
+    inPoint: 1,
+    outPoint: 9,
+    masterBusDb: -3,
+    plan: { unreadable: true },
+    currentFrame: 4,
+    zoomLevel: 2,
+    scrollPosition: 5,
     assetOrganization: { folders: [{ id: 'f', name: 'Shots', parentId: null }], assets: [] },
   }
   const project = { ...createProject({ name: 'Test' }), timeline } as unknown as Project
@@ -56,8 +65,15 @@ it('gives a text the defaults, and places it on a track that was made before', a
     text('b', { from: 30, text: 'Hi' }),
   ])
   expect(item('a')).toEqual({
-    ...{ id: 'a', type: 'text', label: 'Text', text: 'Text', color: '#ffffff', fontSize: 80 },
-    ...{ from: 0, durationInFrames: 90, trackId: details[0]!.trackId },
+    id: 'a',
+    type: 'text',
+    label: 'Text',
+    text: 'Text',
+    color: '#ffffff',
+    fontSize: 80,
+    from: 0,
+    durationInFrames: 90,
+    trackId: details[0]!.trackId,
   })
   // The first track is taken at these frames, so the text gets one above it.
   const orders = new Map(timeline.tracks.map(({ id, order }) => [id, order]))
@@ -164,8 +180,15 @@ it('finds layers inside compositions', async () => {
   const track = { id: 't', name: 'V1', kind: 'video', order: 0 }
   const layer = { type: 'text', text: 'In', trackId: 't', from: 0, durationInFrames: 30, label: '' }
   const inner = {
-    ...{ id: 'c', name: 'Intro', editorKind: 'composite-2d', fps: 30, width: 100, height: 100 },
-    ...{ durationInFrames: 30, tracks: [track], items: [{ ...layer, id: 'in' }] },
+    id: 'c',
+    name: 'Intro',
+    editorKind: 'composite-2d',
+    fps: 30,
+    width: 100,
+    height: 100,
+    durationInFrames: 30,
+    tracks: [track],
+    items: [{ ...layer, id: 'in' }],
   }
   const nested = {
     ...project,
@@ -185,22 +208,30 @@ it('finds layers inside compositions', async () => {
 
 it('restyles the captions of clips, with the middle of their lines at a height of the frame', async () => {
   const caption = (clipId: string, y: number) => ({
-    ...{
-      id: `captions-${clipId}`,
-      type: 'subtitle',
-      trackId: 'C',
-      from: 0,
-      durationInFrames: 60,
-      label: 'Captions',
-    },
-    ...{ mediaId: 'film', source: { type: 'transcript', mediaId: 'film', clipId }, cues: [] },
+    id: `captions-${clipId}`,
+    type: 'subtitle',
+    trackId: 'C',
+    from: 0,
+    durationInFrames: 60,
+    label: 'Captions',
+    mediaId: 'film',
+    source: { type: 'transcript', mediaId: 'film', clipId },
+    cues: [],
     transcript: { updatedAt: 1, cues: [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Hello' }] },
     transform: { x: 0, y, width: 900, height: 200, rotation: 0, opacity: 1 },
     captionPresentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
   })
   const clip = (id: string, from: number) => ({
-    ...{ id, type: 'video', trackId: 'V', from, durationInFrames: 60, label: id, mediaId: 'film' },
-    ...{ sourceStart: 0, sourceEnd: 60, sourceFps: 30 },
+    id,
+    type: 'video',
+    trackId: 'V',
+    from,
+    durationInFrames: 60,
+    label: id,
+    mediaId: 'film',
+    sourceStart: 0,
+    sourceEnd: 60,
+    sourceFps: 30,
   })
   const timeline = {
     tracks: ['C', 'V'].map((id, order) => ({ id, name: id, kind: 'video', order })),

@@ -7,7 +7,9 @@ import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 export function effectCatalog({ shaders }: { shaders?: readonly object[] }): object[] {
   if (shaders?.length) syncCustomShaders(shaders.flatMap((shader) => normalizeCustomShader(shader) ?? []))
   return [...gpuEffectRegistry.values()].map(({ id, category, pointwise = false, params }) => ({
-    ...{ id, category, pointwise },
+    id,
+    category,
+    pointwise,
     params: Object.fromEntries(
       Object.entries(params).map(([name, spec]) => [name, describeParam(spec, shaders !== undefined)]),
     ),

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest'
 import { bitrateAdvice, pixelPsnr } from './encoding-loss'
 
 const picture = (width: number, height: number, values: readonly number[]) => ({
-  ...{ width, height },
+  width,
+  height,
   data: new Uint8ClampedArray(values.flatMap((value) => [value, value, value, 255])),
 })
 

@@ -7,8 +7,11 @@ it.each([false, true])('draws the same 3D picture every time (in a worker: %s)',
   const options = { width: 160, height: 90, frames: 2, modelSegments: 64, snapshot: true, worker }
   const { milliseconds, coverage, snapshot, ...answer } = await runThreeBenchmark(options)
   expect(answer).toMatchObject({
-    ...{ sharedDevice: true, sharedTexture: true, triangles: 12_308 },
-    ...{ repeatable: true, repeatableWithoutDof: true },
+    sharedDevice: true,
+    sharedTexture: true,
+    triangles: 12_308,
+    repeatable: true,
+    repeatableWithoutDof: true,
   })
   expect(milliseconds).toHaveLength(2)
   expect(coverage).toBeGreaterThan(0.2)

@@ -81,7 +81,10 @@ export async function expressionBenchmark({ expressions = 100, frames = 300, fps
     const startedAt = performance.now()
     const results = Array.from({ length: expressions }, (_, index) =>
       evaluateExpression(BENCHMARK_SOURCES[index % BENCHMARK_SOURCES.length]!, {
-        ...{ preValue: { x: 960 + index, y: 540 - index }, globalFrame, fps, seed: `${index}` },
+        preValue: { x: 960 + index, y: 540 - index },
+        globalFrame,
+        fps,
+        seed: `${index}`,
         resolveProperty: () => null,
       }),
     )

@@ -23,8 +23,14 @@ const LENS_TOLERANCE = 0.04
 const HALF_FLOAT_PIXEL_BYTES = 8
 const NEGATIVE_HALF = 0x8000
 const PLAIN: FinishingSettings = {
-  ...{ dof: null, ambientOcclusion: null, bloom: null, toneMapping: 'none', exposure: 0 },
-  ...{ antialiasing: 'off', defaultLighting: 'none', glowBlending: 'linear' },
+  dof: null,
+  ambientOcclusion: null,
+  bloom: null,
+  toneMapping: 'none',
+  exposure: 0,
+  antialiasing: 'off',
+  defaultLighting: 'none',
+  glowBlending: 'linear',
 }
 
 /** Whether the GPU finishes 3D scenes as the same rules do on the processor. */
@@ -88,8 +94,14 @@ async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<Ch
 async function lensCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
   const [zoom, radius] = [1000, 3]
   const dof = {
-    ...{ zoom, focusDistance: zoom, aperture: 4 * radius, blurLevel: 100, fringe: 0 },
-    ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
+    zoom,
+    focusDistance: zoom,
+    aperture: 4 * radius,
+    blurLevel: 100,
+    fringe: 0,
+    highlightGain: 0,
+    highlightThreshold: 100,
+    highlightSaturation: 0,
     iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
   }
   const slab = {

@@ -37,7 +37,9 @@ function checkFamily(family: string, style: FontStyle, path: string): FontFindin
   const alternative = nearest ? `, such as “${nearest}”` : ''
   return [
     {
-      ...{ code: 'missing_font', path: `${path}/fontFamily`, family },
+      code: 'missing_font',
+      path: `${path}/fontFamily`,
+      family,
       message: `“${family}” is neither a catalog font nor embedded in the project; its text paints with a fallback face.`,
       fix: `Import the font into the project (import_fonts, or quobrix import <file> --project), or use a family it has${alternative}.`,
     },
@@ -51,7 +53,10 @@ function checkSettings(
 ): FontFinding[] {
   const { axes } = fontOptionsOf(family)
   const finding = (field: string, tag: string, message: string): FontFinding => ({
-    ...{ code: 'unsupported_font_setting', path: `${path}/${field}/${tag}`, family, message },
+    code: 'unsupported_font_setting',
+    path: `${path}/${field}/${tag}`,
+    family,
+    message,
     fix: `Remove ${tag}, or use a family that offers it (list_finishing_options fonts).`,
   })
   const unknownFeatures = Object.keys(fontFeatures).filter((tag) => !mayHaveFeature(family, tag))

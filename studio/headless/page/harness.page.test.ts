@@ -16,8 +16,14 @@ import { blameRequest } from './request-error'
 const SIZE = { width: 160, height: 90 }
 
 const SETTINGS: EngineRenderSettings = {
-  ...{ mode: 'video', codec: 'vp9', audioCodec: 'opus', container: 'webm', quality: 'high' },
-  ...{ resolution: SIZE, fps: 15, audioBitrate: 128_000 },
+  mode: 'video',
+  codec: 'vp9',
+  audioCodec: 'opus',
+  container: 'webm',
+  quality: 'high',
+  resolution: SIZE,
+  fps: 15,
+  audioBitrate: 128_000,
 }
 
 let film: File
@@ -147,7 +153,9 @@ it('passes a film that is as loud as its mix allows', async () => {
     return (report as CheckSummary).findings.find(({ code }) => code === found.code)?.severity
   }
   const { reachedLufs } = await window.quobrix.renderProject({
-    ...{ project, media, renderWholeProject: true },
+    project,
+    media,
+    renderWholeProject: true,
     settings: { ...SETTINGS, mode: 'audio', loudness: { integratedLufs: -14, truePeakDbtp: -1 } },
   })
   expect(reachedLufs).toBeLessThan(-20)
@@ -172,7 +180,11 @@ it('renders in a codec that the browser has, and tells', async () => {
   expect(unfit.effectiveSettings).toMatchObject({ codec: 'vp9', container: 'webm' })
   window.__quobrixSupportedCodecsOverride = ['avc']
   const odd = await window.quobrix.renderProject({
-    ...{ project, media, renderWholeProject: false, inPoint: 0, outPoint: 1 },
+    project,
+    media,
+    renderWholeProject: false,
+    inPoint: 0,
+    outPoint: 1,
     settings: { ...SETTINGS, codec: 'avc', container: 'mp4', resolution: { width: 65, height: 37 } },
   })
   expect(odd.effectiveSettings).toMatchObject({ codec: 'avc', resolution: { width: 66, height: 38 } })
@@ -180,7 +192,8 @@ it('renders in a codec that the browser has, and tells', async () => {
   await expect(render([])).rejects.toThrow('(requested av1; browser supports: none)')
   const empty = window.quobrix.createProject({ name: 'Empty' })
   expect(await window.quobrix.renderProject({ project: empty, settings: SETTINGS })).toMatchObject({
-    ...{ code: 'invalid_input', message: 'Project has no timeline to render' },
+    code: 'invalid_input',
+    message: 'Project has no timeline to render',
   })
 })
 
@@ -205,8 +218,14 @@ it('gives the same colours by every way that a video is decoded', async () => {
 
 function makeTimeline(fields: Partial<TimelineItem>): Parameters<HarnessApi['renderFrameHashes']>[0] {
   const item = {
-    ...{ id: 'shape', type: 'shape', shapeType: 'rectangle', fillColor: '#ff0000', label: '' },
-    ...{ trackId: 'track', from: 0, durationInFrames: 3 },
+    id: 'shape',
+    type: 'shape',
+    shapeType: 'rectangle',
+    fillColor: '#ff0000',
+    label: '',
+    trackId: 'track',
+    from: 0,
+    durationInFrames: 3,
     transform: { x: 0, y: 0, width: 40, height: 20, rotation: 0, opacity: 1 },
     ...fields,
   } as TimelineItem
@@ -253,7 +272,9 @@ it('shows what the studio has, and whether scripts keep to their limits here', a
   expect(checks.filter(({ ok }) => !ok)).toEqual([])
   expect(await expressionBenchmark({ expressions: 6, frames: 2 })).toMatchObject({ failures: 0 })
   expect(effectCatalog({})).toContainEqual({
-    ...{ id: 'gpu-saturation', category: 'color', pointwise: true },
+    id: 'gpu-saturation',
+    category: 'color',
+    pointwise: true,
     params: { amount: expect.objectContaining({ type: 'number', default: 1 }) },
   })
   const picture = (...pixel: number[]) => ({ width: 1, height: 1, data: pixel })
@@ -283,7 +304,8 @@ it('names the fonts whose files are missing, and the voices that it has', async 
   expect(warnings).toMatchObject([{ code: 'FONT_MISSING', details }])
   expect(await window.quobrix.describeVoices({})).toMatchObject({ builtIn: [], cloned: [], onDevice: [] })
   expect(await window.quobrix.makeMusic({ args: { style: 'ambient', durationSeconds: 3 } })).toMatchObject({
-    ...{ files: [{ mediaId: expect.any(String) }], data: { music: { finalHit: expect.any(Number) } } },
+    files: [{ mediaId: expect.any(String) }],
+    data: { music: { finalHit: expect.any(Number) } },
   })
 })
 
@@ -291,7 +313,8 @@ it('refuses to draw a medium that did not come with the call', async () => {
   const { project } = await makeProject()
   const moved = JSON.parse(JSON.stringify(project).replaceAll('"film"', '"elsewhere"'))
   expect(await window.quobrix.frameImage({ project: moved })).toMatchObject({
-    ...{ ok: false, code: 'not_found' },
+    ok: false,
+    code: 'not_found',
     message: expect.stringContaining('--workspace'),
   })
 })

@@ -115,8 +115,14 @@ function makeComposition(item: TimelineItem): ExportComposition {
   const track = { ...createTrack({ tracks: [], kind: 'video', order: 0 }), id: item.trackId, items: [item] }
   return {
     ...SIZE,
-    ...{ fps: 30, durationInFrames: 2, backgroundColor: '#000000', textParentScale: 'scale' },
-    ...{ tracks: [track], transitions: [], keyframes: [], compositionById: new Map() },
+    fps: 30,
+    durationInFrames: 2,
+    backgroundColor: '#000000',
+    textParentScale: 'scale',
+    tracks: [track],
+    transitions: [],
+    keyframes: [],
+    compositionById: new Map(),
   }
 }
 
@@ -124,34 +130,57 @@ const PLACEMENT = { trackId: 'track', from: 0, durationInFrames: 2 }
 
 function lateText(name: string, text: string): TextItem & { fontFamily: string } {
   return {
-    ...{ ...PLACEMENT, id: 'late-font-text', type: 'text', label: 'Late font', text },
+    ...PLACEMENT,
+    id: 'late-font-text',
+    type: 'text',
+    label: 'Late font',
+    text,
     fontFamily: lateFamily(name),
-    ...{ color: '#ffffff', fontSize: 72, fontWeight: 'normal', lineHeight: 0.9, textFit: 'grow' },
-    ...{ textAlign: 'center', verticalAlign: 'middle' },
+    color: '#ffffff',
+    fontSize: 72,
+    fontWeight: 'normal',
+    lineHeight: 0.9,
+    textFit: 'grow',
+    textAlign: 'center',
+    verticalAlign: 'middle',
     transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
   }
 }
 
 function lateCaption(): CaptionItem & { fontFamily: string } {
   const words = ['MMMM', 'WWWW'].map((text, at) => ({
-    ...{ id: text, text },
-    ...{ startSeconds: at / 2, endSeconds: (at + 1) / 2 },
+    id: text,
+    text,
+    startSeconds: at / 2,
+    endSeconds: (at + 1) / 2,
   }))
   return {
-    ...{ ...PLACEMENT, id: 'recipe-caption', type: 'subtitle', label: 'Recipe caption' },
+    ...PLACEMENT,
+    id: 'recipe-caption',
+    type: 'subtitle',
+    label: 'Recipe caption',
     source: { type: 'transcript', mediaId: 'media', clipId: 'clip' },
     cues: [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'MMMM WWWW', words }],
     captionPresentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
-    ...{ fontFamily: lateFamily('Caption'), fontSize: 72, fontWeight: 'bold', color: '#ffffff' },
-    ...{ textAlign: 'center', lineHeight: 1, textPadding: 0 },
+    fontFamily: lateFamily('Caption'),
+    fontSize: 72,
+    fontWeight: 'bold',
+    color: '#ffffff',
+    textAlign: 'center',
+    lineHeight: 1,
+    textPadding: 0,
     transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
   }
 }
 
 function plainShape(): ShapeItem {
   return {
-    ...{ ...PLACEMENT, id: 'video-only-shape', type: 'shape', label: 'Video only shape' },
-    ...{ shapeType: 'rectangle', fillColor: '#ffffff' },
+    ...PLACEMENT,
+    id: 'video-only-shape',
+    type: 'shape',
+    label: 'Video only shape',
+    shapeType: 'rectangle',
+    fillColor: '#ffffff',
     transform: { x: 0, y: 0, width: 60, height: 40, rotation: 0, opacity: 1 },
   }
 }

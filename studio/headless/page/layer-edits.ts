@@ -95,8 +95,11 @@ export function setLayerTransform({ id, transform }: EditOf<'setTransform'>): ob
 export function parentLayer({ id, parentItemId, behavior, frame }: EditOf<'setTransformParent'>): object {
   const item = requireLayer(id)
   const isSet = setTransformParentForItems({
-    ...{ childItemIds: [id], parentItemId: parentItemId ?? undefined, behavior },
-    ...{ frame: frame ?? item.from, canvas: openTimelineCanvas() },
+    childItemIds: [id],
+    parentItemId: parentItemId ?? undefined,
+    behavior,
+    frame: frame ?? item.from,
+    canvas: openTimelineCanvas(),
   })
   if (isSet) return { id, parentItemId }
   throw new Error(

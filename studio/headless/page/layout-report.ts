@@ -15,7 +15,9 @@ export const layoutReport: HarnessApi['layoutReport'] = async (input) => {
   const inspection = await inspectFrameLayers(
     { view },
     {
-      ...{ frame, safeArea, allItemIds: view.items.map((item) => item.id) },
+      frame,
+      safeArea,
+      allItemIds: view.items.map((item) => item.id),
       ...(contrast && { contrast: renderFrame }),
       ...(probes && { probes: renderFrame }),
     },

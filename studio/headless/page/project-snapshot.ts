@@ -11,8 +11,15 @@ export const projectSnapshot: HarnessApi['projectSnapshot'] = async (input) => {
   const timeline = reviewTimelineOf(view)
   const { tracks, items, keyframes, fps, width, height } = timeline
   return timelineSnapshotText({
-    ...{ revision: 0, canvas: { width, height, fps }, durationFrames: composition.durationInFrames },
-    ...{ atFrame, tracks, items, keyframes, offset: input.offset, limit: input.limit },
+    revision: 0,
+    canvas: { width, height, fps },
+    durationFrames: composition.durationInFrames,
+    atFrame,
+    tracks,
+    items,
+    keyframes,
+    offset: input.offset,
+    limit: input.limit,
     boundsOf: (item) => snapshotBounds(item, atFrame, timeline),
   })
 }

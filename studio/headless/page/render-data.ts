@@ -12,8 +12,16 @@ export function renderDataOf({ metadata, fonts, timeline }: LoadedProject['proje
   const { shaders, busAudioEq, masterBusDb }: StoredTimeline = timeline
   return {
     ...canvas,
-    ...{ tracks, items, transitions, keyframes, markers, compositions },
-    ...{ fonts, shaders, busAudioEq, masterBusDb },
+    tracks,
+    items,
+    transitions,
+    keyframes,
+    markers,
+    compositions,
+    fonts,
+    shaders,
+    busAudioEq,
+    masterBusDb,
   }
 }
 

@@ -48,7 +48,13 @@ export async function renderFrameHashes(
   try {
     const { sha256 } = await drawOnSteadyGpu(() =>
       renderFrameDigests({
-        ...{ composition, frames, pngFrames, renderScale, renderSize, mode: rendererMode, force3dRoute },
+        composition,
+        frames,
+        pngFrames,
+        renderScale,
+        renderSize,
+        mode: rendererMode,
+        force3dRoute,
         view: view ? axisViewCamera(view as AxisView, undefined, composition) : undefined,
         getLiveItemSnapshot: (itemId) => liveItemById.get(itemId),
         async beforeFrame(frame) {
@@ -109,7 +115,16 @@ async function prepareTimeline(given: TimelineInput): Promise<PreparedTimeline> 
   const { transitions = [], keyframes = [], fps = 30, width = 1920, height = 1080 } = settings
   const stored = compositionOf({
     ...settings,
-    ...{ tracks, items, transitions, keyframes, compositions, shaders, fonts, fps, width, height },
+    tracks,
+    items,
+    transitions,
+    keyframes,
+    compositions,
+    shaders,
+    fonts,
+    fps,
+    width,
+    height,
   })
   const useProxy = previewMedia === 'editor'
   const composition = {

@@ -59,8 +59,14 @@ export async function renderProject(
   offerDownload(fileName, blob)
   log.info('Headless render complete', { fileName, fileSize: blob.size, renderPath, fallbackReason })
   return {
-    ...{ fileName, mimeType, fileSize: blob.size, durationSeconds, effectiveSettings: settings },
-    ...{ leftOut, reachedLufs, warnings },
+    fileName,
+    mimeType,
+    fileSize: blob.size,
+    durationSeconds,
+    effectiveSettings: settings,
+    leftOut,
+    reachedLufs,
+    warnings,
   }
 }
 

@@ -6,7 +6,13 @@ export function reviewTimelineOf(view: RenderData): ReviewTimeline {
   const { items, tracks, keyframes, transitions, compositions, fps, width, height } = view
   const { textParentScale } = view
   return {
-    ...{ items: [...items], tracks: [...tracks], keyframes, transitions, fps, width, height },
+    items: [...items],
+    tracks: [...tracks],
+    keyframes,
+    transitions,
+    fps,
+    width,
+    height,
     ...(textParentScale && { textParentScale }),
     compositionById: new Map(compositions.map((composition) => [composition.id, composition])),
   }

@@ -70,15 +70,23 @@ it.each<[string, Case]>([
     trackOrder: number,
     z = 0,
   ): ScenePlane => ({
-    ...{ item: {} as ScenePlane['item'], surface: testCanvas(color), placement: translation4(0, 0, z) },
-    ...{ opacity: 1, material: materialDefaults(material), trackOrder },
+    item: {} as ScenePlane['item'],
+    surface: testCanvas(color),
+    placement: translation4(0, 0, z),
+    opacity: 1,
+    material: materialDefaults(material),
+    trackOrder,
     corners: [0, 1, 2, 3].map((corner) => ({
       x: corner === 1 || corner === 2 ? (z === 0 ? SIZE.width : caster!.right) : 0,
       y: corner > 1 ? SIZE.height : 0,
     })),
   })
   await pass.render({
-    ...{ ...SIZE, frame: 0, fps: 30, colorSpace: 'srgb', camera: defaultCamera(SIZE) },
+    ...SIZE,
+    frame: 0,
+    fps: 30,
+    colorSpace: 'srgb',
+    camera: defaultCamera(SIZE),
     planes: [
       plane(lit.surface, lit.material!, 1),
       ...(caster
@@ -97,7 +105,10 @@ it.each<[string, Case]>([
       const direction = [rotation[8]!, rotation[9]!, rotation[10]!] as const
       return { ...light, id: String(index), trackOrder: 0, rotation, direction }
     }),
-    ...{ models: [], solids: [], shadows: { quality: 'high', filter: 'pcf' }, output: context },
+    models: [],
+    solids: [],
+    shadows: { quality: 'high', filter: 'pcf' },
+    output: context,
   })
   for (const [index, [x, y]] of lit.samples.entries()) {
     const drawn = [...context.getImageData(x, y, 1, 1).data.subarray(0, 3)]

@@ -49,14 +49,17 @@ it('builds a scene on a project file and builds it again with other settings', a
   expect(rebuilt).toMatchObject({ created: [], updated: ['image1', 'band'], removed: [], skipped: [] })
   expect(await middleOf(rebuilt.project)).toEqual([0, 0, 255])
   expect(await window.quobrix.regenerateRecipe({ ...request, recipeId: 'band' })).toMatchObject({
-    ...{ ok: false, message: 'band is not a recipe layer.' },
+    ok: false,
+    message: 'band is not a recipe layer.',
   })
 })
 
 it('answers what is wrong with a script', async () => {
   const source = "image('lost'); text('a', { id: 'a' })"
   expect(await window.quobrix.runScript({ project: newProject(), media, source })).toMatchObject({
-    ...{ ok: false, code: 'script_failed', issues: [{ pointer: '/nodes/0/asset' }] },
+    ok: false,
+    code: 'script_failed',
+    issues: [{ pointer: '/nodes/0/asset' }],
   })
 })
 
@@ -74,7 +77,8 @@ it('edits shaders and paints shapes as the tools do', async () => {
 
   const paint = { project, itemIds: ['band'], graphicItemId: null }
   expect(accepted(await window.quobrix.setHtmlPaint(paint)).receipt).toEqual({
-    ...{ summary: 'Paint 1 layer with their own fill again', changed: false },
+    summary: 'Paint 1 layer with their own fill again',
+    changed: false,
   })
   expect(await window.quobrix.setHtmlPaint({ ...paint, graphicItemId: 'band' })).toMatchObject({ ok: false })
   const inputs = await window.quobrix.setGraphicInputs({ project, itemId: 'band', matte: 'band' })

@@ -73,8 +73,12 @@ export async function regenerateRecipe(
     const { safeArea } = group.recipe
     const layout = checkNewLayers([...created, ...updated], { view: openReviewTimeline(), safeArea })
     return {
-      ...{ ok: true, project: changedProject() },
-      ...{ created, updated, removed, skipped },
+      ok: true,
+      project: changedProject(),
+      created,
+      updated,
+      removed,
+      skipped,
       ...(sounds !== undefined && { sounds }),
       ...(motion && { motion }),
       ...(layout.length > 0 && { layout }),

@@ -62,14 +62,26 @@ it('renders the same film when the GPU goes away in the middle', async () => {
   const project = quobrix.createProject({ name: 'A film', ...SIZE, backgroundColor: '#000000' })
   const track = createTrack({ tracks: [], kind: 'video', order: 0 })
   const item = {
-    ...{ id: 'shape', type: 'shape', shapeType: 'rectangle', fillColor: '#ff0000', label: '' },
-    ...{ trackId: track.id, from: 0, durationInFrames: 60 },
+    id: 'shape',
+    type: 'shape',
+    shapeType: 'rectangle',
+    fillColor: '#ff0000',
+    label: '',
+    trackId: track.id,
+    from: 0,
+    durationInFrames: 60,
     transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
   } as TimelineItem
   const timeline = { tracks: [track], items: [item], transitions: [], keyframes: [] }
   const settings: EngineRenderSettings = {
-    ...{ mode: 'video', codec: 'vp9', audioCodec: 'opus', container: 'webm', quality: 'high' },
-    ...{ resolution: SIZE, fps: 30, audioBitrate: 128_000 },
+    mode: 'video',
+    codec: 'vp9',
+    audioCodec: 'opus',
+    container: 'webm',
+    quality: 'high',
+    resolution: SIZE,
+    fps: 30,
+    audioBitrate: 128_000,
   }
   const media: MediaEntry[] = []
   const request = { project: { ...project, timeline }, media, settings, atFrame: 20 }

@@ -75,7 +75,10 @@ export async function shaderAdmissionProbe(input: AdmissionProbe): Promise<Admis
   }
   const program = admission.drawable(shader, width, height, mode)
   return {
-    ...{ report, ms, lost: loss.text, drawn },
+    report,
+    ms,
+    lost: loss.text,
+    drawn,
     ...(program && {
       program: {
         envelopes: Object.fromEntries(program.envelopes),

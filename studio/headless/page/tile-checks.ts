@@ -62,7 +62,13 @@ async function checkTile(fixture: TileFixture, pngBelow: number): Promise<TileCh
   const [tilePixels, exportPixels] = [tile, resized(await createImageBitmap(exported), size)].map(pixelsOf)
   const likeness = compareSpots(tilePixels!, exportPixels!, size)
   return {
-    ...{ family, name, look, width, height, tileMs, ...likeness },
+    family,
+    name,
+    look,
+    width,
+    height,
+    tileMs,
+    ...likeness,
     ink: inkOf(tilePixels!, stage.background),
     ...(likeness.psnr < pngBelow && {
       tilePng: await dataAddressOf(await tile.convertToBlob({ type: 'image/png' })),

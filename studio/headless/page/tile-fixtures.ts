@@ -83,7 +83,10 @@ function textMotionTileFixtures(count: number): TileFixture[] {
     const { id } = preset
     const layer = poseOf(preset)
     return [2, 59].map((frame) => ({
-      ...{ ...tile, layer, frame, look: id },
+      ...tile,
+      layer,
+      frame,
+      look: id,
       name: `${id.replace(':', '-')}-${frame}`,
     }))
   })

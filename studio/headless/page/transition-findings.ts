@@ -24,7 +24,8 @@ type ItemsById = ReadonlyMap<string, TimelineItem>
 export function checkTransitionClips(transition: Transition, itemById: ItemsById): TransitionFinding | null {
   const { id, leftClipId, rightClipId } = transition
   const finding = (kind: TransitionFinding['kind'], message: string) => ({
-    ...{ transitionId: id, kind },
+    transitionId: id,
+    kind,
     message: `Transition "${id}" ${message}`,
   })
   const left = itemById.get(leftClipId)
@@ -75,7 +76,8 @@ export function checkTransitionDrawable(
   const gpu = { gpuAvailable, hasGpuTransition }
   if (!presentation || resolveTransitionRoute(presentation, gpu, transition) !== 'cut') return null
   return {
-    ...{ transitionId: id, kind: 'unsupported_presentation' },
+    transitionId: id,
+    kind: 'unsupported_presentation',
     message: `Transition "${id}" ${whyNotDrawable(presentation, gpuAvailable)}`,
   }
 }

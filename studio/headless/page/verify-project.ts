@@ -46,7 +46,11 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
   return verifyVideo(
     view,
     {
-      ...{ brief, safeArea, waivers, renderFrame, renderFrames },
+      brief,
+      safeArea,
+      waivers,
+      renderFrame,
+      renderFrames,
       markers: picture.view.markers ?? [],
       readSources: () => readReviewSources(view, knowledgeOf(input.media), new AbortController().signal),
       loadGraphic: async ({ scene }) => {

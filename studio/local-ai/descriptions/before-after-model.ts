@@ -24,7 +24,9 @@ export async function loadBeforeAfterModel(
     library,
     repository,
     {
-      ...{ revision, device, dtype: 'q4f16' },
+      revision,
+      device,
+      dtype: 'q4f16',
       progress_callback(info) {
         if (info.status !== 'progress_total') return
         post({ type: 'model-download', received: info.loaded, total: info.total, fromCache: false })

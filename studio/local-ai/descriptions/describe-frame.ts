@@ -24,8 +24,11 @@ const ANSWER_LIMIT = { afterMs: 120_000, message: 'Local frame analysis timed ou
 
 const worker = new ModelWorker<SceneRequest | LoadRequest, SceneAnswer | LoadedAnswer>(
   {
-    ...{ id: 'scene-description:lfm', feature: 'scene-description', featureLabel: 'Video understanding' },
-    ...{ modelKey: 'lfm', modelLabel: 'LFM2.5-VL' },
+    id: 'scene-description:lfm',
+    feature: 'scene-description',
+    featureLabel: 'Video understanding',
+    modelKey: 'lfm',
+    modelLabel: 'LFM2.5-VL',
   },
   () => new Worker(new URL('./scenes.worker.ts', import.meta.url), { type: 'module' }),
 )

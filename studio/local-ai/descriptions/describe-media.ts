@@ -100,7 +100,10 @@ export async function describeMedia(
   guard.assertCurrent()
   const models = await embedCaptions(media.id, { texts, pictures }, identity, guard)
   const { aiCaptions } = await updateMediaCaptions(media.id, captions, {
-    ...{ ...identity, ...models, guard, analysisRevision: ANALYSIS_REVISION },
+    ...identity,
+    ...models,
+    guard,
+    analysisRevision: ANALYSIS_REVISION,
   })
   forgetCaptionVectors(media.id)
   showMediaFields(media.id, { aiCaptions })

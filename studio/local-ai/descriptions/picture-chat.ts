@@ -27,7 +27,9 @@ export async function loadPictureChat(
     const inputs = await processor(await RawImage.fromBlob(picture), prompt, { add_special_tokens: false })
     const written = await model.generate({
       ...inputs,
-      ...{ max_new_tokens: LONGEST_ANSWER, do_sample: false, repetition_penalty: 1.05 },
+      max_new_tokens: LONGEST_ANSWER,
+      do_sample: false,
+      repetition_penalty: 1.05,
     })
     const answer = (written as { slice(...ranges: unknown[]): never }).slice(null, [
       inputs.input_ids.dims.at(-1),

@@ -49,9 +49,16 @@ const SHOT_PHRASES: readonly (readonly [pattern: RegExp, phrase: string])[] = [
 ]
 
 const FIELD_NAMES: Readonly<Record<string, keyof SceneData>> = {
-  ...{ caption: 'caption', shottype: 'shotType', shot_type: 'shotType', subjects: 'subjects' },
-  ...{ action: 'action', setting: 'setting', lighting: 'lighting' },
-  ...{ timeofday: 'timeOfDay', time_of_day: 'timeOfDay', weather: 'weather' },
+  caption: 'caption',
+  shottype: 'shotType',
+  shot_type: 'shotType',
+  subjects: 'subjects',
+  action: 'action',
+  setting: 'setting',
+  lighting: 'lighting',
+  timeofday: 'timeOfDay',
+  time_of_day: 'timeOfDay',
+  weather: 'weather',
 }
 const NAME = `["']?(${Object.keys(FIELD_NAMES).join('|')})["']?\\s*:`
 const QUOTED = `"(?:[^"\\\\]|\\\\.)*"|'(?:[^'\\\\]|\\\\.)*'`

@@ -15,7 +15,10 @@ export async function loadSceneModel(post: (report: ModelLoadReport) => void): P
     library,
     model,
     {
-      ...{ ...options, device, progress_callback: onProgress, use_external_data_format: true },
+      ...options,
+      device,
+      progress_callback: onProgress,
+      use_external_data_format: true,
       dtype: { vision_encoder: 'fp16', embed_tokens: 'fp16', decoder_model_merged: 'q4' },
     },
     // The library leaves a template in a file of its own unread.

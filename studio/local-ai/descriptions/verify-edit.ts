@@ -14,8 +14,11 @@ export interface VerdictAnswer {
 
 const worker = new ModelWorker<VerifyRequest | LoadRequest, VerdictAnswer | LoadedAnswer>(
   {
-    ...{ id: 'before-after:gemma', feature: 'before-after', featureLabel: 'Edit check' },
-    ...{ modelKey: 'gemma-4-e4b', modelLabel: 'Gemma' },
+    id: 'before-after:gemma',
+    feature: 'before-after',
+    featureLabel: 'Edit check',
+    modelKey: 'gemma-4-e4b',
+    modelLabel: 'Gemma',
   },
   () => new Worker(new URL('./before-after.worker.ts', import.meta.url), { type: 'module' }),
   'before-after',

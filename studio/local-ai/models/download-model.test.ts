@@ -54,7 +54,11 @@ beforeEach(() => {
   served.set('config.json', '{}').set('onnx/model.onnx', WEIGHTS)
   const sha256 = createHash('sha256').update(WEIGHTS).digest('hex')
   model = {
-    ...{ id: 'clip', label: '', purpose: '', repository: 'maker/model', revision: 'r1' },
+    id: 'clip',
+    label: '',
+    purpose: '',
+    repository: 'maker/model',
+    revision: 'r1',
     files: [
       { path: 'config.json', bytes: 2 },
       { path: 'onnx/model.onnx', bytes: WEIGHTS.length, sha256 },

@@ -4,8 +4,17 @@ import { LocalRuntimeStore, RuntimeRegistry, summarizeLocalModels } from './runt
 
 function runtime(fields: Partial<LocalRuntimeRecord> = {}): LocalRuntimeRecord {
   return {
-    ...{ id: 'a', feature: 'tts', featureLabel: 'Voice', modelKey: 'small', modelLabel: 'Small' },
-    ...{ backend: 'unknown', state: 'ready', activeJobs: 0, loadedAt: 0, lastUsedAt: 0, unloadable: true },
+    id: 'a',
+    feature: 'tts',
+    featureLabel: 'Voice',
+    modelKey: 'small',
+    modelLabel: 'Small',
+    backend: 'unknown',
+    state: 'ready',
+    activeJobs: 0,
+    loadedAt: 0,
+    lastUsedAt: 0,
+    unloadable: true,
     ...fields,
   }
 }

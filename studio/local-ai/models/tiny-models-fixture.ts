@@ -13,9 +13,14 @@ export async function storeTinyModels(): Promise<void> {
   publishTinyModels('segmentation', 'depth')
   const zeros = (rows: number) => Array.from({ length: rows }, () => new Array<number>(64).fill(0))
   const constants = {
-    ...{ size: SIDE, gridSize: SIDE, tokensPerFrame: (SIDE * SIDE) / 64 },
-    ...{ mean: [0, 0, 0], deviation: [1, 1, 1], pointerTensor: 'pointer' },
-    ...{ temporal: zeros(7), slotPositions: zeros(16) },
+    size: SIDE,
+    gridSize: SIDE,
+    tokensPerFrame: (SIDE * SIDE) / 64,
+    mean: [0, 0, 0],
+    deviation: [1, 1, 1],
+    pointerTensor: 'pointer',
+    temporal: zeros(7),
+    slotPositions: zeros(16),
   }
   await store(new URL('constants.json', SEGMENTATION_FOLDER).href, JSON.stringify(constants))
   for (const [name, model] of Object.entries(segmentationParts())) {

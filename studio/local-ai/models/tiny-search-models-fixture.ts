@@ -54,9 +54,13 @@ function clipModel() {
   return {
     'config.json': { model_type: 'clip', architectures: ['CLIPModel'] },
     'preprocessor_config.json': {
-      ...{ image_processor_type: 'CLIPImageProcessor', do_normalize: false, do_rescale: true },
-      ...{ do_resize: true, size: { shortest_edge: CLIP_SIDE } },
-      ...{ do_center_crop: true, crop_size: CLIP_SIDE },
+      image_processor_type: 'CLIPImageProcessor',
+      do_normalize: false,
+      do_rescale: true,
+      do_resize: true,
+      size: { shortest_edge: CLIP_SIDE },
+      do_center_crop: true,
+      crop_size: CLIP_SIDE,
     },
     ...tokenizerFiles('CLIPTokenizer'),
     'onnx/text_model_quantized.onnx': encodeOnnxModel({
@@ -90,17 +94,29 @@ function sceneModel() {
   const cache = { shape: ['batch', 1, 'past', 1] }
   const imageToken = TOKENS.indexOf('<image>')
   const processor = {
-    ...{ image_processor_type: 'Lfm2VlImageProcessor', processor_class: 'Lfm2VlProcessor' },
-    ...{ encoder_patch_size: 16, downsample_factor: 2, min_image_tokens: 1, max_image_tokens: 1 },
-    ...{ do_image_splitting: false, do_resize: false, do_normalize: false, do_rescale: true },
+    image_processor_type: 'Lfm2VlImageProcessor',
+    processor_class: 'Lfm2VlProcessor',
+    encoder_patch_size: 16,
+    downsample_factor: 2,
+    min_image_tokens: 1,
+    max_image_tokens: 1,
+    do_image_splitting: false,
+    do_resize: false,
+    do_normalize: false,
+    do_rescale: true,
   }
   return {
     'config.json': {
-      ...{ model_type: 'lfm2_vl', architectures: ['Lfm2VlForConditionalGeneration'] },
+      model_type: 'lfm2_vl',
+      architectures: ['Lfm2VlForConditionalGeneration'],
       image_token_id: imageToken,
       text_config: {
-        ...{ model_type: 'lfm2', layer_types: ['full_attention'], num_hidden_layers: 1 },
-        ...{ num_attention_heads: 1, num_key_value_heads: 1, hidden_size: 1 },
+        model_type: 'lfm2',
+        layer_types: ['full_attention'],
+        num_hidden_layers: 1,
+        num_attention_heads: 1,
+        num_key_value_heads: 1,
+        hidden_size: 1,
       },
     },
     'generation_config.json': { eos_token_id: count - 1, bos_token_id: 0, pad_token_id: 0 },
@@ -162,21 +178,31 @@ function tokenizerFiles(tokenizerClass: string) {
     'tokenizer.json': {
       version: '1.0',
       added_tokens: added.map((content) => ({
-        ...{ id: TOKENS.indexOf(content), content, special: content !== DESCRIPTION },
-        ...{ single_word: false, lstrip: false, rstrip: false, normalized: false },
+        id: TOKENS.indexOf(content),
+        content,
+        special: content !== DESCRIPTION,
+        single_word: false,
+        lstrip: false,
+        rstrip: false,
+        normalized: false,
       })),
       normalizer: null,
       pre_tokenizer: { type: 'Whitespace' },
       post_processor: null,
       decoder: null,
       model: {
-        ...{ type: 'WordPiece', unk_token: '[UNK]', continuing_subword_prefix: '##' },
+        type: 'WordPiece',
+        unk_token: '[UNK]',
+        continuing_subword_prefix: '##',
         max_input_chars_per_word: 100,
         vocab: Object.fromEntries(TOKENS.map((token, id) => [token, id])),
       },
     },
     'tokenizer_config.json': {
-      ...{ tokenizer_class: tokenizerClass, pad_token: '[PAD]', unk_token: '[UNK]', eos_token: '<end>' },
+      tokenizer_class: tokenizerClass,
+      pad_token: '[PAD]',
+      unk_token: '[UNK]',
+      eos_token: '<end>',
       model_max_length: 32,
     },
   }

@@ -14,14 +14,19 @@ export async function configureLocalModelLoading(id: LocalModelId) {
   const library = await loadTransformersLibrary()
   const cache = createVerifiedModelCache(entry)
   Object.assign(library.env, {
-    ...{ useBrowserCache: false, useFSCache: false, useCustomCache: true },
+    useBrowserCache: false,
+    useFSCache: false,
+    useCustomCache: true,
     customCache: cache,
-    ...{ allowLocalModels: true, allowRemoteModels: false },
+    allowLocalModels: true,
+    allowRemoteModels: false,
     fetch: async () => new Response(null, { status: 404 }),
   })
   const { repository, revision } = entry
   return {
-    ...{ library, model: repository, options: { revision, local_files_only: true } },
+    library,
+    model: repository,
+    options: { revision, local_files_only: true },
     async readText(path: string): Promise<string | undefined> {
       return (await cache.match(modelFileAddress(entry, path)))?.text()
     },

@@ -23,15 +23,21 @@ const NEVER = new AbortController().signal
 
 const sentences: VectorWorker<SentenceRequest> = new ModelWorker(
   {
-    ...{ id: 'embeddings:minilm', feature: 'embeddings', featureLabel: 'Text search' },
-    ...{ modelKey: 'minilm', modelLabel: 'MiniLM' },
+    id: 'embeddings:minilm',
+    feature: 'embeddings',
+    featureLabel: 'Text search',
+    modelKey: 'minilm',
+    modelLabel: 'MiniLM',
   },
   () => new Worker(new URL('./sentences.worker.ts', import.meta.url), { type: 'module' }),
 )
 const clip: VectorWorker<ClipRequest> = new ModelWorker(
   {
-    ...{ id: 'embeddings:clip', feature: 'embeddings', featureLabel: 'Visual search' },
-    ...{ modelKey: 'clip', modelLabel: 'CLIP' },
+    id: 'embeddings:clip',
+    feature: 'embeddings',
+    featureLabel: 'Visual search',
+    modelKey: 'clip',
+    modelLabel: 'CLIP',
   },
   () => new Worker(new URL('./clip.worker.ts', import.meta.url), { type: 'module' }),
 )

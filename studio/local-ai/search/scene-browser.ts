@@ -138,7 +138,9 @@ async function indexDescriptions(run: number): Promise<void> {
       kind: 'text',
     })),
     ...ofProject(mediaLackingVectors.image).map((media) => ({
-      ...{ media, embed: embedCaptionThumbnails, kind: 'image' },
+      media,
+      embed: embedCaptionThumbnails,
+      kind: 'image',
     })),
   ]
   if (work.length === 0 || !(await probeLocalModels()) || !isCurrent()) return

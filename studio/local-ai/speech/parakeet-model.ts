@@ -46,8 +46,11 @@ async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<Para
   const runtime = await loadInferenceRuntime()
   const progressOf = joinProgress((receivedBytes, totalBytes, fromCache) => {
     const event: SpeechProgressEvent = {
-      ...{ stage: 'downloading', progress: Math.min(1, receivedBytes / totalBytes) },
-      ...{ receivedBytes, totalBytes, fromCache },
+      stage: 'downloading',
+      progress: Math.min(1, receivedBytes / totalBytes),
+      receivedBytes,
+      totalBytes,
+      fromCache,
       ...(hasFailed && { restarted: true }),
     }
     post({ type: 'progress', event })

@@ -64,11 +64,18 @@ function createModelWorker(createWorker: () => Worker) {
     const now = Date.now()
     RuntimeRegistry.registerRuntime(
       {
-        ...{ id, feature: 'transcription', featureLabel: 'Speech recognition', modelKey: modelId },
+        id,
+        feature: 'transcription',
+        featureLabel: 'Speech recognition',
+        modelKey: modelId,
         modelLabel: DEVICE_MODELS.find((model) => model.id === modelId)?.label ?? modelId,
         backend: modelId.startsWith('parakeet') ? 'wasm' : inferenceBackend(),
-        ...{ state: 'loading', loadingPhase: 'preparing', activeJobs: 1 },
-        ...{ loadedAt: now, lastUsedAt: now, unloadable: true },
+        state: 'loading',
+        loadingPhase: 'preparing',
+        activeJobs: 1,
+        loadedAt: now,
+        lastUsedAt: now,
+        unloadable: true,
       },
       { unload: async () => session.terminate() },
     )
@@ -81,8 +88,11 @@ function createModelWorker(createWorker: () => Worker) {
       stage === 'transcribing'
         ? { state: 'running', loadingPhase: undefined, activeJobs: 1 }
         : {
-            ...{ state: 'loading', loadingPhase: 'downloading', loadingFromCache: fromCache },
-            ...{ loadedBytes: receivedBytes, estimatedBytes: totalBytes },
+            state: 'loading',
+            loadingPhase: 'downloading',
+            loadingFromCache: fromCache,
+            loadedBytes: receivedBytes,
+            estimatedBytes: totalBytes,
           },
     )
   }
@@ -120,7 +130,11 @@ function createModelWorker(createWorker: () => Worker) {
           worker.postMessage(message, transfer)
         const { sourceRange: range } = request
         post({
-          ...{ type: 'init', modelId, quantization, language, isTranslated: outputMode === 'english' },
+          type: 'init',
+          modelId,
+          quantization,
+          language,
+          isTranslated: outputMode === 'english',
           range: range ?? { start: 0, end: request.durationSeconds ?? 0 },
         })
         post({ type: 'port', port: port1 }, [port1])
@@ -139,7 +153,10 @@ function createModelWorker(createWorker: () => Worker) {
       ;(decoder as Worker | null)?.terminate()
       if (runtimeId) {
         RuntimeRegistry.updateRuntime(runtimeId, {
-          ...{ state: 'ready', loadingPhase: undefined, activeJobs: 0, lastUsedAt: Date.now() },
+          state: 'ready',
+          loadingPhase: undefined,
+          activeJobs: 0,
+          lastUsedAt: Date.now(),
         })
       }
     }

@@ -43,7 +43,9 @@ export function normaliseWordTimes(
     if (end <= start) continue
     runningEnd = end
     words.push({
-      ...{ text, start: start + offset, end: end + offset },
+      text,
+      start: start + offset,
+      end: end + offset,
       ...(Number.isFinite(confidence) && { confidence }),
     })
   }

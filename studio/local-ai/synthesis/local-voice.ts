@@ -57,7 +57,9 @@ export async function generateSpeechFile(request: SpeechRequest): Promise<Speech
   if (text === '') throw new Error(translate('localSpeech.noText'))
   const label = localVoices().find(({ id }) => id === voice)?.label ?? voice
   const message: SynthesisRequest = {
-    ...{ text, voice, durationFactor: 1 / speed },
+    text,
+    voice,
+    durationFactor: 1 / speed,
     language: language === 'auto' ? (detectSpeechLanguage(text) ?? SPEECH_LANGUAGES[0]) : language,
   }
   try {

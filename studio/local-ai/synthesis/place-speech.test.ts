@@ -22,8 +22,16 @@ it.each([
   expect(insertSpeechOnNewTrack(MEDIA, 'blob:speech', frame)).toBe(true)
   const clip = sound()!
   expect(clip).toMatchObject({
-    ...{ type: 'audio', from, durationInFrames: 30, label: 'Hello.wav', mediaId: 'speech' },
-    ...{ src: 'blob:speech', sourceStart: 0, sourceEnd: 30, sourceDuration: 30, sourceFps: 20 },
+    type: 'audio',
+    from,
+    durationInFrames: 30,
+    label: 'Hello.wav',
+    mediaId: 'speech',
+    src: 'blob:speech',
+    sourceStart: 0,
+    sourceEnd: 30,
+    sourceDuration: 30,
+    sourceFps: 20,
   })
   const { tracks } = ItemsStore.getState()
   expect(tracks.find(({ id }) => id === clip.trackId)).toMatchObject({ kind: 'audio', order: 2 })

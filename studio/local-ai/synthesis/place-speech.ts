@@ -48,8 +48,15 @@ export function insertSpeechUnderClip(
 function speechClip(media: SpeechMedia, src: string, trackId: string, from: number): TimelineItem {
   const { fps } = useTimelineStore.getState()
   return createMediaClipItem({
-    ...{ media, mediaId: media.id, mediaType: 'audio', label: media.fileName, blobUrl: src, projectFps: fps },
-    ...{ canvasWidth: 0, canvasHeight: 0, originId: newId() },
+    media,
+    mediaId: media.id,
+    mediaType: 'audio',
+    label: media.fileName,
+    blobUrl: src,
+    projectFps: fps,
+    canvasWidth: 0,
+    canvasHeight: 0,
+    originId: newId(),
     placement: { trackId, from, durationInFrames: Math.max(1, Math.round(media.duration * fps)) },
   })
 }

@@ -130,8 +130,13 @@ export class SpeechModel {
     let latent: Tensor = this.tensor(latentBuffer, latentShape)
     for (let step = 0; step < DENOISING_STEPS; step++) {
       latent = await resultOf(vectorEstimator, {
-        ...{ noisy_latent: latent, text_emb, style_ttl, latent_mask, text_mask: words.text_mask },
-        ...{ current_step: this.tensor([step], [1]), total_step },
+        noisy_latent: latent,
+        text_emb,
+        style_ttl,
+        latent_mask,
+        text_mask: words.text_mask,
+        current_step: this.tensor([step], [1]),
+        total_step,
       })
     }
     // The last latent frame is rarely spoken to its end.

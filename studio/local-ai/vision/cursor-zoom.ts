@@ -64,13 +64,11 @@ export async function zoomOnCursor({
       clip.crop,
     )
     const { zooms, ...keys } = cursorZoomKeys({
-      ...{
-        track: found.track,
-        sourceFrames: shownSourceFrames(clip, canvas.fps),
-        fps: canvas.fps,
-        zoom,
-        hold,
-      },
+      track: found.track,
+      sourceFrames: shownSourceFrames(clip, canvas.fps),
+      fps: canvas.fps,
+      zoom,
+      hold,
       box: { x, y, width, height },
       picture: {
         x: mediaRect.x / width,

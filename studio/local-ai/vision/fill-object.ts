@@ -33,15 +33,21 @@ export async function fillObject({ file, matteKey, matte }: FillRequest, task: V
     type: 'result',
     filledShare,
     manifest: {
-      ...{ version: 1, matteKey },
-      ...{ start: manifest.start, end: manifest.end, fps: manifest.fps },
-      ...{ frames: mattes.length, chunkFrames: CHUNK_FRAMES },
-      ...{ width: crop.width, height: crop.height },
+      version: 1,
+      matteKey,
+      start: manifest.start,
+      end: manifest.end,
+      fps: manifest.fps,
+      frames: mattes.length,
+      chunkFrames: CHUNK_FRAMES,
+      width: crop.width,
+      height: crop.height,
       rect: [
         ...([crop.x / frame.width, crop.y / frame.height] as const),
         ...([crop.width / frame.width, crop.height / frame.height] as const),
       ],
-      ...{ sourceWidth: source.width, sourceHeight: source.height },
+      sourceWidth: source.width,
+      sourceHeight: source.height,
     },
   })
 }

@@ -42,8 +42,15 @@ async function filmBall(): Promise<Blob> {
 async function matteOfBall(value = 255) {
   const [width, height] = [WIDTH / 2, HEIGHT / 2]
   const manifest: MatteManifest = {
-    ...{ start: 0, end: FRAMES / FPS, fps: FPS, frames: FRAMES, chunkFrames: 30, width, height },
-    ...{ sourceWidth: WIDTH, sourceHeight: HEIGHT },
+    start: 0,
+    end: FRAMES / FPS,
+    fps: FPS,
+    frames: FRAMES,
+    chunkFrames: 30,
+    width,
+    height,
+    sourceWidth: WIDTH,
+    sourceHeight: HEIGHT,
   }
   const frames = new Uint8Array(FRAMES * width * height)
   for (let frame = 0; frame < FRAMES; frame++) {

@@ -90,7 +90,9 @@ export async function planFaceFraming(
     return { from: start, to: end, ...shotSubject(inside, sourceFps) }
   })
   return {
-    ...{ cuts, shots, samples: shots.flatMap(({ samples }) => samples) },
+    cuts,
+    shots,
+    samples: shots.flatMap(({ samples }) => samples),
     shown: clips.flatMap((clip) => shownSourceFrames(clip, fps)),
   }
 }

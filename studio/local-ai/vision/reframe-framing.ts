@@ -55,7 +55,10 @@ export function framingGeometry({ source, canvas, picture, cuts, zoom = 1 }: Fra
   const width = source.width * scale
   const height = source.height * scale
   return {
-    ...{ scale, width, height, picture: shown },
+    scale,
+    width,
+    height,
+    picture: shown,
     shotOf: (frame) => firstPlace(cuts.length, (at) => cuts[at]! > frame),
     bounds: {
       minX: canvas.width / 2 + width / 2 - (shown.x + shown.width) * scale,

@@ -10,8 +10,12 @@ const frames = (count: number) => Array.from({ length: count }, (_, frame) => fr
 
 /** A wide film on a tall canvas: 1920 × 1080 grows to 3413 × 1920. */
 const wide: FramingInput = {
-  ...{ source: { width: 1920, height: 1080 }, canvas: { width: 1080, height: 1920 }, fps: 30 },
-  ...{ sourceFrames: frames(120), cuts: [], subject: [] },
+  source: { width: 1920, height: 1080 },
+  canvas: { width: 1080, height: 1920 },
+  fps: 30,
+  sourceFrames: frames(120),
+  cuts: [],
+  subject: [],
 }
 const SCALE = 1920 / 1080
 
@@ -96,12 +100,17 @@ it('frames a shot on its most lasting face, else on what stands out', () => {
 
 describe('cursor zoom', () => {
   const track = (clicks: number[]): CursorTrack => ({
-    ...{ width: 640, height: 360, clicks },
+    width: 640,
+    height: 360,
+    clicks,
     samples: frames(300).map((frame) => ({ frame, x: 600, y: 180, seen: true })),
   })
   const input = (clicks: number[]): CursorZoomInput => ({
-    ...{ track: track(clicks), sourceFrames: frames(300), fps: 30 },
-    ...{ box: { x: 10, y: 0, width: 1080, height: 608 }, picture: { x: 0, y: 0, width: 1, height: 1 } },
+    track: track(clicks),
+    sourceFrames: frames(300),
+    fps: 30,
+    box: { x: 10, y: 0, width: 1080, height: 608 },
+    picture: { x: 0, y: 0, width: 1, height: 1 },
   })
 
   it('is close when the click lands, and goes back after a quiet spell', () => {

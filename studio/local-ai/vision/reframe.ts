@@ -39,7 +39,14 @@ export async function reframeClip(
     const source = getItemIntrinsicSize(clip)
     if (!source) throw new Error('The clip’s picture size is not known yet.')
     const input = {
-      ...{ source, canvas, sourceFrames, subject: samples, cuts, fps: canvas.fps, smoothing, zoom },
+      source,
+      canvas,
+      sourceFrames,
+      subject: samples,
+      cuts,
+      fps: canvas.fps,
+      smoothing,
+      zoom,
       ...(plan && { shown: plan.shown }),
       ...(picture && { picture }),
     }

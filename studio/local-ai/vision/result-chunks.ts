@@ -11,10 +11,13 @@ export function resultManifest(
 ): MatteManifest {
   return {
     version: 1,
-    ...{ start, end, fps },
+    start,
+    end,
+    fps,
     frames: Math.max(1, Math.round((end - start) * fps)),
     chunkFrames: CHUNK_FRAMES,
-    ...{ width, height },
+    width,
+    height,
     sourceWidth: source.width,
     sourceHeight: source.height,
   }

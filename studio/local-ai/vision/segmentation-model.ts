@@ -142,7 +142,9 @@ export class SegmentationModel {
     const { size, pointerTensor } = this.constants
     const points = new Float32Array(places.flat().map((share) => share * size))
     const results = await this.graphs['mask-decoder'].run({
-      ...{ features, fine0, fine1 },
+      features,
+      fine0,
+      fine1,
       points: this.tensor(points, [1, places.length, 2]),
       labels: this.tensor(new Float32Array(labels), [1, labels.length]),
     })

@@ -76,7 +76,9 @@ function requestMasks(request: SegmentationRequest): Promise<PickedMask[]> {
     answer.type !== 'masks'
       ? undefined
       : answer.masks.map(({ logits, score }, candidate) => ({
-          ...{ candidate, logits, score },
+          candidate,
+          logits,
+          score,
           box: maskBox(logits, answer.side),
           area: maskArea(logits),
         })),

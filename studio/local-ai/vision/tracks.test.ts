@@ -8,7 +8,11 @@ import { clipSourceRange } from './tracks-range'
 
 const transform = { x: 0, y: 0, width: 960, height: 540, rotation: 0, opacity: 1 }
 const clip = makeClip('clip', 'V1', 100, 400, {
-  ...{ sourceWidth: 1920, sourceHeight: 1080, sourceStart: 60, sourceEnd: 360, transform },
+  sourceWidth: 1920,
+  sourceHeight: 1080,
+  sourceStart: 60,
+  sourceEnd: 360,
+  transform,
 })
 
 beforeEach(() => {
@@ -26,7 +30,11 @@ describe('regions drawn on the canvas', () => {
     })
     const box = { x: -240, y: -135, width: 240, height: 135 }
     expect(regionToTrackTarget(clip, 'face', box, 100)).toEqual({
-      ...{ kind: 'face', x: 720, y: 405, width: 480, height: 270 },
+      kind: 'face',
+      x: 720,
+      y: 405,
+      width: 480,
+      height: 270,
     })
   })
 

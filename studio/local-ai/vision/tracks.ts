@@ -77,7 +77,10 @@ export async function trackEveryFace({
     const runs = groupFaceRuns(await readVisionBoxes('faces', range, signal), range.sourceFps)
     event.success({ faces: runs.length })
     return runs.map((samples, index) => ({
-      ...{ id: newId(), kind: 'face', label: label(index + 1), mediaId: range.mediaId },
+      id: newId(),
+      kind: 'face',
+      label: label(index + 1),
+      mediaId: range.mediaId,
       samples: asShown(samples, clip, range),
       ...(knowLean(samples) && { leans: true }),
     }))

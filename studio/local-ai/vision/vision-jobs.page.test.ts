@@ -35,9 +35,18 @@ beforeAll(async () => {
   film = await makeTestVideo({ width: 128, height: 64, fps: FPS, frames: FRAMES, format: 'mp4' })
   const [media] = await MediaLibraryStore.getState().importMediaFromFile(film)
   clip = {
-    ...{ id: 'clip', type: 'video', mediaId: media!.id, trackId: 'V1', label: '' },
-    ...{ from: 0, durationInFrames: FRAMES, sourceFps: FPS, sourceStart: 0, sourceEnd: FRAMES },
-    ...{ sourceDuration: FRAMES, speed: 1 },
+    id: 'clip',
+    type: 'video',
+    mediaId: media!.id,
+    trackId: 'V1',
+    label: '',
+    from: 0,
+    durationInFrames: FRAMES,
+    sourceFps: FPS,
+    sourceStart: 0,
+    sourceEnd: FRAMES,
+    sourceDuration: FRAMES,
+    speed: 1,
     subjectMatte: { kind: 'object', point: [0.1, 0.1], at: 2 },
     depth: { mode: 'blur' },
   } as unknown as TimelineItem

@@ -76,25 +76,41 @@ function multiplyShape(shape: readonly number[]): number {
 function carriedStates({ streaming_decode: streaming = {} }: CodecMeta): CarriedState[] {
   const offsets = (streaming.transformer_offsets ?? []).map(
     ({ input_name, output_name, shape }): CarriedState => ({
-      ...{ input: input_name, output: output_name, shape, type: 'int32', initial: 0 },
+      input: input_name,
+      output: output_name,
+      shape,
+      type: 'int32',
+      initial: 0,
     }),
   )
   const caches = (streaming.attention_caches ?? []).flatMap((cache): CarriedState[] => [
     {
-      ...{ input: cache.offset_input_name, output: cache.offset_output_name },
-      ...{ shape: cache.offset_shape, type: 'int32', initial: 0 },
+      input: cache.offset_input_name,
+      output: cache.offset_output_name,
+      shape: cache.offset_shape,
+      type: 'int32',
+      initial: 0,
     },
     {
-      ...{ input: cache.cached_keys_input_name, output: cache.cached_keys_output_name },
-      ...{ shape: cache.cache_shape, type: 'float32', initial: 0 },
+      input: cache.cached_keys_input_name,
+      output: cache.cached_keys_output_name,
+      shape: cache.cache_shape,
+      type: 'float32',
+      initial: 0,
     },
     {
-      ...{ input: cache.cached_values_input_name, output: cache.cached_values_output_name },
-      ...{ shape: cache.cache_shape, type: 'float32', initial: 0 },
+      input: cache.cached_values_input_name,
+      output: cache.cached_values_output_name,
+      shape: cache.cache_shape,
+      type: 'float32',
+      initial: 0,
     },
     {
-      ...{ input: cache.cached_positions_input_name, output: cache.cached_positions_output_name },
-      ...{ shape: cache.positions_shape, type: 'int32', initial: -1 },
+      input: cache.cached_positions_input_name,
+      output: cache.cached_positions_output_name,
+      shape: cache.positions_shape,
+      type: 'int32',
+      initial: -1,
     },
   ])
   return [...offsets, ...caches]

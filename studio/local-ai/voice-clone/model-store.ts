@@ -185,7 +185,11 @@ async function downloadRepoFiles(
   for (const [index, fileName] of requiredFiles.entries()) {
     const fileIndex = index + 1
     onProgress?.({
-      ...{ phase: 'download', repoId, fileName, fileIndex, fileCount },
+      phase: 'download',
+      repoId,
+      fileName,
+      fileIndex,
+      fileCount,
       destinationPath: `${localDirName}/${fileName}`,
       message: `Downloading ${fileName} (${fileIndex}/${fileCount})...`,
     })

@@ -68,13 +68,18 @@ export function createSynthesisInputs(
   const cachedPresent = onnx.local_cached_output_names.slice(2)
   return {
     decode: {
-      ...{ row, pastLength },
+      row,
+      pastLength,
       past: onnx.decode_input_names.slice(2),
       present: onnx.decode_output_names.slice(1),
       feeds: { input_ids: whole(row, [1, 1, channels + 1]), past_valid_lengths: whole(pastLength, [1]) },
     },
     cachedStep: {
-      ...{ textToken, audioToken, channelIndex, stepType, pastLength: cachedPastLength },
+      textToken,
+      audioToken,
+      channelIndex,
+      stepType,
+      pastLength: cachedPastLength,
       past:
         onnx.local_cached_input_names?.slice(6) ??
         cachedPresent.map((name) => name.replace('local_present_', 'local_past_')),
@@ -89,18 +94,22 @@ export function createSynthesisInputs(
       },
     },
     localDecoder: {
-      ...{ textToken: decoderText, prefix },
+      textToken: decoderText,
+      prefix,
       feeds: {
         text_token_id: whole(decoderText, [1]),
         audio_prefix_token_ids: whole(prefix, [1, channels - 1]),
       },
     },
     greedyFrame: {
-      ...{ seen, penalty },
+      seen,
+      penalty,
       feeds: { repetition_seen_mask: seenTensor, repetition_penalty: float(penalty, [1]) },
     },
     sampledFrame: {
-      ...{ seen, textDraw, audioDraws },
+      seen,
+      textDraw,
+      audioDraws,
       feeds: {
         repetition_seen_mask: seenTensor,
         assistant_random_u: float(textDraw, [1]),

@@ -29,8 +29,12 @@ export function tinyVoiceModel(localModels: readonly LocalModels[] = ['local_fix
       codec_meta: `../${CODEC_FOLDER}/codec_browser_onnx_meta.json`,
     },
     tts_config: {
-      ...{ n_vq: 2, audio_pad_token_id: 0, audio_start_token_id: 6, audio_end_token_id: 7 },
-      ...{ audio_user_slot_token_id: 8, audio_assistant_slot_token_id: 9 },
+      n_vq: 2,
+      audio_pad_token_id: 0,
+      audio_start_token_id: 6,
+      audio_end_token_id: 7,
+      audio_user_slot_token_id: 8,
+      audio_assistant_slot_token_id: 9,
     },
     prompt_templates: {
       user_prompt_prefix_token_ids: [1],
@@ -38,16 +42,24 @@ export function tinyVoiceModel(localModels: readonly LocalModels[] = ['local_fix
       assistant_prompt_prefix_token_ids: [3],
     },
     generation_defaults: {
-      ...{ do_sample: true, sample_mode: 'fixed', max_new_frames: 40, audio_repetition_penalty: 1 },
-      ...{ text_temperature: 1, text_top_k: 1, text_top_p: 1 },
-      ...{ audio_temperature: 1, audio_top_k: 1, audio_top_p: 1 },
+      do_sample: true,
+      sample_mode: 'fixed',
+      max_new_frames: 40,
+      audio_repetition_penalty: 1,
+      text_temperature: 1,
+      text_top_k: 1,
+      text_top_p: 1,
+      audio_temperature: 1,
+      audio_top_k: 1,
+      audio_top_p: 1,
     },
     builtin_voices: [{ voice: 'anna', display_name: 'Anna', prompt_audio_codes: VOICE }],
     text_samples: [{ text_token_ids: [4] }],
   }
   const ttsMeta = {
     files: {
-      ...{ prefill: 'moss_tts_prefill.onnx', decode_step: 'moss_tts_decode_step.onnx' },
+      prefill: 'moss_tts_prefill.onnx',
+      decode_step: 'moss_tts_decode_step.onnx',
       local_decoder: 'moss_tts_local_decoder.onnx',
       ...Object.fromEntries(localModels.map((name) => [name, `moss_tts_${name}.onnx`])),
     },
@@ -232,9 +244,7 @@ function localCachedStep() {
     inputs: [
       { name: 'global_hidden', shape: [1, 1] },
       ...['text_token_id', 'audio_token_id', 'channel_index', 'step_type', 'past_valid_lengths'].map(
-        (name) => ({
-          ...{ name, shape: [1], element: int32 },
-        }),
+        (name) => ({ name, shape: [1], element: int32 }),
       ),
       { name: 'local_past_0', shape: [1, 'past', 1, 1] },
     ],

@@ -111,7 +111,8 @@ export class BrowserOnnxTtsRuntime {
     const ttsPath = join(manifestFolder, manifest.model_files.tts_meta)
     const codecPath = join(manifestFolder, manifest.model_files.codec_meta)
     this.description = {
-      ...{ manifest, manifestFolder },
+      manifest,
+      manifestFolder,
       tts: await assets.readJson<TtsMeta>(ttsPath),
       ttsFolder: folderOf(ttsPath),
       codec: await assets.readJson<CodecMeta>(codecPath),
@@ -153,7 +154,12 @@ export class BrowserOnnxTtsRuntime {
     const stream = codec.streaming_decode && sessions.codecDecodeStep
     const { profile } = this
     this.models = {
-      ...{ manifest, codec, sessions, inputs, Tensor, profile },
+      manifest,
+      codec,
+      sessions,
+      inputs,
+      Tensor,
+      profile,
       codecStream: stream ? new CodecStreamingDecodeSession(Tensor, stream, codec, profile) : null,
       log: (message) => this.log(message),
     }
@@ -217,9 +223,13 @@ export class BrowserOnnxTtsRuntime {
     }
     this.profile.finish('text.prepare_synthesis_text', startedAt)
     return {
-      ...{ rawText, text, changed: text !== rawText },
+      rawText,
+      text,
+      changed: text !== rawText,
       normalizationOptions: { enableNormalizeTtsText, enableWeTextProcessing },
-      ...{ wetextRequested: enableWeTextProcessing, wetextAvailable: false, wetextApplied: false },
+      wetextRequested: enableWeTextProcessing,
+      wetextAvailable: false,
+      wetextApplied: false,
       normalizeTtsTextApplied: enableNormalizeTtsText,
       normalizationStages: stages,
       normalizationMethod: stages.join('+') || 'none',

@@ -27,8 +27,10 @@ it('keeps the model for the next text when speech is cancelled', async () => {
   const cancelling = new AbortController()
   const onProgress = (stage: string) => stage.startsWith('Preparing') && cancelling.abort()
   const cancelled = generateCloneSpeechFile({
-    ...{ text: 'hello there. '.repeat(50), voice: 'anna' },
-    ...{ signal: cancelling.signal, onProgress },
+    text: 'hello there. '.repeat(50),
+    voice: 'anna',
+    signal: cancelling.signal,
+    onProgress,
   })
   await expect(cancelled).rejects.toThrow(/aborted/)
   const stages: string[] = []

@@ -150,10 +150,18 @@ function openContainer(): Promise<SpeechContainer> {
   const now = Date.now()
   RuntimeRegistry.registerRuntime(
     {
-      ...{ id: RUNTIME_ID, feature: 'tts', featureLabel: 'Voice cloning' },
-      ...{ modelKey: 'moss-tts-nano', modelLabel: MODEL_LABEL, backend: 'wasm' },
-      ...{ state: 'loading', loadingPhase: 'preparing', activeJobs: waiting.size },
-      ...{ loadedAt: now, lastUsedAt: now, unloadable: true },
+      id: RUNTIME_ID,
+      feature: 'tts',
+      featureLabel: 'Voice cloning',
+      modelKey: 'moss-tts-nano',
+      modelLabel: MODEL_LABEL,
+      backend: 'wasm',
+      state: 'loading',
+      loadingPhase: 'preparing',
+      activeJobs: waiting.size,
+      loadedAt: now,
+      lastUsedAt: now,
+      unloadable: true,
     },
     { unload: async () => closeContainer() },
   )

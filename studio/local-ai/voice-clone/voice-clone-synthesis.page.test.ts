@@ -78,7 +78,10 @@ it('pauses between the pieces of a text, and starts none after a cancellation', 
   const { runtime } = createTinyRuntime()
   const chunks: AudioChunk[] = []
   const request = {
-    ...{ text: 'ab. c d e f g. hi. jk.', voiceName: 'anna', streaming: false, voiceCloneMaxTextTokens: 11 },
+    text: 'ab. c d e f g. hi. jk.',
+    voiceName: 'anna',
+    streaming: false,
+    voiceCloneMaxTextTokens: 11,
     onAudioChunk: (chunk: AudioChunk) => void chunks.push(chunk),
     isCancelled: () => chunks.length >= 4,
   }

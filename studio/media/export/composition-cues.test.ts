@@ -13,7 +13,13 @@ const item = (id: string, fields: object) =>
   ({ id, trackId: 'V1', from: 0, durationInFrames: 90, label: id, ...fields }) as TimelineItem
 
 const composition = convertTimelineToComposition({
-  ...{ fps: 30, width: 320, height: 180, tracks: [], transitions: [], keyframes: [], compositions: [] },
+  fps: 30,
+  width: 320,
+  height: 180,
+  tracks: [],
+  transitions: [],
+  keyframes: [],
+  compositions: [],
   outPoint: 90,
   items: [
     item('title', { type: 'text', text: 'Title', from: 15, durationInFrames: 15 }),

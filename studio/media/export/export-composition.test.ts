@@ -24,7 +24,10 @@ const timeline = {
   transitions: [fade],
   keyframes: [],
   markers: [{ id: 'm', frame: 50, color: 'red' }],
-  ...{ fps: 30, width: 320, height: 180, compositions: [] },
+  fps: 30,
+  width: 320,
+  height: 180,
+  compositions: [],
 }
 
 /** Each layer's place, in brackets when it opens no media. */

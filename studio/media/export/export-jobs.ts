@@ -75,7 +75,12 @@ export async function recordExportCompletion(
     savedPath: relPath,
     fileSize: blob.size,
     output: {
-      ...{ fileName, mimeType, durationSeconds: duration, renderPath, fallback, audioExpected },
+      fileName,
+      mimeType,
+      durationSeconds: duration,
+      renderPath,
+      fallback,
+      audioExpected,
       leftOut: withLabels(leftOut, job.snapshot),
     },
   })

@@ -57,8 +57,15 @@ export async function addFilmPicture(
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
   const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
   const { captureSample, timings } = FrameSampleCapture({
-    ...{ canvas, context, fps, colorSpace, workingColorSpace, renderer, forceCpuColorConversion },
-    ...{ encodesCanvas, isTransparent },
+    canvas,
+    context,
+    fps,
+    colorSpace,
+    workingColorSpace,
+    renderer,
+    forceCpuColorConversion,
+    encodesCanvas,
+    isTransparent,
   })
 
   return {

@@ -27,8 +27,14 @@ function openCapture(colorSpace: ExportColorSpace, color: string, willReadFreque
     canvas,
     capture: (encodesCanvas: boolean) =>
       FrameSampleCapture({
-        ...{ canvas, context, fps: 10, colorSpace, workingColorSpace: 'srgb', encodesCanvas },
-        ...{ isTransparent: false, renderer: { getLinearLight: () => null } },
+        canvas,
+        context,
+        fps: 10,
+        colorSpace,
+        workingColorSpace: 'srgb',
+        encodesCanvas,
+        isTransparent: false,
+        renderer: { getLinearLight: () => null },
       }).captureSample(3),
   }
 }

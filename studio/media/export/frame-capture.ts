@@ -116,7 +116,9 @@ export function FrameSampleCapture(request: CaptureRequest) {
       const { data, layout } = await (hasTenBits ? packTenBits() : packEightBits())
       return makeSample(() => {
         const picture = new VideoFrame(data, {
-          ...{ ...codedSize, layout, colorSpace: DESCRIPTORS[colorSpace] },
+          ...codedSize,
+          layout,
+          colorSpace: DESCRIPTORS[colorSpace],
           format: (hasTenBits ? 'I420P10' : 'I420') as VideoPixelFormat,
           timestamp: Math.round(timing.timestamp * 1e6),
         })

@@ -107,8 +107,12 @@ function encodeMix(audioSource: AudioSampleSource, job: SoundJob, ceilingDbtp?: 
       : job.composition
   const { canvasAudio } = exportPorts
   return encodeCompositionAudio({
-    ...{ ...job, audioSource, composition, canvasAudio },
-    ...{ sampleType: AudioSample, useWindowedAudio: true },
+    ...job,
+    audioSource,
+    composition,
+    canvasAudio,
+    sampleType: AudioSample,
+    useWindowedAudio: true,
   })
 }
 

@@ -6,8 +6,15 @@ import type { StoredMatte } from '../records'
 import { exportMattesOf, objectFillFrameCanvas, registerExportMattes, subjectMatteCanvas } from './mattes'
 
 const manifest: MatteManifest = {
-  ...{ start: 2, end: 7, fps: 10, frames: 50, chunkFrames: 30 },
-  ...{ width: 4, height: 2, sourceWidth: 40, sourceHeight: 20 },
+  start: 2,
+  end: 7,
+  fps: 10,
+  frames: 50,
+  chunkFrames: 30,
+  width: 4,
+  height: 2,
+  sourceWidth: 40,
+  sourceHeight: 20,
 }
 
 /** Every byte of a frame holds its number. */
@@ -53,7 +60,12 @@ it('shows what was painted over an object; a chunk that failed is read again', a
 
 it('sends a worker what its clips use, and nothing of other films', async () => {
   const clip = {
-    ...{ id: 'clip', type: 'video', mediaId: 'film', from: 0, durationInFrames: 30, sourceStart: 0 },
+    id: 'clip',
+    type: 'video',
+    mediaId: 'film',
+    from: 0,
+    durationInFrames: 30,
+    sourceStart: 0,
     subjectMatte: { kind: 'person' },
   } as TimelineItem
   const job = segmentationJobFor(clip, 30)!

@@ -82,7 +82,12 @@ describe('where the export will render', () => {
       items: [
         { id: label, type: 'image', trackId: 'V1', from: 0, durationInFrames: 30, label } as TimelineItem,
       ],
-      ...{ transitions: [], keyframes: [], fps: 30, width: 1920, height: 1080, compositions: [] },
+      transitions: [],
+      keyframes: [],
+      fps: 30,
+      width: 1920,
+      height: 1080,
+      compositions: [],
     })
 
   it.each<[string, ExportComposition, Partial<Parameters<typeof predictRenderPath>[0]>, string[]]>([

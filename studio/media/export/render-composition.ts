@@ -99,7 +99,10 @@ async function writeFilm(
   })
   try {
     const fillSound = await addFilmSound(film, {
-      ...{ ...shared, scope, priming, onLeftOut: noteLeftOut },
+      ...shared,
+      scope,
+      priming,
+      onLeftOut: noteLeftOut,
       onLoudness: (lufs) => {
         reachedLufs = lufs
       },

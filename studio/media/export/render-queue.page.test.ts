@@ -9,7 +9,11 @@ import { exportPorts } from './ports'
 import { buildRenderJob, exportJobService, RenderQueueStore } from './render-queue'
 
 const settings: ExportSettings = {
-  ...{ mode: 'video', codec: 'vp8', quality: 'low', frameRate: 30, videoContainer: 'webm' },
+  mode: 'video',
+  codec: 'vp8',
+  quality: 'low',
+  frameRate: 30,
+  videoContainer: 'webm',
   resolution: { width: 32, height: 18 },
 }
 const request = { settings, fileName: 'Film.mp4', inPoint: null, outPoint: null }

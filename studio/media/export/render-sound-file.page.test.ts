@@ -57,11 +57,20 @@ it.each([
   } as Partial<CanvasAudio> as CanvasAudio
   const item = { id: 'a', type: 'audio', trackId: 'A1', from: 0, durationInFrames: 30, label: 'a', src: 'a' }
   const composition = convertTimelineToComposition({
-    ...{ fps: 30, width: 16, height: 16, tracks: [], transitions: [], keyframes: [], compositions: [] },
+    fps: 30,
+    width: 16,
+    height: 16,
+    tracks: [],
+    transitions: [],
+    keyframes: [],
+    compositions: [],
     items: [item as TimelineItem],
   })
   const settings = {
-    ...{ mode: 'audio', container, audioCodec: audioCodecOfContainer(container), audioBitrate: 192_000 },
+    mode: 'audio',
+    container,
+    audioCodec: audioCodecOfContainer(container),
+    audioBitrate: 192_000,
   } as RenderSettings
   const result = await renderAudioOnly({ settings, composition, signal: new AbortController().signal, scope })
   const { seconds, at } = await readBurst(result.blob)

@@ -7,14 +7,27 @@ import { restoreRenderQueue, serializeRenderQueue, serializeSnapshot } from './s
 const cues = () => [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Hello' }]
 const caption = (id: string) =>
   ({
-    ...{ id, type: 'subtitle', trackId: 'V1', from: 0, durationInFrames: 30, label: id },
-    ...{ source: { type: 'transcript' }, cues: [], transcript: { cues: cues(), updatedAt: 1 } },
+    id,
+    type: 'subtitle',
+    trackId: 'V1',
+    from: 0,
+    durationInFrames: 30,
+    label: id,
+    source: { type: 'transcript' },
+    cues: [],
+    transcript: { cues: cues(), updatedAt: 1 },
   }) as TimelineItem
 
 const snapshotOf = (...ids: string[]) =>
   convertTimelineToComposition({
-    ...{ tracks: [], items: ids.map(caption), transitions: [], keyframes: [], compositions: [] },
-    ...{ fps: 30, width: 320, height: 180 },
+    tracks: [],
+    items: ids.map(caption),
+    transitions: [],
+    keyframes: [],
+    compositions: [],
+    fps: 30,
+    width: 320,
+    height: 180,
   })
 
 const jobOf = (id: string, status: RenderQueueJob['status'], snapshot: RenderQueueJob['snapshot']) =>

@@ -47,8 +47,15 @@ it('knows what stopped the worker before the page or another worker tries the sa
   const composition = { tracks: [], fps: 30, durationInFrames: 5, width: 32, height: 18 }
   const job: Parameters<typeof renderExport>[0] = {
     clientSettings: {
-      ...{ mode: 'video', codec: 'vp8', container: 'webm', quality: 'low', fps: 30, videoBitrate: 100_000 },
-      ...{ resolution: { width: 32, height: 18 }, subtitleMode: 'off', colorSpace: 'srgb' },
+      mode: 'video',
+      codec: 'vp8',
+      container: 'webm',
+      quality: 'low',
+      fps: 30,
+      videoBitrate: 100_000,
+      resolution: { width: 32, height: 18 },
+      subtitleMode: 'off',
+      colorSpace: 'srgb',
     } as RenderSettings,
     exportMode: 'video',
     composition: {

@@ -22,7 +22,12 @@ async function canCopy(
   changes: Partial<RenderSettings> = {},
 ): Promise<boolean> {
   const composition = convertTimelineToComposition({
-    ...{ ...resolution, fps: FPS, tracks, transitions: [], keyframes: [], compositions: [] },
+    ...resolution,
+    fps: FPS,
+    tracks,
+    transitions: [],
+    keyframes: [],
+    compositions: [],
     items: [{ id: 'a', label: 'a', ...clip, ...fields } as TimelineItem],
   })
   const settings = { smartCopy: true, colorSpace: 'srgb', codec: 'avc', fps: FPS, resolution, ...changes }

@@ -59,7 +59,9 @@ export function createExtraction(
   }
   return {
     ...present,
-    ...{ mediaId, request, targets },
+    mediaId,
+    request,
+    targets,
     way: 'workers',
     ending: new AbortController(),
     noticedAt: Number.NEGATIVE_INFINITY,

@@ -198,7 +198,12 @@ function storeLater(mediaId: string, animation: AnimatedImageFrames): void {
     if (framesByMedia.get(mediaId) !== animation) return
     const { durations, totalDuration, width, height, frames } = animation
     const record: GifFramesRecord = {
-      ...{ id: mediaId, mediaId, durations, totalDuration, width, height },
+      id: mediaId,
+      mediaId,
+      durations,
+      totalDuration,
+      width,
+      height,
       frameCount: frames.length,
       createdAt: Date.now(),
       frames: await Promise.all(frames.map(encodeFrame)),

@@ -7,7 +7,13 @@ import { applyMatteColorToRegion, drawMediaFitted, featherMediaEdges } from './d
 
 const CANVAS = { width: 40, height: 20 }
 const box = (fields: Partial<ItemTransform> = {}): ItemTransform => ({
-  ...{ x: 0, y: 0, width: 40, height: 20, rotation: 0, opacity: 1, ...fields },
+  x: 0,
+  y: 0,
+  width: 40,
+  height: 20,
+  rotation: 0,
+  opacity: 1,
+  ...fields,
 })
 
 function picture(width: number, height: number, color: string): OffscreenCanvas {

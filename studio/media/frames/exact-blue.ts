@@ -42,7 +42,9 @@ export async function toFullRange(sample: VideoSample, depth: number): Promise<V
       for (let at = from; at < to; at++) values[at] = table[values[at]!]!
     }
     const init = {
-      ...{ format: frame.format!, layout, timestamp: frame.timestamp },
+      format: frame.format!,
+      layout,
+      timestamp: frame.timestamp,
       codedWidth: frame.visibleRect!.width,
       codedHeight: frame.visibleRect!.height,
       displayWidth: frame.displayWidth,
@@ -86,7 +88,9 @@ function drawnBlue(depth: number): number {
   data.fill(118 * unit, side * side + chromaSize)
   const frame = new VideoFrame(data, {
     format: (depth > 8 ? `I420P${depth}` : 'I420') as VideoPixelFormat,
-    ...{ codedWidth: side, codedHeight: side, timestamp: 0 },
+    codedWidth: side,
+    codedHeight: side,
+    timestamp: 0,
     colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false },
   })
   const context = new OffscreenCanvas(side, side).getContext('2d')!

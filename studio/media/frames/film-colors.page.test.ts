@@ -48,7 +48,10 @@ function makeSample(
   const colorSpace = { primaries: 'bt709', transfer: 'bt709', matrix, fullRange: false }
   const frame = new VideoFrame(data, {
     format: (depth > 8 ? `I420P${depth}` : 'I420') as VideoPixelFormat,
-    ...{ codedWidth: width, codedHeight: height, timestamp: 0, duration: 100_000 },
+    codedWidth: width,
+    codedHeight: height,
+    timestamp: 0,
+    duration: 100_000,
     colorSpace: colorSpace as VideoColorSpaceInit,
   })
   return new VideoSample(frame)
@@ -94,7 +97,8 @@ it.each([
     const target = new BufferTarget()
     const film = new Output({ format: new WebMOutputFormat(), target })
     const source = new VideoSampleSource({
-      ...{ codec: 'vp8', bitrate: 2_000_000 },
+      codec: 'vp8',
+      bitrate: 2_000_000,
       onEncodedPacket: (_, meta) => delete meta?.decoderConfig?.colorSpace,
     })
     film.addVideoTrack(source)

@@ -264,7 +264,9 @@ export class VideoFrameExtractor implements FrameExtractor {
     const level = isWarned && !this.options.logFrameFailuresAsDebug ? 'warn' : 'debug'
     log[level]('Frame extraction failed', {
       itemId: this.itemId,
-      ...{ timestamp, clampedTime, duration: this.getDuration() },
+      timestamp,
+      clampedTime,
+      duration: this.getDuration(),
       failures: this.failures,
       reason: this.lastFailureKind,
       error: error instanceof Error ? error.message : undefined,

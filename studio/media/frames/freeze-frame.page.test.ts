@@ -65,7 +65,10 @@ it('holds the picture at the frame for two seconds, and keeps it with the media'
   const [still] = MediaLibraryStore.getState().mediaItems
   expect(still).toMatchObject({
     fileName: 'freeze-frame-Harbour_dawn-0.600s.png',
-    ...{ width: 64, height: 36, codec: 'png', tags: ['freeze-frame'] },
+    width: 64,
+    height: 36,
+    codec: 'png',
+    tags: ['freeze-frame'],
   })
   const picture = await createImageBitmap((await mediaLibraryService.getMediaFile(still!.id))!)
   expect(readFrameNumber(picture)).toBe(15)

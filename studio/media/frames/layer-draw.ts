@@ -70,7 +70,15 @@ export async function openLayerDraw(
     throw new Error('GPU effects are unavailable for visual evidence.')
   }
   return {
-    ...{ context, item, frame, render, seconds, sourceFps, blend, mixer, flow },
+    context,
+    item,
+    frame,
+    render,
+    seconds,
+    sourceFps,
+    blend,
+    mixer,
+    flow,
     itemId: item.sourceLaneId ?? item.id,
     transform: withSourceWarp(item, transform, seconds),
     tolerance: SAME_FRAME_SHARE / sourceFps,

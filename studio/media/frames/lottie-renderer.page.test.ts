@@ -95,8 +95,16 @@ it('reads the wanted animation and theme of an archive, and draws text without i
 
 const endless = { ...makeLottieSquare(), r: { a: 0, k: 0, x: 'for (;;);' } }
 const star = {
-  ...{ ty: 'sr', sy: 1, d: 1, pt: { a: 0, k: 1e9 }, p: { a: 0, k: [0, 0] }, r: { a: 0, k: 0 } },
-  ...{ ir: { a: 0, k: 20 }, is: { a: 0, k: 0 }, or: { a: 0, k: 40 }, os: { a: 0, k: 0 } },
+  ty: 'sr',
+  sy: 1,
+  d: 1,
+  pt: { a: 0, k: 1e9 },
+  p: { a: 0, k: [0, 0] },
+  r: { a: 0, k: 0 },
+  ir: { a: 0, k: 20 },
+  is: { a: 0, k: 0 },
+  or: { a: 0, k: 40 },
+  os: { a: 0, k: 0 },
 }
 
 it.each([

@@ -15,8 +15,15 @@ const path = Array.from({ length: 40 }, (_, frame) => ({
 }))
 
 const record = (fields: Partial<StabilisationRecord> = {}): StabilisationRecord => ({
-  ...{ mediaId: 'm', sourceWidth: 200, sourceHeight: 100, fps: 10, path },
-  ...{ strength: 50, mode: 'smooth', crop: 'none', ...fields },
+  mediaId: 'm',
+  sourceWidth: 200,
+  sourceHeight: 100,
+  fps: 10,
+  path,
+  strength: 50,
+  mode: 'smooth',
+  crop: 'none',
+  ...fields,
 })
 
 describe('stabilisation', () => {

@@ -35,7 +35,10 @@ function captureWhite(transfer: string): void {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Macintosh')
   const RealFrame = VideoFrame
   const init = {
-    ...{ format: 'RGBX', codedWidth: 8, codedHeight: 4, timestamp: 0 },
+    format: 'RGBX',
+    codedWidth: 8,
+    codedHeight: 4,
+    timestamp: 0,
     colorSpace: { transfer, primaries: 'bt2020', matrix: 'rgb', fullRange: true },
   } as unknown as VideoFrameBufferInit
   const construct = () => new RealFrame(new Uint8Array(8 * 4 * 4).fill(255), init)

@@ -8,8 +8,14 @@ const SIZE = { width: 64, height: 36 }
 /** For tests: a clip that fills the frame. */
 export function makeClip(src: string, fields: Partial<VideoItem> = {}): VideoItem {
   return {
-    ...{ id: 'clip', type: 'video', trackId: 'V1', label: 'clip', src },
-    ...{ from: 0, durationInFrames: 1000, sourceStart: 0 },
+    id: 'clip',
+    type: 'video',
+    trackId: 'V1',
+    label: 'clip',
+    src,
+    from: 0,
+    durationInFrames: 1000,
+    sourceStart: 0,
     transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
     ...fields,
   }
@@ -24,8 +30,14 @@ export function makeVideoContext(
     renderMode: 'export',
     fps: 10,
     canvasSettings: {
-      ...{ ...SIZE, fps: 10, logicalWidth: SIZE.width, logicalHeight: SIZE.height },
-      ...{ colorSpace: 'srgb', colorBlending: 'srgb', hdrPeak: 1, strictEffects: false },
+      ...SIZE,
+      fps: 10,
+      logicalWidth: SIZE.width,
+      logicalHeight: SIZE.height,
+      colorSpace: 'srgb',
+      colorBlending: 'srgb',
+      hdrPeak: 1,
+      strictEffects: false,
     },
     canvasPool: new CanvasPool(SIZE.width, SIZE.height, { initial: 0 }),
     getCurrentKeyframes: () => undefined,

@@ -88,7 +88,11 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
     const sink = new EarlierSampleSink(track, await decoderOptionsOf(track), delay)
     const openStream = await openKeyPacketStream(track)
     return {
-      ...{ input, track, sink, duration: end - delay, firstTimestamp },
+      input,
+      track,
+      sink,
+      duration: end - delay,
+      firstTimestamp,
       openSamples: openStream
         ? (seconds, wanted) =>
             earlier(

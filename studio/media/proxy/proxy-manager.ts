@@ -133,7 +133,14 @@ export const proxyService = {
     }
     const ending = new AbortController()
     const job: ProxyJob = {
-      ...{ requestId: newId(), key, ending, source, width, height, priority, progress: 0 },
+      requestId: newId(),
+      key,
+      ending,
+      source,
+      width,
+      height,
+      priority,
+      progress: 0,
       scope: jobScope(current, ending.signal),
       notices: throttleProgress((progress) => showStatus(mediaOfKey(key), 'generating', progress)),
     }
@@ -262,7 +269,11 @@ async function generate(job: ProxyJob, generator: SessionScopedWorker): Promise<
   const { key, scope: own, requestId, source, width, height } = job
   const request = {
     type: 'generate',
-    ...{ mediaId: key, scopeId: own.id, requestId, sourceWidth: width, sourceHeight: height },
+    mediaId: key,
+    scopeId: own.id,
+    requestId,
+    sourceWidth: width,
+    sourceHeight: height,
   } as const
   if (typeof source === 'function') {
     const file = await guardScopeWait(own, source())

@@ -43,13 +43,19 @@ function addMedia(id: string, fields: Partial<MediaMetadata> = {}): void {
 
 const clipOf = (id: string, mediaId: string, sourceStart = 0) =>
   makeClip(id, 'V1', 0, 6, {
-    ...{ mediaId, sourceStart, sourceEnd: sourceStart + 6, sourceDuration: 12 },
-    ...{ sourceWidth: 64, sourceHeight: 36 },
+    mediaId,
+    sourceStart,
+    sourceEnd: sourceStart + 6,
+    sourceDuration: 12,
+    sourceWidth: 64,
+    sourceHeight: 36,
   })
 
 const conform = (quality: 'full' | 'preview', ...videoItems: ReturnType<typeof clipOf>[]) =>
   reverseConformService.conform({
-    ...{ videoItems, timelineFps: 30, quality },
+    videoItems,
+    timelineFps: 30,
+    quality,
     signal: new AbortController().signal,
   })
 
@@ -84,8 +90,10 @@ it('finds the copies of an earlier session, and renders none', async () => {
   fillTimeline({ items: [clip] })
   await restoreReversedCopies()
   expect(ItemsStore.getState().itemById.get('a')).toMatchObject({
-    ...{ reverseConformSrc: made[0]!.src, reverseConformPreviewSrc: made[1]!.src },
-    ...{ reverseConformPreviewIsSourceLevel: true, reverseConformStatus: 'ready' },
+    reverseConformSrc: made[0]!.src,
+    reverseConformPreviewSrc: made[1]!.src,
+    reverseConformPreviewIsSourceLevel: true,
+    reverseConformStatus: 'ready',
   })
   expect(rendered).toEqual([])
 })

@@ -142,7 +142,10 @@ async function planCopy(
   return {
     composition,
     copy: {
-      ...{ itemId: clip.id, quality, path, key },
+      itemId: clip.id,
+      quality,
+      path,
+      key,
       ...(mode === 'preview' && { usesProxy, isSourceLevel, sourceDuration: durationInFrames, conformFps }),
     },
   }
@@ -171,8 +174,13 @@ async function renderCopy(
   const { width, height, fps } = composition
   const settings = await resolveExportSettings(
     {
-      ...{ mode: 'video', codec: 'h264', videoContainer: 'mp4', subtitleMode: 'off' },
-      ...{ quality: quality === 'full' ? 'high' : 'medium', resolution: { width, height }, frameRate: fps },
+      mode: 'video',
+      codec: 'h264',
+      videoContainer: 'mp4',
+      subtitleMode: 'off',
+      quality: quality === 'full' ? 'high' : 'medium',
+      resolution: { width, height },
+      frameRate: fps,
     },
     fps,
   )

@@ -13,8 +13,13 @@ import {
 
 const clipOf = (fields: ItemPatch = {}) =>
   makeClip('clip', 'V1', 10, 40, {
-    ...{ sourceStart: 20, sourceEnd: 50, sourceDuration: 250, sourceFps: 30 },
-    ...{ sourceWidth: 1921, sourceHeight: 1080, isReversed: true },
+    sourceStart: 20,
+    sourceEnd: 50,
+    sourceDuration: 250,
+    sourceFps: 30,
+    sourceWidth: 1921,
+    sourceHeight: 1080,
+    isReversed: true,
     ...fields,
   }) as VideoItem
 
@@ -78,8 +83,11 @@ it.each([
 ])('shows from a copy what the clip shows backwards: %o', (fields) => {
   const clip = clipOf({
     ...fields,
-    ...{ reverseConformSrc: 'full', reverseConformPreviewSrc: 'small', reverseConformPreviewUsesProxy: true },
-    ...{ reverseConformPreviewIsSourceLevel: true, reverseConformPreviewSourceDuration: 250 },
+    reverseConformSrc: 'full',
+    reverseConformPreviewSrc: 'small',
+    reverseConformPreviewUsesProxy: true,
+    reverseConformPreviewIsSourceLevel: true,
+    reverseConformPreviewSourceDuration: 250,
   })
   const fromWhole = reverseConformSource(clip, 30, { mode: 'preview', useProxy: true })
   expect(fromWhole).toMatchObject({ src: 'small', audioSrc: 'small' })

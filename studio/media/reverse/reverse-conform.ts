@@ -68,14 +68,29 @@ export function buildReverseConformComposition(
     id: 'reverse-conform-track',
   }
   const item: VideoItem = {
-    ...{ id: `${id}:reverse-conform`, type: 'video', trackId: track.id, label, mediaId, src },
-    ...{ sourceWidth, sourceHeight, from: 0, durationInFrames, isReversed: true, sourceFps },
+    id: `${id}:reverse-conform`,
+    type: 'video',
+    trackId: track.id,
+    label,
+    mediaId,
+    src,
+    sourceWidth,
+    sourceHeight,
+    from: 0,
+    durationInFrames,
+    isReversed: true,
+    sourceFps,
     ...(isSourceLevel ? whole : played),
     transform: { x: 0, y: 0, ...size, rotation: 0, opacity: 1 },
   }
   return {
-    ...{ fps: rate, ...size, durationInFrames, tracks: [{ ...track, items: [item] }] },
-    ...{ transitions: [], keyframes: [], compositionById: new Map() },
+    fps: rate,
+    ...size,
+    durationInFrames,
+    tracks: [{ ...track, items: [item] }],
+    transitions: [],
+    keyframes: [],
+    compositionById: new Map(),
     backgroundColor: '#000000',
     textParentScale: 'scale',
   }

@@ -47,7 +47,10 @@ function stereoSound(): Blob {
     ),
   )
   return encodeWav({
-    ...{ sampleRate: rate, numberOfChannels: 2, length: rate, duration: 1 },
+    sampleRate: rate,
+    numberOfChannels: 2,
+    length: rate,
+    duration: 1,
     getChannelData: (channel) => sides[channel]!,
   })
 }
@@ -194,20 +197,38 @@ it.each<[string, () => Promise<void>]>([
 const createdAt = 0
 const saveBin = (mediaId: string) =>
   saveWaveformRecord({
-    ...{ kind: 'bin', id: `${mediaId}:bin:0`, mediaId, binIndex: 0, samples: 4, createdAt },
+    kind: 'bin',
+    id: `${mediaId}:bin:0`,
+    mediaId,
+    binIndex: 0,
+    samples: 4,
+    createdAt,
     peaks: new Float32Array(4).buffer,
   })
 const saveMeta = (fields: { sampleRate?: number; binCount?: number }) =>
   saveWaveformRecord({
-    ...{ kind: 'meta', id: 'stale', mediaId: 'stale', sampleRate: 200, totalSamples: 4, binCount: 1 },
-    ...{ binDurationSec: 30, duration: 2, channels: 1, createdAt },
+    kind: 'meta',
+    id: 'stale',
+    mediaId: 'stale',
+    sampleRate: 200,
+    totalSamples: 4,
+    binCount: 1,
+    binDurationSec: 30,
+    duration: 2,
+    channels: 1,
+    createdAt,
     ...fields,
   })
 
 it('takes over what an earlier version stored', async () => {
   const peaks = new Float32Array([0, 1, 0.5])
   await saveWaveformRecord({
-    ...{ id: 'old', mediaId: 'old', peaks: peaks.buffer, duration: 0.015, sampleRate: 200, channels: 2 },
+    id: 'old',
+    mediaId: 'old',
+    peaks: peaks.buffer,
+    duration: 0.015,
+    sampleRate: 200,
+    channels: 2,
   })
   expect(await waveformService.getWaveform('old', 'blob:gone')).toMatchObject({ peaks, stereo: false })
   await vi.waitFor(async () => expect((await waveformFiles.getLevel('old', 0))?.peaks).toEqual(peaks))

@@ -91,7 +91,9 @@ it('shows a drawing of an old encoding that tells no size, and names the picture
   )
   const imported = await mediaLibraryService.importMediaFile(new File([bytes], 'old.svg'), 'film')
   expect(imported).toMatchObject({
-    ...{ fileName: 'old.svg', width: 300, height: 150 },
+    fileName: 'old.svg',
+    width: 300,
+    height: 150,
     notes: ['pictures in other files are missing: logo.png'],
   })
   const thumbnail = (await getThumbnailsByMediaIds([imported.id])).get(imported.id)!

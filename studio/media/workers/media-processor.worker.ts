@@ -51,7 +51,10 @@ async function processFile(request: MediaProcessorRequest): Promise<ProcessedMed
     try {
       const { width, height } = picture
       const metadata: ProbedMedia = {
-        ...{ type: 'image', width, height, codec: mimeType.slice('image/'.length) },
+        type: 'image',
+        width,
+        height,
+        codec: mimeType.slice('image/'.length),
         sourceColor: await readStillHdrColor(file),
       }
       return await withThumbnail(request, metadata, () => makePictureThumbnail(picture, options))

@@ -21,12 +21,17 @@ async function pixelsOf(
 }
 
 const group = makeSolid('group', '', {
-  ...{ type: 'controller', controllerKind: 'group', trackId: 'V9', groupStyle: { compositeAsOne: true } },
+  type: 'controller',
+  controllerKind: 'group',
+  trackId: 'V9',
+  groupStyle: { compositeAsOne: true },
 })
 const still = { x: 0, y: 0, width: 320, height: 180, rotation: 0, opacity: 1 }
 const transformParent = {
-  ...{ parentItemId: 'group', childLocalReference: still },
-  ...{ childWorldReference: still, parentReference: still },
+  parentItemId: 'group',
+  childLocalReference: still,
+  childWorldReference: still,
+  parentReference: still,
 }
 
 /** Black on the left and white on the right, behind a sheet of glass over the lower half. */
@@ -36,7 +41,8 @@ const halves = [
 ]
 const glass = (fields = {}) =>
   makeSolid('glass', '#ffffff', {
-    ...{ trackId: 'V3', layerStyles: { fillOpacity: 0, backgroundBlur: { size: 40 } } },
+    trackId: 'V3',
+    layerStyles: { fillOpacity: 0, backgroundBlur: { size: 40 } },
     transform: { height: 90, y: 45 },
     ...fields,
   })
@@ -73,7 +79,9 @@ it.each([
   ['deep', 'through all layers', [0, 0, 0, 0]],
 ])('a %s knockout cuts %s', async (knockout, _, expected) => {
   const hole = makeSolid('hole', '#000000', {
-    ...{ trackId: 'V3', transformParent, transform: { width: 100 } },
+    trackId: 'V3',
+    transformParent,
+    transform: { width: 100 },
     layerStyles: { knockout, fillOpacity: 0 },
   })
   const panel = makeSolid('panel', '#00ff00', { trackId: 'V2', transformParent })

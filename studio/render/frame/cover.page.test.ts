@@ -25,8 +25,17 @@ function openFilm(upperTrack: Partial<Track>): ProjectDocument {
   ]
   return {
     rootTimeline: { compositionId: null, items, tracks, transitions: [], keyframes: [] },
-    ...{ compositions: [], shaders: [], topLevelSequenceIds: [], markers: [], inPoint: null, outPoint: null },
-    ...{ currentFrame: 40, zoomLevel: 1, scrollPosition: 0, masterBusDb: 0, isRootTimelineLive: true },
+    compositions: [],
+    shaders: [],
+    topLevelSequenceIds: [],
+    markers: [],
+    inPoint: null,
+    outPoint: null,
+    currentFrame: 40,
+    zoomLevel: 1,
+    scrollPosition: 0,
+    masterBusDb: 0,
+    isRootTimelineLive: true,
   }
 }
 

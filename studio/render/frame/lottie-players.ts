@@ -61,7 +61,9 @@ export class LottiePlayers {
     const hasStopped = known?.renderer?.hasStopped === true
     if (isSame && !(hasStopped && known.stops < MOST_STOPS)) return known
     const player: LottiePlayer = {
-      ...{ signature, bytes: bytesOf(item), opened: openPlayer(item, src) },
+      signature,
+      bytes: bytesOf(item),
+      opened: openPlayer(item, src),
       stops: isSame ? known.stops + 1 : 0,
     }
     void player.opened.then((renderer) => {

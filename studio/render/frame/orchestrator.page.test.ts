@@ -324,7 +324,8 @@ it('steps springs on from frame to frame in the preview, and anew after an edit'
   ]
   const follow = { type: 'spring-follow', sourceItemId: 'lead', stiffness: 400, damping: 40, mass: 1 }
   const springing = {
-    ...{ itemId: 'spring', properties: [] },
+    itemId: 'spring',
+    properties: [],
     behaviours: [{ ...follow, id: 'follow', enabled: true, targetProperty: 'x' }],
   } as ItemKeyframes
   let lead = makeKeys('lead', { x: [[0, 100]] })

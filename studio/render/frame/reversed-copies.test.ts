@@ -5,8 +5,14 @@ import { buildCompositionRenderData } from './nested-compositions'
 import { reversedClipOnCopy } from './reversed-copies'
 
 const clip = makeSolid('clip', '', {
-  ...{ type: 'video', mediaId: 'film', src: 'film', sourceStart: 10, sourceEnd: 70, sourceDuration: 200 },
-  ...{ isReversed: true, reverseConformSrc: 'copy' },
+  type: 'video',
+  mediaId: 'film',
+  src: 'film',
+  sourceStart: 10,
+  sourceEnd: 70,
+  sourceDuration: 200,
+  isReversed: true,
+  reverseConformSrc: 'copy',
 }) as VideoItem
 
 function exported(fields: Partial<VideoItem>, composition: Parameters<typeof makeComposition>[1] = {}) {

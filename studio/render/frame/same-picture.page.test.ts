@@ -53,8 +53,12 @@ const FILMS: [string, Film][] = [
     {
       layers: [
         makeSolid('a', '', {
-          ...{ ...upper, type: 'video', src: filmSrc },
-          ...{ sourceStart: 6, sourceDuration: 60, sourceFps: 30 },
+          ...upper,
+          type: 'video',
+          src: filmSrc,
+          sourceStart: 6,
+          sourceDuration: 60,
+          sourceFps: 30,
         }),
       ],
     },
@@ -80,16 +84,16 @@ const FILMS: [string, Film][] = [
           ...upper,
           transformParent: {
             parentItemId: 'g',
-            ...{ childLocalReference: still, childWorldReference: still, parentReference: still },
+            childLocalReference: still,
+            childWorldReference: still,
+            parentReference: still,
           },
         }),
         makeSolid('g', '', {
-          ...{
-            type: 'controller',
-            controllerKind: 'group',
-            trackId: 'V3',
-            groupStyle: { compositeAsOne: true },
-          },
+          type: 'controller',
+          controllerKind: 'group',
+          trackId: 'V3',
+          groupStyle: { compositeAsOne: true },
           transform: { opacity: 0.5 },
         }),
       ],
@@ -136,8 +140,15 @@ beforeAll(registerBuiltInEffects)
 it.each(FILMS)('shows %s alike in the preview, the film, a part of it and a still', async (_name, film) => {
   const layers = [makeSolid('ground', '#204878'), ...film.layers]
   const timeline = {
-    ...{ ...FRAME, fps: 30, items: layers, tracks: makeComposition(layers).tracks, markers: [] },
-    ...{ transitions: [], keyframes: [], compositions: [], ...film },
+    ...FRAME,
+    fps: 30,
+    items: layers,
+    tracks: makeComposition(layers).tracks,
+    markers: [],
+    transitions: [],
+    keyframes: [],
+    compositions: [],
+    ...film,
   }
   const whole = convertTimelineToComposition(timeline)
   const part = convertTimelineToComposition({ ...timeline, inPoint: AT, outPoint: AT + 1 })

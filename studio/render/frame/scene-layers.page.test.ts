@@ -33,12 +33,15 @@ async function colorsAt(
 
 const card = (id: string, color: string, transform = {}, fields = {}) =>
   makeSolid(id, color, {
-    ...{ trackId: id, threeD: true },
+    trackId: id,
+    threeD: true,
     ...fields,
     transform: { width: 160, height: 100, ...transform },
   })
 const camera = makeSolid('camera', '', {
-  ...{ type: 'camera', trackId: 'V8', camera: { kind: 'one-node', zoom: 400 } },
+  type: 'camera',
+  trackId: 'V8',
+  camera: { kind: 'one-node', zoom: 400 },
   transform: { x: 0, y: 0, z: -400 },
 })
 const middle: [number, number][] = [
@@ -68,7 +71,10 @@ it('lets a nearer layer cover a higher one, unless a flat layer lies between the
 
 it('lights a body, and cuts the scene by the masks above it', async () => {
   const box = makeSolid('box', '', {
-    ...{ type: 'model', trackId: 'V1', threeD: true, source: { kind: 'primitive', shape: 'box' } },
+    type: 'model',
+    trackId: 'V1',
+    threeD: true,
+    source: { kind: 'primitive', shape: 'box' },
     model: { surface: { color: '#00ff00' } },
     transform: { width: 100, height: 100, depth: 100 },
   })
@@ -87,9 +93,12 @@ it('shows a composition upright on the screen of a model', async () => {
     makeSolid(id, color, { trackId: id, transform: { width: 320, height: 90, y } })
   const inner = makeNested('inner', [half('V1', '#ff0000', -45), half('V2', '#0000ff', 45)])
   const phone = makeSolid('phone', '', {
-    ...{ type: 'model', trackId: 'V2', threeD: true, mediaId: 'phone' },
-    ...{ src: URL.createObjectURL(new Blob([screenGlb() as BlobPart])) },
-    ...{ source: { kind: 'gltf', mediaId: 'phone' } },
+    type: 'model',
+    trackId: 'V2',
+    threeD: true,
+    mediaId: 'phone',
+    src: URL.createObjectURL(new Blob([screenGlb() as BlobPart])),
+    source: { kind: 'gltf', mediaId: 'phone' },
     model: { materials: { Glass: { baseColorFrom: 'clip' } } },
     transform: { width: 100, height: 100, depth: 100 },
   })
@@ -117,8 +126,16 @@ it('draws a scene inside a nested composition, whose clip may stand in another o
 
 it('gives letters a body: turned to the side they still show', async () => {
   const letter = makeSolid('letter', '', {
-    ...{ type: 'text', trackId: 'V1', threeD: true, text: 'I', fontFamily: 'Inter', fontWeight: 900 },
-    ...{ fontSize: 120, color: '#ff0000', textAlign: 'center', verticalAlign: 'middle' },
+    type: 'text',
+    trackId: 'V1',
+    threeD: true,
+    text: 'I',
+    fontFamily: 'Inter',
+    fontWeight: 900,
+    fontSize: 120,
+    color: '#ff0000',
+    textAlign: 'center',
+    verticalAlign: 'middle',
     extrusion: { depth: 60, sideColor: '#00ff00' },
     transform: { width: 160, height: 160, rotationY: 90 },
   })

@@ -48,12 +48,19 @@ async function pixelsOf(
 
 const small = { trackId: 'V2', transform: { width: 70, height: 40, x: 60, y: -30, opacity: 0.5 } }
 const captions = makeSolid('captions', '', {
-  ...{ type: 'subtitle', trackId: 'V2', fontSize: 12, transform: { y: 50, height: 40, opacity: 0.8 } },
+  type: 'subtitle',
+  trackId: 'V2',
+  fontSize: 12,
+  transform: { y: 50, height: 40, opacity: 0.8 },
   cues: [{ id: 'cue', startSeconds: 0, endSeconds: 2, text: 'Hg' }],
   captionPresentation: { recipeId: 'noir', recipeVersion: 1, position: { xPercent: 50, yPercent: 20 } },
 })
 const fadedTitle = makeSolid('title', '', {
-  ...{ type: 'text', text: 'Harbour', fontSize: 40, color: '#ffee88', trackId: 'V2' },
+  type: 'text',
+  text: 'Harbour',
+  fontSize: 40,
+  color: '#ffee88',
+  trackId: 'V2',
   transform: { opacity: 0.7 },
 })
 const withEffect = (type: string, params = {}) =>
@@ -141,11 +148,14 @@ it.each([
 
 it('shows the background through a hole in a nested composition that is opaque otherwise', async () => {
   const hole = makeSolid('hole', '#ffffff', {
-    ...{ trackId: 'V2', blendMode: 'silhouette-alpha', transform: { width: 100 } },
+    trackId: 'V2',
+    blendMode: 'silhouette-alpha',
+    transform: { width: 100 },
   })
   const inner = makeNested('inner', [photo, hole])
   const composition = makeComposition([makeCompoundClip('clip', 'inner')], {
-    ...{ compositionById: new Map([['inner', inner]]), backgroundColor: '#00ff00' },
+    compositionById: new Map([['inner', inner]]),
+    backgroundColor: '#00ff00',
   })
   const pixels = await pixelsOf(composition)
   const middle = 4 * ((FRAME.height / 2) * FRAME.width + FRAME.width / 2)

@@ -153,7 +153,12 @@ export async function drawCover(
   // Cut to the one frame, it opens no other media.
   const composition = convertTimelineToComposition({
     ...metadata,
-    ...{ items, tracks, transitions, keyframes, markers, compositions },
+    items,
+    tracks,
+    transitions,
+    keyframes,
+    markers,
+    compositions,
     loudness: undefined,
     inPoint: currentFrame,
     outPoint: currentFrame + 1,

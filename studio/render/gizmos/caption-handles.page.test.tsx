@@ -13,19 +13,22 @@ beforeAll(() => loadFonts(['Inter'], [700]))
 afterEach(removeGizmos)
 
 const cue = (id: string, fields = {}) => ({
-  ...{ id, startSeconds: 0, endSeconds: 2, text: id, ...fields },
+  id,
+  startSeconds: 0,
+  endSeconds: 2,
+  text: id,
+  ...fields,
   words: [{ id, text: id, startSeconds: 0, endSeconds: 2 }],
 })
 
 const makeCaptions = (id: string, fields = {}) =>
   makeSolid(id, '', {
     ...defaultCaptionStyle(PROJECT.width, PROJECT.height),
-    ...{
-      type: 'subtitle',
-      source: { type: 'subtitle-import' },
-      captionPresentation: { recipeId: 'plain-subtitle', recipeVersion: 1 },
-    },
-    ...{ cues: [cue('hello')], ...fields },
+    type: 'subtitle',
+    source: { type: 'subtitle-import' },
+    captionPresentation: { recipeId: 'plain-subtitle', recipeVersion: 1 },
+    cues: [cue('hello')],
+    ...fields,
   })
 
 const captionOf = (id: string) => itemOf(id) as CaptionItem

@@ -51,8 +51,13 @@ export function beginCropEdgeDrag(
   return startFrameThrottledDrag(press, view, {
     move(currentPoint) {
       shown = computeCropEdgeDrag({
-        ...{ edge, startCrop, startPoint, currentPoint },
-        ...{ rotation, mediaRect, sourceDimension },
+        edge,
+        startCrop,
+        startPoint,
+        currentPoint,
+        rotation,
+        mediaRect,
+        sourceDimension,
       })
       PreviewOverrideStore.getState().setItemPreview(item.id, {
         ...earlier,

@@ -86,8 +86,12 @@ function EffectWindow({ entry, view, onDrag, onNudge }: EffectWindowProps) {
     south: at(0, height / 2),
   }
   const box = {
-    ...{ x: centre.x - canvasWidth / 2, y: centre.y - canvasHeight / 2 },
-    ...{ width, height, rotation: shape.rotation, opacity: 1 },
+    x: centre.x - canvasWidth / 2,
+    y: centre.y - canvasHeight / 2,
+    width,
+    height,
+    rotation: shape.rotation,
+    opacity: 1,
   }
   return (
     <>

@@ -36,8 +36,13 @@ const onCanvas = (camera: typeof aside, point: Vector3): Point => {
   return { x, y }
 }
 const drag = (camera: typeof aside, handle: GizmoHandle, from: Vector3, to: Vector3, isStepped = false) => ({
-  ...{ camera, origin: ORIGIN, axes: AXES, handle, isStepped },
-  ...{ from: onCanvas(camera, from), to: onCanvas(camera, to) },
+  camera,
+  origin: ORIGIN,
+  axes: AXES,
+  handle,
+  isStepped,
+  from: onCanvas(camera, from),
+  to: onCanvas(camera, to),
 })
 const near = (actual: readonly number[], expected: readonly number[]) => {
   for (const [at, value] of expected.entries()) expect(actual[at]).toBeCloseTo(value, 3)
@@ -80,7 +85,10 @@ it('finds the arm, the plane and the middle of the gizmo, and none beside them',
 describe('a turned layer', () => {
   const layer3d = { ...DEFAULT_LAYER_3D, rotationX: 20, rotationY: 10, orientationY: 30 }
   const target = {
-    ...{ item: makeSolid('a', ''), layer3d, rotation: 15, base: rotationMatrix(0, 40, 0) },
+    item: makeSolid('a', ''),
+    layer3d,
+    rotation: 15,
+    base: rotationMatrix(0, 40, 0),
   } as unknown as PlacedTarget
 
   it.each(['rotation', 'orientation'] as const)('takes a turn of the scene into its %s', (into) => {

@@ -27,7 +27,10 @@ afterEach(async () => {
 })
 
 const graphic = makeSolid('graphic', '', {
-  ...{ type: 'graphic', values: {}, sourceWidth: 160, sourceHeight: 90 },
+  type: 'graphic',
+  values: {},
+  sourceWidth: 160,
+  sourceHeight: 90,
   scene: { projectId: 'film', revision: 'a', width: 160, height: 90, fps: 30, durationFrames: 300 },
   transform: { x: 0, y: 0, width: 640, height: 360 },
 })

@@ -59,7 +59,9 @@ it('paints strokes in fractions of the frame, each as one undo step', async () =
   expect('painting' in parsed && parsed.painting).toMatchObject({
     strokes: [
       {
-        ...{ tool: 'warp', size: 0.1, pressure: 80 },
+        tool: 'warp',
+        size: 0.1,
+        pressure: 80,
         points: [
           [0.5, 0.5],
           [0.55, 0.5],

@@ -28,7 +28,10 @@ const alongTheTop = {
     {
       property: 'position',
       keyframes: [0, 20, 40].map((frame) => ({
-        ...{ id: `at${frame}`, frame, value: { x: 5 * frame, y: -100 }, easing: 'linear' },
+        id: `at${frame}`,
+        frame,
+        value: { x: 5 * frame, y: -100 },
+        easing: 'linear',
       })),
     },
   ],

@@ -8,7 +8,11 @@ import { autoSmoothTangents, flatPathSpace, sampleMotionPath, withTangent } from
 const CANVAS = { width: 640, height: 360 }
 
 const key = (frame: number, x: number, y: number, fields: Partial<VectorKeyframe> = {}): VectorKeyframe => ({
-  ...{ id: `at${frame}`, frame, value: { x, y }, easing: 'linear', ...fields },
+  id: `at${frame}`,
+  frame,
+  value: { x, y },
+  easing: 'linear',
+  ...fields,
 })
 
 function openPath(keys: VectorKeyframe[], fields = {}) {
@@ -65,8 +69,10 @@ it('smooths a key by its neighbours', () => {
   const keys = [key(0, 0, 0), key(1, 60, 0), key(2, 120, 60)]
   const outOf = (id: string) => autoSmoothTangents(keys, id)?.outTangent
   expect(autoSmoothTangents(keys, 'at1')).toEqual({
-    ...{ inTangent: { x: -20, y: -10 }, outTangent: { x: 20, y: 10 } },
-    ...{ continuous: true, tangentMode: 'smooth' },
+    inTangent: { x: -20, y: -10 },
+    outTangent: { x: 20, y: 10 },
+    continuous: true,
+    tangentMode: 'smooth',
   })
   expect([outOf('at0'), outOf('at2'), outOf('gone')]).toEqual([{ x: 20, y: 0 }, { x: 20, y: 20 }, undefined])
   expect(autoSmoothTangents([key(0, 5, 5)], 'at0')!.outTangent).toEqual({ x: 0, y: 0 })

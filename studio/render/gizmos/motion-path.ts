@@ -63,7 +63,10 @@ export function sampleMotionPath(
     const place = space.placeAt(layer, frame)
     if (!place) return []
     const point = {
-      ...{ frame, x: place.x, y: place.y, isKeyframe: keyFrames.has(relativeFrame) },
+      frame,
+      x: place.x,
+      y: place.y,
+      isKeyframe: keyFrames.has(relativeFrame),
       ...(key && { keyframeId: key.id }),
       ...(key?.spatial && { spatial: tangentsOnCanvas(layer, frame, place, key.spatial, space) }),
     }

@@ -74,7 +74,9 @@ function recordSketch(press: PointerEvent, item: TimelineItem, view: OverlayView
     const frame = PlaybackStore.getState().currentFrame
     if (!isInside(frame)) return
     const { x, y } = worldPointToLocalValue({
-      ...{ item, frame, worldPoint: place },
+      item,
+      frame,
+      worldPoint: place,
       currentValue: resolveGizmoLocalTransform(item, frame),
     })
     drawn.set(frame - item.from, { x, y })

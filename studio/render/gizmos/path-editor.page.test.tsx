@@ -16,7 +16,10 @@ afterEach(async () => {
 })
 
 const corner = (x: number, y: number) => ({
-  ...{ position: [x, y] as FractionPair, inHandle: [0, 0], outHandle: [0, 0], tangentMode: 'corner' },
+  position: [x, y] as FractionPair,
+  inHandle: [0, 0],
+  outHandle: [0, 0],
+  tangentMode: 'corner',
 })
 const shapeOf = (id: string) => itemOf(id) as ShapeItem
 const canvas = () => find('[data-gizmo="path"]')

@@ -73,7 +73,10 @@ export function PenTool({ view, openView }: PenToolProps) {
       return
     }
     const added: PathVertex = {
-      ...{ position: mapping.toLayer(at), inHandle: [0, 0], outHandle: [0, 0], tangentMode: 'corner' },
+      position: mapping.toLayer(at),
+      inHandle: [0, 0],
+      outHandle: [0, 0],
+      tangentMode: 'corner',
     }
     const next = [...vertices, added]
     show(next)

@@ -214,7 +214,12 @@ function onLocal(target: PlacedTarget, local: ItemTransform, values: SceneValues
 function flatValuesOf({ values, rotation, box }: PlacedTarget): ItemTransform {
   const { width, height, anchorX, anchorY } = box
   return {
-    ...{ x: values[0], y: values[1], rotation, width, height, opacity: 1 },
+    x: values[0],
+    y: values[1],
+    rotation,
+    width,
+    height,
+    opacity: 1,
     ...(anchorX !== undefined && { anchorX }),
     ...(anchorY !== undefined && { anchorY }),
   }

@@ -35,7 +35,9 @@ afterEach(async () => {
 const card = (id: string, transform: object, fields = {}) =>
   makeSolid(id, '#ff0000', { threeD: true, transform: { width: 100, height: 100, ...transform }, ...fields })
 const camera = makeSolid('camera', '', {
-  ...{ type: 'camera', trackId: 'V9', camera: { kind: 'one-node', zoom: 800 } },
+  type: 'camera',
+  trackId: 'V9',
+  camera: { kind: 'one-node', zoom: 800 },
   transform: { x: 0, y: 0, z: -800, width: 100, height: 100 },
 })
 const at = (x: number, y: number) => ({
@@ -191,7 +193,10 @@ it('shows nothing over flat layers or while playing', async () => {
 
 it('moves a key of the path and its curve in depth, as seen from above', async () => {
   const keyframes = [0, 20].map((frame) => ({
-    ...{ id: `at${frame}`, frame, value: { x: 8 * frame, y: 0, z: 0 }, easing: 'linear' as const },
+    id: `at${frame}`,
+    frame,
+    value: { x: 8 * frame, y: 0, z: 0 },
+    easing: 'linear' as const,
     spatial: { outTangent: { x: 40, y: 0 }, inTangent: { x: -40, y: 0 } },
   }))
   const path = {
@@ -217,7 +222,9 @@ it('moves a key of the path and its curve in depth, as seen from above', async (
 
 it('takes what shows through the gaps of a model', async () => {
   const model = makeSolid('model', '', {
-    ...{ type: 'model', trackId: 'V1', source: { kind: 'gltf', mediaId: 'm' } },
+    type: 'model',
+    trackId: 'V1',
+    source: { kind: 'gltf', mediaId: 'm' },
     transform: { x: 0, y: 0, width: 100, height: 100, depth: 100 },
   })
   await show([model, card('card', { z: 200, width: 400, height: 300 }, { trackId: 'V2' })])

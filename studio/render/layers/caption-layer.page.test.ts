@@ -8,7 +8,8 @@ const AUTHORED = { width: 640, height: 360 }
 const words = ['one', 'two'].map((text, at) => ({ id: text, text, startSeconds: at, endSeconds: at + 1 }))
 const captions = makeSolid('captions', '', {
   ...defaultCaptionStyle(AUTHORED.width, AUTHORED.height),
-  ...{ type: 'subtitle', source: { type: 'transcript' } },
+  type: 'subtitle',
+  source: { type: 'transcript' },
   cues: [{ id: 'cue', startSeconds: 0, endSeconds: 2, text: 'one two', words }],
 })
 

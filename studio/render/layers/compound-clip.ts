@@ -121,7 +121,11 @@ function reportDrawing(
     if (task.type !== 'item') continue
     const { id, type, from: subItemFrom, durationInFrames: subItemDuration } = task.item
     log.info('Rendering sub-comp item', {
-      ...{ itemId: id.slice(0, ID_LENGTH), type, localFrame: stack.frame, subItemFrom, subItemDuration },
+      itemId: id.slice(0, ID_LENGTH),
+      type,
+      localFrame: stack.frame,
+      subItemFrom,
+      subItemDuration,
       hasExtractor: extractorReadyItems.has(id),
     })
   }

@@ -201,7 +201,10 @@ describe('pictures', () => {
 describe('groups', () => {
   const group = (groupStyle: object, fields: Record<string, unknown> = {}) =>
     makeSolid('group', '', {
-      ...{ type: 'controller', controllerKind: 'group', trackId: 'V9', groupStyle },
+      type: 'controller',
+      controllerKind: 'group',
+      trackId: 'V9',
+      groupStyle,
       ...fields,
     })
   const member = (id: string, fillColor: string, fields: Record<string, unknown> = {}) => {
@@ -262,11 +265,14 @@ it('tells the pixels that a layer keeps to', async () => {
   const claims: { id: string; spill: number }[] = []
   const items = [
     makeSolid('star', '#ff0000', {
-      ...{ shapeType: 'star', strokeColor: '#ffffff', strokeWidth: 12 },
+      shapeType: 'star',
+      strokeColor: '#ffffff',
+      strokeWidth: 12,
       transform: { width: 80, height: 80, rotation: 30, x: 40 },
     }),
     makeSolid('copies', '#ff0000', {
-      ...{ trackId: 'V2', shapeRepeater: { copies: 4, positionX: 30, rotation: 12 } },
+      trackId: 'V2',
+      shapeRepeater: { copies: 4, positionX: 30, rotation: 12 },
       transform: { width: 40, height: 40, x: -60, flipHorizontal: true },
     }),
   ]

@@ -4,7 +4,8 @@ import { eyeFromLandmarks, eyeSamplesFromFaces, eyesAt } from './eye-samples'
 
 const eye = (px: number): EyeShape => ({ cx: 50, cy: 50, rx: 20, ry: 8, angle: 0, px, py: 50 })
 const record = (times: readonly number[]) => ({
-  ...{ sourceWidth: 100, sourceHeight: 100 },
+  sourceWidth: 100,
+  sourceHeight: 100,
   samples: times.map((t, at) => ({ t, eyes: [eye(40 + at * 10), eye(40)] as [EyeShape, EyeShape] })),
 })
 
@@ -37,8 +38,10 @@ it('measures the opening of an eye, whose pupil rests in the middle unless it is
 it('follows the largest face, and smooths it over its neighbours', () => {
   const face = (size: number, pupil: number) => ({
     box: [0, 0, size, size] as [number, number, number, number],
-    ...{ leftEye: contour, rightEye: contour },
-    ...{ leftPupil: [pupil, 0.5] as [number, number], rightPupil: [0.5, 0.5] as [number, number] },
+    leftEye: contour,
+    rightEye: contour,
+    leftPupil: [pupil, 0.5] as [number, number],
+    rightPupil: [0.5, 0.5] as [number, number],
   })
   const frames = [0.5, 0.52, 0.56].map((pupil, at) => ({
     t: at / 10,

@@ -45,15 +45,29 @@ const diamond = [vertex(0.5, 0), vertex(1, 0.5), vertex(0.5, 1), vertex(0, 0.5)]
 const picture = (fields: Record<string, unknown> = {}): TimelineItem => {
   const { transform, ...rest } = fields
   return makeSolid('layer', '', {
-    ...{ type: 'image', src: photo, trackId: 'V2' },
-    ...{ transform: { width: 160, height: 90, ...(transform as object) }, ...rest },
+    type: 'image',
+    src: photo,
+    trackId: 'V2',
+    transform: { width: 160, height: 90, ...(transform as object) },
+    ...rest,
   })
 }
 const below = () => makeSolid('below', '#607080')
 const bevel = {
-  ...{ style: 'inner', technique: 'smooth', direction: 'up', depth: 100, size: 8, soften: 2, angle: 120 },
-  ...{ altitude: 30, highlightColor: '#ffffff', highlightOpacity: 0.75, highlightMode: 'screen' },
-  ...{ shadowColor: '#000000', shadowOpacity: 0.75, shadowMode: 'multiply' },
+  style: 'inner',
+  technique: 'smooth',
+  direction: 'up',
+  depth: 100,
+  size: 8,
+  soften: 2,
+  angle: 120,
+  altitude: 30,
+  highlightColor: '#ffffff',
+  highlightOpacity: 0.75,
+  highlightMode: 'screen',
+  shadowColor: '#000000',
+  shadowOpacity: 0.75,
+  shadowMode: 'multiply',
 }
 const shadow = { color: '#000000', opacity: 0.6, size: 12, spread: 0, distance: 8, angle: 120 }
 
@@ -76,7 +90,11 @@ const FRAMES: Record<string, () => ExportComposition> = {
       below(),
       picture(),
       makeSolid('mask', '#ffffff', {
-        ...{ trackId: 'V3', isMask: true, maskType: 'alpha', maskFeather: 6, shapeType: 'circle' },
+        trackId: 'V3',
+        isMask: true,
+        maskType: 'alpha',
+        maskFeather: 6,
+        shapeType: 'circle',
         transform: { width: 120, height: 120 },
       }),
     ]),

@@ -50,7 +50,9 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
   if (!engine || Math.max(canvas.width, canvas.height) > largest || !gpu.ensureMedia()) return null
   const options = { ...drawOptions, layerEffects }
   const draw = buildItemDrawRequest(item, transform, renderFrame, rctx, {
-    ...{ renderSpan, masksAbove: masks, options },
+    renderSpan,
+    masksAbove: masks,
+    options,
   })
   const chain = buildGpuEffectList(
     effects,

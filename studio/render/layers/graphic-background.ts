@@ -50,8 +50,12 @@ export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): Ho
   }
   const { mediaRect } = mediaDrawRects(scene.width, scene.height, transform, canvas, crop)
   const scaling = {
-    ...{ a: mediaRect.width / scene.width, b: 0, c: 0, d: mediaRect.height / scene.height },
-    ...{ e: mediaRect.x, f: mediaRect.y },
+    a: mediaRect.width / scene.width,
+    b: 0,
+    c: 0,
+    d: mediaRect.height / scene.height,
+    e: mediaRect.x,
+    f: mediaRect.y,
   }
   const back = invert(multiply(turn, scaling))
   if (!back) throw new Error(SINGULAR)

@@ -163,7 +163,8 @@ function playedBeats(found: SceneBeatInput, sound: TimelineItem, item: GraphicIt
         .slice(0, MAX_INPUT_TIMES)
     return {
       bpm: Math.min(MAX_BPM, (found.bpm * (speed ?? 1)) / (item.speed ?? 1)),
-      ...{ beats: toScene(found.beats), downbeats: toScene(found.downbeats) },
+      beats: toScene(found.beats),
+      downbeats: toScene(found.downbeats),
     }
   })
 }

@@ -63,7 +63,9 @@ export async function renderHtmlPaint(
 function frameRequest(item: GraphicItem, frame: number, rctx: RenderContext): GraphicFrameRequest {
   const { scene, values, parts = {} } = item
   return {
-    ...{ projectId: scene.projectId, scene, values },
+    projectId: scene.projectId,
+    scene,
+    values,
     frame: graphicFrameAt(item, frame, rctx.fps, rctx.canvasSettings.expressionMarkers),
     // With parts, even none, the scene tells where they lie.
     ...((partBoxCache.isFollowed() || Object.keys(parts).length > 0) && { parts }),

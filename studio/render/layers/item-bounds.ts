@@ -36,8 +36,12 @@ export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
   const { x: scaleX, y: scaleY } = outputScale(canvas)
   const box = boxOnCanvas(transform, canvas)
   const placement = multiply(layerTurn(item, transform, canvas), {
-    ...{ a: scaleX, b: 0, c: 0, d: scaleY },
-    ...{ e: box.x, f: box.y },
+    a: scaleX,
+    b: 0,
+    c: 0,
+    d: scaleY,
+    e: box.x,
+    f: box.y,
   })
   const { x, y, width, height } = content
   const corners = [x, x + width].flatMap((cornerX) =>

@@ -45,8 +45,12 @@ export async function renderLayerAlone(
   const tracks = await resolveTrackMedia([track], { useProxy: false })
   signal.throwIfAborted()
   const composition = {
-    ...{ ...size, fps: canvas.fps, durationInFrames: frame + 1 },
-    ...{ tracks, transitions: [], keyframes: [] },
+    ...size,
+    fps: canvas.fps,
+    durationInFrames: frame + 1,
+    tracks,
+    transitions: [],
+    keyframes: [],
     compositionById: CompositionsStore.getState().compositionById,
   }
   return withOffscreenRenderer(composition, 'export', async (orchestrator, picture) => {

@@ -29,12 +29,19 @@ it('places a layer on a smaller surface, faded by the span that a transition sho
     fps: 30,
   } as CanvasSettings
   const item = makeSolid('clip', '#fff', {
-    ...{ from: 10, fadeIn: 1 },
+    from: 10,
+    fadeIn: 1,
     transform: { x: 100, y: -50, width: 400, height: 200, anchorX: 0, cornerRadius: 20 },
   })
   const span = { from: 0, durationInFrames: 60, sourceStart: 0 }
   expect(resolveRenderTransform(item, undefined, 6, canvas, span)).toMatchObject({
-    ...{ x: 50, y: -25, width: 200, height: 100, anchorX: 0, anchorY: 50, cornerRadius: 10 },
+    x: 50,
+    y: -25,
+    width: 200,
+    height: 100,
+    anchorX: 0,
+    anchorY: 50,
+    cornerRadius: 10,
     opacity: expect.closeTo(0.2),
   })
   expect(resolveRenderTransform(item, undefined, 6, canvas).opacity).toBe(0)

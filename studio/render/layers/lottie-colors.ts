@@ -39,7 +39,8 @@ function findLottieColorTargets(element: Fields, label: string, named: boolean):
   if (!first) return []
   return [
     {
-      ...{ label, named },
+      label,
+      named,
       read: () => first.slice(0, 3) as RgbUnit,
       write: (paint) => {
         for (const value of values) value.splice(0, 3, ...paint)

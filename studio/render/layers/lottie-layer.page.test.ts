@@ -16,8 +16,15 @@ function makeLottieClip(animation: object, fields: Record<string, unknown> = {})
   const src = URL.createObjectURL(new Blob([JSON.stringify(animation)]))
   onTestFinished(() => URL.revokeObjectURL(src))
   return makeSolid('animation', '', {
-    ...{ type: 'lottie', src, sourceWidth: 100, sourceHeight: 100, frameRate: 30, totalFrames: 60 },
-    ...{ loop: true, transform: { width: 160, height: 160 }, ...fields },
+    type: 'lottie',
+    src,
+    sourceWidth: 100,
+    sourceHeight: 100,
+    frameRate: 30,
+    totalFrames: 60,
+    loop: true,
+    transform: { width: 160, height: 160 },
+    ...fields,
   })
 }
 

@@ -113,7 +113,10 @@ class MeshWarpPass {
     canvas.width = size.width
     canvas.height = size.height
     context.configure({
-      ...{ device, format, colorSpace, alphaMode: 'premultiplied' },
+      device,
+      format,
+      colorSpace,
+      alphaMode: 'premultiplied',
       ...(format === 'rgba16float' && { toneMapping: { mode: 'extended' } }),
     })
     this.upload = fittingTexture(device, this.upload, 'mesh-warp-picture', picture, format)
@@ -127,7 +130,8 @@ class MeshWarpPass {
         {
           view: this.softTarget(size, format).createView(),
           resolveTarget: context.getCurrentTexture().createView(),
-          ...{ loadOp: 'clear', storeOp: 'discard' },
+          loadOp: 'clear',
+          storeOp: 'discard',
         },
       ],
     })
@@ -177,7 +181,10 @@ class MeshWarpPass {
     if (held?.width === width && held.height === height && held.format === format) return held
     held?.destroy()
     this.soft = this.device.createTexture({
-      ...{ label: 'mesh-warp-soft', format, size: [width, height], sampleCount: SAMPLES },
+      label: 'mesh-warp-soft',
+      format,
+      size: [width, height],
+      sampleCount: SAMPLES,
       usage: GPUTextureUsage.RENDER_ATTACHMENT,
     })
     return this.soft

@@ -78,7 +78,13 @@ async function runOptions(
   const bare = { ...stack, activeMasks: [], adjustmentLayers: [] }
   const isOutermost = rctx.compositionStack.size === 0
   return {
-    ...{ scene, canvasPool, frame, colorSpace, colorBlending, hdrPeak, linearOutput },
+    scene,
+    canvasPool,
+    frame,
+    colorSpace,
+    colorBlending,
+    hdrPeak,
+    linearOutput,
     settings: scene3d.settings,
     pass: scene3d.route === 'pass' ? await rctx.gpu.ensureScene3D() : null,
     size: { width, height },

@@ -33,7 +33,7 @@ async function renderScreen(
   const placed = resolveRenderTransform(layer, keyframes, frame, canvasSettings)
   const transform = { ...placed, x: 0, y: 0, rotation: 0, opacity: 1 }
   const item = patchItem(layer, { threeD: undefined, motionBlur: undefined, transformParent: undefined })
-  const request = { ...{ item, transform, frame, rctx }, masksAbove: [], sourceFrameOffset: 0, options: {} }
+  const request = { item, transform, frame, rctx, masksAbove: [], sourceFrameOffset: 0, options: {} }
   const { compositionWidth = transform.width } = layer
   const raster = await renderLayerRaster(request, compositionWidth / transform.width, (target, drawn) =>
     rctx.renderItem(target, drawn.item, drawn.transform, frame, drawn.rctx),

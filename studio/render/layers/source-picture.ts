@@ -99,7 +99,9 @@ export function placementOf(
 
 function mediaPicture(source: CanvasImageSource, { width, height }: Size): SourcePicture {
   return {
-    ...{ width, height, fit: 'contain' },
+    width,
+    height,
+    fit: 'contain',
     place: (media, target, draw, colorSpace) => media.renderSourceToTexture(source, target, draw, colorSpace),
     release: () => {},
   }
@@ -107,7 +109,11 @@ function mediaPicture(source: CanvasImageSource, { width, height }: Size): Sourc
 
 function composedPicture(texture: GPUTexture, release: () => void): SourcePicture {
   return {
-    ...{ texture, width: texture.width, height: texture.height, fit: 'fill', release },
+    texture,
+    width: texture.width,
+    height: texture.height,
+    fit: 'fill',
+    release,
     place: (media, target, draw) =>
       media.renderTextureToTexture(texture, target, { ...draw, sourcePremultipliedAlpha: true }),
   }

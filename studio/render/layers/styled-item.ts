@@ -60,7 +60,11 @@ export function styleOptionsOf(
   const reach = Math.ceil(layerStyleExtent(styles) * pixelScale) + EDGE_PX
   const surface = surfaceAround(inkRegion(request, matrix), target, reach)
   return {
-    ...{ pool, frame, pixelScale, surface, boxScale: uniform },
+    pool,
+    frame,
+    pixelScale,
+    surface,
+    boxScale: uniform,
     lightMatrix: multiply(multiply(matrix, turn), { ...IDENTITY, a: uniform, d: uniform }),
     boxMatrix: multiply({ ...IDENTITY, e: -surface.x, f: -surface.y }, multiply(matrix, boxMatrix(request))),
     box: { width: transform.width, height: transform.height },

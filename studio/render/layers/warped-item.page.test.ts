@@ -32,8 +32,12 @@ const pinned = (fields = {}) =>
   makeSolid('pinned', '#ff0000', {
     transform: { width: 100, height: 100 },
     cornerPin: {
-      ...{ topLeft: { x: 0, y: 0 }, bottomLeft: { x: 0, y: 0 }, referenceWidth: 200, referenceHeight: 200 },
-      ...{ topRight: { x: 0, y: 50 }, bottomRight: { x: 0, y: -50 } },
+      topLeft: { x: 0, y: 0 },
+      bottomLeft: { x: 0, y: 0 },
+      referenceWidth: 200,
+      referenceHeight: 200,
+      topRight: { x: 0, y: 50 },
+      bottomRight: { x: 0, y: -50 },
     },
     ...fields,
   })

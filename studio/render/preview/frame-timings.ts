@@ -52,7 +52,11 @@ export class FrameTimings {
     const { dequeuedAt, renderStartedAt, renderFinishedAt } = request
     if (renderStartedAt === undefined || renderFinishedAt === undefined) return
     recordSample('presented', {
-      ...{ seq, workspace, direction, requestedFrame: request.frame, renderedFrame: frame },
+      seq,
+      workspace,
+      direction,
+      requestedFrame: request.frame,
+      renderedFrame: frame,
       requestToDequeueMs: roundMs(dequeuedAt! - requestedAt),
       requestToRenderStartMs: roundMs(renderStartedAt - requestedAt),
       requestToPresentMs: roundMs(performance.now() - requestedAt),

@@ -22,7 +22,11 @@ import { previewSurfaceSize } from './surface-size'
 describe('scrub', () => {
   const at30 = (request: object) =>
     scrubLookaheadTimes({
-      ...{ sourceTime: 2, previousSourceTime: null, elapsedMs: 1000, sourceFps: 30, fallbackDirection: 0 },
+      sourceTime: 2,
+      previousSourceTime: null,
+      elapsedMs: 1000,
+      sourceFps: 30,
+      fallbackDirection: 0,
       ...request,
     }).map((time) => Math.round((time - 2) * 30))
 

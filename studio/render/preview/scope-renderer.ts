@@ -138,8 +138,11 @@ export class ScopeRenderer {
     const passes = {
       count: this.computePipeline(`count${name}`),
       draw: createFullScreenPass(this.device, {
-        ...{ label: `scope-${name}`, module: this.drawModule, entryPoint: `draw${name}` },
-        ...{ bindings: ['uniform', 'storage'], format: this.format },
+        label: `scope-${name}`,
+        module: this.drawModule,
+        entryPoint: `draw${name}`,
+        bindings: ['uniform', 'storage'],
+        format: this.format,
       }),
     }
     this.passes.set(name, passes)
@@ -148,7 +151,8 @@ export class ScopeRenderer {
 
   private computePipeline(entryPoint: string): GPUComputePipeline {
     return this.device.createComputePipeline({
-      ...{ label: `scope-${entryPoint}`, layout: 'auto' },
+      label: `scope-${entryPoint}`,
+      layout: 'auto',
       compute: { module: this.countModule, entryPoint },
     })
   }

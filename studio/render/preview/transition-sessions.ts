@@ -75,10 +75,16 @@ function begin(planned: PlannedTransition): TransitionSession {
   const { startFrame, endFrame, leftClip, rightClip, isComplex } = planned
   const event = log.startEvent('preview_transition_session', newOperationId())
   event.merge({
-    ...{ startFrame, endFrame, mode: 'render', complex: isComplex },
-    ...{ leftClipId: leftClip.id, rightClipId: rightClip.id },
-    ...{ leftSpeed: leftClip.speed ?? 1, rightSpeed: rightClip.speed ?? 1 },
-    ...{ leftHasEffects: hasEffects(leftClip), rightHasEffects: hasEffects(rightClip) },
+    startFrame,
+    endFrame,
+    mode: 'render',
+    complex: isComplex,
+    leftClipId: leftClip.id,
+    rightClipId: rightClip.id,
+    leftSpeed: leftClip.speed ?? 1,
+    rightSpeed: rightClip.speed ?? 1,
+    leftHasEffects: hasEffects(leftClip),
+    rightHasEffects: hasEffects(rightClip),
   })
   return {
     planned,

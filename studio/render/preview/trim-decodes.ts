@@ -54,7 +54,10 @@ function timesBySource(
     const fps = Math.max(1, Math.round(item.sourceFps ?? USUAL_SOURCE_FPS))
     const duration = item.sourceDuration === undefined ? targetTime + 1 : item.sourceDuration / fps
     const { targetFrame, times } = trimPanelLookahead({
-      ...{ targetTime, duration, fps, previousFrame: lastFrames.get(key) },
+      targetTime,
+      duration,
+      fps,
+      previousFrame: lastFrames.get(key),
       isCached: (seconds) => hasDecodedFrame(src, seconds),
     })
     shownKeys.add(key)

@@ -32,15 +32,15 @@ afterEach(async () => {
 
 const clip = (id: string, from: number, sourceStart: number): TimelineItem =>
   makeSolid(id, '', {
-    ...{
-      type: 'video',
-      mediaId: 'film',
-      sourceFps: 30,
-      sourceDuration: 90,
-      sourceWidth: 160,
-      sourceHeight: 90,
-    },
-    ...{ from, sourceStart, durationInFrames: 20 },
+    type: 'video',
+    mediaId: 'film',
+    sourceFps: 30,
+    sourceDuration: 90,
+    sourceWidth: 160,
+    sourceHeight: 90,
+    from,
+    sourceStart,
+    durationInFrames: 20,
   })
 const shownFrames = () => [...stage.querySelectorAll('canvas')].map((canvas) => readFrameNumber(canvas))
 const shows = (...frames: number[]) => vi.waitFor(() => expect(shownFrames()).toEqual(frames))

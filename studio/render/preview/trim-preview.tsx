@@ -40,7 +40,11 @@ export function TrimPairPreview({ fps }: { fps: number }) {
   )
   if (!trimmedItem || !neighborItem || !handle) return null
   const { leftItem, rightItem, outInfo, inInfo } = trimPairEditInfo({
-    ...{ trimmedItem, neighborItem, handle, neighborDelta, fps },
+    trimmedItem,
+    neighborItem,
+    handle,
+    neighborDelta,
+    fps,
   })
   return (
     <TrimPanelsView
@@ -65,7 +69,9 @@ export function SlipPreview({ fps }: { fps: number }) {
   const lastFrame = Math.max(0, item.durationInFrames - 1)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
   const panelAt = (clip: TimelineItem, frame: number, label = ''): TrimPanel => ({
-    ...{ item: clip, label, ...clipSourceInfoAt(clip, frame, fps, keyframes) },
+    item: clip,
+    label,
+    ...clipSourceInfoAt(clip, frame, fps, keyframes),
   })
   return (
     <TrimPanelsView

@@ -122,9 +122,17 @@ it.each<[string, object]>([
 ])('keeps the look of a text %s', async (_, fields) => {
   await loadFonts(['Inter'], [700])
   place({
-    ...{ type: 'text', text: 'Two tones', fontFamily: 'Inter', fontSize: 52, fontWeight: 'bold' },
-    ...{ color: '#ffcc00', textAlign: 'center', textPadding: 10, stroke: { width: 3, color: '#203060' } },
-    ...{ backgroundColor: '#70a0ff', backgroundRadius: 12 },
+    type: 'text',
+    text: 'Two tones',
+    fontFamily: 'Inter',
+    fontSize: 52,
+    fontWeight: 'bold',
+    color: '#ffcc00',
+    textAlign: 'center',
+    textPadding: 10,
+    stroke: { width: 3, color: '#203060' },
+    backgroundColor: '#70a0ff',
+    backgroundRadius: 12,
     textShadow: { offsetX: 4, offsetY: 6, blur: 4, color: '#00000080' },
     transform: { x: 10, y: -5, width: 300, height: 90, rotation: 8, opacity: 0.9 },
     ...fields,
@@ -138,8 +146,13 @@ it.each<[string, object]>([
 
 it('keeps the look of a stroke', async () => {
   place({
-    ...{ shapeType: 'star', points: 5, cornerRadius: 8, fillEnabled: false },
-    ...{ strokeColor: '#ffaa00', strokeWidth: 14, strokeLineJoin: 'round' },
+    shapeType: 'star',
+    points: 5,
+    cornerRadius: 8,
+    fillEnabled: false,
+    strokeColor: '#ffaa00',
+    strokeWidth: 14,
+    strokeLineJoin: 'round',
     transform: { width: 150, height: 140, rotation: 20 },
   })
   const before = await pictureOfTimeline()

@@ -25,7 +25,9 @@ function square(x: number, y: number, side: number): ShapePath {
 }
 
 const draft = (paths: ShapePath[], fields: Partial<ShapeDraft> = {}): ShapeDraft => ({
-  ...{ label: 'Part', paths, opacity: 1 },
+  label: 'Part',
+  paths,
+  opacity: 1,
   style: () => ({ fillColor: '#ff0000', strokeEnabled: true, strokeColor: '#000000', strokeWidth: 4 }),
   ...fields,
 })
@@ -57,7 +59,10 @@ it('puts one shape in the place of the layer', () => {
   const request = { itemId: 'image', drafts: [draft([]), draft([square(0, 0, 50)])], box, frame: 5, canvas }
   expect(convertToShapes(request)).toEqual({ itemIds: ['image'], dropped: ['fontSize'] })
   expect(item('image')).toMatchObject({
-    ...{ type: 'shape', trackId: 'V2', from: 5, strokeWidth: 8 },
+    type: 'shape',
+    trackId: 'V2',
+    from: 5,
+    strokeWidth: 8,
     transform: { x: 10, y: 20, width: 200, height: 100 },
     pathVertices: [
       [0, 0],
@@ -85,8 +90,11 @@ it('hangs several on a group, each on a track above it, in one step', () => {
   ])
   // The middle of the first square lies 90 px left and 40 px above the middle, turned by a quarter.
   expect(first!.transform).toMatchObject({
-    ...{ x: expect.closeTo(50), y: expect.closeTo(-70) },
-    ...{ width: 20, height: 20, rotation: 90 },
+    x: expect.closeTo(50),
+    y: expect.closeTo(-70),
+    width: 20,
+    height: 20,
+    rotation: 90,
   })
   const orderOf = (layer: TimelineItem) =>
     ItemsStore.getState().tracks.find(({ id }) => id === layer.trackId)!.order
@@ -108,7 +116,9 @@ it('leaves a layer that is gone or locked', () => {
 
 describe('a stroke as an outline', () => {
   const ring = makeSolid('ring', '#00ff00', {
-    ...{ fillEnabled: false, strokeColor: '#0000ff', strokeWidth: 10 },
+    fillEnabled: false,
+    strokeColor: '#0000ff',
+    strokeWidth: 10,
     transform: { width: 100, height: 60 },
   }) as ShapeItem
 
@@ -125,7 +135,10 @@ describe('a stroke as an outline', () => {
     const result = outlineShapeStroke({ itemId: 'ring', draft: outline!, frame: 0, canvas })
     expect(result).toEqual({ itemIds: ['ring'], dropped: ['fillColor'] })
     expect(item('ring')).toMatchObject({
-      ...{ shapeType: 'path', fillEnabled: true, fillColor: '#0000ff', strokeEnabled: false },
+      shapeType: 'path',
+      fillEnabled: true,
+      fillColor: '#0000ff',
+      strokeEnabled: false,
       pathSubpaths: [{ closed: true }],
     })
     const { properties } = KeyframesStore.getState().getKeyframesForItem('ring')!

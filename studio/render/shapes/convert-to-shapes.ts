@@ -63,7 +63,9 @@ export function convertToShapes(request: ConversionRequest): ConversionResult | 
   const { flipHorizontal: _x, flipVertical: _y, cornerRadius = 0, ...upright } = transform
   const root = {
     ...fields,
-    ...{ type: 'controller', controllerKind: 'group', groupStyle: { compositeAsOne: true } },
+    type: 'controller',
+    controllerKind: 'group',
+    groupStyle: { compositeAsOne: true },
     transform: { ...upright, aspectRatioLocked: false },
   } as ControllerItem
   const place: ConversionPlace = { item, box, world, root: standsAt(root) }
@@ -99,7 +101,8 @@ function buildShape(
   const blendMode = item.blendMode ?? draft.blendMode
   const shape = {
     ...fields,
-    ...{ type: 'shape', label: item.label || draft.label },
+    type: 'shape',
+    label: item.label || draft.label,
     ...drawn,
     transform: { ...transform, opacity: transform.opacity * draft.opacity, aspectRatioLocked: false },
     ...(blendMode && { blendMode }),
@@ -178,13 +181,13 @@ export function outlineShapeStroke({
   const patch: Partial<ShapeItem> = {
     pathSubpaths: undefined,
     ...fields,
-    ...{
-      shapeOperators: undefined,
-      shapeBooleans: undefined,
-      shapeMorph: undefined,
-      morphProgress: undefined,
-    },
-    ...{ fillType: 'solid', strokeEnabled: false, strokeWidth: 0 },
+    shapeOperators: undefined,
+    shapeBooleans: undefined,
+    shapeMorph: undefined,
+    morphProgress: undefined,
+    fillType: 'solid',
+    strokeEnabled: false,
+    strokeWidth: 0,
   }
   return runHistoryCommand(
     'OUTLINE_SHAPE_STROKE',

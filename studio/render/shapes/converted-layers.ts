@@ -65,8 +65,11 @@ export function shapeFieldsOf(
 /** One flat colour, its holes left open. */
 export function colorDraft(label: string, color: string, paths: ShapePath[]): ShapeDraft {
   const style: ShapeStyle = {
-    ...{ fillColor: color, fillEnabled: true, fillRule: 'evenodd' },
-    ...{ strokeEnabled: false, strokeWidth: 0 },
+    fillColor: color,
+    fillEnabled: true,
+    fillRule: 'evenodd',
+    strokeEnabled: false,
+    strokeWidth: 0,
   }
   return { label, paths, opacity: 1, style: () => style }
 }
@@ -101,8 +104,10 @@ export function buildConvertedLayers(
       durationInFrames: item.durationInFrames,
       transform,
       transformParent: bindTransformParent({
-        ...{ childLocal: transform, childWorld: transform },
-        ...{ parentItemId: parent.id, parentWorld: parent.transform },
+        childLocal: transform,
+        childWorld: transform,
+        parentItemId: parent.id,
+        parentWorld: parent.transform,
       }),
     }
     if ('group' in source) {
@@ -110,7 +115,10 @@ export function buildConvertedLayers(
       groups.set(key, { id: base.id, transform })
       const group: ControllerItem = {
         ...base,
-        ...{ type: 'controller', controllerKind: 'group', label, groupStyle: { compositeAsOne: true } },
+        type: 'controller',
+        controllerKind: 'group',
+        label,
+        groupStyle: { compositeAsOne: true },
         ...(blendMode && { blendMode }),
       }
       return group
@@ -118,7 +126,9 @@ export function buildConvertedLayers(
     const { draft } = source
     const shape: ShapeItem = {
       ...base,
-      ...{ type: 'shape', label: draft.label, fillColor: '#000000' },
+      type: 'shape',
+      label: draft.label,
+      fillColor: '#000000',
       ...shapeFieldsOf(draft, bounds, scale),
       ...(draft.blendMode && { blendMode: draft.blendMode }),
     }
@@ -143,7 +153,13 @@ function placeConvertedChild(bounds: Rect, box: Size, parent: ItemTransform, opa
   return {
     x: pivot.x + a * x + c * y,
     y: pivot.y + b * x + d * y,
-    ...{ width, height, anchorX: width / 2, anchorY: height / 2, rotation, opacity, cornerRadius: 0 },
+    width,
+    height,
+    anchorX: width / 2,
+    anchorY: height / 2,
+    rotation,
+    opacity,
+    cornerRadius: 0,
     ...(skew && { skew, skewAxis }),
     ...(flipHorizontal && { flipHorizontal }),
     ...(flipVertical && { flipVertical }),
@@ -209,7 +225,8 @@ function layerBoxOf({ paths, boxRatio }: ShapeDraft): Rect | null {
 function union(a: Rect, b: Rect): Rect {
   const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)]
   return {
-    ...{ x, y },
+    x,
+    y,
     width: Math.max(a.x + a.width, b.x + b.width) - x,
     height: Math.max(a.y + a.height, b.y + b.height) - y,
   }

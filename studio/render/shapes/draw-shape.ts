@@ -155,7 +155,8 @@ function drawFill(
 function taperedOutline(pieces: readonly (readonly PathPoint[])[], stroke: StrokeFields) {
   return pieces.flatMap((points) => {
     const line = points.map(({ x, y, progress }) => ({
-      ...{ x, y },
+      x,
+      y,
       halfWidth: ((stroke.strokeWidth ?? 0) * taperScaleAt(progress, stroke)) / 2,
     }))
     const [first, last] = [line[0]!, line.at(-1)!]

@@ -159,7 +159,10 @@ function shapePartContours(
   const turn = radians(rotation)
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
   const placement: Matrix2D = {
-    ...{ a: cos, b: sin, c: -sin, d: cos },
+    a: cos,
+    b: sin,
+    c: -sin,
+    d: cos,
     e: center.x - (cos * box.width - sin * box.height) / 2,
     f: center.y - (sin * box.width + cos * box.height) / 2,
   }

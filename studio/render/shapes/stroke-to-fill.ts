@@ -103,7 +103,8 @@ export function outlineStrokeDrafts(
   return [
     {
       label: `${shape.label || 'Shape'} outline`,
-      ...{ paths, opacity: 1 },
+      paths,
+      opacity: 1,
       style: () => ({ fillColor, fillEnabled: true, strokeEnabled: false, fillRule: 'nonzero' }),
     },
   ]

@@ -98,7 +98,12 @@ export async function prepareTrace(target: TraceTarget, options: TraceOptions): 
   const isPicture = plan.kind === 'picture'
   const fitted = await fitTextLines(texts)
   return {
-    ...{ target, mediaId, name: fileName.replace(/\.[a-z0-9]+$/i, ''), ...source, tracedWidth, notes },
+    target,
+    mediaId,
+    name: fileName.replace(/\.[a-z0-9]+$/i, ''),
+    ...source,
+    tracedWidth,
+    notes,
     plan: { ...plan, colors: plan.shapes.length, texts: fitted },
     ...(isPicture && fitted.length > 0 && { plate: await drawPlate(file, found) }),
     cutouts: (isPicture && cutouts && reading?.cutouts) || [],
@@ -291,7 +296,10 @@ function compositionClip(
   const played = { sourceStart: 0, sourceEnd: length, sourceDuration: length, sourceFps: fps, speed: 1 }
   const composed = {
     ...kept,
-    ...{ type: 'composition', compositionId, compositionWidth: width, compositionHeight: height },
+    type: 'composition',
+    compositionId,
+    compositionWidth: width,
+    compositionHeight: height,
     ...played,
   } as unknown as CompositionItem
   return patchItem(composed, { sourceWidth: undefined, sourceHeight: undefined, crop: undefined })

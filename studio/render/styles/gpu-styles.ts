@@ -86,7 +86,9 @@ export function withStylePaints<Result>(
       within: plan.within.map(onGpu),
       fillOpacity,
       showsShadow: fillOpacity < 1 && dropShadow?.knocksOut === false,
-      ...{ frame, linear, colorSpace },
+      frame,
+      linear,
+      colorSpace,
     })
   } finally {
     fields.release()

@@ -17,7 +17,9 @@ async function columnOf(
   { colorBlending = 'linear', turns = 1, ...fields }: Record<string, unknown> = {},
 ): Promise<string> {
   const box = makeSolid('box', '#ff0000', {
-    ...{ trackId: 'V2', layerStyles, transform: { width: 100, height: 60 } },
+    trackId: 'V2',
+    layerStyles,
+    transform: { width: 100, height: 60 },
     ...fields,
   })
   const renderer = await openTestRenderer(

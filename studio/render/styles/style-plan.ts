@@ -75,7 +75,9 @@ export function planStyles<Plane>(
     const shades = [
       { color: shadowColor, opacity: shadowOpacity, mode: shadowMode, plane: planes.bevel(bevel, 'shadow') },
       {
-        ...{ color: highlightColor, opacity: highlightOpacity, mode: highlightMode },
+        color: highlightColor,
+        opacity: highlightOpacity,
+        mode: highlightMode,
         plane: planes.bevel(bevel, 'highlight'),
       },
     ]

@@ -17,7 +17,8 @@ const FOCAL = 800
 const tilt = Math.PI / 6
 const rotation = [1, 0, 0, 0, Math.cos(tilt), -Math.sin(tilt), 0, Math.sin(tilt), Math.cos(tilt)]
 const frames = [0, 10, 20].map((frame) => ({
-  ...{ frame, rotation },
+  frame,
+  rotation,
   translation: [-frame / 20, 0, 0] as [number, number, number],
 }))
 const floor = Array.from({ length: 60 }, (_, at): [number, number, number] => [
@@ -29,7 +30,11 @@ const stray: [number, number, number][] = [
   [-0.6, 0, 2.5],
 ]
 const solve: CameraSolve = {
-  ...{ sourceWidth: 960, sourceHeight: 540, focal: FOCAL, frames, points: [...floor, ...stray] },
+  sourceWidth: 960,
+  sourceHeight: 540,
+  focal: FOCAL,
+  frames,
+  points: [...floor, ...stray],
 }
 
 /** On the canvas, where the clip shows twice as large as its source. */

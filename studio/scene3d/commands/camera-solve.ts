@@ -99,7 +99,9 @@ function solvedCameraKeys(
   if (!frame || poses.length === 0) return null
   const lane = (property: SolvedProperty, read: (pose: SolvedPose) => number): Keyframe[] =>
     poses.map((pose, at) => ({
-      ...{ id: `solve:${property}:${at}`, frame: at, easing: 'linear' },
+      id: `solve:${property}:${at}`,
+      frame: at,
+      easing: 'linear',
       value: Math.round(read(pose) * 1000) / 1000,
     }))
   return {

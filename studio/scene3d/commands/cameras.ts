@@ -102,8 +102,16 @@ export function makeCameraItem(base: NewItemBase, options: CameraOptions, canvas
     type: 'camera',
     camera: { kind: 'two-node', zoom, filmSize: DEFAULT_FILM_SIZE, measureFilmSize: 'horizontal' },
     transform: {
-      ...{ x: 0, y: 0, z: -zoom, width, height, rotation: 0, opacity: 1 },
-      ...{ pointOfInterestX: 0, pointOfInterestY: 0, pointOfInterestZ: 0 },
+      x: 0,
+      y: 0,
+      z: -zoom,
+      width,
+      height,
+      rotation: 0,
+      opacity: 1,
+      pointOfInterestX: 0,
+      pointOfInterestY: 0,
+      pointOfInterestZ: 0,
     },
   }
   const made = applyCameraOptions(camera, options, canvas)
@@ -123,7 +131,8 @@ export function applyCameraOptions(item: CameraItem, options: CameraOptions, can
     ...item.camera,
     ...(kind && { kind }),
     ...(autoOrient && { autoOrient }),
-    ...{ filmSize, measureFilmSize },
+    filmSize,
+    measureFilmSize,
     ...(zoom !== undefined && { zoom }),
     ...depthOfFieldSettings(options, zoom ?? defaultZoom(canvas.width)),
   }
@@ -175,7 +184,9 @@ export function frameCamera(request: {
   const local = intoParent ? placePoint4(intoParent, eye) : eye
   const aim = cameraKindOf(camera) === 'point-of-interest'
   const place: Partial<ItemTransform> = {
-    ...{ x: values[0] + local[0] - anchor[0], y: values[1] + local[1] - anchor[1], z: local[2] },
+    x: values[0] + local[0] - anchor[0],
+    y: values[1] + local[1] - anchor[1],
+    z: local[2],
     ...(aim ? aimAt(intoParent ? placePoint4(intoParent, target) : target, canvas) : orientAs(rotation)),
   }
   const isKeyed = keyframe || keyedAmong(cameraItemId, PLACE).length > 0

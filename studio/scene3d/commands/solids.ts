@@ -96,10 +96,18 @@ export function addPrimitive(
   return addSceneLayer('ADD_PRIMITIVE', { ...span, label: PRIMITIVE_LABELS[shape] }, (base) => {
     const item: ModelItem = {
       ...base,
-      ...{ type: 'model', threeD: true, source },
+      type: 'model',
+      threeD: true,
+      source,
       ...(hasSurface && { model: { surface } }),
       transform: {
-        ...{ x, y, width, height, depth, rotation: 0, opacity: 1 },
+        x,
+        y,
+        width,
+        height,
+        depth,
+        rotation: 0,
+        opacity: 1,
         ...(z && { z }),
         ...(orientationX && { orientationX }),
         ...(orientationY && { orientationY }),
@@ -114,7 +122,9 @@ export function addPrimitive(
 export function addPrimitiveLayer(shape: PrimitiveShape): void {
   const canvas = openTimelineCanvas()
   const item = addPrimitive({
-    ...{ shape, canvas, durationInFrames: defaultLayerDurationFrames(canvas.fps) },
+    shape,
+    canvas,
+    durationInFrames: defaultLayerDurationFrames(canvas.fps),
     at: Math.floor(PlaybackStore.getState().currentFrame),
     ...(shape !== 'plane' && { orientation: THREE_SIDES_SHOWN }),
   })
@@ -182,7 +192,8 @@ export function setPrimitive(
     'SET_PRIMITIVE',
     () =>
       ItemsStore.getState()._updateItem(itemId, {
-        ...{ source, transform },
+        source,
+        transform,
         model: Object.keys(model).length > 0 ? model : undefined,
       }),
     { itemId },

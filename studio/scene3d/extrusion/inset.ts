@@ -156,7 +156,9 @@ function makeCorners(ring: Ring): Corner[] {
       ({
         place,
         velocity: miter(edges[(at + ring.length - 1) % ring.length]!, edges[at]!),
-        ...{ birth: 0, edge: edges[at]!, mergedAt: Number.POSITIVE_INFINITY },
+        birth: 0,
+        edge: edges[at]!,
+        mergedAt: Number.POSITIVE_INFINITY,
       }) as Corner,
   )
   for (const [at, corner] of corners.entries()) {

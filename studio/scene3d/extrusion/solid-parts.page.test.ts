@@ -10,7 +10,11 @@ const START = { relativeFrame: 0, fps: 30, durationInFrames: 100 }
 
 const textLayer = (fields: object) =>
   makeLayer('text', size, {
-    ...{ type: 'text', threeD: true, color: '#ffffff', fontSize: 60, extrusion: { depth: 20 } },
+    type: 'text',
+    threeD: true,
+    color: '#ffffff',
+    fontSize: 60,
+    extrusion: { depth: 20 },
     ...fields,
   }) as TextItem
 

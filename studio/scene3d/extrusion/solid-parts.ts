@@ -53,7 +53,8 @@ export async function shapeSolidParts(
         rule: fillRule,
         ...(hasStroke && { cut: strokeRings() }),
       }),
-      ...{ matrix: IDENTITY4, color: fillColor },
+      matrix: IDENTITY4,
+      color: fillColor,
     })
   }
   if (hasStroke) {

@@ -2,8 +2,14 @@ import { expect, it } from 'vitest'
 import { type DepthRange, depthSlabs } from './depth-slabs'
 
 const dof = {
-  ...{ zoom: 1000, focusDistance: 1000, aperture: 40, blurLevel: 100, fringe: 0 },
-  ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
+  zoom: 1000,
+  focusDistance: 1000,
+  aperture: 40,
+  blurLevel: 100,
+  fringe: 0,
+  highlightGain: 0,
+  highlightThreshold: 100,
+  highlightSaturation: 0,
   iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
 }
 const flat = (distance: number): DepthRange => ({ nearest: distance, farthest: distance })

@@ -254,7 +254,10 @@ export class Finisher {
     const made = this.passes.get(name)
     if (made) return made
     const pass = createFullScreenPass(this.device, {
-      ...{ label: `scene3d-${name}`, module: this.module, entryPoint: name, format: FORMAT },
+      label: `scene3d-${name}`,
+      module: this.module,
+      entryPoint: name,
+      format: FORMAT,
       bindings: PASSES[name],
       blend: BLENDS[name],
     })

@@ -57,7 +57,8 @@ export function groundPlaneFromSolve(
   const isHit = falling < -1e-9 && distance > 0
   const origin = isHit ? add3(centre, scale3(ray, distance)) : plane.centre
   return {
-    ...{ frame: camera.frame, scale },
+    frame: camera.frame,
+    scale,
     origin: rounded(origin, ORIGIN_DIGITS),
     normal: rounded(normal, NORMAL_DIGITS),
   }

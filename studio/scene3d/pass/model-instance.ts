@@ -248,7 +248,9 @@ function restOf(material: NodeMaterial): Rest {
     roughness: roughness ?? 1,
     emissiveIntensity: emissiveIntensity ?? 1,
     map: map ?? null,
-    ...{ opacity, transparent, depthWrite },
+    opacity,
+    transparent,
+    depthWrite,
   }
 }
 

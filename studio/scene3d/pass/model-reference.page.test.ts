@@ -76,12 +76,27 @@ async function expectSamePicture(
   const src = URL.createObjectURL(new Blob([glb as BlobPart]))
   const output = new OffscreenCanvas(SIZE.width, SIZE.height).getContext('2d')!
   const request: Scene3DRenderRequest = {
-    ...{ ...SIZE, frame: 0, fps: 30, colorSpace: 'srgb', camera: defaultCamera(SIZE), strict: true },
-    ...{ planes: [], lights, solids: [], shadows: { quality: 'low', filter: 'pcf' }, output },
+    ...SIZE,
+    frame: 0,
+    fps: 30,
+    colorSpace: 'srgb',
+    camera: defaultCamera(SIZE),
+    strict: true,
+    planes: [],
+    lights,
+    solids: [],
+    shadows: { quality: 'low', filter: 'pcf' },
+    output,
     models: [
       {
-        ...{ key: src, mediaId: src, src, size, placement },
-        ...{ opacity: 1, trackOrder: 0, material: materialDefaults() },
+        key: src,
+        mediaId: src,
+        src,
+        size,
+        placement,
+        opacity: 1,
+        trackOrder: 0,
+        material: materialDefaults(),
       },
     ],
   }

@@ -117,7 +117,8 @@ export class ModelStore {
         }, RETRY_MS)
         return null
       }),
-      ...{ src, lastUse: this.frame },
+      src,
+      lastUse: this.frame,
     }
     this.resources.set(mediaId, held)
     return held

@@ -35,11 +35,26 @@ export async function renderModelThumbnail(
   const key = `thumbnail:${src}`
   try {
     await pass.render({
-      ...{ width, height, frame: 0, fps: 30, colorSpace: 'srgb', camera: defaultCamera({ width, height }) },
-      ...{ planes: [], lights: [], solids: [], output, strict: true },
+      width,
+      height,
+      frame: 0,
+      fps: 30,
+      colorSpace: 'srgb',
+      camera: defaultCamera({ width, height }),
+      planes: [],
+      lights: [],
+      solids: [],
+      output,
+      strict: true,
       models: [
         {
-          ...{ key, mediaId: key, src, size, opacity: 1, trackOrder: 0, material: materialDefaults() },
+          key,
+          mediaId: key,
+          src,
+          size,
+          opacity: 1,
+          trackOrder: 0,
+          material: materialDefaults(),
           placement: multiply4(translation4(width / 2, height / 2, 0), aboutMiddle),
         },
       ],

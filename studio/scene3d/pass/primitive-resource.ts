@@ -47,9 +47,16 @@ export function createPrimitive(
       triangles: (geometry.index?.count ?? 0) / 3,
       vertices: geometry.getAttribute('position').count,
       bounds: { min: min.toArray(), max: max.toArray() },
-      ...{ nodes: 1, meshes: 1, materials: [PRIMITIVE_MATERIAL], animations: [], morphTargets: [] },
+      nodes: 1,
+      meshes: 1,
+      materials: [PRIMITIVE_MATERIAL],
+      animations: [],
+      morphTargets: [],
       textures: { count: 0, largestEdge: 0, imageKinds: [] },
-      ...{ skins: [], extensionsUsed: [], extensionsRequired: [], warnings: [] },
+      skins: [],
+      extensionsUsed: [],
+      extensionsRequired: [],
+      warnings: [],
     },
     dispose() {
       geometry.dispose()

@@ -51,8 +51,12 @@ const SKY: DepthRange = { nearest: Number.POSITIVE_INFINITY, farthest: Number.PO
 
 /** Lights solids while the scene has no light of its own. */
 const STUDIO_LIGHT: SceneLight = {
-  ...{ id: 'studio', trackOrder: 0, lightType: 'environment' },
-  ...{ position: [0, 0, 0], direction: [0, 0, 1], rotation: IDENTITY4 },
+  id: 'studio',
+  trackOrder: 0,
+  lightType: 'environment',
+  position: [0, 0, 0],
+  direction: [0, 0, 1],
+  rotation: IDENTITY4,
 }
 /** Of the studio sky beside lights of the scene, so that metals still mirror something. */
 const STUDIO_FILL = 0.35

@@ -39,8 +39,16 @@ async function render(changes: Partial<Scene3DRenderRequest>): Promise<Offscreen
   const pass = (await loadScene3DPass(await testDevice()))!
   const canvas = new OffscreenCanvas(width, height)
   await pass.render({
-    ...{ width, height, frame: 0, fps: 30, colorSpace: 'srgb', camera: defaultCamera(TEST_SIZE) },
-    ...{ planes: [], lights: [], models: [], solids: [] },
+    width,
+    height,
+    frame: 0,
+    fps: 30,
+    colorSpace: 'srgb',
+    camera: defaultCamera(TEST_SIZE),
+    planes: [],
+    lights: [],
+    models: [],
+    solids: [],
     shadows: { quality: 'low', filter: 'pcf' },
     output: canvas.getContext('2d')!,
     ...changes,
@@ -157,13 +165,11 @@ describe('lights', () => {
 
 function model(changes: Partial<SceneModel>): SceneModel {
   return {
-    ...{
-      key: 'model',
-      mediaId: 'box',
-      size: { width: 20, height: 20, depth: 20 },
-      opacity: 1,
-      trackOrder: 0,
-    },
+    key: 'model',
+    mediaId: 'box',
+    size: { width: 20, height: 20, depth: 20 },
+    opacity: 1,
+    trackOrder: 0,
     primitive: { source: { kind: 'primitive', shape: 'box' }, doubleSided: false },
     placement: translation4(centreX - 10, centreY - 10, 10),
     material: materialDefaults(),
@@ -306,7 +312,10 @@ describe('solids', () => {
     const colors = { front: '#ffffff', side: '#000000', bevel: '#000000', back: '#000000' }
     const part = { geometryKey: 'square', mesh: front, matrix: translation4(0, 0, 0), colors, alpha: 1 }
     const solid: SceneSolid = {
-      ...{ key: 'text', placement: translation4(2, 2, 0), opacity: 1, trackOrder: 0 },
+      key: 'text',
+      placement: translation4(2, 2, 0),
+      opacity: 1,
+      trackOrder: 0,
       material: materialDefaults({ diffuse: 100, specularIntensity: 0 }),
       parts: [part, { ...part, matrix: translation4(30, 0, 0), colors: { ...colors, front: '#ff0000' } }],
     }
@@ -319,8 +328,14 @@ describe('solids', () => {
 
 describe('finishing', () => {
   const finishing: FinishingSettings = {
-    ...{ dof: null, ambientOcclusion: null, bloom: null, toneMapping: 'none', exposure: 0 },
-    ...{ antialiasing: 'msaa4', defaultLighting: 'studio', glowBlending: 'linear' },
+    dof: null,
+    ambientOcclusion: null,
+    bloom: null,
+    toneMapping: 'none',
+    exposure: 0,
+    antialiasing: 'msaa4',
+    defaultLighting: 'studio',
+    glowBlending: 'linear',
   }
 
   it('averages the moments of the open shutter', async () => {
@@ -333,8 +348,14 @@ describe('finishing', () => {
   describe('through an open lens', () => {
     const camera = defaultCamera(TEST_SIZE)
     const dof = {
-      ...{ zoom: camera.zoom, focusDistance: camera.zoom, aperture: 32, blurLevel: 100, fringe: 0 },
-      ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
+      zoom: camera.zoom,
+      focusDistance: camera.zoom,
+      aperture: 32,
+      blurLevel: 100,
+      fringe: 0,
+      highlightGain: 0,
+      highlightThreshold: 100,
+      highlightSaturation: 0,
       iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
     }
     const seen = async (planes: ScenePlane[]) =>

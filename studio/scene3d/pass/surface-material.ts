@@ -33,8 +33,13 @@ type Nodes = ReturnType<typeof createNodes>
 function createNodes() {
   const term = () => uniform(1)
   return {
-    ...{ diffuse: term(), specular: term(), exponent: term(), metal: term() },
-    ...{ ambient: term(), transmission: term(), opacity: term() },
+    diffuse: term(),
+    specular: term(),
+    exponent: term(),
+    metal: term(),
+    ambient: term(),
+    transmission: term(),
+    opacity: term(),
   }
 }
 

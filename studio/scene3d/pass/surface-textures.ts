@@ -57,11 +57,17 @@ export class SurfaceTextures {
     const module = device.createShaderModule({ label: 'scene3d-surface', code: SURFACE_WGSL })
     this.maxLight = createUniformBuffer(device, 'scene3d-surface-light', 16)
     this.toLight = createFullScreenPass(device, {
-      ...{ label: 'scene3d-surface', module, entryPoint: 'lightFragment', format: FORMAT },
+      label: 'scene3d-surface',
+      module,
+      entryPoint: 'lightFragment',
+      format: FORMAT,
       bindings: ['texture', 'uniform'],
     })
     this.halve = createFullScreenPass(device, {
-      ...{ label: 'scene3d-surface-halve', module, entryPoint: 'halveFragment', format: FORMAT },
+      label: 'scene3d-surface-halve',
+      module,
+      entryPoint: 'halveFragment',
+      format: FORMAT,
       bindings: ['texture'],
     })
   }

@@ -20,7 +20,10 @@ export function layerPlane(
   return {
     left: canvas.width / 2 + transform.x - width / 2,
     top: canvas.height / 2 + transform.y - height / 2,
-    ...{ width, height, anchorX, anchorY },
+    width,
+    height,
+    anchorX,
+    anchorY,
     rotation: transform.rotation,
     skew: transform.skew ?? 0,
     skewAxis: transform.skewAxis ?? 0,

@@ -30,8 +30,15 @@ export function evaluateScene3d(timeline: SceneTimeline, frame: number): Scene3D
   const cameraAt = cameraSchedule(tracks, items)
   const source = makeSceneSource({
     canvas: {
-      ...{ width, height, fps, logicalWidth: width, logicalHeight: height },
-      ...{ colorSpace: 'srgb', colorBlending: 'linear', hdrPeak: 1, strictEffects: false },
+      width,
+      height,
+      fps,
+      logicalWidth: width,
+      logicalHeight: height,
+      colorSpace: 'srgb',
+      colorBlending: 'linear',
+      hdrPeak: 1,
+      strictEffects: false,
       getExpressionItem: (id) => itemById.get(id),
       getExpressionItems: () => layersInOrder(items, tracks),
       expressionCameraAt: cameraAt,

@@ -79,9 +79,17 @@ export class SceneFrames {
     const { layer3d = DEFAULT_LAYER_3D, flipX = false, flipY = false } = this.pose(id) ?? {}
     const { width, height, anchorX = width / 2, anchorY = height / 2 } = transform
     const box = planeMatrix({
-      ...{ left: anchor.x - anchorX, top: anchor.y - anchorY, width, height, anchorX, anchorY },
-      ...{ rotation: transform.rotation, skew: transform.skew ?? 0, skewAxis: transform.skewAxis ?? 0 },
-      ...{ flipX, flipY },
+      left: anchor.x - anchorX,
+      top: anchor.y - anchorY,
+      width,
+      height,
+      anchorX,
+      anchorY,
+      rotation: transform.rotation,
+      skew: transform.skew ?? 0,
+      skewAxis: transform.skewAxis ?? 0,
+      flipX,
+      flipY,
     })
     const standing = placeLayer3D(anchor, layer3d, this.aims.get(id) ?? undefined)
     return multiply4(parent, multiply4(standing, box))

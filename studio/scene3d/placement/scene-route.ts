@@ -63,8 +63,12 @@ export function makeCompositionScene3D(
   const { getItem, getItems, getKeyframes, activeCameraAt, canvas } = context
   const { width, height, fps } = canvas
   const settings: CanvasSettings = {
-    ...{ logicalWidth: width, logicalHeight: height, colorSpace: 'srgb', colorBlending: 'linear' },
-    ...{ hdrPeak: 1, strictEffects: false },
+    logicalWidth: width,
+    logicalHeight: height,
+    colorSpace: 'srgb',
+    colorBlending: 'linear',
+    hdrPeak: 1,
+    strictEffects: false,
     ...canvas,
     getExpressionItem: getItem,
     getExpressionItems: getItems,

@@ -15,8 +15,12 @@ export function scaleBox(transform: ItemTransform, { x, y }: Scale): ItemTransfo
   const { width, height, anchorX = width / 2, anchorY = height / 2 } = transform
   return {
     ...transform,
-    ...{ x: transform.x * x, y: transform.y * y, width: width * x, height: height * y },
-    ...{ anchorX: anchorX * x, anchorY: anchorY * y },
+    x: transform.x * x,
+    y: transform.y * y,
+    width: width * x,
+    height: height * y,
+    anchorX: anchorX * x,
+    anchorY: anchorY * y,
   }
 }
 

@@ -11,7 +11,12 @@ function depthOfFieldRequest(scene: Scene3DResolver): DepthOfFieldRequest | null
     settings
   return {
     zoom: scene.camera.zoom,
-    ...{ focusDistance, aperture, blurLevel, highlightGain, highlightThreshold, highlightSaturation },
+    focusDistance,
+    aperture,
+    blurLevel,
+    highlightGain,
+    highlightThreshold,
+    highlightSaturation,
     iris: {
       shape: settings.irisShape,
       rotation: settings.irisRotation,

@@ -30,7 +30,9 @@ async function render(items: TimelineItem[], changes: Partial<SceneRunOptions> =
   const canvasPool = new CanvasPool(canvas.width, canvas.height)
   const rctx = {
     canvasSettings: { ...canvas, logicalWidth: canvas.width, logicalHeight: canvas.height },
-    ...{ fps: 30, getCurrentKeyframes: () => undefined, scene3dCapture() {} },
+    fps: 30,
+    getCurrentKeyframes: () => undefined,
+    scene3dCapture() {},
     scene3d: { route: 'pass', settings: {}, at: () => scene },
   } as unknown as SceneDrawContext
   const requestOf = (item: TimelineItem) => ({ item, transform: item.transform!, frame: 0, rctx })
@@ -38,8 +40,17 @@ async function render(items: TimelineItem[], changes: Partial<SceneRunOptions> =
   const picture = await renderScene3dRunPass(
     { members, trackOrders: members.map((_, at) => at) },
     {
-      ...{ scene, canvasPool, settings: {}, size: TEST_SIZE, frame: 0, fps: 30, renderScale: 1 },
-      ...{ renderMode: 'export', colorSpace: 'srgb', colorBlending: 'linear', placedEffects: [] },
+      scene,
+      canvasPool,
+      settings: {},
+      size: TEST_SIZE,
+      frame: 0,
+      fps: 30,
+      renderScale: 1,
+      renderMode: 'export',
+      colorSpace: 'srgb',
+      colorBlending: 'linear',
+      placedEffects: [],
       pass: await loadScene3DPass(await testDevice()),
       renderLayer: async () => ({ source: testCanvas('#00ff00'), poolCanvases: [] }),
       async captureLayer(item) {

@@ -129,7 +129,14 @@ function sceneRequest(
     options
   const { shadowQuality = 'medium', shadowFilter = 'pcf' } = settings
   return {
-    ...{ ...size, frame, fps, colorSpace, hdrPeak, planes, models, solids },
+    ...size,
+    frame,
+    fps,
+    colorSpace,
+    hdrPeak,
+    planes,
+    models,
+    solids,
     camera: view ?? scene.camera,
     lights: scene.lights(),
     ...(strict && { strict }),

@@ -17,7 +17,8 @@ const square = [corner(0, 0), corner(100, 0), corner(100, 100), corner(0, 100)]
 /** Drawn at half size. */
 const rctx = {
   canvasSettings: { width: 500, height: 500, logicalWidth: 1000, logicalHeight: 1000, fps: 30 },
-  ...{ fps: 30, getCurrentKeyframes: () => undefined },
+  fps: 30,
+  getCurrentKeyframes: () => undefined,
   layerDrawing: { shapePath: () => [{ vertices: square, closed: true }] },
 } as unknown as SceneDrawContext
 
@@ -31,7 +32,12 @@ const letter = (glyphId: number, x: number) =>
         { type: 'Z' },
       ],
     },
-    ...{ faceKey: 'Inter', glyphId, scale: 0.1, color: '#ff0000', line: 0, middle: x },
+    faceKey: 'Inter',
+    glyphId,
+    scale: 0.1,
+    color: '#ff0000',
+    line: 0,
+    middle: x,
     matrix: { a: 1, b: 0, c: 0, d: 1, e: x, f: 80 },
   }) satisfies GlyphOutline
 

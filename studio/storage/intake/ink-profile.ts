@@ -138,7 +138,9 @@ function makeTable(
   after: readonly Curve[],
 ): ColorTable {
   return {
-    ...{ inputs: nodes.length, outputs: after.length, nodes },
+    inputs: nodes.length,
+    outputs: after.length,
+    nodes,
     steps: nodes.map((_, index) => countOf(nodes.slice(index + 1))),
     curves: new Float32Array(nodes.length * 256).map((_, index) =>
       Math.min(1, Math.max(0, before[index >> 8]!((index & 255) / 255))),

@@ -93,7 +93,10 @@ it('names the layers that lose something', async () => {
       { name: 'Shadow', hasMask: true, blocks: { lmfx: tree('enabbool\0 enabbool\x01') } },
       { section: 3, box: [0, 0, 0, 0] },
       {
-        ...{ name: 'Board', section: 1, box: [0, 0, 0, 0], hasMask: true },
+        name: 'Board',
+        section: 1,
+        box: [0, 0, 0, 0],
+        hasMask: true,
         blocks: { artb: tree('artboardBackgroundTypelong\0\0\0\x01') },
       },
     ],

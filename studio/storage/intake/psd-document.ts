@@ -105,7 +105,10 @@ async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const composite = flattener?.finish() ?? readComposite(reader, format, hasMergedTransparency)
   const leftOut = notes.list()
   return {
-    ...{ width: header.width, height: header.height, layers, leftOut },
+    width: header.width,
+    height: header.height,
+    layers,
+    leftOut,
     composite: await encodePng(composite, header, format.profile),
     notes: leftOut.map(({ note }) => note),
   }

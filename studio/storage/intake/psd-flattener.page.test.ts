@@ -4,7 +4,10 @@ import { makeInkProfile, makePsd } from './psd-fixture'
 
 it('draws the picture of a document that was saved without one', async () => {
   const document = makePsd({
-    ...{ width: 5, height: 1, planes: [255, 255, 255], isPictureReal: false },
+    width: 5,
+    height: 1,
+    planes: [255, 255, 255],
+    isPictureReal: false,
     layers: [
       { box: [0, 0, 5, 1], rgba: [200, 100, 0, 255], hasMask: true },
       { box: [2, 0, 1, 1], rgba: [255, 0, 128, 255], blendKey: 'mul ' },
@@ -38,7 +41,10 @@ it.each([
   ['lgCl', [200, 100, 0]],
 ])('blends the layers of such a document as %s', async (blendKey, color) => {
   const document = makePsd({
-    ...{ width: 2, height: 1, planes: [255, 255, 255], isPictureReal: false },
+    width: 2,
+    height: 1,
+    planes: [255, 255, 255],
+    isPictureReal: false,
     layers: [
       { box: [0, 0, 2, 1], rgba: [200, 100, 0, 255] },
       { box: [-1, 0, 2, 1], rgba: [200, 50, 60, 255], blendKey },
@@ -54,8 +60,13 @@ it.each([
 
 it.each([8, 16])('draws inks of %i bits in the colours of their profile', async (depth) => {
   const document = makePsd({
-    ...{ width: 2, height: 1, planes: [255, 255, 255, 255], isPictureReal: false },
-    ...{ mode: 4, depth, profile: makeInkProfile() },
+    width: 2,
+    height: 1,
+    planes: [255, 255, 255, 255],
+    isPictureReal: false,
+    mode: 4,
+    depth,
+    profile: makeInkProfile(),
     layers: [{ box: [0, 0, 2, 1], rgba: [0, 255, 255, 255], hasMask: true }],
   })
   const read = await readPsdDocument(document.buffer)

@@ -127,7 +127,13 @@ function readLayerRecord(reader: PsdReader): PsdLayerRecord {
   const mask = readMask(extra.block())
   const _blendingRanges = extra.block()
   return {
-    ...{ ...place, channels, mask, blendKey, opacity, isClipped, isHidden },
+    ...place,
+    channels,
+    mask,
+    blendKey,
+    opacity,
+    isClipped,
+    isHidden,
     ...readExtras(extra, place.width * place.height > 0),
   }
 }

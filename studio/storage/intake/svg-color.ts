@@ -36,7 +36,10 @@ const OKLCH: MixingSpace = {
 /** The light of all screens mixes alike. */
 const SPACES: Readonly<Record<string, MixingSpace>> = {
   srgb: { of: (color) => [...color], toSrgb: (color) => [...color] },
-  ...{ 'srgb-linear': LIGHT, xyz: LIGHT, 'xyz-d50': LIGHT, 'xyz-d65': LIGHT },
+  'srgb-linear': LIGHT,
+  xyz: LIGHT,
+  'xyz-d50': LIGHT,
+  'xyz-d65': LIGHT,
   oklab: OKLAB,
   oklch: OKLCH,
 }

@@ -50,13 +50,11 @@ describe('paints', () => {
       'stops that never go back',
       '<linearGradient id="s"><stop offset=".8" stop-color="red"/><stop offset="30%"/></linearGradient><linearGradient id="g" href="#s"/><rect fill="url(#g)" width="100" height="100"/>',
       {
-        ...{
-          fillType: 'linear',
-          gradientAngle: 0,
-          gradientCenterX: 50,
-          gradientCenterY: 50,
-          gradientRadius: 100,
-        },
+        fillType: 'linear',
+        gradientAngle: 0,
+        gradientCenterX: 50,
+        gradientCenterY: 50,
+        gradientRadius: 100,
         gradientStops: [
           { position: 80, color: '#ff0000' },
           { position: 80, color: '#000000' },

@@ -139,7 +139,10 @@ class SvgReader implements MaskSources {
     const opacity = opacityOf(style.opacity)
     const whole = { key: 'svg', label: root.attributes.get('id') ?? 'svg', opacity }
     const place: Surroundings = {
-      ...{ style, matrix, viewport: viewBox, length: this.lengthsIn(viewBox, style) },
+      style,
+      matrix,
+      viewport: viewBox,
+      length: this.lengthsIn(viewBox, style),
       masks: [[rectangleMask(viewport)]],
       groups: this.allGroups && opacity === 1 ? [] : [whole],
     }
@@ -155,8 +158,14 @@ class SvgReader implements MaskSources {
     const color = parseCssColor(style['background-color'] ?? style.background ?? '')
     if (!color?.[3]) return
     this.shapes.push({
-      ...{ label: 'background', paths: [rectangleMask(viewport).path], opacity: 1, masks: [] },
-      ...{ fill: { type: 'color', color }, fillOpacity: 1, fillRule: 'nonzero', stroke: null },
+      label: 'background',
+      paths: [rectangleMask(viewport).path],
+      opacity: 1,
+      masks: [],
+      fill: { type: 'color', color },
+      fillOpacity: 1,
+      fillRule: 'nonzero',
+      stroke: null,
       groups: [...groups],
     })
   }
@@ -294,7 +303,10 @@ class SvgReader implements MaskSources {
     const masks =
       style.overflow === 'visible' ? place.masks : this.withMask(place.masks, [edge], 'clip paths')
     this.readChildren(element, {
-      ...{ ...place, viewport: viewBox, length: this.lengthsIn(viewBox, style), masks },
+      ...place,
+      viewport: viewBox,
+      length: this.lengthsIn(viewBox, style),
+      masks,
       matrix: multiply(place.matrix, inner),
     })
   }

@@ -14,17 +14,32 @@ type Style = Readonly<Record<string, string | undefined>>
 export type LengthResolver = (value: string | undefined, axis: LengthAxis, fallback?: number) => number
 
 const PX_BY_UNIT: Readonly<Record<string, number>> = {
-  ...{ '': 1, px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6 },
+  '': 1,
+  px: 1,
+  pt: 4 / 3,
+  pc: 16,
+  in: 96,
+  cm: 96 / 2.54,
+  mm: 96 / 25.4,
+  q: 96 / 101.6,
 }
 export const USUAL_TEXT_SIZE = 16
 const LONGEST_TRANSFORM = 10_000
 const TRANSFORM = /([a-z]{4,10}(?:3d)?)\s*\(([^()]*)\)/gi
 /** Of angles in degrees, and of shares. */
 const NUMBER_BY_UNIT: Readonly<Record<string, number>> = {
-  ...{ deg: 1, grad: 0.9, rad: 180 / Math.PI, turn: 360, '%': 0.01 },
+  deg: 1,
+  grad: 0.9,
+  rad: 180 / Math.PI,
+  turn: 360,
+  '%': 0.01,
 }
 const SIDES: Readonly<Record<string, string>> = {
-  ...{ left: '0%', top: '0%', center: '50%', right: '100%', bottom: '100%' },
+  left: '0%',
+  top: '0%',
+  center: '50%',
+  right: '100%',
+  bottom: '100%',
 }
 const LENGTH_STEPS = 16
 const DOT_LENGTH = 0.01
@@ -102,7 +117,10 @@ export function viewBoxMatrix(viewport: Rect, viewBox: Rect, preserveAspectRatio
   const [a, d] = align === 'none' ? [scaleX, scaleY] : [uniform, uniform]
   const share = (axis: string) => (align.includes(`${axis}Min`) ? 0 : align.includes(`${axis}Max`) ? 1 : 0.5)
   return {
-    ...{ a, b: 0, c: 0, d },
+    a,
+    b: 0,
+    c: 0,
+    d,
     e: viewport.x - viewBox.x * a + (viewport.width - viewBox.width * a) * share('x'),
     f: viewport.y - viewBox.y * d + (viewport.height - viewBox.height * d) * share('Y'),
   }

@@ -38,7 +38,11 @@ export function convertShapeToLayers(
     const part = { ...shape, ...changes }
     const boxRatio = part.fill && ratioOf(part.fill)
     return {
-      ...{ label, paths: part.paths, opacity, groups, ...(blendMode && { blendMode }) },
+      label,
+      paths: part.paths,
+      opacity,
+      groups,
+      ...(blendMode && { blendMode }),
       style: (box) => layerStyleOf(part, box),
       ...(boxRatio && { boxRatio }),
     }

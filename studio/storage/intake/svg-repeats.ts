@@ -32,7 +32,9 @@ export function spreadGradient(
   if (gradient.type === 'linear') {
     const { slope, intercept } = gradient
     return {
-      ...{ type: 'linear', stops, intercept: (intercept - first) / count },
+      type: 'linear',
+      stops,
+      intercept: (intercept - first) / count,
       slope: [slope[0] / count, slope[1] / count],
     }
   }
@@ -40,7 +42,12 @@ export function spreadGradient(
   const longer = ({ x, y }: Point) => ({ x: x * count, y: y * count })
   const from = longer({ x: center.x - focal.x, y: center.y - focal.y })
   return {
-    ...{ type: 'radial', stops, focal, focalSpecified, axisX: longer(axisX), axisY: longer(axisY) },
+    type: 'radial',
+    stops,
+    focal,
+    focalSpecified,
+    axisX: longer(axisX),
+    axisY: longer(axisY),
     center: { x: focal.x + from.x, y: focal.y + from.y },
   }
 }

@@ -169,6 +169,10 @@ it('places a medium where there is room', async () => {
   const orderOf = (id: string) => tracks.find((track) => track.id === id)!.order
   expect(orderOf(above.trackId)).toBeLessThan(orderOf('V1'))
   expect(itemById.get(above.itemIds[0]!)).toMatchObject({
-    ...{ type: 'video', mediaId: media.id, label: 'New', from: 40, durationInFrames: 120 },
+    type: 'video',
+    mediaId: media.id,
+    label: 'New',
+    from: 40,
+    durationInFrames: 120,
   })
 })

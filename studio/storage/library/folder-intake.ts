@@ -81,8 +81,15 @@ export async function startFolderIntake(
   const now = Date.now()
   const entries: StoredEntry[] = []
   const record: StoredIntake = {
-    ...{ version: 1, id: newId(), projectId, label, phase: 'paused', createdAt: now, updatedAt: now },
-    ...{ entries, skipped: scan.skipped },
+    version: 1,
+    id: newId(),
+    projectId,
+    label,
+    phase: 'paused',
+    createdAt: now,
+    updatedAt: now,
+    entries,
+    skipped: scan.skipped,
   }
   const { primary, sequences } = groupWantedSequences(
     scan.files,

@@ -68,7 +68,11 @@ it('brings a Photoshop document in as a picture and as a composition of its laye
 
   const composition = CompositionsStore.getState().getComposition(media!.layeredCompositionId!)!
   expect(composition).toMatchObject({
-    ...{ name: 'poster.psd', width: 1920, height: 1080, fps: 24, durationInFrames: 72 },
+    name: 'poster.psd',
+    width: 1920,
+    height: 1080,
+    fps: 24,
+    durationInFrames: 72,
     tracks: [
       { order: 0, visible: false },
       { name: 'Sky', order: 1, visible: true },

@@ -65,7 +65,13 @@ export function describeProbedFile(file: FileFacts, mimeType: string, probed: Pr
   const heldType = type === 'audio' ? mimeType.replace('video/', 'audio/') : mimeType
   const described = describeFile(file, heldType)
   return {
-    ...{ ...described, duration, width, height, codec, bitrate, audioCodecSupported },
+    ...described,
+    duration,
+    width,
+    height,
+    codec,
+    bitrate,
+    audioCodecSupported,
     ...(sourceColor && { sourceColor }),
   }
 }

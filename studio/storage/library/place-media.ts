@@ -44,7 +44,12 @@ export async function insertRemoteMediaAtPlayhead(
     ? { trackId: free.id, tracks }
     : addOuterTrack(tracks, kind === 'audio' ? 'audio' : 'video')
   const clip = createMediaClipItem({
-    ...{ media, mediaId: media.id, mediaType: kind, label, projectFps, blobUrl },
+    media,
+    mediaId: media.id,
+    mediaType: kind,
+    label,
+    projectFps,
+    blobUrl,
     canvasWidth: canvas.width,
     canvasHeight: canvas.height,
     placement: { trackId: place.trackId, from, durationInFrames },

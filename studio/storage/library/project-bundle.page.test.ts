@@ -24,9 +24,19 @@ import {
 import { manifestChecksum } from './project-bundle-manifest'
 
 const SCENE: GraphicScene = {
-  ...{ version: 1, kind: 'html', name: 'Title', width: 640, height: 360, fps: 30, durationFrames: 60 },
-  ...{ html: '<h1>Film</h1>', css: '', javascript: 'globalThis.renderGraphicFrame = () => {}' },
-  ...{ controls: [], background: 'transparent', fonts: [] },
+  version: 1,
+  kind: 'html',
+  name: 'Title',
+  width: 640,
+  height: 360,
+  fps: 30,
+  durationFrames: 60,
+  html: '<h1>Film</h1>',
+  css: '',
+  javascript: 'globalThis.renderGraphicFrame = () => {}',
+  controls: [],
+  background: 'transparent',
+  fonts: [],
   assets: [],
 }
 const FONT_BYTES = new TextEncoder().encode('a font')
@@ -47,8 +57,14 @@ beforeAll(async () => {
 
   const sha256 = await digestOf(FONT_BYTES)
   const font: ImportedFontRecord = {
-    ...{ sha256, size: FONT_BYTES.length, format: 'woff2', fileName: 'Brand.woff2', family: 'Brand' },
-    ...{ style: 'normal', weight: { min: 400, max: 400 }, license: { embedding: 'installable' } },
+    sha256,
+    size: FONT_BYTES.length,
+    format: 'woff2',
+    fileName: 'Brand.woff2',
+    family: 'Brand',
+    style: 'normal',
+    weight: { min: 400, max: 400 },
+    license: { embedding: 'installable' },
     importedAt: 0,
   }
   await writeWorkspaceFile(workspace.root, projectPath('film', 'fonts', `${sha256}.woff2`), FONT_BYTES)

@@ -99,8 +99,15 @@ export async function exportProjectBundleStreaming(
       await archive.add(relativePath, source.data)
       const { id: originalId, fileName, attribution, tags, alphaInterpretation, alphaMatteColor } = medium
       packedMedia.push({
-        ...{ originalId, fileName, fileSize: source.data.size, sha256: source.hash, relativePath },
-        ...{ attribution: attribution && { ...attribution }, tags, alphaInterpretation, alphaMatteColor },
+        originalId,
+        fileName,
+        fileSize: source.data.size,
+        sha256: source.hash,
+        relativePath,
+        attribution: attribution && { ...attribution },
+        tags,
+        alphaInterpretation,
+        alphaMatteColor,
       })
     }
     const fonts = await packFonts(project, add, guard)
@@ -110,7 +117,9 @@ export async function exportProjectBundleStreaming(
     await addJson(PROJECT_PATH, compactProjectForSave(packedProject))
 
     const manifest = {
-      ...{ version: 1, createdAt: Date.now(), project: { id: project.id, name: project.name } },
+      version: 1,
+      createdAt: Date.now(),
+      project: { id: project.id, name: project.name },
       checksum: '',
       media: packedMedia,
       ...(presets.length > 0 && { animationPresets: { relativePath: PRESETS_PATH } }),

@@ -31,7 +31,10 @@ const log = createLogger('ProjectFonts')
 /** The font files that the person picks; none when they cancel. */
 export function pickFontFiles({ multiple }: { multiple: boolean }): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), {
-    ...{ type: 'file', accept: '.ttf,.otf,.woff,.woff2', hidden: true, multiple },
+    type: 'file',
+    accept: '.ttf,.otf,.woff,.woff2',
+    hidden: true,
+    multiple,
   })
   // In the page it outlives the system's dialog.
   document.body.append(input)

@@ -83,7 +83,11 @@ async function readLottie(
   const { width, height, frameRate: fps, durationSeconds: duration, leftOut } = await openLottieFile(file)
   const media: MediaMetadata = {
     ...describeFile(file, mimeType),
-    ...{ width, height, fps, duration, codec: 'lottie' },
+    width,
+    height,
+    fps,
+    duration,
+    codec: 'lottie',
   }
   const thumbnail = withThumbnail ? await drawLottieThumbnail(file, media) : undefined
   return { file, media, thumbnail, leftOut }

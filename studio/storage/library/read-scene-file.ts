@@ -68,10 +68,7 @@ export async function readEnvironment(file: File, mimeType: string): Promise<Med
   }
   const environment = read.metadata
   const { width, height, format } = environment
-  const media: MediaMetadata = {
-    ...describeFile(file, mimeType),
-    ...{ width, height, codec: format, environment },
-  }
+  const media: MediaMetadata = { ...describeFile(file, mimeType), width, height, codec: format, environment }
   return { file, media, thumbnail: read.thumbnail && (await encodePanorama(read.thumbnail)) }
 }
 

@@ -10,7 +10,11 @@ import {
 } from './scene-search'
 
 const entry = (id: string, text: string, fields: Partial<SceneSearchEntry> = {}): SceneSearchEntry => ({
-  ...{ id, mediaId: id, mediaFileName: `${id}.mp4`, timeSec: 0, text },
+  id,
+  mediaId: id,
+  mediaFileName: `${id}.mp4`,
+  timeSec: 0,
+  text,
   ...fields,
 })
 const idsOf = (matches: readonly { id: string }[]) => matches.map(({ id }) => id)
@@ -112,8 +116,16 @@ test.each([
 
 test.each(
   Object.entries({
-    ...{ red: '#e01020', orange: '#ff8c00', yellow: '#ffee00', green: '#108030', teal: '#008080' },
-    ...{ blue: '#1020e0', purple: '#800080', pink: '#ff69b4', brown: '#8b4513', gray: '#808080' },
+    red: '#e01020',
+    orange: '#ff8c00',
+    yellow: '#ffee00',
+    green: '#108030',
+    teal: '#008080',
+    blue: '#1020e0',
+    purple: '#800080',
+    pink: '#ff69b4',
+    brown: '#8b4513',
+    gray: '#808080',
   }),
 )('%s is what people call %s', (family, hex) => {
   const [l, a, b] = labOf(hexToRgbUnit(hex, [0, 0, 0]))

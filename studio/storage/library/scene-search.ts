@@ -79,8 +79,14 @@ const WHEEL_HUES: readonly (readonly [lab: number, wheel: number])[] = [
   ] as const),
 ]
 const COLOR_SYNONYMS: Readonly<Record<string, string>> = {
-  ...{ grey: 'gray', crimson: 'red', golden: 'yellow', turquoise: 'teal', cyan: 'teal' },
-  ...{ navy: 'blue', violet: 'purple', magenta: 'pink' },
+  grey: 'gray',
+  crimson: 'red',
+  golden: 'yellow',
+  turquoise: 'teal',
+  cyan: 'teal',
+  navy: 'blue',
+  violet: 'purple',
+  magenta: 'pink',
 }
 const COLOR_FILLERS = new Set(['color', 'colors', 'colour', 'colours', 'tone', 'tones', 'frame', 'frames'])
 const SMALLEST_SHARE = 0.08

@@ -4,11 +4,18 @@ import { applyCueEdit, type CaptionCueEdit, clearCuePlacement } from './cue-edit
 import { retimeEditedWords } from './word-edits'
 
 const word = (id: string, startSeconds: number, endSeconds: number, fields = {}) => ({
-  ...{ id, text: id, startSeconds, endSeconds },
+  id,
+  text: id,
+  startSeconds,
+  endSeconds,
   ...fields,
 })
 const line: CaptionCue = {
-  ...{ id: 'line', startSeconds: 1, endSeconds: 4, text: 'a b c', emoji: '🎉' },
+  id: 'line',
+  startSeconds: 1,
+  endSeconds: 4,
+  text: 'a b c',
+  emoji: '🎉',
   words: [word('a', 1, 2), word('b', 2, 3), word('c', 3, 4)],
 }
 const next: CaptionCue = { id: 'next', startSeconds: 4, endSeconds: 5, text: 'end' }
@@ -101,7 +108,10 @@ describe('lines', () => {
       presentation: { color: '#ff0000' },
     })
     expect(second).toEqual({
-      ...{ id: 'line:split:b', startSeconds: 2, endSeconds: 4, text: 'b c' },
+      id: 'line:split:b',
+      startSeconds: 2,
+      endSeconds: 4,
+      text: 'b c',
       words: line.words!.slice(1),
       presentation: { color: '#ff0000' },
     })

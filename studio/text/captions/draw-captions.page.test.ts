@@ -12,15 +12,20 @@ const textMeasureCache = new TextMeasureCache()
 
 /** A word every half second. */
 function spoken(text: string, fields: Partial<CaptionCue> = {}): CaptionCue {
-  const words = text.split(' ').map((word, at) => ({
-    ...{ id: `w${at}`, text: word, startSeconds: at / 2, endSeconds: at / 2 + 0.5 },
-  }))
+  const words = text
+    .split(' ')
+    .map((word, at) => ({ id: `w${at}`, text: word, startSeconds: at / 2, endSeconds: at / 2 + 0.5 }))
   return { id: 'cue', startSeconds: 0, endSeconds: words.length / 2, text, words, ...fields }
 }
 
 function captions(cue: CaptionCue, look?: Partial<CaptionPresentation>, canvas = LANDSCAPE): CaptionItem {
   return {
-    ...{ id: 'captions', type: 'subtitle', trackId: 'V1', from: 0, durationInFrames: 300, label: '' },
+    id: 'captions',
+    type: 'subtitle',
+    trackId: 'V1',
+    from: 0,
+    durationInFrames: 300,
+    label: '',
     ...defaultCaptionStyle(canvas.width, canvas.height),
     source: { type: 'transcript' },
     cues: [cue],

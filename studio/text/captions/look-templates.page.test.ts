@@ -3,7 +3,8 @@ import { afterEach, expect, it } from 'vitest'
 import { buildCaptionLookScene, captionLookTemplates } from './look-templates'
 
 const WORDS = ['Every', 'word', 'lands', 'on', 'time'].map((text, at) => ({
-  ...{ id: text, text },
+  id: text,
+  text,
   start: at / 2,
   end: (at + 1) / 2,
 }))

@@ -30,8 +30,12 @@ const TEMPLATES: readonly LookTemplate[] = [
   { id: 'html-pop', label: 'Pop', fonts: ['hubot-black'], ...popLook, wordsPerPage: 3, fontSize: 0.06 },
   { id: 'html-sweep', label: 'Sweep', fonts: ['inter'], ...sweepLook, wordsPerPage: 5, fontSize: 0.045 },
   {
-    ...{ id: 'html-kinetic', label: 'Kinetic', fonts: ['hubot-black', 'junicode-regular'] },
-    ...{ ...kineticLook, wordsPerPage: 4, fontSize: 0.075 },
+    id: 'html-kinetic',
+    label: 'Kinetic',
+    fonts: ['hubot-black', 'junicode-regular'],
+    ...kineticLook,
+    wordsPerPage: 4,
+    fontSize: 0.075,
   },
 ]
 

@@ -17,10 +17,9 @@ const recipe = (grouping: Partial<CaptionRecipe['grouping']>, fields: Partial<Ca
 })
 /** A word a second. */
 const spoken = (text: string, changes: Record<number, Partial<CaptionWord>> = {}): CaptionWord[] =>
-  text.split(' ').map((word, at) => ({
-    ...{ id: `${at}`, text: word, startSeconds: at, endSeconds: at + 0.9 },
-    ...changes[at],
-  }))
+  text
+    .split(' ')
+    .map((word, at) => ({ id: `${at}`, text: word, startSeconds: at, endSeconds: at + 0.9, ...changes[at] }))
 /** The page at a time, its lines parted by "/". */
 const pageAt = (seconds: number, words: CaptionWord[], look: CaptionRecipe, fits = () => true) =>
   captionPageWords(words, seconds, look, true, fits)
@@ -61,7 +60,9 @@ it('writes and styles the words of a moment', () => {
   const look = recipe(
     { pauseBreakSeconds: 9 },
     {
-      ...{ casing: 'upper', punctuation: 'hide', autoEmphasis: { primary: 'longest' } },
+      casing: 'upper',
+      punctuation: 'hide',
+      autoEmphasis: { primary: 'longest' },
       layout: { breakAroundEmphasis: true },
       wordStyles: {
         default: { color: '#111111' },

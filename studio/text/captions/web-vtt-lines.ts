@@ -13,9 +13,21 @@ const TIME_TAG = /<(?:(\d+):)?(\d+):(\d+\.\d+)>/
 
 /** Those that subtitle programs write; letters stand for themselves. */
 const ENTITIES: Readonly<Record<string, string>> = {
-  ...{ amp: '&', lt: '<', gt: '>', nbsp: '\u00a0', lrm: '\u200e', rlm: '\u200f' },
-  ...{ quot: '"', apos: "'", lsquo: '‘', rsquo: '’', ldquo: '“', rdquo: '”' },
-  ...{ hellip: '…', ndash: '–', mdash: '—' },
+  amp: '&',
+  lt: '<',
+  gt: '>',
+  nbsp: '\u00a0',
+  lrm: '\u200e',
+  rlm: '\u200f',
+  quot: '"',
+  apos: "'",
+  lsquo: '‘',
+  rsquo: '’',
+  ldquo: '“',
+  rdquo: '”',
+  hellip: '…',
+  ndash: '–',
+  mdash: '—',
 }
 
 /** What the line says, and when each word does where it tells that, in seconds after `origin`. */
@@ -67,7 +79,8 @@ function timedWords(
     return { text: word, startSeconds: secondsAt(moments, start) }
   })
   return words.map((word, at) => ({
-    ...{ id: `${id}:${at}`, ...word },
+    id: `${id}:${at}`,
+    ...word,
     endSeconds: words[at + 1]?.startSeconds ?? endSeconds,
   }))
 }

@@ -45,7 +45,9 @@ it.each<[string, Partial<TextItem>, Parameters<typeof loadTestFont>[0]?]>([
   ['letters that join', { text: 'مرحبا' }, 'arabic'],
 ])('outlines %s where they are drawn', async (_, fields, font) => {
   const item = textItem({
-    ...{ color: '#ffffff', fontSize: 60, ...fields },
+    color: '#ffffff',
+    fontSize: 60,
+    ...fields,
     ...(font && { fontFamily: await loadTestFont(font) }),
   })
   const { drafts, skipped } = await convertTextToShapes(item, size)
@@ -72,7 +74,9 @@ describe('convertTextToShapes', () => {
     const { drafts } = await shapesOf({ text: 'One', color: '#ff0000', stroke })
     expect(drafts.map((draft) => draft.style(box))).toEqual([
       expect.objectContaining({
-        ...{ fillColor: '#ff0000', fillEnabled: true, strokeEnabled: false },
+        fillColor: '#ff0000',
+        fillEnabled: true,
+        strokeEnabled: false,
         extraStrokes: [{ color: '#0000ff', width: 6, behindFill: true }],
       }),
     ])

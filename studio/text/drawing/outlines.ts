@@ -136,8 +136,14 @@ function outlineStretch({ text, run, matrix, width }: PlacedText, face: OutlineF
     const placed = multiply(matrix, movedBy(left, 0))
     return [
       {
-        ...{ glyph: { commands }, faceKey: face.key, glyphId: id, scale },
-        ...{ matrix: placed, color: run.color, line, middle: placed.e + (pen - left) / 2 },
+        glyph: { commands },
+        faceKey: face.key,
+        glyphId: id,
+        scale,
+        matrix: placed,
+        color: run.color,
+        line,
+        middle: placed.e + (pen - left) / 2,
       },
     ]
   })

@@ -112,7 +112,10 @@ function shadowStyles({ offsetX, offsetY, blur, color }: TextShadow): LayerStyle
   return {
     dropShadow: {
       color: formatHexColor([red, green, blue]),
-      ...{ opacity, size: blur, spread: 0, distance: Math.hypot(offsetX, offsetY) },
+      opacity,
+      size: blur,
+      spread: 0,
+      distance: Math.hypot(offsetX, offsetY),
       // The light stands across from where the shadow falls.
       angle: (Math.atan2(offsetY, -offsetX) * 180) / Math.PI,
     },

@@ -121,8 +121,11 @@ function steppedAxes({ family, axes }: FontRequest): [tag: string, value: number
 
 function touchVariant(family: string): FaceVariant {
   const variant = variants.get(family) ?? {
-    ...{ faces: [], keys: new Set(), codePoints: new Set() },
-    ...{ used: 0, retryAt: 0 },
+    faces: [],
+    keys: new Set(),
+    codePoints: new Set(),
+    used: 0,
+    retryAt: 0,
   }
   variant.used = ++useCount
   if (!variants.has(family)) {

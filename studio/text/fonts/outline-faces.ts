@@ -78,7 +78,8 @@ function faceOf({ src }: FaceSource, font: Font, wanted: Readonly<Record<string,
     return { id: glyph.index, advance: shown.advanceWidth ?? 0, commands: shown.path.commands }
   }
   return {
-    ...{ key, unitsPerEm: font.unitsPerEm },
+    key,
+    unitsPerEm: font.unitsPerEm,
     covers: (text) => [...text].every((letter) => BLANK.test(letter) || font.charToGlyphIndex(letter) > 0),
     glyphsOf: (text) => font.stringToGlyphs(text).map(shape),
   }

@@ -28,7 +28,10 @@ it('reads names, weights, axes and features of a packed variable font', async ()
   expect(reading).toMatchObject({
     ok: true,
     face: {
-      ...{ format: 'woff2', family: 'Inter', style: 'normal', weight: { min: 100, max: 900 } },
+      format: 'woff2',
+      family: 'Inter',
+      style: 'normal',
+      weight: { min: 100, max: 900 },
       axes: [{ tag: 'wght', min: 100, max: 900, default: 400 }],
       license: { embedding: 'installable' },
     },

@@ -196,7 +196,8 @@ async function wordTimedTranscript(
     clipIds: clips.map(({ id }) => id),
     forceTranscription: stored !== null && !hasWords,
     // A transcript may have cost credits.
-    ...{ joinsTranscript: true, deferTimelineSync: true },
+    joinsTranscript: true,
+    deferTimelineSync: true,
     signal,
   })
   if (job.status === 'cancelled') throw new Error('Transcription cancelled')

@@ -37,8 +37,12 @@ async function hear(file: Blob, request: Request, range: SourceRange | undefined
     const requestStart = performance.now()
     onProgress?.({ stage: 'transcribing', progress: 0 })
     const result = await requestCaptionGeneration({
-      ...{ audio: audio.blob, durationSeconds: audio.durationSeconds, account },
-      ...{ outputMode, language, signal },
+      audio: audio.blob,
+      durationSeconds: audio.durationSeconds,
+      account,
+      outputMode,
+      language,
+      signal,
     })
     if (result.detectedLanguage) onLanguage?.(result.detectedLanguage)
     log.event('hosted-transcription', {

@@ -32,7 +32,8 @@ export async function openMicrophone(
   const stream = await navigator.mediaDevices.getUserMedia({
     audio: {
       ...(deviceId && { deviceId: { exact: deviceId } }),
-      ...{ noiseSuppression, autoGainControl },
+      noiseSuppression,
+      autoGainControl,
       // It would take the timeline's sound for an echo, and the voice with it.
       echoCancellation: false,
     },

@@ -30,7 +30,9 @@ beforeEach(() => {
 describe('removing silence', () => {
   it('closes the gaps with the linked sound, later clips and captions in step, and comes back as one step', () => {
     const cue = (id: string, startSeconds: number, endSeconds: number) => ({
-      ...{ id, startSeconds, endSeconds },
+      id,
+      startSeconds,
+      endSeconds,
       text: id,
     })
     const cues = [cue('first', 0, 1), cue('second', 3, 4), cue('third', 7, 9)]

@@ -21,10 +21,7 @@ const rounded = (ranges: SourceRange[]) =>
   ranges.map(({ start, end }) => [start, end].map((time) => Math.round(time * 20) / 20))
 
 describe('the level detector', () => {
-  const settings = {
-    ...DEFAULT_SILENCE_REMOVAL_SETTINGS,
-    ...{ smoothingMs: 0, paddingStartMs: 0, paddingEndMs: 0 },
-  }
+  const settings = { ...DEFAULT_SILENCE_REMOVAL_SETTINGS, smoothingMs: 0, paddingStartMs: 0, paddingEndMs: 0 }
   const detect = async (sound: Float32Array, request = {}) => {
     const span = { start: 10, end: 10 + sound.length / RATE }
     const level = await buildLevelEnvelope([span], async (start, duration) => ({

@@ -48,7 +48,12 @@ export function enablePreparedTranscriptCaptions(
   const attachments = clips.flatMap(
     (clip) =>
       buildClipCaptionAttachment({
-        ...{ clip, transcript, mediaId, replaceExisting, timelineItems: captions, sourceCues },
+        clip,
+        transcript,
+        mediaId,
+        replaceExisting,
+        timelineItems: captions,
+        sourceCues,
         timelineFps: useTimelineStore.getState().fps,
         defaultCaptionPresentation: {
           recipeId: StudioSettingsStore.getState().defaultCaptionRecipeId,

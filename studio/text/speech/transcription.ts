@@ -240,7 +240,13 @@ async function collectTranscript(
     onLanguage: (found) => {
       spoken ??= found
     },
-    ...{ model, language, quantization, outputMode, durationSeconds, signal, onProgress },
+    model,
+    language,
+    quantization,
+    outputMode,
+    durationSeconds,
+    signal,
+    onProgress,
     ...(sourceRange && { sourceRange }),
   })
   const segments = await stream.collect()

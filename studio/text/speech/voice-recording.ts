@@ -52,8 +52,12 @@ interface UnsavedTake {
 }
 
 const IDLE = {
-  ...{ status: 'idle', isPaused: false, error: null },
-  ...{ recordStartFrame: 0, elapsedMs: 0, inputLevel: 0 },
+  status: 'idle',
+  isPaused: false,
+  error: null,
+  recordStartFrame: 0,
+  elapsedMs: 0,
+  inputLevel: 0,
 } satisfies Partial<VoiceRecorderState>
 
 const ELAPSED_TICK_MS = 100
@@ -136,8 +140,10 @@ export async function stopVoiceRecording(): Promise<void> {
     return reset('recording.errors.failed')
   }
   await saveOrKeep({
-    ...{ file: nameTake(recorded), durationMs: recorded.durationMs },
-    ...{ startFrame: recordStartFrame, projectId: ended.projectId },
+    file: nameTake(recorded),
+    durationMs: recorded.durationMs,
+    startFrame: recordStartFrame,
+    projectId: ended.projectId,
   })
 }
 
@@ -203,7 +209,8 @@ function microphoneOptions(): MicrophoneOptions {
   const { selectedDeviceId, noiseSuppression, autoGainControl } = VoiceRecorderStore.getState()
   return {
     ...(selectedDeviceId && { deviceId: selectedDeviceId }),
-    ...{ noiseSuppression, autoGainControl },
+    noiseSuppression,
+    autoGainControl,
     onLevel: (inputLevel) => VoiceRecorderStore.setState({ inputLevel }),
   }
 }
@@ -276,8 +283,15 @@ function placeTake(media: MediaMetadata, blobUrl: string, startFrame: number): v
   const order = Math.max(-1, ...tracks.map((track) => track.order)) + 1
   const track = createTrack({ tracks, kind: 'audio', order })
   const clip = createMediaClipItem({
-    ...{ media, mediaId: media.id, mediaType: 'audio', label: media.fileName, blobUrl, projectFps: fps },
-    ...{ canvasWidth: 0, canvasHeight: 0, originId: newId() },
+    media,
+    mediaId: media.id,
+    mediaType: 'audio',
+    label: media.fileName,
+    blobUrl,
+    projectFps: fps,
+    canvasWidth: 0,
+    canvasHeight: 0,
+    originId: newId(),
     placement: {
       trackId: track.id,
       from: Math.max(0, startFrame + offset),

@@ -22,8 +22,13 @@ vi.mock('@/storage/workspace/transcripts', async (original) => ({
 const spoken = (text: string, from = 0): TranscriptWord[] =>
   text.split(' ').map((word, at) => ({ text: word, start: from + at * 0.4, end: from + at * 0.4 + 0.3 }))
 const transcript = (...texts: string[]): Transcript => ({
-  ...{ id: 'media', mediaId: 'media', model: 'whisper-base', quantization: 'hybrid' },
-  ...{ text: texts.join(' '), createdAt: 1, updatedAt: 1 },
+  id: 'media',
+  mediaId: 'media',
+  model: 'whisper-base',
+  quantization: 'hybrid',
+  text: texts.join(' '),
+  createdAt: 1,
+  updatedAt: 1,
   segments: texts.map((text, at) => ({
     text,
     start: at * 4,

@@ -95,8 +95,15 @@ test('the delete key takes nothing that is not selected', () => {
 test('a selected transition gives its look to another one, and clips are copied as before', () => {
   const cut = (id: string, leftClipId: string, rightClipId: string, presentation: string) =>
     ({
-      ...{ id, type: 'crossfade', leftClipId, rightClipId, presentation, trackId: 'V1' },
-      ...{ timing: 'linear', durationInFrames: 10, alignment: 0.5 },
+      id,
+      type: 'crossfade',
+      leftClipId,
+      rightClipId,
+      presentation,
+      trackId: 'V1',
+      timing: 'linear',
+      durationInFrames: 10,
+      alignment: 0.5,
     }) as Transition
   const { selectTransition, selectItems } = SelectionStore.getState()
   TransitionsStore.getState().setTransitions([

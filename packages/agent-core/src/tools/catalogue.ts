@@ -60,7 +60,8 @@ export function getCapabilityCatalog(): readonly CapabilityEntry[] {
 
 function entryOf(name: ToolName): CapabilityEntry {
   const entry = entries.get(name) ?? {
-    ...{ name, ...toolInfo[name] },
+    name,
+    ...toolInfo[name],
     inputSchema: publishArguments(toolSchemas[name]),
   }
   entries.set(name, entry)

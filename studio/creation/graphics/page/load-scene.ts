@@ -73,7 +73,13 @@ export async function loadScenePage(input: SessionInput): Promise<ScenePage> {
   const uses = (test: (style: CSSStyleDeclaration) => boolean) =>
     elements.some((element) => test(getComputedStyle(element)))
   return {
-    ...{ root, capture, clock, motion, time, errors, resources },
+    root,
+    capture,
+    clock,
+    motion,
+    time,
+    errors,
+    resources,
     ...(backgroundColor !== 'rgba(0, 0, 0, 0)' && { background: backgroundColor }),
     uses3D: uses(({ transformStyle }) => transformStyle === 'preserve-3d'),
     usesBackdrops: uses(({ backdropFilter }) => !['', 'none'].includes(backdropFilter)),

@@ -30,13 +30,18 @@ const linked = { mediaId: 'talk', linkedGroupId: 'pair' }
 beforeEach(() => {
   openEditor()
   MediaLibraryStore.setState({
-    ...{ currentProjectId: 'film', isLoading: false, mediaItems: Object.values(MEDIA) as never },
-    ...{ mediaById: MEDIA as never, transcriptStatus: {} },
+    currentProjectId: 'film',
+    isLoading: false,
+    mediaItems: Object.values(MEDIA) as never,
+    mediaById: MEDIA as never,
+    transcriptStatus: {},
   })
   for (const id of Object.keys(MEDIA)) setServedMediaUrl(id, `http://127.0.0.1/${id}`)
   // One word each half second, which it fills for 0.4 s.
   const words = ['one', 'two', 'three', 'four'].map((text, at) => ({
-    ...{ text, start: at / 2, end: at / 2 + 0.4 },
+    text,
+    start: at / 2,
+    end: at / 2 + 0.4,
   }))
   const head = { mediaId: 'talk', model: 'whisper-small', quantization: 'hybrid' } as const
   transcript = createTranscript(head, [{ text: 'one two three four', start: 0, end: 2, words }])
@@ -52,7 +57,9 @@ beforeEach(() => {
 
 const onto = (trackId: string) => ({ type: 'existing', trackId })
 const shot = (startSeconds: number, endSeconds: number) => ({
-  ...{ type: 'media', assetId: 'shots', sourceRange: { startSeconds, endSeconds } },
+  type: 'media',
+  assetId: 'shots',
+  sourceRange: { startSeconds, endSeconds },
 })
 const assemble = (args: object) => startRun().call('assemble_ranges', args)
 const clipsOn = (trackId: string): readonly TimelineItem[] =>
@@ -62,8 +69,11 @@ async function spoken(first: number, last = first) {
   const target = { type: 'clip', itemId: 'voice' }
   const { version, entries } = (await startRun().call('read_transcript', { target })).data as TranscriptRead
   return {
-    ...{ type: 'speech', itemId: 'voice', transcriptVersion: version },
-    ...{ firstEntryId: entries[first]!.id, lastEntryId: entries[last]!.id },
+    type: 'speech',
+    itemId: 'voice',
+    transcriptVersion: version,
+    firstEntryId: entries[first]!.id,
+    lastEntryId: entries[last]!.id,
   }
 }
 
@@ -72,7 +82,9 @@ describe('assemble_ranges', () => {
     const segments = [await spoken(2, 3), shot(1, 2), await spoken(0)]
     const run = startRun()
     const receipt = await run.call('assemble_ranges', {
-      ...{ mode: 'append', segments, target: { type: 'new', name: 'Cut' } },
+      mode: 'append',
+      segments,
+      target: { type: 'new', name: 'Cut' },
       audio: { mode: 'linked', target: { type: 'new', name: 'Voice' } },
     })
     expect(receipt).toMatchObject({ status: 'success', data: { atFrame: 200, durationFrames: 69 } })
@@ -119,8 +131,12 @@ describe('assemble_ranges', () => {
   it('ends shots on the beats of the fitted music', async () => {
     const cut = (cutOn: string) =>
       assemble({
-        ...{ mode: 'overwrite', atFrame: 0, segments: [shot(0, 1), shot(2, 3), shot(9, 9.5)], cutOn },
-        ...{ target: onto('V3'), audio: { mode: 'none' } },
+        mode: 'overwrite',
+        atFrame: 0,
+        segments: [shot(0, 1), shot(2, 3), shot(9, 9.5)],
+        cutOn,
+        target: onto('V3'),
+        audio: { mode: 'none' },
       })
     expect((await cut('beats')).summary).toContain('No beats of the music are marked')
     ItemsStore.getState()._addItems([makeClip('music', 'A2', 0, 300)])
@@ -150,7 +166,9 @@ describe('assemble_ranges', () => {
     for (const [id, patch] of Object.entries(patches)) ItemsStore.getState()._updateItem(id, patch)
     const fresh = await spoken(0)
     const receipt = await assemble({
-      ...{ mode: 'append', target: onto('V3'), audio: { mode: 'none' } },
+      mode: 'append',
+      target: onto('V3'),
+      audio: { mode: 'none' },
       segments: [{ ...segments[0], ...fresh }],
     })
     expect(receipt.summary).toContain(reason)

@@ -97,10 +97,14 @@ function planAssembly(
     const { sourceRange } = segment
     const planned: PreparedSourceEdit = edit
       ? planMediaInsertion({ ...continuing(edit, placement.audio), sourceRange }, media, {
-          ...{ canvas, url, tracks: edit.tracks },
+          canvas,
+          url,
+          tracks: edit.tracks,
         })
       : planMediaInsertion({ ...placement, sourceRange }, media, {
-          ...{ canvas, url, tracks: ItemsStore.getState().tracks },
+          canvas,
+          url,
+          tracks: ItemsStore.getState().tracks,
         })
     if (!edit && cutOn) cuts = musicCutFrames(cutOn, planned.rippleTrackIds ?? [])
     const items =
@@ -119,7 +123,8 @@ function continuing(
 ): Pick<RangeAssembly, 'mode' | 'atFrame' | 'target' | 'audio'> {
   const [picture, sound] = items
   return {
-    ...{ mode: 'overwrite', atFrame: atFrame + durationFrames },
+    mode: 'overwrite',
+    atFrame: atFrame + durationFrames,
     target: { type: 'existing', trackId: picture!.trackId },
     audio:
       audio?.mode === 'linked'

@@ -108,7 +108,9 @@ export async function resolveAssemblySegments(
       resolved.push(speechSegment(window, segment))
     }
     return {
-      ...{ segments: resolved, assertCurrent, dispose },
+      segments: resolved,
+      assertCurrent,
+      dispose,
       async validate() {
         for (const { lease, version } of windows.values()) {
           await projectTranscript(lease, version)
@@ -136,8 +138,12 @@ export function speechAssemblyItems(
     const copied = source ?? linkedAudioItemFor(speechClip, item.trackId)
     const { label, transform, captionAutoAttach } = copied as ItemPatch
     return patchItem({ ...copied, ...item } as TimelineItem, {
-      ...{ label, transform, captionAutoAttach, linkedGroupId: item.linkedGroupId },
-      ...{ audioSrc: undefined, ownership: undefined },
+      label,
+      transform,
+      captionAutoAttach,
+      linkedGroupId: item.linkedGroupId,
+      audioSrc: undefined,
+      ownership: undefined,
     })
   })
 }
@@ -153,7 +159,12 @@ function speechSegment({ lease, version, entries }: SpeechWindow, segment: Speec
     assetId: lease.media.id,
     sourceRange: { startSeconds: sourceStart / sourceFps, endSeconds: sourceEnd / sourceFps },
     speech: {
-      ...{ ...clips, sourceStart, sourceEnd, sourceFps, version, text: span.text },
+      ...clips,
+      sourceStart,
+      sourceEnd,
+      sourceFps,
+      version,
+      text: span.text,
       durationFrames: span.toFrame - span.fromFrame,
     },
   }

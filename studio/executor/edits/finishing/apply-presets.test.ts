@@ -8,8 +8,14 @@ import { registerBuiltInEffects } from '@/effects/catalogue'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
 const TITLE = {
-  ...{ id: 'title', type: 'text', trackId: 'V2', from: 0, durationInFrames: 90, label: 'Title' },
-  ...{ text: 'Good day', transform: { x: 0, y: 0, width: 400, height: 100, rotation: 0, opacity: 1 } },
+  id: 'title',
+  type: 'text',
+  trackId: 'V2',
+  from: 0,
+  durationInFrames: 90,
+  label: 'Title',
+  text: 'Good day',
+  transform: { x: 0, y: 0, width: 400, height: 100, rotation: 0, opacity: 1 },
 } as TimelineItem
 
 beforeAll(registerBuiltInEffects)

@@ -104,7 +104,10 @@ function checkSetExpression({ itemId, property, source }: Operation<'set_express
   checkDriven(item, property, '/property')
   const { items, itemById, tracks } = ItemsStore.getState()
   const problem = checkExpression({
-    ...{ itemId: item.id, property, source, compositions: compositionIndex() },
+    itemId: item.id,
+    property,
+    source,
+    compositions: compositionIndex(),
     layers: layersInOrder(items, tracks),
     keyframes: KeyframesStore.getState().keyframes,
     exists: (id) => itemById.has(id),
@@ -128,7 +131,8 @@ function checkSetLink({ itemId, property, source }: Operation<'set_property_link
   checkDriven(sourceItem!, source.property, '/source/property')
   if (!sameValueShape(property, source.property)) {
     refuseField({
-      ...{ code: 'invalid', pointer: '/source/property' },
+      code: 'invalid',
+      pointer: '/source/property',
       message: 'Link a number to a number, and [x, y] (Position, Scale, Anchor) to [x, y].',
     })
   }
@@ -137,7 +141,8 @@ function checkSetLink({ itemId, property, source }: Operation<'set_property_link
   const getItem = (id: string) => itemById.get(id)
   if (PLACING_PROPERTIES.has(property) && isParentedTo(item.id, sourceId, getItem)) {
     refuseField({
-      ...{ code: 'not_allowed', pointer: '/source' },
+      code: 'not_allowed',
+      pointer: '/source',
       message: 'This layer is parented to that layer already and inherits its transform.',
     })
   }
@@ -192,7 +197,8 @@ function checkBehaviourSource(behaviour: LayerBehaviour, pointer: string): void 
     case 'follow-path':
       if (findClips([behaviour.pathItemId])[0]!.type === 'shape') return
       refuseField({
-        ...{ code: 'invalid', pointer: `${pointer}/pathItemId` },
+        code: 'invalid',
+        pointer: `${pointer}/pathItemId`,
         message: 'Follow-path needs a shape layer.',
       })
   }

@@ -6,8 +6,14 @@ import type { TimelineItem } from '@/document/records'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
 const BOX = {
-  ...{ id: 'box', type: 'shape', shapeType: 'rectangle', trackId: 'V1', from: 0, durationInFrames: 3 },
-  ...{ label: 'Box', fillColor: '#ff0000' },
+  id: 'box',
+  type: 'shape',
+  shapeType: 'rectangle',
+  trackId: 'V1',
+  from: 0,
+  durationInFrames: 3,
+  label: 'Box',
+  fillColor: '#ff0000',
   transform: { x: 0, y: 0, width: 120, height: 60, rotation: 0, opacity: 1 },
 } as TimelineItem
 

@@ -35,7 +35,10 @@ const TITLE = layer('title', 'text', 'V2', {
 })
 
 const WORDS = ['One', 'two', 'three'].map((text, at) => ({
-  ...{ id: `w${at}`, text, startSeconds: at * 0.5, endSeconds: at * 0.5 + 0.4 },
+  id: `w${at}`,
+  text,
+  startSeconds: at * 0.5,
+  endSeconds: at * 0.5 + 0.4,
 }))
 
 const caption = (id: string, clipId: string) =>
@@ -55,7 +58,9 @@ const caption = (id: string, clipId: string) =>
 
 const group = layer('group', 'controller', 'V6', { controllerKind: 'group', transform: box(0, 500, 500) })
 const inGroup = layer('child', 'shape', 'V7', {
-  ...{ shapeType: 'star', points: 5, transform: box(10, 50, 50) },
+  shapeType: 'star',
+  points: 5,
+  transform: box(10, 50, 50),
   transformParent: {
     parentItemId: 'group',
     childLocalReference: box(10, 50, 50),
@@ -98,8 +103,10 @@ beforeEach(() => {
       }),
       TITLE,
       layer('box', 'shape', 'V3', {
-        ...{ shapeType: 'rectangle', fillColor: '#ff0000', transform: box(0, 100, 50) },
-        ...{ extraStrokes: [{ color: '#000000', width: 2 }] },
+        shapeType: 'rectangle',
+        fillColor: '#ff0000',
+        transform: box(0, 100, 50),
+        extraStrokes: [{ color: '#000000', width: 2 }],
       }),
       layer('box2', 'shape', 'V4', { shapeType: 'ellipse', transform: box(100, 100, 50) }),
       layer('box3', 'shape', 'V8', { shapeType: 'ellipse', transform: box(500, 100, 50) }),
@@ -153,7 +160,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'sets sound and one band of the equaliser',
     {
-      ...{ type: 'set_audio', itemIds: ['music'] },
+      type: 'set_audio',
+      itemIds: ['music'],
       settings: {
         volumeDb: -6,
         eq: {
@@ -179,7 +187,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'ducks a track for the whole clip',
     {
-      ...{ type: 'set_ducking', itemIds: ['a'] },
+      type: 'set_ducking',
+      itemIds: ['a'],
       settings: { duckOthersDb: -12, attackSec: 0.1, releaseSec: 0.2, targetTrackIds: ['A1'], signal: false },
     },
     () => item('a')?.audioDucking,
@@ -188,7 +197,9 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'changes the key on a frame and adds one beside it',
     {
-      ...{ type: 'set_keyframes', itemId: 'b', property: 'opacity' },
+      type: 'set_keyframes',
+      itemId: 'b',
+      property: 'opacity',
       keyframes: [
         { frame: 10, keyframeId: null, value: 0.5, easing: 'back.out(2)' },
         { frame: 15.5, keyframeId: null, value: 1, easing: { cubicBezier: [0.1, 0, 0.2, 1] } },
@@ -204,7 +215,9 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'bends a path through neighbours that come later in the batch',
     {
-      ...{ type: 'set_keyframes', itemId: 'title', property: 'position' },
+      type: 'set_keyframes',
+      itemId: 'title',
+      property: 'position',
       keyframes: [
         { frame: 10, vectorValue: [60, 0], easing: 'linear', spatial: {} },
         { frame: 0, vectorValue: [0, 0], easing: 'linear' },
@@ -217,7 +230,10 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'keys a colour',
     {
-      ...{ type: 'set_keyframes', itemId: 'title', property: 'textColor', colorInterpolation: 'srgb' },
+      type: 'set_keyframes',
+      itemId: 'title',
+      property: 'textColor',
+      colorInterpolation: 'srgb',
       keyframes: [{ frame: 0, color: '#FF0000', easing: 'hold' }],
     },
     () => keys('title')?.properties,
@@ -238,7 +254,9 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'links a property, without a delay of its own',
     {
-      ...{ type: 'set_property_link', itemId: 'title', property: 'rotation' },
+      type: 'set_property_link',
+      itemId: 'title',
+      property: 'rotation',
       source: { itemId: 'box', property: 'rotation' },
     },
     () => keys('title')?.propertyLinks,
@@ -253,12 +271,10 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'numbers behaviours by their place',
     {
-      ...{ type: 'set_behaviours', itemId: 'title' },
+      type: 'set_behaviours',
+      itemId: 'title',
       behaviours: [
-        {
-          ...{ type: 'inertia', targetProperty: 'rotation', enabled: true },
-          ...{ amplitude: 1, frequency: 2, decay: 1 },
-        },
+        { type: 'inertia', targetProperty: 'rotation', enabled: true, amplitude: 1, frequency: 2, decay: 1 },
       ],
     },
     () => keys('title')?.behaviours,
@@ -267,7 +283,10 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'gives a text an entrance as long as the clip allows',
     {
-      ...{ type: 'set_text_motion', itemIds: ['title'], slot: 'in', presetId: 'rise' },
+      type: 'set_text_motion',
+      itemIds: ['title'],
+      slot: 'in',
+      presetId: 'rise',
       settings: { durationFrames: 90, offsetFrames: 10 },
     },
     () => item('title')?.textMotion,
@@ -276,7 +295,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'gives a transition another look',
     {
-      ...{ type: 'update_transition', transitionId: 'cut' },
+      type: 'update_transition',
+      transitionId: 'cut',
       patch: { presentation: 'dissolve', easing: 'ease-in-out-cubic', durationInFrames: 30 },
     },
     () => TransitionsStore.getState().transitions,
@@ -291,7 +311,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'styles letters by their words and by their places',
     {
-      ...{ type: 'style_text', itemId: 'title' },
+      type: 'style_text',
+      itemId: 'title',
       ranges: [
         { text: 'b', occurrence: 'all', style: { underline: true } },
         { start: 0, end: 2, style: { color: '#222222' } },
@@ -309,13 +330,16 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'paints a gradient and dashes',
     {
-      ...{ type: 'style_shape', itemIds: ['box'] },
+      type: 'style_shape',
+      itemIds: ['box'],
       style: { fillType: 'linear', gradientEndColor: '#0000ff', dashes: [4, 2], cornerRadius: 8 },
     },
     () => item('box'),
     {
       gradientStops: [{ color: '#000000' }, { color: '#0000ff' }],
-      ...{ strokeDash: 4, strokeGap: 2, cornerRadius: 8 },
+      strokeDash: 4,
+      strokeGap: 2,
+      cornerRadius: 8,
     },
   ],
   [
@@ -339,7 +363,9 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'corrects a line that two clips share',
     {
-      ...{ type: 'caption_edit', itemId: 'a', cueId: 'first' },
+      type: 'caption_edit',
+      itemId: 'a',
+      cueId: 'first',
       edit: { type: 'word-text', wordId: 'w1', text: '2' },
     },
     () => ['captions', 'more captions'].map((id) => item(id)?.transcript?.cues[0]?.text),
@@ -348,7 +374,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'gives a group two states and a move',
     {
-      ...{ type: 'set_group_states', itemId: 'group' },
+      type: 'set_group_states',
+      itemId: 'group',
       states: [
         { id: 'one', name: 'One', captureFrame: 0 },
         { id: 'two', name: 'Two', layers: { child: { values: { x: 99 } } } },
@@ -398,7 +425,9 @@ it.each<[string, object, string, string?]>([
   [
     'a key that moves onto another',
     {
-      ...{ type: 'set_keyframes', itemId: 'b', property: 'opacity' },
+      type: 'set_keyframes',
+      itemId: 'b',
+      property: 'opacity',
       keyframes: [keyframe({ frame: 20, keyframeId: 'k1' })],
     },
     'A keyframe already occupies that frame.',
@@ -416,7 +445,9 @@ it.each<[string, object, string, string?]>([
   [
     'path handles off the path',
     {
-      ...{ type: 'set_keyframes', itemId: 'title', property: 'scale' },
+      type: 'set_keyframes',
+      itemId: 'title',
+      property: 'scale',
       keyframes: [{ frame: 0, vectorValue: [1, 1], easing: 'linear', spatial: {} }],
     },
     'Path handles shape the path a layer travels; only Position keys take them.',
@@ -425,7 +456,9 @@ it.each<[string, object, string, string?]>([
   [
     'a link back to where it comes from',
     {
-      ...{ type: 'set_property_link', itemId: 'child', property: 'position' },
+      type: 'set_property_link',
+      itemId: 'child',
+      property: 'position',
       source: { itemId: 'group', property: 'position' },
     },
     'This layer is parented to that layer already and inherits its transform.',
@@ -433,17 +466,17 @@ it.each<[string, object, string, string?]>([
   ],
   [
     'an expression that reads a layer which is gone',
-    {
-      ...{ type: 'set_expression', itemId: 'title', property: 'rotation' },
-      source: 'prop("boxx", "rotation")',
-    },
+    { type: 'set_expression', itemId: 'title', property: 'rotation', source: 'prop("boxx", "rotation")' },
     'boxx',
     '/operations/0/source',
   ],
   [
     'a text motion that is longer than its clip',
     {
-      ...{ type: 'set_text_motion', itemIds: ['title'], slot: 'in', presetId: 'rise' },
+      type: 'set_text_motion',
+      itemIds: ['title'],
+      slot: 'in',
+      presetId: 'rise',
       settings: { durationFrames: 90, offsetFrames: 11 },
     },
     'The text-motion duration and offset must fit inside each clip.',
@@ -472,7 +505,8 @@ it.each<[string, object, string, string?]>([
   [
     'operators that multiply the points of each other',
     {
-      ...{ type: 'style_shape', itemIds: ['box'] },
+      type: 'style_shape',
+      itemIds: ['box'],
       style: { shapeOperators: Array(3).fill({ type: 'zigZag', size: 5, ridges: 100 }) },
     },
     'more points than can be drawn',
@@ -492,7 +526,8 @@ it.each<[string, object, string, string?]>([
   [
     'a colour that the layer of a state lacks',
     {
-      ...{ type: 'set_group_states', itemId: 'group' },
+      type: 'set_group_states',
+      itemId: 'group',
       states: [{ id: 'one', name: 'One', layers: { child: { colors: { nonsense: '#00ff00' } } } }],
     },
     'child has no colour nonsense: it has',
@@ -501,7 +536,9 @@ it.each<[string, object, string, string?]>([
   [
     'keys of a text animator that is not there',
     {
-      ...{ type: 'set_keyframes', itemId: 'title', property: 'textAnimator:x:rotation' },
+      type: 'set_keyframes',
+      itemId: 'title',
+      property: 'textAnimator:x:rotation',
       keyframes: [keyframe({ frame: 1 })],
     },
     'This layer has no text animator x.',
@@ -509,7 +546,9 @@ it.each<[string, object, string, string?]>([
   [
     'a colour of the look that captions do not have',
     {
-      ...{ type: 'set_keyframes', itemId: 'captions', property: 'captionActiveColor' },
+      type: 'set_keyframes',
+      itemId: 'captions',
+      property: 'captionActiveColor',
       keyframes: [keyframe({ frame: 1, value: '#ff0000' })],
     },
     'no captionActiveColor colour to animate',
@@ -518,7 +557,8 @@ it.each<[string, object, string, string?]>([
   [
     'two states of one name',
     {
-      ...{ type: 'set_group_states', itemId: 'group' },
+      type: 'set_group_states',
+      itemId: 'group',
       states: [
         { id: 'one', name: 'One' },
         { id: 'one', name: 'Two' },
@@ -537,11 +577,18 @@ it.each<[string, object, string, string?]>([
 
 it('keeps the settings that a later operation leaves out', async () => {
   const style = (fields: object) => ({
-    ...{ type: 'style_caption_words', itemId: 'a', cueId: 'first', wordIds: ['w1'] },
+    type: 'style_caption_words',
+    itemId: 'a',
+    cueId: 'first',
+    wordIds: ['w1'],
     patch: { style: fields },
   })
   const entrance = (settings: object) => ({
-    ...{ type: 'set_text_motion', itemIds: ['title'], slot: 'in', presetId: 'rise', settings },
+    type: 'set_text_motion',
+    itemIds: ['title'],
+    slot: 'in',
+    presetId: 'rise',
+    settings,
   })
   await finish(style({ color: '#ff0000' }), entrance({ durationFrames: 33, order: 'backward' }))
   await finish(style({ underline: true }), entrance({ intensity: 2 }))
@@ -569,10 +616,15 @@ it('takes the keys of an animator and of a repeater away with them', async () =>
   const animator = { id: 'a', name: 'A', enabled: true, properties: { rotation: 9 }, selectors: [selector] }
   const animate = (...animators: object[]) => ({ type: 'set_text_animators', itemId: 'title', animators })
   const repeat = (shapeRepeater: object | null) => ({
-    ...{ type: 'style_shape', itemIds: ['box2'], style: { shapeRepeater } },
+    type: 'style_shape',
+    itemIds: ['box2'],
+    style: { shapeRepeater },
   })
   const key = (itemId: string, property: string) => ({
-    ...{ type: 'set_keyframes', itemId, property, keyframes: [keyframe({ frame: 1, value: 50 })] },
+    type: 'set_keyframes',
+    itemId,
+    property,
+    keyframes: [keyframe({ frame: 1, value: 50 })],
   })
   const lanes = () =>
     ['title', 'box2'].flatMap((id) =>
@@ -594,7 +646,9 @@ it('takes the keys of an animator and of a repeater away with them', async () =>
 it('writes nothing when a later operation fails, and all of a batch as one step', async () => {
   const crop = { type: 'set_crop', itemIds: ['a'], crop: { top: 0.1, bottom: 0, left: 0, right: 0 } }
   const fade = {
-    ...{ type: 'set_keyframes', itemId: 'a', property: 'opacity' },
+    type: 'set_keyframes',
+    itemId: 'a',
+    property: 'opacity',
     keyframes: [keyframe({ frame: 0 })],
   }
   const { items } = ItemsStore.getState()
@@ -633,7 +687,10 @@ it('paints Liquify strokes over those before, or starts over', async () => {
   ItemsStore.getState()._updateItem('a', { effects: [effect('warp', 'gpu-liquify', { strokes: '' })] })
   const stroke = (x: number) => ({ tool: 'warp', size: 0.1, pressure: 50, points: [{ x, y: 0.5 }] })
   const paint = (x: number, fields = {}) => ({
-    ...{ type: 'paint_liquify', itemId: 'a', effectId: 'warp', strokes: [stroke(x)] },
+    type: 'paint_liquify',
+    itemId: 'a',
+    effectId: 'warp',
+    strokes: [stroke(x)],
     ...fields,
   })
   const painted = () => {

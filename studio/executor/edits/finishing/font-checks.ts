@@ -8,7 +8,8 @@ const MAX_OFFERED = 20
 export function checkFontFamily(family: string | null | undefined, pointer: string): void {
   if (!family || isFontAvailable(family)) return
   refuseField({
-    ...{ code: 'missing_reference', pointer: `${pointer}/fontFamily` },
+    code: 'missing_reference',
+    pointer: `${pointer}/fontFamily`,
     message: 'Use an available font family from the font picker or import it first.',
     hint: 'list_finishing_options category fonts has them all.',
   })
@@ -30,7 +31,9 @@ export function checkFontSettings(
     const { field, tag, offered, message } = issue
     const setting = field === 'features' ? 'fontFeatures' : 'fontAxes'
     refuseField({
-      ...{ code: 'not_allowed', pointer: `${pointer}/${setting}/${tag}`, message },
+      code: 'not_allowed',
+      pointer: `${pointer}/${setting}/${tag}`,
+      message,
       ...(offered.length > 0 && { suggestion: `Use ${offered.slice(0, MAX_OFFERED).join(', ')}.` }),
     })
   }

@@ -12,7 +12,11 @@ export function listFonts(): object[] {
     ),
   )
   const catalogue = fontCatalogue.map(({ value, label, weights, styles = ['normal'] }) => ({
-    ...{ id: value, label, weights, styles, ...optionsOf(value) },
+    id: value,
+    label,
+    weights,
+    styles,
+    ...optionsOf(value),
   }))
   return [...embedded, ...catalogue]
 }
@@ -20,7 +24,9 @@ export function listFonts(): object[] {
 function embeddedFamily(family: string, faces: readonly ImportedFontRecord[]): object {
   const weights = new Set(faces.flatMap(({ weight }) => [weight.min, weight.max]))
   return {
-    ...{ id: family, label: family, embedded: true },
+    id: family,
+    label: family,
+    embedded: true,
     weights: [...weights].sort((a, b) => a - b),
     styles: [...new Set(faces.map(({ style }) => style))],
     ...optionsOf(family),

@@ -58,14 +58,16 @@ function requestedStates(operation: SetGroupStates): GroupStates | undefined {
   const repeated = ids.findIndex((id, index) => ids.indexOf(id) < index)
   if (repeated >= 0) {
     refuseField({
-      ...{ code: 'invalid', pointer: `/states/${repeated}/id` },
+      code: 'invalid',
+      pointer: `/states/${repeated}/id`,
       message: `Two states share the ID ${ids[repeated]}.`,
     })
   }
   const unknown = changes.findIndex(({ stateId }) => !ids.includes(stateId))
   if (unknown >= 0) {
     refuseField({
-      ...{ code: 'missing_reference', pointer: `/changes/${unknown}/stateId` },
+      code: 'missing_reference',
+      pointer: `/changes/${unknown}/stateId`,
       message: `No state has the ID ${changes[unknown]!.stateId}.`,
     })
   }
@@ -97,7 +99,8 @@ function arrangement(
     const child = children.find((item) => item.id === id)
     if (!child) {
       refuseField({
-        ...{ code: 'not_allowed', pointer: `${pointer}/${layerId}` },
+        code: 'not_allowed',
+        pointer: `${pointer}/${layerId}`,
         message: `${layerId} is no layer of this group: parent it with set_parent first.`,
       })
     }
@@ -106,7 +109,8 @@ function arrangement(
     if (unknown !== undefined) {
       const known = colorKeys.length > 0 ? `it has ${colorKeys.join(', ')}` : 'it has none'
       refuseField({
-        ...{ code: 'invalid_value', pointer: `${pointer}/${layerId}/colors/${unknown}` },
+        code: 'invalid_value',
+        pointer: `${pointer}/${layerId}/colors/${unknown}`,
         message: `${layerId} has no colour ${unknown}: ${known}.`,
       })
     }
@@ -131,7 +135,8 @@ function refuseVectorKeys(states: GroupStates, groupStart: number, child: Timeli
   )
   if (!hidden) return
   refuseField({
-    ...{ code: 'not_allowed', pointer: '/states' },
+    code: 'not_allowed',
+    pointer: '/states',
     message: `${outsideText(child.label || child.id)} has ${hidden} keyframes as one value, which would hide the states. Separate its dimensions first.`,
   })
 }

@@ -49,11 +49,14 @@ export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolRe
       ...transformDetails(clip),
       ...(clip.type === 'text' && textDetails(clip)),
       ...(clip.type === 'shape' && { shapeStyle: fieldsOf(clip, SHAPE_FIELD) }),
-      ...{ audio: soundDetails(clip), effects: (clip.effects ?? []).map(describeEffect) },
-      ...{ keyframes: keyframeLists(own), animation: animationDetails(clip, own, issues) },
+      audio: soundDetails(clip),
+      effects: (clip.effects ?? []).map(describeEffect),
+      keyframes: keyframeLists(own),
+      animation: animationDetails(clip, own, issues),
       ...(presets.length > 0 && { presets }),
       transitions: transitionsOf(clip).map(describeTransition),
-      ...{ ...space.blocks[clip.id], recipe: clip.recipe },
+      ...space.blocks[clip.id],
+      recipe: clip.recipe,
     }
   })
   return {
@@ -74,7 +77,10 @@ function fieldsOf(item: TimelineItem, pattern: RegExp): object | undefined {
 function describeEffect({ id, enabled = true, effect, audioPulse }: EffectEntry): object {
   const shaderId = shaderIdOfEffectType(effect.gpuEffectType)
   return {
-    ...{ effectId: id, effectType: effect.gpuEffectType, enabled, params: effect.params },
+    effectId: id,
+    effectType: effect.gpuEffectType,
+    enabled,
+    params: effect.params,
     ...(audioPulse && { audioReactive: true }),
     ...(shaderId && { shaderId, ...shaderState(shaderId) }),
   }
@@ -86,8 +92,5 @@ function transitionsOf({ id }: TimelineItem): Transition[] {
 }
 
 function describeTransition({ id, easing, trackId: _, ...transition }: Transition): object {
-  return {
-    ...{ transitionId: id, ...transition },
-    ...(easing && { easing: easingName(easing.type, easing) }),
-  }
+  return { transitionId: id, ...transition, ...(easing && { easing: easingName(easing.type, easing) }) }
 }

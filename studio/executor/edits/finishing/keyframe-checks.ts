@@ -62,7 +62,8 @@ export function checkPathHandles(
   const pointer = `/keyframes/${index}/spatial`
   if (property !== 'position') {
     refuseField({
-      ...{ code: 'not_allowed', pointer },
+      code: 'not_allowed',
+      pointer,
       message: 'Path handles shape the path a layer travels; only Position keys take them.',
       suggestion: 'Use property "position", or omit spatial.',
     })

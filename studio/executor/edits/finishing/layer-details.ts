@@ -28,7 +28,8 @@ export function textDetails(item: TextItem): object {
     textStyle: { ...style, counter: item.textCounter, caret: item.textCaret },
     textSpans: textSpans.slice(0, MAX_SPANS),
     ...(textSpans.length > MAX_SPANS && { textSpansTruncated: true }),
-    ...{ textMotion: item.textMotion, textAnimators: item.textAnimators },
+    textMotion: item.textMotion,
+    textAnimators: item.textAnimators,
     ...(item.textPerspective !== undefined && { textPerspective: item.textPerspective }),
   }
 }
@@ -37,7 +38,13 @@ export function transformDetails(item: TimelineItem): object {
   const { type, transform, crop, sourceWidth, sourceHeight, timeRemapExtrapolation } = item
   const { layerStyles, groupStyle, groupStates, masks, trackMatte, constraints, puppet, blendMode } = item
   return {
-    ...{ transform, crop, blendMode, masks, trackMatte, constraints, layerStyles },
+    transform,
+    crop,
+    blendMode,
+    masks,
+    trackMatte,
+    constraints,
+    layerStyles,
     ...(puppet && { puppetPins: puppet.pins }),
     ...((type === 'video' || type === 'composition') && {
       sourceSize: sourceWidth && sourceHeight ? { width: sourceWidth, height: sourceHeight } : null,
@@ -63,18 +70,27 @@ export function animationDetails(
     ...(transformParent && { parentItemId: transformParent.parentItemId }),
     ...(rig && { rig: { ik: rig.ik, follow: rig.parents?.map(({ id, weight }) => ({ id, weight })) } }),
     expressions: expressions.map(({ targetProperty, source, enabled }) => ({
-      ...{ property: targetProperty, source, enabled },
+      property: targetProperty,
+      source,
+      enabled,
     })),
     links: propertyLinks.map(
       ({ targetProperty, sourceItemId, sourceProperty, enabled, timeOffsetFrames }) => ({
-        ...{ property: targetProperty, sourceItemId, sourceProperty, enabled, delayFrames: timeOffsetFrames },
+        property: targetProperty,
+        sourceItemId,
+        sourceProperty,
+        enabled,
+        delayFrames: timeOffsetFrames,
       }),
     ),
     behaviours,
     evaluationIssues: issues
       .filter(({ itemId }) => itemId === item.id)
       .map(({ property, kind, code, cycle }) => ({
-        ...{ property, kind, code, message: ISSUE_MESSAGES[code] },
+        property,
+        kind,
+        code,
+        message: ISSUE_MESSAGES[code],
         ...(cycle && { cycle }),
       })),
   }
@@ -107,7 +123,11 @@ export function presetListing(item: TimelineItem, keyframes: ItemKeyframes | und
       const { id, presetId, presetName, library, slot, options, animatorIds } = application
       const { keyCount, changeCount, caret, behaviourIds, effectIds, saved } = application
       return {
-        ...{ applicationId: id, presetId, name: presetName, library, slot },
+        applicationId: id,
+        presetId,
+        name: presetName,
+        library,
+        slot,
         ...(Object.keys(options).length > 0 && { options }),
         ...(animatorIds.length > 0 && { animatorIds }),
         ...(keyCount > 0 && { keys: keyCount }),
@@ -126,7 +146,8 @@ function keyPoint(key: Keyframe | VectorKeyframe | DiscreteKeyframe, isColor: bo
   if (!('easing' in key)) return { ...point, easing: 'hold' }
   const { easing, easingConfig, temporalEase } = key
   return {
-    ...{ ...point, easing: easingName(easing, easingConfig) },
+    ...point,
+    easing: easingName(easing, easingConfig),
     ...(temporalEase && { velocity: temporalEase }),
     ...('spatial' in key && { spatial: key.spatial }),
     ...('roving' in key && { roving: key.roving }),

@@ -51,8 +51,11 @@ export const LAYER_LOOK_OPERATIONS: FamiliesOf<FinishingOperation> = {
       const layer = createTemplateLayer({
         template: { type: 'timeline-template', itemType: 'adjustment', label },
         placement: {
-          ...{ trackId, from: atFrame, durationInFrames: durationFrames },
-          ...{ canvasWidth: width, canvasHeight: height },
+          trackId,
+          from: atFrame,
+          durationInFrames: durationFrames,
+          canvasWidth: width,
+          canvasHeight: height,
         },
       })
       addItem(layer)

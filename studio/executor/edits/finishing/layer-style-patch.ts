@@ -26,9 +26,13 @@ const STARTS: { [Name in StyleName]: object } = {
   satin: { color: '#000000' },
   stroke: { color: '#000000' },
   bevel: {
-    ...{ style: 'inner', technique: 'smooth', direction: 'up' },
-    ...{ highlightColor: '#ffffff', highlightMode: 'screen' },
-    ...{ shadowColor: '#000000', shadowMode: 'multiply' },
+    style: 'inner',
+    technique: 'smooth',
+    direction: 'up',
+    highlightColor: '#ffffff',
+    highlightMode: 'screen',
+    shadowColor: '#000000',
+    shadowMode: 'multiply',
   },
 }
 
@@ -50,7 +54,8 @@ export function mergeLayerStyles(
   const refused = Object.keys(styles).find((name) => merged[name] && !stored?.[name as StyleName])
   if (refused) {
     refuseField({
-      ...{ code: 'invalid', pointer: `/styles/${refused}` },
+      code: 'invalid',
+      pointer: `/styles/${refused}`,
       message: `These settings make no ${refused}: describe_properties has their ranges.`,
     })
   }

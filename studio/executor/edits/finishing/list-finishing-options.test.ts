@@ -46,8 +46,16 @@ it('tells a page at a time where the next one begins', async () => {
 
 it('lists the project’s shaders before the library, and one with its source', async () => {
   const shader = {
-    ...{ id: 'mine', name: 'Mine', description: '', kind: 'transition', form: 'function', source: 'code' },
-    ...{ space: 'display', alpha: 'opaque', controls: [], inputs: [] },
+    id: 'mine',
+    name: 'Mine',
+    description: '',
+    kind: 'transition',
+    form: 'function',
+    source: 'code',
+    space: 'display',
+    alpha: 'opaque',
+    controls: [],
+    inputs: [],
   }
   ShadersStore.getState().setShaders([shader as never])
   const { options } = await list('shaders')

@@ -50,7 +50,9 @@ export async function listFinishingOptions(
   return {
     summary: `${found.length} ${category.replaceAll('_', ' ')}${query ? ` match “${query}”` : ''}.`,
     data: {
-      ...{ category, options: found.slice(offset, end), total: found.length },
+      category,
+      options: found.slice(offset, end),
+      total: found.length,
       nextOffset: end < found.length ? end : null,
     },
   }
@@ -60,7 +62,9 @@ function listEffects(): object[] {
   return [...gpuEffectRegistry.values()]
     .filter(({ custom }) => !custom)
     .map(({ id, name, category, params }) => ({
-      ...{ id, label: name, category },
+      id,
+      label: name,
+      category,
       params: Object.fromEntries(
         Object.entries(params).map(([key, { type, label, default: standard, min, max, unit, options }]) => [
           key,
@@ -81,7 +85,10 @@ function listTransitions(): object[] {
     },
   }
   return transitionDefinitions.map(({ id, label, category, parameters }) => ({
-    ...{ id, label, category, ...uses[id] },
+    id,
+    label,
+    category,
+    ...uses[id],
     ...(parameters && {
       params: Object.fromEntries(
         parameters.map(({ key, type, label: name, defaultValue, min, max, unit }) => [
@@ -96,7 +103,9 @@ function listTransitions(): object[] {
 function listTextStyles(): object[] {
   const canvas = openTimelineCanvas()
   return textStylePresets.map(({ id, label }) => ({
-    ...{ id, label, lines: buildTextPresetFields(id, canvas).text?.split('\n') },
+    id,
+    label,
+    lines: buildTextPresetFields(id, canvas).text?.split('\n'),
   }))
 }
 

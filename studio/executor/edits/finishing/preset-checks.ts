@@ -21,7 +21,8 @@ export function layerPreset(operation: ApplyPreset): AnimationPreset | SavedPres
   }
   if (transition) {
     refuseField({
-      ...{ code: 'not_allowed', pointer: '/presetId' },
+      code: 'not_allowed',
+      pointer: '/presetId',
       message: `${presetId} is a transition preset; apply_transition_preset puts it on a cut.`,
     })
   }
@@ -38,7 +39,8 @@ export function cutPreset(presetId: string): TransitionPreset {
   const { preset } = findPreset(presetId)
   if (preset) {
     refuseField({
-      ...{ code: 'not_allowed', pointer: '/presetId' },
+      code: 'not_allowed',
+      pointer: '/presetId',
       message: `${presetId} is a ${preset.library} preset; apply_preset puts it on layers.`,
     })
   }
@@ -51,7 +53,8 @@ export function cutPreset(presetId: string): TransitionPreset {
 
 function refuseMissing(missing: string, meant: string | undefined, hint: string): never {
   return refuseField({
-    ...{ code: 'missing_reference', pointer: '/presetId' },
+    code: 'missing_reference',
+    pointer: '/presetId',
     message: `${missing} ${meant ? `Did you mean ${meant}?` : hint}`,
     ...(meant && { suggestion: meant }),
   })

@@ -112,7 +112,9 @@ function putOnCut({
   }
   const { transitionId, durationInFrames, clamped, replaced } = result
   return {
-    ...{ transitionId, presetId, durationFrames: durationInFrames },
+    transitionId,
+    presetId,
+    durationFrames: durationInFrames,
     ...(clamped && { clamped }),
     ...(replaced && { replaced }),
   }
@@ -124,7 +126,8 @@ function checkApplication({ itemId, applicationId }: Operation<'remove_preset'>)
   if (application) return application
   const ids = applications.map(({ id }) => id).join(', ')
   return refuseField({
-    ...{ code: 'missing_reference', pointer: '/applicationId' },
+    code: 'missing_reference',
+    pointer: '/applicationId',
     message: `${itemId} has no preset application ${cutText(applicationId, MAX_SHOWN_ID)}. ${ids ? `It has ${ids}.` : 'It has none.'} Read inspect_finishing again.`,
   })
 }
@@ -141,7 +144,8 @@ function optionsOf({
   const caption = wordsFrom === undefined ? undefined : findCaption(findClips([wordsFrom])[0]!.id)
   if (caption === null) {
     refuseField({
-      ...{ code: 'missing_reference', pointer: '/wordsFrom' },
+      code: 'missing_reference',
+      pointer: '/wordsFrom',
       message: `${wordsFrom} has no captions to time the preset by. Use add_captions first.`,
     })
   }
@@ -166,7 +170,9 @@ function describeApplication({
 }: Extract<PresetApplyResult, { status: 'applied' }>): object {
   const written = applicationsOf(itemId).find(({ id }) => id === applicationId)
   return {
-    ...{ itemId, applicationId, presetId },
+    itemId,
+    applicationId,
+    presetId,
     ...(replaced && { replaced }),
     ...(skippedParts && { leftOut: skippedParts }),
     ...(written && {

@@ -23,7 +23,10 @@ export function listTextMotions(): object[] {
 export function listTextPresets(): object[] {
   const { fps } = openTimelineCanvas()
   const builtIn = listPresets({ library: 'text' }).map((preset) => ({
-    ...{ id: preset.id, name: preset.name, slot: preset.slot, ...textPresetTiming(preset, fps) },
+    id: preset.id,
+    name: preset.name,
+    slot: preset.slot,
+    ...textPresetTiming(preset, fps),
     ...labelsOf(preset),
     ...(preset.caret && { caret: preset.caret }),
   }))
@@ -33,7 +36,9 @@ export function listTextPresets(): object[] {
 export function listMotionPresets(): object[] {
   const { width, height, fps } = openTimelineCanvas()
   const builtIn = listPresets({ library: 'motion' }).map((preset) => ({
-    ...{ id: preset.id, name: preset.name, slot: preset.slot },
+    id: preset.id,
+    name: preset.name,
+    slot: preset.slot,
     ...motionFacts(preset, { width, height }, fps),
     ...(preset.properties.length > 0 && { settings: preset.properties }),
     ...(preset.scalesBox && { scalesBox: true }),
@@ -50,7 +55,11 @@ export function listTransitionPresets(): object[] {
     const { patch } = clampPresetDuration(preset, definition, { fps })
     const { id, name, energy, presentation, easing, parameters } = preset
     return {
-      ...{ id, name, energy, presentation, durationFrames: patch.durationInFrames },
+      id,
+      name,
+      energy,
+      presentation,
+      durationFrames: patch.durationInFrames,
       easing: easingName(easing.type, easing),
       ...(patch.direction && { direction: patch.direction }),
       ...(parameters && { settings: parameters }),
@@ -91,7 +100,10 @@ function labelsOf({ tags, aliases }: { tags: string[]; aliases?: string[] }): ob
 
 function savedEntry({ id, name, slot, properties, scalesBox }: SavedPreset): object {
   return {
-    ...{ id, name, slot, saved: true },
+    id,
+    name,
+    slot,
+    saved: true,
     ...(properties?.length && { settings: properties }),
     ...(scalesBox && { scalesBox }),
   }

@@ -64,14 +64,16 @@ function checkPuppet(operation: SetPuppet): void {
   const meshFrame = meshFrameOf(operation, layer)
   if (!BENDABLE.has(layer.type)) {
     refuseField({
-      ...{ code: 'not_allowed', pointer: '/itemId' },
+      code: 'not_allowed',
+      pointer: '/itemId',
       message:
         'A puppet bends a layer that draws content: video, image, text, shape, Lottie, compound clip or graphic.',
     })
   }
   if (meshFrame >= layer.durationInFrames) {
     refuseField({
-      ...{ code: 'invalid', pointer: '/meshFrame' },
+      code: 'invalid',
+      pointer: '/meshFrame',
       message: `meshFrame is clip-relative: use a frame below ${layer.durationInFrames}.`,
     })
   }
@@ -80,7 +82,8 @@ function checkPuppet(operation: SetPuppet): void {
   }
   if (meshOf.get(operation) !== null) return
   refuseField({
-    ...{ code: 'invalid', pointer: '/meshFrame' },
+    code: 'invalid',
+    pointer: '/meshFrame',
     message: `The layer shows nothing at clip frame ${meshFrame} to read its shape from: give a meshFrame where it shows.`,
   })
 }

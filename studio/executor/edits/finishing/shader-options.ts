@@ -31,7 +31,15 @@ export async function listShaders(shaderId?: string): Promise<object[]> {
 function projectEntry({ shader, effectType, effectUses, transitionUses }: ProjectShader): object {
   const { id, name, description, kind, space, alpha, controls, inputs, passes, loopBudget, origin } = shader
   return {
-    ...{ id, effectType, name, description, kind, space, alpha, controls, inputs },
+    id,
+    effectType,
+    name,
+    description,
+    kind,
+    space,
+    alpha,
+    controls,
+    inputs,
     ...(passes?.length && { passes }),
     ...(loopBudget && { loopBudget }),
     ...(origin && { origin: { ...origin, originalSource: undefined } }),
@@ -52,8 +60,11 @@ export function shaderState(shaderId: string): object {
     ...(warnings.length > 0 && { warnings }),
     ...(issues.length > 0 && {
       issues: issues.slice(0, MAX_ISSUES).map((issue) => ({
-        ...{ code: issue.code, severity: issue.severity, message: issue.message },
-        ...{ line: issue.line, column: issue.column },
+        code: issue.code,
+        severity: issue.severity,
+        message: issue.message,
+        line: issue.line,
+        column: issue.column,
       })),
     }),
   }
@@ -62,7 +73,11 @@ export function shaderState(shaderId: string): object {
 function libraryEntry({ id, name, kind, category, description, controls }: LibraryShader): object {
   const [sentence = ''] = description.split(/(?<=\.)\s/, 1)
   return {
-    ...{ id: LIBRARY_PREFIX + id, name, kind, category, description: cutText(sentence, MAX_SENTENCE) },
+    id: LIBRARY_PREFIX + id,
+    name,
+    kind,
+    category,
+    description: cutText(sentence, MAX_SENTENCE),
     controls: controls.map(tellControl).join(', '),
   }
 }
@@ -70,9 +85,19 @@ function libraryEntry({ id, name, kind, category, description, controls }: Libra
 function wholeLibraryEntry(shader: LibraryShader): object {
   const { id, name, kind, category, description, version, space, alpha, controls, passes, preview } = shader
   return {
-    ...{ id: LIBRARY_PREFIX + id, name, kind, category, description, version, space, alpha, controls },
+    id: LIBRARY_PREFIX + id,
+    name,
+    kind,
+    category,
+    description,
+    version,
+    space,
+    alpha,
+    controls,
     ...(passes && { passes }),
-    ...{ preview, license: shader.origin.author, ...sourceOf(shader.source) },
+    preview,
+    license: shader.origin.author,
+    ...sourceOf(shader.source),
   }
 }
 

@@ -56,8 +56,12 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
       checkLayerPlacement({ type: 'shape', trackId, from: atFrame, durationInFrames: durationFrames })
       checkShapeFields(shape, style)
       const plain = createShapeItem({
-        ...{ trackId, from: atFrame, durationInFrames: durationFrames, shapeType: shape },
-        ...{ canvasWidth: box.width, canvasHeight: box.height },
+        trackId,
+        from: atFrame,
+        durationInFrames: durationFrames,
+        shapeType: shape,
+        canvasWidth: box.width,
+        canvasHeight: box.height,
       })
       checkOutline(plain, style)
     },
@@ -65,8 +69,12 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
       `Add a ${shape} at frame ${atFrame} for ${durationFrames} frames`,
     apply({ trackId, atFrame, durationFrames, shape, box, style }, { width, height }) {
       const plain = createShapeItem({
-        ...{ trackId, from: atFrame, durationInFrames: durationFrames, shapeType: shape },
-        ...{ canvasWidth: width, canvasHeight: height },
+        trackId,
+        from: atFrame,
+        durationInFrames: durationFrames,
+        shapeType: shape,
+        canvasWidth: width,
+        canvasHeight: height,
       })
       const transform = { ...box, rotation: 0, opacity: 1, aspectRatioLocked: false }
       const added = patchItem(plain, { ...shapeStylePatch(plain, style), transform })
@@ -97,7 +105,8 @@ function checkOutline(shape: ShapeItem, style: ShapeStyle): void {
   const { width = 1000, height = 1000 } = shape.transform ?? {}
   if (!list || !isOutlineTooDetailed(styled, { width, height })) return
   refuseField({
-    ...{ code: 'not_allowed', pointer: `/style/${list}` },
+    code: 'not_allowed',
+    pointer: `/style/${list}`,
     message: 'Together these operators, parts and copies give the outline more points than can be drawn.',
     suggestion: 'Use fewer operators or copies, or lower their ridges, detail or points.',
   })
@@ -114,7 +123,8 @@ function checkKeyedLists(shape: ShapeItem, style: ShapeStyle): void {
     )
     if (!lane) continue
     refuseField({
-      ...{ code: 'not_allowed', pointer: `/style/${key}` },
+      code: 'not_allowed',
+      pointer: `/style/${key}`,
       message: `Values in ${key} have keyframes, which name each entry by its place, so the list must keep its ${count} entries.`,
       suggestion: `Keep ${count} entries, or remove the ${lane.property} keyframes first with remove_keyframes.`,
     })

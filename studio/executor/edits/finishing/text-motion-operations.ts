@@ -99,7 +99,8 @@ function refuseRepeatedIds(entries: readonly { id: string }[], pointer: string, 
   const repeated = entries.findIndex(({ id }, at) => entries.findIndex((entry) => entry.id === id) < at)
   if (repeated < 0) return
   refuseField({
-    ...{ code: 'invalid_value', pointer: `${pointer}/${repeated}/id` },
+    code: 'invalid_value',
+    pointer: `${pointer}/${repeated}/id`,
     message: `Give each ${kind} its own ID: ${entries[repeated]!.id} stands twice.`,
   })
 }

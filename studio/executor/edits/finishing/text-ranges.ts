@@ -43,7 +43,8 @@ export function resolveRange(range: TextRange, text: string, pointer: string): S
   }
   if (occurrence !== undefined) {
     refuseField({
-      ...{ code: 'invalid', pointer: `${pointer}/occurrence` },
+      code: 'invalid',
+      pointer: `${pointer}/occurrence`,
       message: 'An occurrence goes with text, not offsets.',
     })
   }
@@ -53,7 +54,8 @@ export function resolveRange(range: TextRange, text: string, pointer: string): S
 function checkOffsets(span: Span, text: string, pointer: string): Span {
   if (span.end <= span.start || span.end > text.length) {
     refuseField({
-      ...{ code: 'invalid', pointer: `${pointer}/end` },
+      code: 'invalid',
+      pointer: `${pointer}/end`,
       message: `Offsets run from 0 to ${text.length}, with end after start.`,
     })
   }
@@ -63,7 +65,8 @@ function checkOffsets(span: Span, text: string, pointer: string): Span {
     if (edges.includes(offset)) continue
     const nearest = [edges.findLast((edge) => edge < offset), edges.find((edge) => edge > offset)]
     refuseField({
-      ...{ code: 'invalid', pointer: `${pointer}/${side}` },
+      code: 'invalid',
+      pointer: `${pointer}/${side}`,
       message: `Offset ${offset} falls inside a character; offsets count UTF-16 code units, and the nearest character edges are ${nearest.join(' and ')}.`,
     })
   }
@@ -82,7 +85,8 @@ function findOccurrences(
   }
   if (found.length === 0) {
     refuseField({
-      ...{ code: 'missing_reference', pointer: `${pointer}/text` },
+      code: 'missing_reference',
+      pointer: `${pointer}/text`,
       message: 'The layer does not contain this text.',
     })
   }
@@ -91,7 +95,8 @@ function findOccurrences(
   if (chosen) return [chosen]
   const times = found.length === 1 ? 'once' : `${found.length} times`
   return refuseField({
-    ...{ code: 'missing_reference', pointer: `${pointer}/occurrence` },
+    code: 'missing_reference',
+    pointer: `${pointer}/occurrence`,
     message: `The layer contains this text ${times} only.`,
   })
 }
@@ -105,7 +110,8 @@ function checkRangeStyle(
 ): void {
   if (Object.keys(style).length === 0) {
     refuseField({
-      ...{ code: 'missing', pointer: `${pointer}/style` },
+      code: 'missing',
+      pointer: `${pointer}/style`,
       message: 'Name at least one style property.',
     })
   }

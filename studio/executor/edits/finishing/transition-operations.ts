@@ -80,7 +80,8 @@ function curveFor(request: Easing, presentation: string): EasingConfig {
   const curve = transitionCurveOf(easingConfigOf(request))
   if (!curve) {
     refuseField({
-      ...{ code: 'missing', pointer: '/patch/easing' },
+      code: 'missing',
+      pointer: '/patch/easing',
       message: 'This easing has no curve that a transition can follow.',
       hint: "Write { cubicBezier: [x1, y1, x2, y2] } with x1 and x2 from 0 to 1, { easing: 'custom', points }, or a named curve such as ease-in-out-cubic.",
     })

@@ -70,7 +70,8 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
         childItemIds: layers.map(({ id }) => id),
         parentItemId: parentItemId === null ? undefined : findClips([parentItemId])[0]!.id,
         behavior: keep === 'world' ? 'preserve-world' : 'restore-local',
-        ...{ frame: atFrame ?? earliestStart(layers), canvas },
+        frame: atFrame ?? earliestStart(layers),
+        canvas,
       })
       if (!isSet) {
         refuseInvalid('That layer moves one of these already by links or a rig, which would count twice.')

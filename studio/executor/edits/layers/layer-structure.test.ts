@@ -19,7 +19,13 @@ const bond = (parentItemId: string) => ({
 
 const layer = (id: string, type: string, fields: object = {}) =>
   ({
-    ...{ id, type, trackId: `V ${id}`, from: 0, durationInFrames: 100, label: id, transform: box(0) },
+    id,
+    type,
+    trackId: `V ${id}`,
+    from: 0,
+    durationInFrames: 100,
+    label: id,
+    transform: box(0),
     ...fields,
   }) as unknown as TimelineItem
 
@@ -31,7 +37,8 @@ beforeEach(() => {
       makeClip('piece', 'V1', 100, 200, { originId: 'a' }),
       layer('shape', 'shape', { shapeType: 'rectangle', transform: box(300) }),
       layer('group', 'controller', {
-        ...{ controllerKind: 'group', blendMode: 'screen' },
+        controllerKind: 'group',
+        blendMode: 'screen',
         groupStyle: { fillColor: '#ffffff', compositeAsOne: true },
       }),
       layer('arm', 'shape', { shapeType: 'ellipse', ...bond('group') }),
@@ -56,7 +63,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'masks by an ellipse',
     {
-      ...{ type: 'set_masks', itemId: 'shape' },
+      type: 'set_masks',
+      itemId: 'shape',
       masks: [{ path: { shape: 'ellipse', x: 0.25, width: 0.5 }, feather: 4 }],
     },
     () => item('shape')?.masks,
@@ -101,7 +109,9 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'turns two bones for a target and follows another layer by half',
     {
-      ...{ type: 'set_rig', itemId: 'hand', ik: { targetItemId: 'target', bones: 2 } },
+      type: 'set_rig',
+      itemId: 'hand',
+      ik: { targetItemId: 'target', bones: 2 },
       follow: [{ itemId: 'shape', weight: 0.5 }],
     },
     () => [item('group')?.rig?.ik, item('hand')?.rig?.parents],

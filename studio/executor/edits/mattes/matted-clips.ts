@@ -27,7 +27,8 @@ export function planMatteEdit(
 ): ToolPlan {
   const { summary, details } = prepare()
   return {
-    ...{ summary, details },
+    summary,
+    details,
     commit() {
       assertCurrent()
       const { apply } = prepare()

@@ -73,7 +73,11 @@ describe('mattes', () => {
     expect(item('talk').subjectMatte).toEqual({ ...picked, cutOut: false, strokes: [stroke, stroke] })
     await call('refine_matte', { itemId: 'talk', x: 0.4, y: 0.6, candidate: 1, atFrame: 30 })
     expect(item('talk').subjectMatte).toEqual({
-      ...{ kind: 'object', at: 1, point: [0.4, 0.6], candidate: 1, cutOut: false },
+      kind: 'object',
+      at: 1,
+      point: [0.4, 0.6],
+      candidate: 1,
+      cutOut: false,
     })
   })
 
@@ -148,12 +152,20 @@ describe('reads', () => {
     expect(data).toEqual({
       clips: [
         {
-          ...{ itemId: 'talk', matte: 'person', cutOut: true, state: 'ready' },
+          itemId: 'talk',
+          matte: 'person',
+          cutOut: true,
+          state: 'ready',
           behind: [{ itemId: 'title', mode: 'behind' }],
         },
         {
-          ...{ itemId: 'sea', matte: 'object', cutOut: false, erase: true },
-          ...{ state: 'working', progress: 40, fps: 3.2 },
+          itemId: 'sea',
+          matte: 'object',
+          cutOut: false,
+          erase: true,
+          state: 'working',
+          progress: 40,
+          fps: 3.2,
         },
         { itemId: 'walk', matte: null },
       ],

@@ -40,8 +40,10 @@ export async function readMatteCandidates(
   assertCurrent()
   const masks = await refusingFailures(executorPorts.segmentCandidates(file, atSource, [x, y]))
   const candidates = masks.map(({ candidate, score, box, area }) => ({
-    ...{ candidate, score: toThousandths(score) },
-    ...{ box: box.map(toThousandths), area: toThousandths(area) },
+    candidate,
+    score: toThousandths(score),
+    box: box.map(toThousandths),
+    area: toThousandths(area),
   }))
   return {
     summary:
@@ -66,7 +68,9 @@ async function describeMatte(
     occlusion?.sourceId === clip.id ? { itemId, mode: occlusion.mode } : [],
   )
   return {
-    ...{ itemId: clip.id, matte: kind, cutOut },
+    itemId: clip.id,
+    matte: kind,
+    cutOut,
     ...(erase && { erase }),
     ...status,
     ...(behind.length > 0 && { behind }),

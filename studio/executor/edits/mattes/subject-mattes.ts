@@ -144,7 +144,9 @@ function refinedMatte(clip: TimelineItem, request: RefineMatteArgs): SubjectMatt
   const { box: _box, ...kept } = before
   return {
     ...(point ? { ...kept, point, candidate: candidate ?? 0 } : before),
-    ...{ kind: 'object', at, cutOut: cutOut ?? subjectMatte?.cutOut ?? false },
+    kind: 'object',
+    at,
+    cutOut: cutOut ?? subjectMatte?.cutOut ?? false,
     ...(painted.length > 0 && { strokes: painted }),
   }
 }

@@ -69,7 +69,14 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
       const { type: _, shape, size, position, orientation, at, durationFrames, name, ...look } = operation
       const { cornerRadius, segments, topRadius, tube, ...surface } = look
       const { id } = addPrimitive({
-        ...{ shape, size, position, orientation, canvas, at, durationInFrames: durationFrames, name },
+        shape,
+        size,
+        position,
+        orientation,
+        canvas,
+        at,
+        durationInFrames: durationFrames,
+        name,
         primitive: givenFields({ cornerRadius, segments, topRadius, tube }),
         surface: storedSurface(surface),
       })

@@ -67,9 +67,16 @@ export type SceneEditRecord = {
 
 export function emptySceneEdit(): SceneEditRecord {
   return {
-    ...{ modelItemIds: [], primitiveItemIds: [], madeThreeD: [] },
-    ...{ cameraItemIds: [], lightItemIds: [], orbitNullItemIds: [], framed: 0 },
-    ...{ rotationsReset: {}, focused: {}, keyed: {} },
+    modelItemIds: [],
+    primitiveItemIds: [],
+    madeThreeD: [],
+    cameraItemIds: [],
+    lightItemIds: [],
+    orbitNullItemIds: [],
+    framed: 0,
+    rotationsReset: {},
+    focused: {},
+    keyed: {},
   }
 }
 

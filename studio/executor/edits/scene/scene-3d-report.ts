@@ -43,8 +43,13 @@ function describeCamera(item: CameraItem, scene: Scene, view: ReviewTimeline): o
   const { kind, filmSize = DEFAULT_FILM_SIZE, measureFilmSize = 'horizontal' } = item.camera
   const { zoom, pointOfInterest } = scene.lensOf(item)
   return {
-    ...{ kind, zoom, ...lensOptics(zoom, { filmSize, measureFilmSize }, view) },
-    ...{ filmSizeMm: filmSize, measureFilmSize, autoOrient: cameraKindOf(item), pointOfInterest },
+    kind,
+    zoom,
+    ...lensOptics(zoom, { filmSize, measureFilmSize }, view),
+    filmSizeMm: filmSize,
+    measureFilmSize,
+    autoOrient: cameraKindOf(item),
+    pointOfInterest,
     active: scene.activeCameraId === item.id,
     depthOfField: describeFocus(item, zoom, scene),
   }
@@ -55,7 +60,11 @@ function describeFocus(item: CameraItem, zoom: number, scene: Scene): object | f
   if (!settings?.enabled) return false
   const { focusDistance, lockFocusToZoom, aperture, blurLevel } = settings
   return {
-    ...{ focusDistance, lockFocusToZoom, aperture, fStop: fStopOf(zoom, aperture), blurLevel },
+    focusDistance,
+    lockFocusToZoom,
+    aperture,
+    fStop: fStopOf(zoom, aperture),
+    blurLevel,
     iris: {
       shape: settings.irisShape,
       rotation: settings.irisRotation,
@@ -77,7 +86,8 @@ function describeLight(item: LightItem, scene: Scene, view: ReviewTimeline, fram
   const shining = scene.lights().find(({ id }) => id === item.id)
   const [x, y, z] = shining?.position ?? [0, 0, 0]
   return {
-    ...{ autoOrient: 'point-of-interest', ...light },
+    autoOrient: 'point-of-interest',
+    ...light,
     position: shining ? [x - view.width / 2, y - view.height / 2, z] : cameraPlaceAndAim(item).position,
     ...(shining && { direction: shining.direction }),
     lighting: shining !== undefined,
@@ -115,12 +125,14 @@ function describeModel(item: ModelItem): object {
   const { materials, ...settings } = item.model ?? {}
   const asset = modelSummaryOf(item)
   return {
-    ...{ ...item.source, ...settings },
+    ...item.source,
+    ...settings,
     ...(materials && { materials: Object.keys(materials) }),
     ...(asset && {
       asset: {
         clips: asset.animations.map(({ name, seconds }) => ({ name, seconds })),
-        ...{ materials: asset.materials, morphTargets: asset.morphTargets },
+        materials: asset.materials,
+        morphTargets: asset.morphTargets,
       },
     }),
   }
@@ -139,7 +151,9 @@ function describeScene(scene: Scene, view: ReviewTimeline, frame: number): objec
     cameras: view.items.filter(({ type }) => type === 'camera').length,
     lights: lights.length,
     castingShadows: lights.filter(({ castsShadows }) => castsShadows).length,
-    ...{ shadowQuality, shadowFilter, finishing: { ...finishing, defaultLighting } },
+    shadowQuality,
+    shadowFilter,
+    finishing: { ...finishing, defaultLighting },
     boundsUnit: 'canvas pixels from the top left, through the active camera',
   }
 }

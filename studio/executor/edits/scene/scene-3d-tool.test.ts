@@ -119,7 +119,8 @@ describe('edit_3d', () => {
       camera: { focalLengthMm: 50, active: true, depthOfField: { aperture: 100 } },
     })
     expect(light!.light).toEqual({
-      ...{ lightType: 'point', autoOrient: 'point-of-interest' },
+      lightType: 'point',
+      autoOrient: 'point-of-interest',
       position: [10, -20, -300],
       lighting: false,
     })

@@ -23,7 +23,9 @@ export async function edit3D(call: CapabilityCall, context: HandlerContext): Pro
   const { summary, operations, override } = call.args as Scene3DBatch
   let notices: Notices = {}
   return planOperationBatch(call, context, {
-    ...{ summary, operations, override },
+    summary,
+    operations,
+    override,
     async prepare() {
       notices = await solidNotices(operations, workingCanvas(call.scope.compositionId))
     },

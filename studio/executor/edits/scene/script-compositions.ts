@@ -48,11 +48,19 @@ export function buildSceneComposition(
   state: TimelineState,
 ): Composition {
   const settings = {
-    ...{ name, fps, width, height, durationInFrames, backgroundColor },
+    name,
+    fps,
+    width,
+    height,
+    durationInFrames,
+    backgroundColor,
     ...(scene.scene3d && { scene3d: scene.scene3d }),
   }
   return {
-    ...{ id, editorKind: 'composite-2d', ...state, transitions: [] },
+    id,
+    editorKind: 'composite-2d',
+    ...state,
+    transitions: [],
     ...settings,
     agentSettings: structuredClone(settings),
   }
@@ -102,9 +110,15 @@ export function sceneTimeline(scene: ScriptScene, { fps, width, height }: Canvas
   }
   addNested(scene)
   const transitions = scene.transitions.map(({ leftItemId, rightItemId, durationFrames }) => ({
-    ...{ id: newId(), leftClipId: leftItemId, rightClipId: rightItemId, trackId: `lane-${leftItemId}` },
-    ...{ durationInFrames: durationFrames, alignment: 0, type: 'crossfade' as const },
-    ...{ presentation: 'fade', timing: 'linear' as const },
+    id: newId(),
+    leftClipId: leftItemId,
+    rightClipId: rightItemId,
+    trackId: `lane-${leftItemId}`,
+    durationInFrames: durationFrames,
+    alignment: 0,
+    type: 'crossfade' as const,
+    presentation: 'fade',
+    timing: 'linear' as const,
   }))
   return { ...placedState(scene), transitions, compositionById, fps, width, height }
 }
@@ -150,7 +164,8 @@ export function layerKeyframes(itemId: string, scene: SceneAnimation): ItemKeyfr
   const lists = [scalars, vectors, switches, behaviours, expressions]
   if (lists.every((list) => list.length === 0)) return undefined
   return {
-    ...{ itemId, properties: scalars },
+    itemId,
+    properties: scalars,
     ...(vectors.length > 0 && {
       vectorProperties: vectors.map(([property, keyframes]) => ({ property, keyframes })),
     }),
@@ -160,7 +175,10 @@ export function layerKeyframes(itemId: string, scene: SceneAnimation): ItemKeyfr
     ...(behaviours.length > 0 && { behaviours }),
     ...(expressions.length > 0 && {
       expressions: expressions.map(({ property, source, enabled }) => ({
-        ...{ type: 'expression', targetProperty: property, source, enabled },
+        type: 'expression',
+        targetProperty: property,
+        source,
+        enabled,
       })),
     }),
   }
@@ -182,8 +200,18 @@ function placedState(scene: ScriptScene): TimelineState {
   return {
     items: scene.layers.map(({ item }) => ({ ...item, trackId: `lane-${item.id}` })),
     tracks: scene.layers.map(({ item, guide }, at) => ({
-      ...{ id: `lane-${item.id}`, name: item.label, kind: 'video', order: last - at, height: 0, volume: 0 },
-      ...{ locked: false, syncLock: false, visible: true, muted: false, solo: false, items: [] },
+      id: `lane-${item.id}`,
+      name: item.label,
+      kind: 'video',
+      order: last - at,
+      height: 0,
+      volume: 0,
+      locked: false,
+      syncLock: false,
+      visible: true,
+      muted: false,
+      solo: false,
+      items: [],
       ...(guide && { guide }),
     })),
     keyframes: sceneKeyframes(scene),
@@ -211,7 +239,8 @@ function checkExpressions(
     if (!problem) return []
     return [
       {
-        ...{ pointer: '/animations', message: `${subject}: ${problem.message}` },
+        pointer: '/animations',
+        message: `${subject}: ${problem.message}`,
         ...(problem.code === 'dependency_cycle' && { code: problem.code }),
       },
     ]

@@ -8,9 +8,14 @@ import type { CustomShaderDefinition } from '@/document/records'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
 const MIST: CustomShaderDefinition = {
-  ...{ id: 'mist', name: 'Mist', description: 'Fog', kind: 'effect', form: 'function' },
+  id: 'mist',
+  name: 'Mist',
+  description: 'Fog',
+  kind: 'effect',
+  form: 'function',
   source: 'fn shade() -> vec4f { return source(fx.uv) * params.amount; }',
-  ...{ space: 'display', alpha: 'premultiplied' },
+  space: 'display',
+  alpha: 'premultiplied',
   controls: [
     { name: 'amount', type: 'number', min: 0, max: 1, default: 0.5 },
     { name: 'center', type: 'point', default: [0.5, 0.5] },
@@ -20,7 +25,11 @@ const MIST: CustomShaderDefinition = {
 }
 
 const WIPE = {
-  ...{ type: 'create', clientId: 'wipe', name: 'Wipe', description: 'Wipes', kind: 'transition' },
+  type: 'create',
+  clientId: 'wipe',
+  name: 'Wipe',
+  description: 'Wipes',
+  kind: 'transition',
   source: 'fn transition() -> vec4f { return mix(getFromColor(fx.uv), getToColor(fx.uv), fx.progress); }',
 }
 
@@ -83,7 +92,9 @@ it('stores a point as two values, takes any angle that wraps, and keeps values u
   ])
   const [amount, ...controls] = MIST.controls
   await edit({
-    ...{ type: 'update', shaderId: 'mist', controls: [{ ...amount, name: 'density' }, ...controls] },
+    type: 'update',
+    shaderId: 'mist',
+    controls: [{ ...amount, name: 'density' }, ...controls],
     edits: [{ find: 'params.amount', replace: 'params.density' }],
   })
   expect(effectsOf('a')).toMatchObject([{ effect: { params: { density: 1, turn: 800 } } }])

@@ -28,7 +28,10 @@ export async function editShader(call: CapabilityCall, context: HandlerContext):
   const work: ShaderWork = {
     library: operations.some(namesLibrary) ? await loadShaderLibrary() : [],
     shaders: new Map(ShadersStore.getState().shaders.map((shader) => [shader.id, shader])),
-    ...{ clientIds: new Map(), compile: new Set(), steps: [], sourceOf: new Map() },
+    clientIds: new Map(),
+    compile: new Set(),
+    steps: [],
+    sourceOf: new Map(),
   }
   for (const [index, operation] of operations.entries()) {
     atOperation(index, () => planShaderOperation(work, operation, index, imports.get(index)?.definition))
@@ -47,7 +50,12 @@ export async function editShader(call: CapabilityCall, context: HandlerContext):
       context.assertCurrent()
       return runAgentEdit(call.callId, summary, () => {
         const outcome: ShaderOutcome = {
-          ...{ updated: [], effects: [], layers: [], transitions: [], duplicated: [], removed: [] },
+          updated: [],
+          effects: [],
+          layers: [],
+          transitions: [],
+          duplicated: [],
+          removed: [],
         }
         for (const step of work.steps) applyStep(step, canvas, outcome)
         return { ...outcome, shaders, ...(warnings.length > 0 && { warnings }) }
@@ -103,7 +111,8 @@ async function tryShaders(work: ShaderWork, { width, height }: Canvas): Promise<
 function refuseReport({ name, state, code, message, issues }: ShaderReport, index: number): never {
   if (issues.length > 0) refuseIssues(issues, index)
   return refuseField({
-    ...{ code: code ?? state, pointer: `/operations/${index}/source` },
+    code: code ?? state,
+    pointer: `/operations/${index}/source`,
     message: message ?? `${name} does not draw here: ${state}.`,
   })
 }
@@ -113,7 +122,8 @@ function refuseIssues(
   index: number,
 ): never {
   const errors = issues.slice(0, MAX_ISSUES).map(({ code, message, line, column }) => ({
-    ...{ code, pointer: `/operations/${index}/source` },
+    code,
+    pointer: `/operations/${index}/source`,
     message: line === undefined ? message : `${line}:${column ?? 1} ${message}`,
   }))
   return refuseInvalid(errors[0]?.message ?? 'The shader cannot be used.', { errors })

@@ -105,7 +105,8 @@ function drawTransition({ target, shaderId, params, durationFrames }: Step<'set_
     const summary = 'These clips cannot take a transition.'
     refuseField(
       {
-        ...{ code: 'no_transition', pointer: '/operations' },
+        code: 'no_transition',
+        pointer: '/operations',
         message: 'These clips cannot take a transition; nothing changed.',
       },
       summary,
@@ -115,7 +116,8 @@ function drawTransition({ target, shaderId, params, durationFrames }: Step<'set_
   if (isNew && durationFrames !== undefined && durationInFrames !== durationFrames) {
     refuseField(
       {
-        ...{ code: 'insufficient_handle', pointer: '/operations' },
+        code: 'insufficient_handle',
+        pointer: '/operations',
         message: `The clips’ handles hold ${durationInFrames} frames, not ${durationFrames}; nothing changed.`,
       },
       'The clips hold too few frames for that transition.',

@@ -19,7 +19,13 @@ export function newShader({
   ...fields
 }: Operation<'create'>): CustomShaderDefinition {
   const shader: CustomShaderDefinition = {
-    ...{ ...fields, id: newId(), form: 'function', space, alpha, controls, inputs },
+    ...fields,
+    id: newId(),
+    form: 'function',
+    space,
+    alpha,
+    controls,
+    inputs,
     ...(passes && { passes: storedPasses(passes) }),
   }
   checkDeclarations(shader)
@@ -37,7 +43,8 @@ export function changedShader(
 ): CustomShaderDefinition {
   if (shader.origin?.library) {
     refuseField({
-      ...{ code: 'shader_forbidden_construct', pointer: '/shaderId' },
+      code: 'shader_forbidden_construct',
+      pointer: '/shaderId',
       message: `${shader.name} comes from the library and stays as it is.`,
       hint: 'Change a copy of it: duplicate makes one.',
     })
@@ -59,14 +66,18 @@ function editedSource(source: string, edits: readonly TextEdit[]): string {
     const at = text.indexOf(find)
     if (at < 0) {
       refuseField({
-        ...{ code: 'edit_not_found', pointer, message: 'The text to find is not in the source.' },
+        code: 'edit_not_found',
+        pointer,
+        message: 'The text to find is not in the source.',
         hint: 'Read the source with list_finishing_options shaders shaderId.',
       })
     }
     // Overlapping repeats count too.
     if (text.includes(find, at + 1)) {
       refuseField({
-        ...{ code: 'edit_not_unique', pointer, message: 'The text to find occurs more than once.' },
+        code: 'edit_not_unique',
+        pointer,
+        message: 'The text to find occurs more than once.',
         hint: 'Include more of the surrounding code.',
       })
     }
@@ -81,28 +92,32 @@ function checkImportedUpdate(
   const fixed = update.source !== undefined || update.edits?.length ? 'source' : update.space && 'space'
   if (fixed) {
     refuseField({
-      ...{ code: 'shader_forbidden_construct', pointer: `/${fixed}` },
+      code: 'shader_forbidden_construct',
+      pointer: `/${fixed}`,
       message: `${name} was imported: its code and colour space stay as translated.`,
       hint: 'Import the changed code again (import), or write a shade() function with create.',
     })
   }
   if (update.passes !== undefined) {
     refuseField({
-      ...{ code: 'shader_forbidden_construct', pointer: '/passes' },
+      code: 'shader_forbidden_construct',
+      pointer: '/passes',
       message: `${name} was imported: it draws in one pass, as translated.`,
       hint: 'Write the passes in a shader of your own with create.',
     })
   }
   if (update.controls && update.controls.map(fixedPart).join() !== controls.map(fixedPart).join()) {
     refuseField({
-      ...{ code: 'control_invalid', pointer: '/controls' },
+      code: 'control_invalid',
+      pointer: '/controls',
       message: `${name} was imported: its controls keep their number, order, types and option values.`,
       hint: 'Change labels, ranges and defaults only, or import the code again.',
     })
   }
   if (!update.inputs || update.inputs.length === inputs.length) return
   refuseField({
-    ...{ code: 'too_many_inputs', pointer: '/inputs' },
+    code: 'too_many_inputs',
+    pointer: '/inputs',
     message: `${name} was imported with ${inputs.length} inputs; that number stays.`,
   })
 }
@@ -117,7 +132,8 @@ function fixedPart(control: ShaderControl): string {
 function checkDeclarations(shader: CustomShaderDefinition): void {
   if (shader.kind === 'transition' && shader.inputs.length > 0) {
     refuseField({
-      ...{ code: 'too_many_inputs', pointer: '/inputs' },
+      code: 'too_many_inputs',
+      pointer: '/inputs',
       message: 'A transition shader reads its two clips only, so it has no layer inputs.',
     })
   }

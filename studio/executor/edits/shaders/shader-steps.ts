@@ -103,7 +103,8 @@ export function checkUsesAfter(work: ShaderWork): void {
       const { label } = ItemsStore.getState().itemById.get(use.itemId) ?? {}
       const at = work.sourceOf.get(definition.id) ?? 0
       refuseField({
-        ...{ code: 'input_not_bound', pointer: `/operations/${at}/inputs/${input}` },
+        code: 'input_not_bound',
+        pointer: `/operations/${at}/inputs/${input}`,
         message: `${definition.name} is used on ${outsideText(label || use.itemId)}, which binds no layer for its input ${input}.`,
         hint: 'Bind it there with set_values inputs in the same call, or make the input required: false.',
       })
@@ -135,7 +136,8 @@ function planValues(work: ShaderWork, operation: Operation<'set_values'>): void 
   const shader = work.shaders.get(shaderIdOfEffectType(type ?? '') ?? '')
   if (!shader) {
     refuseField({
-      ...{ code: 'missing_reference', pointer: '/effectId' },
+      code: 'missing_reference',
+      pointer: '/effectId',
       message: `${clipName(itemId)} has no shader effect ${cutText(effectId, MAX_SHOWN)}.`,
       hint: 'Read inspect_finishing for its effects; built-in ones change with update_effect.',
     })
@@ -149,7 +151,8 @@ function planRemoval(work: ShaderWork, operation: Operation<'remove'>, index: nu
   const uses = shaderEffectUses(id).length + shaderTransitionUses(id).length
   if (uses > 0 && !detach) {
     refuseField({
-      ...{ code: 'shader_in_use', pointer: '/shaderId' },
+      code: 'shader_in_use',
+      pointer: '/shaderId',
       message: `${name} is in use ${uses === 1 ? 'once' : `${uses} times`}.`,
       hint: 'Set detach to remove it together with its uses.',
     })
@@ -179,7 +182,9 @@ function refuseKind({ name, kind }: CustomShaderDefinition, forTransition: boole
     ? 'set_transition needs a transition shader'
     : 'only effect and generator shaders go on layers'
   return refuseField({
-    ...{ code: 'kind_mismatch', pointer: '/shaderId', message: `${name} is a ${kind} shader; ${rule}.` },
+    code: 'kind_mismatch',
+    pointer: '/shaderId',
+    message: `${name} is a ${kind} shader; ${rule}.`,
     hint: forTransition
       ? 'Create one with kind transition (fn transition() -> vec4f).'
       : 'Draw a transition shader with set_transition.',
@@ -195,7 +200,8 @@ function transitionTarget({
   if (transitionId !== undefined) {
     if (leftItemId !== undefined || rightItemId !== undefined) {
       refuseField({
-        ...{ code: 'invalid_target', pointer: '/transitionId' },
+        code: 'invalid_target',
+        pointer: '/transitionId',
         message: 'Give transitionId, or leftItemId and rightItemId, not both.',
       })
     }
@@ -203,7 +209,8 @@ function transitionTarget({
     if (ids.includes(transitionId)) return { transitionId }
     const suggestion = nearest(transitionId, ids)
     refuseField({
-      ...{ code: 'not_found', pointer: '/transitionId' },
+      code: 'not_found',
+      pointer: '/transitionId',
       message: `No transition ${cutText(transitionId, MAX_SHOWN)} on the open timeline.`,
       hint: 'Read the clips’ transitions with inspect_finishing.',
       ...(suggestion && { suggestion }),
@@ -211,7 +218,8 @@ function transitionTarget({
   }
   if (leftItemId === undefined || rightItemId === undefined) {
     refuseField({
-      ...{ code: 'invalid_target', pointer: leftItemId === undefined ? '/leftItemId' : '/rightItemId' },
+      code: 'invalid_target',
+      pointer: leftItemId === undefined ? '/leftItemId' : '/rightItemId',
       message: 'Give transitionId, or both leftItemId and rightItemId.',
     })
   }
@@ -219,7 +227,8 @@ function transitionTarget({
   const right = findClips([rightItemId])[0]!
   if (left.trackId !== right.trackId || itemEnd(left) !== right.from) {
     refuseField({
-      ...{ code: 'not_adjacent', pointer: '/rightItemId' },
+      code: 'not_adjacent',
+      pointer: '/rightItemId',
       message: `${outsideText(right.label)} does not start where ${outsideText(left.label)} ends on the same track.`,
       hint: 'A transition joins two clips that meet at a cut.',
     })

@@ -25,7 +25,9 @@ export function checkControlValues(
         controls.map((candidate) => candidate.name),
       )
       refuseField({
-        ...{ code: 'control_invalid', pointer, message: `${shaderName} has no control ${name}.` },
+        code: 'control_invalid',
+        pointer,
+        message: `${shaderName} has no control ${name}.`,
         ...(suggestion && { suggestion }),
       })
     }
@@ -57,7 +59,9 @@ export function checkLayerInputs(
     if (!names.includes(name)) {
       const suggestion = nearest(name, names)
       refuseField({
-        ...{ code: 'control_invalid', pointer, message: `${shaderName} has no input ${name}.` },
+        code: 'control_invalid',
+        pointer,
+        message: `${shaderName} has no input ${name}.`,
         ...(suggestion && { suggestion }),
       })
     }
@@ -65,7 +69,8 @@ export function checkLayerInputs(
     if (!itemById.has(layerId)) {
       const suggestion = nearest(layerId, [...itemById.keys()])
       refuseField({
-        ...{ code: 'input_not_layer', pointer },
+        code: 'input_not_layer',
+        pointer,
         message: `No layer ${cutText(layerId, MAX_SHOWN)} to read as ${name}.`,
         hint: 'Give a layer ID from read_project_snapshot.',
         ...(suggestion && { suggestion }),
@@ -74,7 +79,9 @@ export function checkLayerInputs(
     const reach = inputReach(layerId)
     if (!ownItemIds.some((id) => id === layerId || reach.has(id))) continue
     refuseField({
-      ...{ code: 'input_cycle', pointer, message: `${name} would read a layer that reads this one back.` },
+      code: 'input_cycle',
+      pointer,
+      message: `${name} would read a layer that reads this one back.`,
       hint: 'Read a different layer, or pre-compose one of them.',
     })
   }
@@ -86,7 +93,8 @@ export function checkBoundInputs(shader: CustomShaderDefinition, params: EffectV
   const input = firstUnboundInput(shader, params)
   if (!input) return
   refuseField({
-    ...{ code: 'input_not_bound', pointer: `/inputs/${input}` },
+    code: 'input_not_bound',
+    pointer: `/inputs/${input}`,
     message: `${shader.name} needs a layer for its input ${input}.`,
     hint: 'Name it in inputs, or make the input required: false.',
   })

@@ -69,7 +69,8 @@ export function findWorkShader(
   const known = [...work.shaders.keys(), ...[...work.clientIds.keys()].map((name) => CLIENT + name)]
   const suggestion = nearest(reference, known)
   return refuseField({
-    ...{ code: 'shader_not_found', pointer: '/shaderId' },
+    code: 'shader_not_found',
+    pointer: '/shaderId',
     message: `No shader ${cutText(reference, MAX_SHOWN)} in this project.`,
     hint: 'List the project’s shaders with list_finishing_options category shaders, or create one first in this call.',
     ...(suggestion && { suggestion }),
@@ -96,7 +97,8 @@ function libraryCopy(work: ShaderWork, reference: string, index: number): Custom
       work.library.map(({ id }) => LIBRARY + id),
     )
     refuseField({
-      ...{ code: 'shader_not_found', pointer: '/shaderId' },
+      code: 'shader_not_found',
+      pointer: '/shaderId',
       message: `No library shader ${cutText(reference, MAX_SHOWN)}.`,
       hint: 'List the library with list_finishing_options category shaders.',
       ...(suggestion && { suggestion }),

@@ -96,7 +96,10 @@ it('traces a clip into a composition in its place, and a picture beside it', asy
   })
   expect(item('png')).not.toHaveProperty('mediaId')
   expect(CompositionsStore.getState().getComposition(compositionId)).toMatchObject({
-    ...{ name: 'logo', width: 80, height: 40, durationInFrames: 60 },
+    name: 'logo',
+    width: 80,
+    height: 40,
+    durationInFrames: 60,
     items: [
       { fillColor: '#ffffff', transform: { x: expect.closeTo(25), width: expect.closeTo(30) } },
       { fillColor: '#e02030' },

@@ -28,7 +28,12 @@ export async function traceIntoLayers(
   const preparation = await prepareTrace(
     { itemId: clip?.id, mediaId: assetId },
     {
-      ...{ colors, detail, text, cutouts, signal, read: executorPorts.readStillPicture },
+      colors,
+      detail,
+      text,
+      cutouts,
+      signal,
+      read: executorPorts.readStillPicture,
       ...(as !== 'auto' && { as }),
     },
   ).catch(refuseTrace)

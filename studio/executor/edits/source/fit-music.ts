@@ -133,7 +133,9 @@ function placeFittedMusic(
   }
   const { fadeIn, fadeOut } = songFades(atFrame)
   const fields = {
-    ...{ soundRole: role, audioFadeIn: fadeIn, audioFadeOut: fadeOut },
+    soundRole: role,
+    audioFadeIn: fadeIn,
+    audioFadeOut: fadeOut,
     ...(volumeDb !== undefined && { volume: volumeDb }),
     ...(atFrame === 0 && { audioFadeInCurve: OPENING_CURVE }),
   }

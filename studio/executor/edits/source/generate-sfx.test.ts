@@ -13,6 +13,7 @@ it('tells of a sound that it made for the library, also when the person edits me
     },
   })
   expect(await startRun().call('generate_sfx', { kind: 'click' })).toMatchObject({
-    ...{ status: 'success', data: { asset: { assetId: 'made' } } },
+    status: 'success',
+    data: { asset: { assetId: 'made' } },
   })
 })

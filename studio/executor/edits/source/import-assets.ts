@@ -154,7 +154,9 @@ async function importBatchFile(
     const { prependMediaItem } = MediaLibraryStore.getState()
     for (const media of [...(asset.layerMedia ?? []), asset]) prependMediaItem(media)
     return {
-      ...{ fileName, status: asset.isDuplicate ? 'existing' : 'imported', assetId: asset.id },
+      fileName,
+      status: asset.isDuplicate ? 'existing' : 'imported',
+      assetId: asset.id,
       ...(asset.layeredCompositionId && { compositionId: asset.layeredCompositionId }),
       ...(asset.notes && { notes: asset.notes }),
       ...(sequenceFrames && { frames: sequenceFrames.length }),

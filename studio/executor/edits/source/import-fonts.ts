@@ -58,7 +58,11 @@ async function pickedFiles(maxFiles: number): Promise<File[]> {
 function describeFace({ fileName, family, style, weight, axes, features, license }: ImportedFontRecord) {
   const switchable = features?.flatMap(({ tag }) => (isSwitchable(tag) ? [tag] : []))
   return {
-    ...{ fileName, family, style, weight, license },
+    fileName,
+    family,
+    style,
+    weight,
+    license,
     ...(axes && { axes }),
     ...(switchable?.length && { features: switchable }),
   }

@@ -39,9 +39,15 @@ export function planMediaInsertion(
   const atFrame = startOf(insertion, trackIds, mediaType)
   const place = { from: atFrame, durationInFrames: insertion.durationFrames }
   const items = createMediaClipItems({
-    ...{ ...timing, media, mediaId: media.id, label: media.fileName, blobUrl: url },
-    ...{ projectFps: canvas.fps, fallbackSourceFps: canvas.fps },
-    ...{ canvasWidth: canvas.width, canvasHeight: canvas.height },
+    ...timing,
+    media,
+    mediaId: media.id,
+    label: media.fileName,
+    blobUrl: url,
+    projectFps: canvas.fps,
+    fallbackSourceFps: canvas.fps,
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
     placements: {
       primary: { ...place, trackId: picture.trackId },
       ...(sound && { linkedAudio: { ...place, trackId: sound.trackId } }),
@@ -49,7 +55,10 @@ export function planMediaInsertion(
     linkVideoAudio: sound !== undefined,
   }).map((item) => (audio?.mode === 'none' ? patchItem(item, { embeddedAudioMuted: true }) : item))
   return {
-    ...{ mode, items, atFrame, durationFrames: Math.max(...items.map(itemEnd)) - atFrame },
+    mode,
+    items,
+    atFrame,
+    durationFrames: Math.max(...items.map(itemEnd)) - atFrame,
     tracks: sound?.tracks ?? picture.tracks,
     ...(mode === 'insert' && { rippleTrackIds: rippleTrackIds(trackIds) }),
     ...(canvas.hasLength && { maxFrame: canvas.maxFrame }),

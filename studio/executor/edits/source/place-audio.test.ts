@@ -10,7 +10,10 @@ const samples = Float32Array.from({ length: 16_000 }, (_, i) => (i < 4000 ? 0 : 
 
 vi.mock('@/audio/decode/decoded-media', () => ({
   decodedMediaAudio: async () => ({
-    ...{ sampleRate: 8000, numberOfChannels: 1, length: samples.length, duration: 2 },
+    sampleRate: 8000,
+    numberOfChannels: 1,
+    length: samples.length,
+    duration: 2,
     getChannelData: () => samples,
   }),
 }))
@@ -63,7 +66,8 @@ it('ends a sound with the picture, and refuses one behind it', async () => {
 
 it('refuses what cannot be heard or landed on', async () => {
   expect(await place([{ atFrame: 5, sourceRange: { startSeconds: 0, endSeconds: 0.4 } }])).toMatchObject({
-    ...{ status: 'invalid', summary: expect.stringContaining('its sound starts at 0.49 s of the file') },
+    status: 'invalid',
+    summary: expect.stringContaining('its sound starts at 0.49 s of the file'),
   })
   expect((await place([{ alignTo: { itemId: 'a' } }])).summary).toContain('has no entrance to land on')
   expect(placed()).toEqual([])

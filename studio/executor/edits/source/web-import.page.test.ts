@@ -11,8 +11,12 @@ import { handleOfEntry } from '@/storage/workspace/native-storage'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
 const provenance = {
-  ...{ sourceUrl: 'https://news.example/a', site: 'news.example', title: 'Boats', author: 'Mara' },
-  ...{ fetchedAt: '2026-01-01T00:00:00Z', via: 'test' },
+  sourceUrl: 'https://news.example/a',
+  site: 'news.example',
+  title: 'Boats',
+  author: 'Mara',
+  fetchedAt: '2026-01-01T00:00:00Z',
+  via: 'test',
 }
 const url = provenance.sourceUrl
 
@@ -96,15 +100,14 @@ it('brings a page in as screenshots and a scroll video, in the shape of the canv
       )
     }
     const textMap: TextMap = {
-      ...{
-        url,
-        title: 'Boats',
-        meta: {},
-        viewport: { width: 64, height: 36 },
-        page: { width: 64, height: 90 },
-      },
+      url,
+      title: 'Boats',
+      meta: {},
+      viewport: { width: 64, height: 36 },
+      page: { width: 64, height: 90 },
       blocks: [{ kind: 'heading', text: 'Boats', box: [0, 9, 50, 10], region: 'main', level: 1 }],
-      ...{ images: [], screens: [{ file: 'screen-01.png', scrollY: 0 }] },
+      images: [],
+      screens: [{ file: 'screen-01.png', scrollY: 0 }],
       scroll: { folder: 'scroll', fps: 30, frames: 3 },
     }
     return { op: 'capture', textMap, provenance }
@@ -142,10 +145,13 @@ it('stops the job with the run, and passes on why something was refused', async 
 
   toolbelt.mockResolvedValue({ op: 'error', refused: true, message: 'Behind a paywall.' })
   expect(await startRun().call('import_assets', { page: { url } })).toMatchObject({
-    ...{ status: 'invalid', summary: 'Behind a paywall.', data: { refused: true } },
+    status: 'invalid',
+    summary: 'Behind a paywall.',
+    data: { refused: true },
   })
   globalThis.quobrixDesktop!.toolbelt = undefined
   expect(await startRun().call('import_assets', { link: { url } })).toMatchObject({
-    ...{ status: 'denied', summary: 'Fetching links and capturing pages need the Quobrix Mac app.' },
+    status: 'denied',
+    summary: 'Fetching links and capturing pages need the Quobrix Mac app.',
   })
 })

@@ -99,8 +99,11 @@ async function planCaptionTranscription(
   for (const clip of clips) clipsOf.set(clip.mediaId!, [...(clipsOf.get(clip.mediaId!) ?? []), clip])
   const groups = Array.from(clipsOf, ([mediaId, group]) => ({ mediaId, clips: group }))
   const state: TranscriptionState = {
-    ...{ groups, pending: [], prepared: new Map() },
-    ...{ estimatedCredits: 0, audioSeconds: 0 },
+    groups,
+    pending: [],
+    prepared: new Map(),
+    estimatedCredits: 0,
+    audioSeconds: 0,
   }
   for (const group of groups) {
     const sourceFps = getMediaMetadataById(group.mediaId)?.fps || fps
@@ -143,7 +146,11 @@ async function runCaptionTranscription(
     const label = outsideText(clips[0]!.label ?? '', LONGEST_LABEL) || 'selected media'
     onProgress(`Preparing captions for ${label}`)
     const job = await runMediaTranscriptionJob(mediaId, {
-      ...{ clipIds: clips.map(({ id }) => id), model, outputMode, signal, deferTimelineSync: true },
+      clipIds: clips.map(({ id }) => id),
+      model,
+      outputMode,
+      signal,
+      deferTimelineSync: true,
       ...(language !== 'auto' && { language }),
       onProgress: ({ stage }) => onProgress(`Captions · ${stage}`),
     }).catch((error) => {
@@ -171,13 +178,19 @@ function commitCaptions(
     ({ mediaId, clips }) =>
       refusingErrors(() =>
         mediaTranscriptionService.enablePreparedTranscriptCaptions(mediaId, prepared.get(mediaId)!, {
-          ...{ clipIds: clips.map(({ id }) => id), trackId: args.trackId, selectUpdatedClips: false },
+          clipIds: clips.map(({ id }) => id),
+          trackId: args.trackId,
+          selectUpdatedClips: false,
         }),
       ).captionIds,
   )
   if (recipe) updateCaptionPresentation(captionIds, { recipeId: recipe.id, recipeVersion: 1 })
   return {
-    ...{ updatedClipCount: captionIds.length, captionIds, generatedMediaCount: pending.length },
-    ...{ reusedMediaCount: groups.length - pending.length, language: args.language, outputMode },
+    updatedClipCount: captionIds.length,
+    captionIds,
+    generatedMediaCount: pending.length,
+    reusedMediaCount: groups.length - pending.length,
+    language: args.language,
+    outputMode,
   }
 }

@@ -82,7 +82,8 @@ async function planSpeechEdit<Target extends TranscriptClip>(
       return { summary, details: wording, noOp, dispose, commit: () => noOp }
     }
     return {
-      ...{ summary, details: [...wording, ...describeImpact(checkSpeechCutImpact(cutting), counts)] },
+      summary,
+      details: [...wording, ...describeImpact(checkSpeechCutImpact(cutting), counts)],
       commit() {
         context.assertCurrent()
         for (const { lease } of cuts) lease.assertCurrent()

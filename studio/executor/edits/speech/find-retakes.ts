@@ -45,7 +45,10 @@ export async function findRetakes(
   return {
     summary: `Found ${matches.length} matching takes.`,
     data: {
-      ...{ revision, matches: matches.slice(0, limit), total: matches.length, unusable },
+      revision,
+      matches: matches.slice(0, limit),
+      total: matches.length,
+      unusable,
       ...(isApproximate && { approximate: true }),
     },
   }
@@ -63,11 +66,9 @@ function speechSelection(
     const { text, ...timelineRange } = resolveWordSpan(lease, entries, span)
     const itemId = lease.clip!.clip.id
     return {
-      selection: {
-        ...{ type: 'speech', itemId, transcriptVersion, sourceRange: wireRange(lease.range) },
-        ...span,
-      },
-      ...{ assetId: lease.media.id, text },
+      selection: { type: 'speech', itemId, transcriptVersion, sourceRange: wireRange(lease.range), ...span },
+      assetId: lease.media.id,
+      text,
       sourceRange: {
         startSeconds: said[0]!.sourceRange.startSeconds,
         endSeconds: Math.max(...said.map(({ sourceRange }) => sourceRange.endSeconds)),

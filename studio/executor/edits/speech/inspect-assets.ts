@@ -37,14 +37,24 @@ function summarizeAsset(media: MediaMetadata) {
   const { id, fileName, mimeType, fileSize, duration, fps, width, height, codec, audioCodec, tags } = media
   const placed = ItemsStore.getState().items.filter(({ mediaId }) => mediaId === id)
   return {
-    ...{ assetId: id, fileName, mimeType, fileSize, durationSeconds: duration, fps, width, height, codec },
+    assetId: id,
+    fileName,
+    mimeType,
+    fileSize,
+    durationSeconds: duration,
+    fps,
+    width,
+    height,
+    codec,
     ...(audioCodec && { audioCodec }),
     hasSound: mimeType.startsWith('audio/') || audioCodec !== undefined,
     tags,
     ...(media.attribution && { attribution: media.attribution }),
     ...(media.model && { model: summarizeModelFacts(media.model) }),
     placements: placed.slice(0, MOST_PLACEMENTS).map((item) => ({
-      ...{ itemId: item.id, trackId: item.trackId, fromFrame: item.from },
+      itemId: item.id,
+      trackId: item.trackId,
+      fromFrame: item.from,
       durationFrames: item.durationInFrames,
     })),
     placementCount: placed.length,

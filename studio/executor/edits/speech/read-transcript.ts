@@ -66,17 +66,25 @@ function pageOf(
   const entries = transcriptEntries(lease, projection, offset, limit)
   const total = selected.length
   const page = {
-    ...{ revision, target, assetId: media.id, version },
+    revision,
+    target,
+    assetId: media.id,
+    version,
     availability: transcript ? 'available' : 'missing',
-    ...{ sourceBytesVerified: false, jobStatus },
+    sourceBytesVerified: false,
+    jobStatus,
     language: transcript?.language ?? null,
     outputMode: transcript ? (transcript.outputMode ?? 'native') : null,
     model: transcript?.model ?? null,
-    ...{ sourceRange: wireRange(range), timelineFps: fps, mapping: mappingOf(lease) },
+    sourceRange: wireRange(range),
+    timelineFps: fps,
+    mapping: mappingOf(lease),
     playbackDirection: clip ? (clip.clip.isReversed ? 'reverse' : 'forward') : null,
     timing: timingOf(selected),
     coverage: wireCoverage(projection),
-    ...{ entries, total, nextOffset: offset + limit < total ? offset + limit : null },
+    entries,
+    total,
+    nextOffset: offset + limit < total ? offset + limit : null,
     warnings: warningsOf(lease, projection, entries),
   }
   return checkResultSize(
@@ -92,10 +100,14 @@ function linesOf(
 ) {
   const { transcript, version, selected } = projection
   const data = {
-    ...{ revision, target, assetId: media.id, version },
+    revision,
+    target,
+    assetId: media.id,
+    version,
     availability: transcript ? 'available' : 'missing',
     language: transcript?.language ?? null,
-    ...{ sourceRange: wireRange(range), coverage: wireCoverage(projection) },
+    sourceRange: wireRange(range),
+    coverage: wireCoverage(projection),
     lines: buildTranscriptLines(selected),
   }
   return checkResultSize(data, 'These lines exceed the result limit. Read a shorter sourceRange at a time.')
@@ -120,7 +132,10 @@ function entryOf(
 ): TranscriptEntry {
   const isLong = text.length > LONGEST_TEXT
   return {
-    ...{ id, kind, text: isLong ? `${cutText(text, LONGEST_TEXT - 1)}…` : text, textTruncated: isLong },
+    id,
+    kind,
+    text: isLong ? `${cutText(text, LONGEST_TEXT - 1)}…` : text,
+    textTruncated: isLong,
     sourceRange: wireRange({ start, end }),
     visibleSourceRange: wireRange(visible),
     partial: visible.start > start || visible.end < end,
@@ -133,8 +148,13 @@ function mappingOf({ clip }: TranscriptSourceLease): TranscriptRead['mapping'] {
   if (!clip) return null
   const { clip: item, sourceFps, sourceFpsBasis, speed } = clip
   return {
-    ...{ itemId: item.id, trackId: item.trackId, fromFrame: item.from },
-    ...{ durationFrames: item.durationInFrames, sourceFps, sourceFpsBasis, speed },
+    itemId: item.id,
+    trackId: item.trackId,
+    fromFrame: item.from,
+    durationFrames: item.durationInFrames,
+    sourceFps,
+    sourceFpsBasis,
+    speed,
   }
 }
 
@@ -147,10 +167,12 @@ function timingOf(selected: readonly SelectedRecord[]): TranscriptRead['timing']
 function wireCoverage({ coverage }: TranscriptProjection): TranscriptRead['coverage'] {
   const { basis, covered, missing } = coverage
   return {
-    ...{ basis, complete: missing.length === 0 },
+    basis,
+    complete: missing.length === 0,
     covered: covered.slice(0, MOST_RANGES).map(wireRange),
     missing: missing.slice(0, MOST_RANGES).map(wireRange),
-    ...{ coveredCount: covered.length, missingCount: missing.length },
+    coveredCount: covered.length,
+    missingCount: missing.length,
     truncated: Math.max(covered.length, missing.length) > MOST_RANGES,
   }
 }

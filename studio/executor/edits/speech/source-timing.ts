@@ -53,7 +53,12 @@ export function resolveClipSourceTiming(
   }
   const range = { start, end: Math.min(end, asset.duration) }
   return {
-    ...{ clip, fps, sourceFps, sourceFpsBasis, speed, range },
+    clip,
+    fps,
+    sourceFps,
+    sourceFpsBasis,
+    speed,
+    range,
     keyframes: keyedFrameOf && keyframes,
     frameOf: keyedFrameOf ?? timelineFrameOfSource,
   }

@@ -43,10 +43,18 @@ beforeEach(() => {
   openEditor()
   stored.clear()
   const media = {
-    ...{ id: 'talk', fileName: 'talk.mp4', mimeType: 'video/mp4', duration: 60, fps: 30, tags: [] },
+    id: 'talk',
+    fileName: 'talk.mp4',
+    mimeType: 'video/mp4',
+    duration: 60,
+    fps: 30,
+    tags: [],
   } as unknown as MediaMetadata
   MediaLibraryStore.setState({
-    ...{ currentProjectId: 'film', isLoading: false, mediaItems: [media], transcriptStatus: {} },
+    currentProjectId: 'film',
+    isLoading: false,
+    mediaItems: [media],
+    transcriptStatus: {},
     mediaById: { talk: media },
   })
   const linked = { mediaId: 'talk', linkedGroupId: 'pair' }
@@ -75,9 +83,9 @@ describe('cut_transcript', () => {
 
   it('takes the words out of the clip and its linked sound, and moves the rest', async () => {
     say('one two three four five six seven eight')
-    const cues = stored.get('talk')!.segments.map(({ text, start, end }) => ({
-      ...{ id: text, text, startSeconds: start, endSeconds: end },
-    }))
+    const cues = stored
+      .get('talk')!
+      .segments.map(({ text, start, end }) => ({ id: text, text, startSeconds: start, endSeconds: end }))
     attachTranscriptCaptions([{ clipId: 'voice', transcript: { cues, updatedAt: 0 } }])
     const { receipt, asked } = await cut('delete', 2, 3)
     expect(receipt).toMatchObject({ status: 'success', data: { matched: 1, removedTimelineFrames: 27 } })
@@ -143,10 +151,16 @@ it('finds the takes of a phrase as selections with whole words', async () => {
   const { version, entries, sourceRange } = await readWords()
   const take = (first: number, fromFrame: number) => ({
     selection: {
-      ...{ type: 'speech', itemId: 'voice', transcriptVersion: version, sourceRange },
-      ...{ firstEntryId: entries[first]!.id, lastEntryId: entries[first + 1]!.id },
+      type: 'speech',
+      itemId: 'voice',
+      transcriptVersion: version,
+      sourceRange,
+      firstEntryId: entries[first]!.id,
+      lastEntryId: entries[first + 1]!.id,
     },
-    ...{ assetId: 'talk', text: 'we go', timelineRange: { fromFrame, toFrame: fromFrame + 27 } },
+    assetId: 'talk',
+    text: 'we go',
+    timelineRange: { fromFrame, toFrame: fromFrame + 27 },
   })
   expect(receipt).toMatchObject({
     status: 'success',
@@ -224,7 +238,10 @@ describe('remove_silence', () => {
 
 describe('set_caption_look', () => {
   const cue = (id: string, startSeconds: number) => ({
-    ...{ id, text: id, startSeconds, endSeconds: startSeconds + 1 },
+    id,
+    text: id,
+    startSeconds,
+    endSeconds: startSeconds + 1,
   })
   const looks = () =>
     ItemsStore.getState().items.flatMap((item) => (item.type === 'graphic' ? item.captionLook : []))

@@ -19,7 +19,9 @@ vi.mock('@/base/hosted-api', async (original) => ({
 }))
 vi.mock('@/text/speech/speech-audio', () => ({
   extractTranscriptionAudio: async (_: Blob, seconds: number, range?: SourceRange) => ({
-    ...{ blob: new Blob(), truncated: false, dispose: async () => {} },
+    blob: new Blob(),
+    truncated: false,
+    dispose: async () => {},
     durationSeconds: range ? range.end - range.start : seconds,
     sourceStartSeconds: range?.start,
   }),
@@ -75,7 +77,10 @@ beforeEach(() => {
   requestCaptionGeneration.mockResolvedValue({ words: [{ text: 'Hello', start: 0, stop: 900 }] })
   const media = [talk('one'), talk('two'), talk('long', 4000)]
   MediaLibraryStore.setState({
-    ...{ currentProjectId: 'film', isLoading: false, mediaItems: media, transcriptStatus: {} },
+    currentProjectId: 'film',
+    isLoading: false,
+    mediaItems: media,
+    transcriptStatus: {},
     mediaById: Object.fromEntries(media.map((entry) => [entry.id, entry])),
   })
   fillTimeline({

@@ -24,11 +24,9 @@ export async function transcribeMedia(
   if (ranges.length === 0) {
     lease.dispose()
     return {
-      ...{
-        summary: 'Reuse the transcript',
-        details: [],
-        commit: () => resultOf(lease, lease.transcript!, []),
-      },
+      summary: 'Reuse the transcript',
+      details: [],
+      commit: () => resultOf(lease, lease.transcript!, []),
       noOp: resultOf(lease, lease.transcript!, []),
     }
   }
@@ -40,7 +38,10 @@ export async function transcribeMedia(
     async validate() {
       lease.assertCurrent()
       transcript = await hear(lease, ranges, {
-        ...{ model, forceTranscription: refresh, signal, deferTimelineSync: true },
+        model,
+        forceTranscription: refresh,
+        signal,
+        deferTimelineSync: true,
         ...(language !== 'auto' && { language }),
         onProgress: ({ stage }) => onProgress(`Transcript · ${stage}`),
       })
@@ -103,8 +104,13 @@ function resultOf(
         ? `Transcribed ${outsideText(media.fileName)}: ${words} words. Read them with read_transcript.`
         : `${outsideText(media.fileName)} has a transcript already: ${words} words. Read them with read_transcript.`,
     data: {
-      ...{ target, assetId: media.id, language: language ?? null, words, segments: segments.length },
-      ...{ reused: ranges.length === 0, transcribed: ranges.map(wireRange) },
+      target,
+      assetId: media.id,
+      language: language ?? null,
+      words,
+      segments: segments.length,
+      reused: ranges.length === 0,
+      transcribed: ranges.map(wireRange),
     },
   }
 }

@@ -102,9 +102,15 @@ async function computeProjectionVersion(
     target,
     mapping: clip
       ? {
-          ...{ trackId: item!.trackId, from: item!.from, duration: item!.durationInFrames },
-          ...{ sourceStart: item!.sourceStart, sourceEnd: item!.sourceEnd, sourceFps: clip.sourceFps },
-          ...{ speed: clip.speed, reversed: item!.isReversed === true, fps: clip.fps },
+          trackId: item!.trackId,
+          from: item!.from,
+          duration: item!.durationInFrames,
+          sourceStart: item!.sourceStart,
+          sourceEnd: item!.sourceEnd,
+          sourceFps: clip.sourceFps,
+          speed: clip.speed,
+          reversed: item!.isReversed === true,
+          fps: clip.fps,
           keys: clip.keyframes?.properties.filter(({ property }) => TIME_LANES.has(property)),
         }
       : null,

@@ -60,7 +60,12 @@ export async function openTranscriptSource(
     }
     assertCurrent()
     return {
-      ...{ target, media, range, fps, transcript, assertCurrent },
+      target,
+      media,
+      range,
+      fps,
+      transcript,
+      assertCurrent,
       ...(clip && { clip }),
       jobStatus: status ?? 'unknown',
       signal: sources.signal,

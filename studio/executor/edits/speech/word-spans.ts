@@ -86,7 +86,9 @@ export function cutSpansPlan(
       ? named
       : subtractSourceRanges([{ start: window.fromFrame, end: window.toFrame }], named)
   return {
-    ...{ ranges: ranges.map(toNamedRange), matched: spans.length, skipped: 0 },
+    ranges: ranges.map(toNamedRange),
+    matched: spans.length,
+    skipped: 0,
     wording: resolved.map((span) => describeSpan(mode === 'delete' ? 'Delete' : 'Keep', span)),
   }
 }
@@ -103,10 +105,13 @@ export function fillerCandidatesPlan(
   }
   const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
   const words = entries.map(({ text, sourceRange }) => ({
-    ...{ text, start: sourceRange.startSeconds, end: sourceRange.endSeconds },
+    text,
+    start: sourceRange.startSeconds,
+    end: sourceRange.endSeconds,
   }))
   const matches = findFillerWordMatches(words, settings).map(({ firstIndex, lastIndex }) => ({
-    ...{ first: firstIndex, last: lastIndex },
+    first: firstIndex,
+    last: lastIndex,
   }))
   const candidates = matches
     .filter(({ first, last }) => entries.slice(first, last + 1).every(isWholeWord))
@@ -117,7 +122,8 @@ export function fillerCandidatesPlan(
     })
   return {
     ranges: mergeRanges(candidates).map(toNamedRange),
-    ...{ matched: candidates.length, skipped: matches.length - candidates.length },
+    matched: candidates.length,
+    skipped: matches.length - candidates.length,
     wording: candidates.map((span) => describeSpan('Candidate', span)),
   }
 }

@@ -50,7 +50,10 @@ export async function duplicateClips(
         checkNoUnreviewedChange(before, withoutItems(captureEditorSnapshot(), copies), new Set())
         return {
           copies: copies.map(({ id, from, trackId }, at) => ({
-            ...{ originalItemId: originals[at]!.id, itemId: id, fromFrame: from, trackId },
+            originalItemId: originals[at]!.id,
+            itemId: id,
+            fromFrame: from,
+            trackId,
           })),
         }
       })
@@ -78,7 +81,9 @@ function prepareDuplicate({ itemIds, atFrame, trackMap }: DuplicateClipsArgs): {
     )
   }
   const positions = items.map(({ id, from, trackId }) => ({
-    ...{ id, from: atFrame + from - start, trackId: targetOf.get(trackId) ?? trackId },
+    id,
+    from: atFrame + from - start,
+    trackId: targetOf.get(trackId) ?? trackId,
   }))
   checkBlockDestinations(items, positions, true)
   checkBlockDependencies(items, positions, 'duplicate')

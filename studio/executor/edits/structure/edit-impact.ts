@@ -243,7 +243,9 @@ function rippleImpact(
   })
   const removed = mergeFrameIntervals([...trackRanges.values()].flat())
   return {
-    ...{ trackRanges, affected, syncCutIds },
+    trackRanges,
+    affected,
+    syncCutIds,
     transitionCount: countTouchedTransitions(new Set(affected.map(({ id }) => id))),
     removedTimelineFrames: removed.reduce((sum, { start, end }) => sum + end - start, 0),
   }

@@ -103,7 +103,9 @@ function prepareFreeze({ itemId, atFrame, durationFrames }: FreezeFrameArgs): Fr
     )
   }
   const positions = affected.map(({ id, from, trackId }) => ({
-    ...{ id, trackId, from: id === item.id ? from : from + durationFrames },
+    id,
+    trackId,
+    from: id === item.id ? from : from + durationFrames,
   }))
   checkBlockDependencies(affected, positions, 'reorder')
   const lengthened = affected.map((clip) =>

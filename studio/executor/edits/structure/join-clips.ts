@@ -77,7 +77,9 @@ export async function joinClips(
         readJoinBack(before, current)
         return {
           joins: current.pairs.map(({ left, right }) => ({
-            ...{ retainedItemId: left.id, removedItemId: right.id, trackId: left.trackId },
+            retainedItemId: left.id,
+            removedItemId: right.id,
+            trackId: left.trackId,
           })),
           affectedTransitionIds: current.affectedTransitions.map(({ id }) => id),
         }

@@ -93,7 +93,9 @@ function prepareLinkEdit(names: readonly string[], linking: boolean): LinkPrepar
   const hasSoundClip = (item: TimelineItem) =>
     item.type !== 'audio' && linkedAudioItemOf(items, item) !== undefined
   return {
-    ...{ itemIds, targets, mutedIds: targets.filter(hasSoundClip).map(({ id }) => id) },
+    itemIds,
+    targets,
+    mutedIds: targets.filter(hasSoundClip).map(({ id }) => id),
     changed: linking ? canLinkItems(items, itemIds) : groups.some((members) => members.length > 1),
   }
 }
@@ -126,7 +128,8 @@ function readLinksBack(before: EditorSnapshot, { targets, mutedIds }: LinkPrepar
   }
   return {
     groups: linked.map((item) => ({
-      ...{ itemId: item.id, groupId: item.linkedGroupId },
+      itemId: item.id,
+      groupId: item.linkedGroupId,
       ...(item.type === 'video' && { embeddedAudioMuted: item.embeddedAudioMuted === true }),
     })),
     selectedItemIds: SelectionStore.getState().selectedItemIds,

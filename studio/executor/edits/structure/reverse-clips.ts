@@ -122,7 +122,10 @@ async function makeReversedCopies(
   }
   const { reverseConformService } = await import('@/media/reverse/reverse-conform-service')
   return reverseConformService.conform({
-    ...{ videoItems, timelineFps: fps, quality: 'full', signal },
+    videoItems,
+    timelineFps: fps,
+    quality: 'full',
+    signal,
     onProgress: (percent) => onProgress(`Preparing reversed video: ${Math.round(percent)}%`),
   })
 }

@@ -81,7 +81,8 @@ async function planRipple(
         const touched = [...edit.impact.affected, ...edit.removed].map(({ id }) => id)
         checkNoUnreviewedChange(before, after, new Set(touched))
         return {
-          ...{ segments, removedItemIds: edit.removed.map(({ id }) => id) },
+          segments,
+          removedItemIds: edit.removed.map(({ id }) => id),
           removedTimelineFrames: edit.impact.removedTimelineFrames,
         }
       })
@@ -93,7 +94,9 @@ function prepareGapClosure(trackId: string, gaps: readonly NamedRange[]): Ripple
   const { gapRanges, ...impact } = checkGapClosureImpact(trackId, gaps)
   return {
     summary: gapRanges.length === 1 ? 'Close a timeline gap' : `Close ${gapRanges.length} timeline gaps`,
-    ...{ impact, removed: [], spans: spansAfter(impact, []) },
+    impact,
+    removed: [],
+    spans: spansAfter(impact, []),
     run: () => takeOutGaps([...impact.trackRanges.keys()], gapRanges),
   }
 }
@@ -107,12 +110,15 @@ function prepareRippleDelete(itemIds: readonly string[]): RippleEdit {
   }
   const impact = checkSpeechCutImpact(
     requested.map((clip) => ({
-      ...{ itemId: clip.id, ranges: [{ fromFrame: clip.from, toFrame: itemEnd(clip) }] },
+      itemId: clip.id,
+      ranges: [{ fromFrame: clip.from, toFrame: itemEnd(clip) }],
     })),
   )
   return {
     summary: `Ripple delete ${expanded.length} clips`,
-    ...{ impact, removed: expanded, spans: spansAfter(impact, expanded) },
+    impact,
+    removed: expanded,
+    spans: spansAfter(impact, expanded),
     run: () => void rippleDeleteItems(requested.map(({ id }) => id)),
   }
 }

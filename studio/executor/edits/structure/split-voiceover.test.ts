@@ -66,7 +66,9 @@ it('cuts at pauses where no words are known, and says so', async () => {
   const [[, cut]] = spansOnTrack('A2') as [[number, number]]
   expect(Math.abs(cut - 45)).toBeLessThanOrEqual(1)
   const { status } = await startRun().call('split_voiceover', {
-    ...{ itemIds: ['memo'], at: 'pauses', minPauseMs: 3000 },
+    itemIds: ['memo'],
+    at: 'pauses',
+    minPauseMs: 3000,
   })
   expect(status).toBe('no-op')
 })

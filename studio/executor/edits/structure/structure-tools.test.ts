@@ -135,7 +135,8 @@ it('takes whole clips out with their time', async () => {
 
 it('links clips with their groups, and separates them again', async () => {
   expect(await call('link_clips', { itemIds: ['p', 'sound'] })).toMatchObject({
-    ...{ status: 'no-op', summary: 'These clips already share a link group.' },
+    status: 'no-op',
+    summary: 'These clips already share a link group.',
   })
   const linked = await call('link_clips', { itemIds: ['a', 'p'] })
   expect(linked).toMatchObject({
@@ -154,7 +155,8 @@ it('turns sound round with its checks, and knows what plays that way already', a
   const lone = makeClip('lone', 'A2', 0, 60, { sourceFps: 30 })
   ItemsStore.getState()._addItem(lone)
   expect(await call('reverse_clips', { itemIds: ['lone'], reversed: true })).toMatchObject({
-    ...{ status: 'success', data: { reversedItemIds: ['lone'] } },
+    status: 'success',
+    data: { reversedItemIds: ['lone'] },
   })
   expect(item('lone')).toMatchObject({ isReversed: true, sourceStart: 0, sourceEnd: 60 })
   expect(await call('reverse_clips', { itemIds: ['lone'], reversed: true })).toMatchObject({

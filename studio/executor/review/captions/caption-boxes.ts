@@ -20,7 +20,8 @@ export function captionPlacement(
   if (!cue && item.cues.length > 0) return undefined
   measures ??= new TextMeasureCache()
   const resting: CaptionItem = {
-    ...{ ...item, textShadow: undefined },
+    ...item,
+    textShadow: undefined,
     ...(presentation && { captionPresentation: { ...presentation, shadow: null, motion: undefined } }),
   }
   const bounds = measureSubtitleBounds(
@@ -31,11 +32,13 @@ export function captionPlacement(
   )
   if (!bounds || bounds.width <= 0) return undefined
   return {
-    ...{ itemId: item.id, cueId: cue?.id ?? '' },
+    itemId: item.id,
+    cueId: cue?.id ?? '',
     bounds: {
       left: canvas.width / 2 + box.x - box.width / 2 + bounds.x,
       top: canvas.height / 2 + box.y - box.height / 2 + bounds.y,
-      ...{ width: bounds.width, height: bounds.height },
+      width: bounds.width,
+      height: bounds.height,
     },
     boxCentreY: canvas.height / 2 + box.y,
   }

@@ -11,7 +11,10 @@ function captioned(
   presentation: Partial<CaptionPresentation> = {},
 ): ReviewTimeline {
   const words = ['Some', 'words'].map((text, at) => ({
-    ...{ id: `w${at}`, text, startSeconds: at, endSeconds: at + 1 },
+    id: `w${at}`,
+    text,
+    startSeconds: at,
+    endSeconds: at + 1,
   }))
   const captions = {
     ...defaultCaptionStyle(canvas.width, canvas.height),

@@ -32,7 +32,9 @@ export async function measurePictures(
     const spread = Math.sqrt(grey.reduce((sum, level) => sum + (level - luma) ** 2, 0) / grey.length)
     const difference = before?.grey.length === grey.length ? meanDifference(before.grey, grey) : undefined
     measures.push({
-      ...{ frame, luma, spread },
+      frame,
+      luma,
+      spread,
       ...(difference !== undefined && { change: difference / (frame - before!.frame) }),
     })
     before = { frame, grey }

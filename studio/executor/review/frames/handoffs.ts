@@ -38,7 +38,8 @@ export function backdropComposition(view: ReviewTimeline): ReviewTimeline {
     return { ...composition, ...keepBackdrop(inner, composition) }
   })
   return {
-    ...{ ...view, ...keepBackdrop(view, view) },
+    ...view,
+    ...keepBackdrop(view, view),
     compositionById: new Map(compositions.map((composition) => [composition.id, composition])),
   }
 }

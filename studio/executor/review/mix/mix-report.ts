@@ -63,7 +63,9 @@ export async function mixReport(measure: MixMeasure): Promise<MixReport> {
   const recorded = clicks.filter(isKnown)
   const report: MixReport = {
     version: 1,
-    ...{ fps, rangeStartSeconds, target },
+    fps,
+    rangeStartSeconds,
+    target,
     premasterLufs: target ? (master?.inputLufs ?? null) : heard.integratedLufs,
     masterGainDb: master?.gainDb ?? 0,
     ...heard,

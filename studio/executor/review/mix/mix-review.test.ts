@@ -96,7 +96,12 @@ describe('effects', () => {
     const hit = sound('hit', { from, durationInFrames: 30, soundRole: 'impact', ...fields })
     const { tracks } = makeView([hit])
     return reviewMix({
-      ...{ items: [hit], tracks, fps: 30, fromFrame: 0, toFrame: 90, target: SOCIAL },
+      items: [hit],
+      tracks,
+      fps: 30,
+      fromFrame: 0,
+      toFrame: 90,
+      target: SOCIAL,
       mix: {
         samples: [tone(3, 1.5, 2), tone(3, 1.5, 2)],
         sampleRate: RATE,
@@ -148,7 +153,12 @@ it('leaves clicks to the recording that holds them', async () => {
   mixed[2 * RATE]! += 0.6
   const talk = sound('talk', { durationInFrames: 90, soundRole: 'voice' })
   const { report, findings } = await reviewMix({
-    ...{ items: [talk], tracks: makeView([talk]).tracks, fps: 30, fromFrame: 0, toFrame: 90, target: null },
+    items: [talk],
+    tracks: makeView([talk]).tracks,
+    fps: 30,
+    fromFrame: 0,
+    toFrame: 90,
+    target: null,
     mix: { samples: [mixed], sampleRate: RATE },
     roleOf: ({ soundRole }) => soundRole,
     landings: { all: [], alignedFrame: () => undefined },

@@ -89,7 +89,10 @@ export async function measureEffects(
     const hitSeconds = item.from / sounds.fps + (hit - start) / (item.speed ?? 1)
     const { momentaryLufs } = measure
     records.push({
-      ...{ itemId: item.id, label: item.label, role, hitSeconds },
+      itemId: item.id,
+      label: item.label,
+      role,
+      hitSeconds,
       ...landingOfHit(item, role, hitSeconds, sounds),
       levelLufs:
         momentaryLufs === null ? null : momentaryLufs + (item.volume ?? 0) + (gains.get(item.trackId) ?? 0),
@@ -139,7 +142,8 @@ function landingOfHit(
   if (!landing) return { offsetMs: null }
   const seconds = landing.frame / fps
   return {
-    ...{ landingSeconds: toThousandths(seconds), landingItemId: landing.itemId },
+    landingSeconds: toThousandths(seconds),
+    landingItemId: landing.itemId,
     // A whoosh peaks in the middle of its move.
     offsetMs: role === 'whoosh' ? null : Math.round((hitSeconds - seconds) * 1000),
     ...(alignedFrame !== undefined && { aligned: true }),

@@ -4,7 +4,10 @@ import type { ItemKeyframes, KeySource } from '@/document/records'
 import { flickerPresetRanges } from './flicker-ranges'
 
 const key = (frame: number, source?: KeySource) => ({
-  ...{ id: `${frame}`, frame, value: 1, easing: 'linear' as const },
+  id: `${frame}`,
+  frame,
+  value: 1,
+  easing: 'linear' as const,
   ...(source && { source }),
 })
 

@@ -48,7 +48,14 @@ export function readMotionTimeline(
     return layers
   }
   return {
-    ...{ view, itemById, keyframesOf, guideTrackIds, groupMemberIds, pictures, joined, layersAt },
+    view,
+    itemById,
+    keyframesOf,
+    guideTrackIds,
+    groupMemberIds,
+    pictures,
+    joined,
+    layersAt,
     endFrame: end,
   }
 }

@@ -55,7 +55,8 @@ export async function nestedMotionFindings(
     const place =
       frame === undefined ? `in ${quoteOutside(name)}` : `in ${quoteOutside(name)}, its frame ${frame}`
     return {
-      ...{ ...filed, message: `${message} (${place})` },
+      ...filed,
+      message: `${message} (${place})`,
       ...(frame !== undefined && { frame: frame + offset }),
       ...(toFrame !== undefined && { toFrame: toFrame + offset }),
     }

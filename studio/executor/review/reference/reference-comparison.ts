@@ -123,7 +123,8 @@ function uncoveredDifferences(
 function scaleEdges({ left, top, width, height }: LayerEdges, scale: number): LayerEdges {
   const [x, y] = [Math.round(left * scale), Math.round(top * scale)]
   return {
-    ...{ left: x, top: y },
+    left: x,
+    top: y,
     width: Math.round((left + width) * scale) - x,
     height: Math.round((top + height) * scale) - y,
   }

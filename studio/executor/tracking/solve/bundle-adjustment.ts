@@ -113,9 +113,11 @@ function layOut(
     })
     if (focalFree) parameters.push(viewSize)
     return {
-      ...{ sightings: seen, parameters: Int32Array.from(parameters) },
+      sightings: seen,
+      parameters: Int32Array.from(parameters),
       links: new Float64Array(3 * parameters.length),
-      ...{ block: new Float64Array(6), side: new Float64Array(3) },
+      block: new Float64Array(6),
+      side: new Float64Array(3),
     }
   })
   const widths = points.map(({ parameters }) => (parameters.at(-1) ?? 0) - (parameters[0] ?? 0))

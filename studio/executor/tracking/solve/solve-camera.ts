@@ -56,7 +56,9 @@ export async function solveCamera(
   }
   const { model, stoppedAt = Number.POSITIVE_INFINITY } = found
   const settled = bundleAdjust(model, observations, found.focal, {
-    ...{ iterations: 30, fixed: [keyframes[0]!], focalFree: focal === undefined },
+    iterations: 30,
+    fixed: [keyframes[0]!],
+    focalFree: focal === undefined,
   })
   const poses = new Map<number, View>()
   let lostAt: number | undefined

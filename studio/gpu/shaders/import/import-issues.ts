@@ -7,7 +7,9 @@ interface Place {
 
 export function importIssue(code: string, message: string, at?: Place, construct?: string): ImportIssue {
   return {
-    ...{ severity: 'error', code, message },
+    severity: 'error',
+    code,
+    message,
     ...(at && { line: at.line, column: at.column }),
     ...(construct !== undefined && { construct }),
   }

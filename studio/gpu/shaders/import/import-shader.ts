@@ -40,7 +40,8 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
   const { license, author, warnings } = code.credits
   const { url } = request
   const origin: ShaderOrigin = {
-    ...{ dialect, license },
+    dialect,
+    license,
     ...(author && { author }),
     ...(url && { url }),
     ...(request.source.length <= MAX_KEPT_SOURCE && { originalSource: request.source }),
@@ -53,7 +54,9 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
     form: 'module',
     source: code.source,
     space: 'display',
-    ...{ alpha, controls, inputs },
+    alpha,
+    controls,
+    inputs,
     loopBudget: LOOP_BUDGET,
     origin,
   } satisfies CustomShaderDefinition)

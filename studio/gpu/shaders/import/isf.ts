@@ -107,7 +107,10 @@ export function checkIsfSource(source: GlslSource): ImportIssue[] {
 export function planIsf({ json, line }: IsfHeader, { uses }: GlslSource): ImportPlan | ImportIssue {
   const controls = new ImportedControls()
   const plan: ImportPlan = {
-    ...{ kind: 'generator', alpha: 'straight', controls: [], pictures: [] },
+    kind: 'generator',
+    alpha: 'straight',
+    controls: [],
+    pictures: [],
     opening: GLOBALS,
     ending: 'fx_user_main();\nfx_out = fx_result;',
   }
@@ -119,7 +122,7 @@ export function planIsf({ json, line }: IsfHeader, { uses }: GlslSource): Import
       return importIssue('import_parse_error', `ISF header: ${String(name)} is no name for an input.`, place)
     }
     const range: ImportedRange = {
-      ...{ label },
+      label,
       ...(isNumber(min) && { min }),
       ...(isNumber(max) && { max }),
       ...(isNumber(value) && { default: value }),

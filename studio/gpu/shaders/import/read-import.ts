@@ -43,7 +43,9 @@ export function readShaderImport(request: ShaderImportRequest): ReadImport | { i
   const said: Described = { ...fromPaste, ...planned.said }
   return {
     glsl: writeGlslProgram(source, plan),
-    ...{ kind: plan.kind, alpha: plan.alpha, said },
+    kind: plan.kind,
+    alpha: plan.alpha,
+    said,
     controls: plan.controls.map(({ control }) => control),
     inputs: plan.pictures.flatMap(({ input }) => input ?? []),
     credits: resolveImportLicence(dialect, source, request, said),

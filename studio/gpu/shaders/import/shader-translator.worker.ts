@@ -53,7 +53,9 @@ async function answer({ id, pasted }: TranslationRequest): Promise<TranslationAn
   } catch (error) {
     const isOwn = error instanceof ShaderTranslationError
     return {
-      ...{ id, ok: false, kind: isOwn ? error.kind : 'crash' },
+      id,
+      ok: false,
+      kind: isOwn ? error.kind : 'crash',
       message: (isOwn ? error.message : TRANSLATOR_STOPPED).slice(0, MAX_MESSAGE),
       formatted: (isOwn ? error.formatted : String(error)).slice(0, MAX_REPORT),
     }

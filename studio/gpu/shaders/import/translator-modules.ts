@@ -46,8 +46,18 @@ export async function loadGlslReader(): Promise<(glsl: string) => Answer<Uint8Ar
   const table = new WebAssembly.Table({ initial: 859, maximum: 859, element: 'anyfunc' })
   const reader = await instantiate<GlslReaderExports>(glslReaderUrl, {
     env: {
-      ...{ a: nothing, b: fail, c: () => -1, f: nothing, i: nothing, k: copy, l: grow, m: emptyText },
-      ...{ n: nothing, o: nothing, memory: host.memory, table },
+      a: nothing,
+      b: fail,
+      c: () => -1,
+      f: nothing,
+      i: nothing,
+      k: copy,
+      l: grow,
+      m: emptyText,
+      n: nothing,
+      o: nothing,
+      memory: host.memory,
+      table,
     },
     wasi_snapshot_preview1: { d: nothing, e: emptyEnvironment, g: write, h: nothing, j: nothing },
   })
@@ -76,8 +86,19 @@ export async function loadWgslWriter(): Promise<(code: Uint8Array) => Answer<str
   const { nothing, fail, grow, write, emptyEnvironment, emptyText } = hostCalls(host)
   const writer = await instantiate<WgslWriterExports>(wgslWriterUrl, {
     a: {
-      ...{ a: fail, b: fail, c: emptyText, d: fail, e: fail, f: fail, g: nothing, h: nothing, i: grow },
-      ...{ j: write, k: nothing, l: nothing, m: emptyEnvironment },
+      a: fail,
+      b: fail,
+      c: emptyText,
+      d: fail,
+      e: fail,
+      f: fail,
+      g: nothing,
+      h: nothing,
+      i: grow,
+      j: write,
+      k: nothing,
+      l: nothing,
+      m: emptyEnvironment,
       n(start: number, length: number) {
         written = decoder.decode(new Uint8Array(host.memory.buffer, start, length))
       },

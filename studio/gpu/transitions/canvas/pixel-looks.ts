@@ -279,7 +279,11 @@ function fallingTiles(
       const first = cellBounds(Math.max(column - 1, 0), width / columns).low
       const end = cellBounds(Math.min(column + 1, columns - 1), width / columns).high
       tiles.push({
-        ...{ home, fallenTo, sin: Math.sin(turn), cos: Math.cos(turn), inner: time > 0 ? 0.5 : 0 },
+        home,
+        fallenTo,
+        sin: Math.sin(turn),
+        cos: Math.cos(turn),
+        inner: time > 0 ? 0.5 : 0,
         first: Math.max(first, Math.floor(home.x - reach)),
         end: Math.min(end, Math.ceil(home.x + reach)),
       })

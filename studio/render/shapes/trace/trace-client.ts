@@ -27,7 +27,8 @@ export async function readPicture(file: Blob, longestSide: number, crop?: Crop):
   try {
     const { top = 0, right = 0, bottom = 0, left = 0 } = crop ?? {}
     const part: Rect = {
-      ...{ x: picture.width * left, y: picture.height * top },
+      x: picture.width * left,
+      y: picture.height * top,
       width: picture.width * Math.max(0, 1 - left - right),
       height: picture.height * Math.max(0, 1 - top - bottom),
     }

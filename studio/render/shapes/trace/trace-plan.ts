@@ -34,7 +34,9 @@ export function planTrace({ pixels, detail, colors, as, lines, wantsPlate }: Tra
   const kind = as === 'shapes' || (!as && found.coverage >= FLAT_ART) ? 'vector' : 'picture'
   const count = Math.min(MOST_COLORS, Math.max(1, Math.round(colors ?? found.colors)))
   return {
-    ...{ kind, coverage: found.coverage, texts },
+    kind,
+    coverage: found.coverage,
+    texts,
     shapes: kind === 'vector' ? traceColorShapes(pixels, count, detail) : [],
   }
 }

@@ -34,10 +34,19 @@ export function buildTracedComposition(
   const texts = plan.texts.map(
     ({ text, fontSize, fontWeight, color, layer }): Layer => ({
       ...base(),
-      ...{ type: 'text', label: text.slice(0, LONGEST_LABEL), text, color, fontWeight },
-      ...{ fontSize: Math.round(fontSize * scale * 10) / 10, fontFamily: TRACED_FONT, fontStyle: 'normal' },
-      ...{ textAlign: 'center', verticalAlign: 'middle', lineHeight: LINE_HEIGHT },
-      ...{ letterSpacing: 0, textPadding: 0 },
+      type: 'text',
+      label: text.slice(0, LONGEST_LABEL),
+      text,
+      color,
+      fontWeight,
+      fontSize: Math.round(fontSize * scale * 10) / 10,
+      fontFamily: TRACED_FONT,
+      fontStyle: 'normal',
+      textAlign: 'center',
+      verticalAlign: 'middle',
+      lineHeight: LINE_HEIGHT,
+      letterSpacing: 0,
+      textPadding: 0,
       transform: placeOf(scaled(layer, scale), canvas),
     }),
   )
@@ -56,8 +65,13 @@ export function buildTracedComposition(
   const images = pictures.map(
     ({ name: label, left, top, mediaId, ...size }): Layer => ({
       ...base(),
-      ...{ type: 'image', label, mediaId, src: '', sourceStart: 0 },
-      ...{ sourceWidth: size.width, sourceHeight: size.height },
+      type: 'image',
+      label,
+      mediaId,
+      src: '',
+      sourceStart: 0,
+      sourceWidth: size.width,
+      sourceHeight: size.height,
       transform: placeOf({ x: left, y: top, ...size }, canvas),
     }),
   )
@@ -74,7 +88,11 @@ export function buildTracedComposition(
     tracks,
     transitions: [],
     keyframes: [],
-    ...{ fps, width, height, durationInFrames, backgroundColor: 'transparent' },
+    fps,
+    width,
+    height,
+    durationInFrames,
+    backgroundColor: 'transparent',
   }
 }
 
@@ -82,7 +100,10 @@ function placeOf({ x, y, width, height }: Rect, canvas: { width: number; height:
   return {
     x: x + width / 2 - canvas.width / 2,
     y: y + height / 2 - canvas.height / 2,
-    ...{ width, height, rotation: 0, opacity: 1 },
+    width,
+    height,
+    rotation: 0,
+    opacity: 1,
   }
 }
 

@@ -17,7 +17,10 @@ function makeCaption(lines: readonly { text: string; at: number }[]): CaptionIte
     return { id: `line-${index}`, text: line.text, startSeconds, endSeconds, words } satisfies CaptionCue
   }
   return {
-    ...{ id: 'captions', type: 'subtitle', from: 30, durationInFrames: 300 },
+    id: 'captions',
+    type: 'subtitle',
+    from: 30,
+    durationInFrames: 300,
     cues: lines.map(cueOf((at) => at / 2)),
     transcript: { cues: lines.map(cueOf((at) => 10 + at)), updatedAt: 0 },
   } as CaptionItem

@@ -55,8 +55,13 @@ function VideoPicture({ clip, media, fps }: { clip: TimelineItem; media: MediaMe
   const wanted = Math.floor(seconds)
   const targetFrameIndices = useMemo(() => [wanted], [wanted])
   const { frames } = filmstripFrames({
-    ...{ mediaId: media.id, blobUrl, duration: media.duration, sourceIsHdr, targetFrameIndices },
-    ...{ isVisible: true, enabled: true },
+    mediaId: media.id,
+    blobUrl,
+    duration: media.duration,
+    sourceIsHdr,
+    targetFrameIndices,
+    isVisible: true,
+    enabled: true,
     priorityWindow: { startTime: seconds, endTime: seconds + 1 },
   })
   const poster = useThumbnail(media)

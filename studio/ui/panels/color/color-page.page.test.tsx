@@ -40,8 +40,11 @@ async function dragWheel(name: string, x: number, release = true) {
   const element = wheel(name).element()
   const { left, top, width, height } = element.getBoundingClientRect()
   const at = (shift: number) => ({
-    ...{ clientX: left + width / 2 + shift, clientY: top + height / 2 },
-    ...{ pointerId: 1, button: 0, bubbles: true },
+    clientX: left + width / 2 + shift,
+    clientY: top + height / 2,
+    pointerId: 1,
+    button: 0,
+    bubbles: true,
   })
   element.setPointerCapture = () => {}
   element.dispatchEvent(new PointerEvent('pointerdown', at(0)))
@@ -59,7 +62,9 @@ beforeEach(async () => {
   const placement = { durationInFrames: 100, canvasWidth: 1920, canvasHeight: 1080 }
   const solid = (id: string, from: number) => ({
     ...createSolidItem({ ...placement, trackId: 'V1', from }),
-    ...{ id, label: id, fillColor: '#808080' },
+    id,
+    label: id,
+    fillColor: '#808080',
   })
   fillTimeline({ items: [solid('first', 0), solid('second', 100)] })
   PlaybackStore.getState().setCurrentFrame(0)

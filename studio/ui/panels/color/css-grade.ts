@@ -44,8 +44,14 @@ export function gradeToCssFilter(effects: readonly EffectEntry[]): GradeThumbnai
   )
   if (graded.length === 0) return { hasGrade: false }
   const state: FilterState = {
-    ...{ brightness: 1, contrast: 1, saturate: 1, hueRotate: 0 },
-    ...{ sepia: 0, grayscale: 0, invert: 0, overlays: [] },
+    brightness: 1,
+    contrast: 1,
+    saturate: 1,
+    hueRotate: 0,
+    sepia: 0,
+    grayscale: 0,
+    invert: 0,
+    overlays: [],
   }
   for (const { effect } of graded) {
     const params = completeEffectParams(effect.gpuEffectType, effect.params)

@@ -45,8 +45,10 @@ test('the ruler holds its marks in order', () => {
   ])
   expect(ruler.ioRange).toBeNull()
   expect(navigatorRulerModel([], -5, 150, 300.9).ioRange).toEqual({
-    ...{ inFrame: 0, outFrame: 150 },
-    ...{ startRatio: 0, endRatio: 0.5 },
+    inFrame: 0,
+    outFrame: 150,
+    startRatio: 0,
+    endRatio: 0.5,
   })
   expect(navigatorRulerModel([], null, 2, Number.NaN)).toMatchObject({ maxFrame: 1, inPoint: null })
 })

@@ -145,7 +145,8 @@ void main() { gl_FragColor = vec4(tint.rgb, 1.0 - tint.a); }`,
 
 it('ends a loop that would never end', async () => {
   const { outcome, probe } = await checkShaderImport({
-    ...{ dialect: 'shadertoy', canvas: TEST_SIZE },
+    dialect: 'shadertoy',
+    canvas: TEST_SIZE,
     source: 'void mainImage(out vec4 c, in vec2 p) { c = vec4(1.0); while (true) { c.x += 0.1; } }',
   })
   expect(outcome.ok).toBe(true)

@@ -32,8 +32,12 @@ export function NavigatorRuler() {
       const viewportWidth = place.clientWidth
       const pixelsPerSecond = (viewportWidth / maxFrame) * fps
       paintFrameRuler({
-        ...{ canvas: surface, viewportWidth, pixelsPerSecond, fps },
-        ...{ scrollLeft: 0, canvasHeight: place.clientHeight },
+        canvas: surface,
+        viewportWidth,
+        pixelsPerSecond,
+        fps,
+        scrollLeft: 0,
+        canvasHeight: place.clientHeight,
       })
     }
     const observer = new ResizeObserver(paint)

@@ -35,8 +35,10 @@ export function navigatorRulerModel(
     outPoint: end,
     ioRange: hasRange
       ? {
-          ...{ inFrame: start.frame, outFrame: end.frame },
-          ...{ startRatio: start.positionRatio, endRatio: end.positionRatio },
+          inFrame: start.frame,
+          outFrame: end.frame,
+          startRatio: start.positionRatio,
+          endRatio: end.positionRatio,
         }
       : null,
     markers: markers

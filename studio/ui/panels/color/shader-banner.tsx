@@ -41,7 +41,12 @@ export function ImportedShaderBanner({
   const { dialect = 'glsl', license, author, url, originalSource } = origin
   const again = () =>
     ShaderEditorStore.getState().openImport({
-      ...{ dialect, source: originalSource, license, author, url, name },
+      dialect,
+      source: originalSource,
+      license,
+      author,
+      url,
+      name,
       ...(kind !== 'transition' && { kind }),
       replace: { target, shader: definition },
     })

@@ -74,8 +74,13 @@ export function createShader(kind: ShaderKind): void {
   const name = translate(`shaderEditor.starter.${isTransition ? 'transitionName' : 'effectName'}`)
   const names = new Set(ShadersStore.getState().shaders.map((shader) => shader.name))
   editNewShader({
-    ...{ id: newId(), name: freeName(name, names, ' '), kind, form: 'function' },
-    ...{ space: 'display', alpha: 'premultiplied', inputs: [] },
+    id: newId(),
+    name: freeName(name, names, ' '),
+    kind,
+    form: 'function',
+    space: 'display',
+    alpha: 'premultiplied',
+    inputs: [],
     description: isTransition ? translate('shaderEditor.starter.transitionDescription') : '',
     ...structuredClone(STARTERS[kind]),
   })
@@ -105,7 +110,9 @@ export function applyProjectShader({
   if (kind === 'generator') {
     const { fps } = useTimelineStore.getState()
     const { item, effect } = addShaderLayer({
-      ...{ shaderId, name, params: {} },
+      shaderId,
+      name,
+      params: {},
       canvas: { ...templateCanvas({ itemType: 'shape' }), fps },
       at: PlaybackStore.getState().currentFrame,
       durationInFrames: defaultLayerDurationFrames(fps),

@@ -54,7 +54,8 @@ export default function AvatarForm() {
   const create = () =>
     run.run(() =>
       runHandCommand('avatar make', {
-        ...{ operationId: newId(), resolution },
+        operationId: newId(),
+        resolution,
         ...(audio ? { audioAssetId: audio.id } : { text, voiceId: voice!.id, language }),
         ...(picture ? { imageAssetId: picture.id } : { actorId: presenter!.id }),
       }),
@@ -119,8 +120,11 @@ export default function AvatarForm() {
           ask={
             isComplete
               ? avatarAskText(translate, {
-                  ...{ name: presenter?.name ?? '', voice: voice?.name ?? '', script: text },
-                  ...{ audio: audio?.fileName, picture: picture?.fileName },
+                  name: presenter?.name ?? '',
+                  voice: voice?.name ?? '',
+                  script: text,
+                  audio: audio?.fileName,
+                  picture: picture?.fileName,
                 })
               : undefined
           }

@@ -22,7 +22,10 @@ import { GeneratePanel } from './generate-panel'
 const MODEL = makeModel({
   params: [
     {
-      ...{ key: 'aspect', type: 'choice', label: 'Shape', default: '16:9' },
+      key: 'aspect',
+      type: 'choice',
+      label: 'Shape',
+      default: '16:9',
       options: ['16:9', '1:1', '9:16'].map((value) => ({ value, label: value })),
     },
     { key: 'count', type: 'integer', label: 'Pictures', min: 1, max: 4, default: 1 },
@@ -96,8 +99,10 @@ test('a picture is priced, paid for once and lands where the playhead stood', as
   expect(MediaLibraryStore.getState().mediaItems).toMatchObject([
     {
       attribution: {
-        ...{ provider: 'Quobrix AI', author: 'Harbour · Quay Labs' },
-        ...{ sourceId: 'generation-one:0', license: 'AI-generated' },
+        provider: 'Quobrix AI',
+        author: 'Harbour · Quay Labs',
+        sourceId: 'generation-one:0',
+        license: 'AI-generated',
       },
     },
   ])

@@ -34,7 +34,8 @@ afterEach(() => vi.unstubAllGlobals())
 
 test('a generation is asked for with its price, made once and resumed by its operation id', async () => {
   const view = makeView({
-    ...{ status: 'completed', creditsCharged: 4 },
+    status: 'completed',
+    creditsCharged: 4,
     outputs: [{ index: 0, kind: 'image', contentType: 'image/png' }],
   })
   let isMade = false
@@ -121,7 +122,9 @@ test('a presenter video renders in the background and lands once where it was me
   })
   const { call, asked } = startRun()
   const wanted = {
-    ...{ operationId: AVATAR, text: 'The tide comes in.', voiceId: 'ava' },
+    operationId: AVATAR,
+    text: 'The tide comes in.',
+    voiceId: 'ava',
     avatar: { actorId: 'noor', atFrame: 60 },
   }
   expect(await call('generate_voiceover', wanted)).toMatchObject({

@@ -76,7 +76,9 @@ test.each<[string, TimelineItem[]]>([
     [
       {
         ...createTextItem(PLACE),
-        ...{ backgroundColor: '#000000', extrusion: SOLID, stroke: { width: 4, color: '#000000' } },
+        backgroundColor: '#000000',
+        extrusion: SOLID,
+        stroke: { width: 4, color: '#000000' },
         textShadow: { offsetX: 2, offsetY: 2, blur: 4, color: '#000000' },
       },
     ],
@@ -86,17 +88,18 @@ test.each<[string, TimelineItem[]]>([
     [
       {
         ...createShapeItem({ ...PLACE, shapeType: 'rectangle' }),
-        ...{ strokeWidth: 4, strokeColor: '#ff0000', extrusion: SOLID },
-        ...{ strokeDash: 4, strokeGap: 4, strokeDash2: 4, strokeGap2: 4, strokeDash3: 4, strokeGap3: 4 },
+        strokeWidth: 4,
+        strokeColor: '#ff0000',
+        extrusion: SOLID,
+        strokeDash: 4,
+        strokeGap: 4,
+        strokeDash2: 4,
+        strokeGap2: 4,
+        strokeDash3: 4,
+        strokeGap3: 4,
       },
-      {
-        ...createShapeItem({ ...PLACE, shapeType: 'star' }),
-        ...{ fillType: 'radial', gradientStops: STOPS },
-      },
-      {
-        ...createShapeItem({ ...PLACE, shapeType: 'star' }),
-        ...{ fillType: 'linear', gradientStops: STOPS },
-      },
+      { ...createShapeItem({ ...PLACE, shapeType: 'star' }), fillType: 'radial', gradientStops: STOPS },
+      { ...createShapeItem({ ...PLACE, shapeType: 'star' }), fillType: 'linear', gradientStops: STOPS },
     ],
   ],
   ['a light', [light({ falloff: 'smooth' }), light({ autoOrient: 'point-of-interest' })]],

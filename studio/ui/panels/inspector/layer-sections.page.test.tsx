@@ -21,12 +21,21 @@ import { ClipInspector } from './clip-inspector'
 let root: Root
 
 const box = (x = 0, fields: Partial<ItemTransform> = {}): ItemTransform => ({
-  ...{ x, y: 0, width: 400, height: 200, rotation: 0, opacity: 1 },
+  x,
+  y: 0,
+  width: 400,
+  height: 200,
+  rotation: 0,
+  opacity: 1,
   ...fields,
 })
 const shape = (id: string, fields: ItemPatch = {}) =>
   makeClip(id, `V-${id}`, 0, 100, {
-    ...{ type: 'shape', mediaId: undefined, shapeType: 'rectangle', fillColor: '#ff0000', strokeWidth: 0 },
+    type: 'shape',
+    mediaId: undefined,
+    shapeType: 'rectangle',
+    fillColor: '#ff0000',
+    strokeWidth: 0,
     transform: box(),
     ...fields,
   })
@@ -310,7 +319,9 @@ describe('graphics and footage', () => {
         makeClip('v', 'V1', 0, 100, { linkedGroupId }),
         makeClip('s', 'A1', 0, 100, { linkedGroupId }),
         makeClip('c', 'V2', 0, 100, {
-          ...{ linkedGroupId, type: 'subtitle', cues: [] },
+          linkedGroupId,
+          type: 'subtitle',
+          cues: [],
           source: { type: 'subtitle-import' },
         }),
       ],
@@ -337,7 +348,11 @@ describe('graphics and footage', () => {
 test('the settings of a recipe make its layers anew', async () => {
   const source = "rect({ id: 'plate', width: param('width', 100), fill: param('tint', '#ff0000') })"
   const recipe = {
-    ...{ version: 1 as const, name: 'Plate', source, values: {}, layers: { plate: 'plate' } },
+    version: 1 as const,
+    name: 'Plate',
+    source,
+    values: {},
+    layers: { plate: 'plate' },
     controls: [
       { kind: 'number' as const, id: 'width', label: 'Width', default: 100, min: 0, max: 200 },
       { kind: 'color' as const, id: 'tint', label: 'Tint', default: '#ff0000' },

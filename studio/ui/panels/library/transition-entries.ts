@@ -42,7 +42,10 @@ export function transitionEntries(
       words: [labelKey, ...tags, ...aliases],
       picture: {
         kind: 'transition',
-        ...{ presentationId: presentation, direction, properties: parameters, easing },
+        presentationId: presentation,
+        direction,
+        properties: parameters,
+        easing,
       },
       ...atCut({
         presentation,

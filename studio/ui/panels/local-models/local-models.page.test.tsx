@@ -60,9 +60,17 @@ test('a loaded model can be unloaded', async () => {
   const now = Date.now()
   RuntimeRegistry.registerRuntime(
     {
-      ...{ id: 'voice', feature: 'tts', featureLabel: 'Voice', modelKey: 'voice', modelLabel: 'Small' },
-      ...{ backend: 'wasm', state: 'ready', activeJobs: 0, unloadable: true },
-      ...{ loadedAt: now, lastUsedAt: now },
+      id: 'voice',
+      feature: 'tts',
+      featureLabel: 'Voice',
+      modelKey: 'voice',
+      modelLabel: 'Small',
+      backend: 'wasm',
+      state: 'ready',
+      activeJobs: 0,
+      unloadable: true,
+      loadedAt: now,
+      lastUsedAt: now,
     },
     { unload },
   )

@@ -42,7 +42,9 @@ export function useLibraryOrganization() {
   const folders = useMemo(() => folderChoices(organization), [organization])
   const tags = useMemo(() => tagsOf(mediaItems, organization), [mediaItems, organization])
   return {
-    ...{ organization, folders, tags },
+    organization,
+    folders,
+    tags,
     folder: folders.find(({ id }) => id === folderFilter),
     tag: tags.find((tag) => tag === tagFilter),
   }

@@ -51,15 +51,13 @@ test('a folder that is partly imported says why, and can be tried again', async 
   const entry = (name: string, fields: Partial<FolderIntakeEntry>) =>
     ({ id: name, name, path: ['Day 1', name], size: 1, status: 'ready', ...fields }) as FolderIntakeEntry
   const job: FolderIntakeRecord = {
-    ...{
-      version: 1,
-      id: 'job',
-      projectId: 'film',
-      label: 'Shoot',
-      phase: 'paused',
-      createdAt: 0,
-      updatedAt: 0,
-    },
+    version: 1,
+    id: 'job',
+    projectId: 'film',
+    label: 'Shoot',
+    phase: 'paused',
+    createdAt: 0,
+    updatedAt: 0,
     entries: [
       entry('a.mp4', { duplicate: true }),
       entry('b.mp4', { status: 'failed', message: 'It changed.' }),

@@ -34,9 +34,12 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
   const text = (name: string) => translate(`media.organization.${name}`)
   const { organization, folders } = useLibraryOrganization()
   const [choice, setChoice] = useState<OrganizeChoice>(() => ({
-    ...{ assetIds: media.map(({ id }) => id), folder: KEEP_FOLDER, newFolder: '' },
+    assetIds: media.map(({ id }) => id),
+    folder: KEEP_FOLDER,
+    newFolder: '',
     label: organization.assets.find(({ assetId }) => assetId === media[0]?.id)?.label ?? '',
-    ...{ addTags: '', removeTags: '' },
+    addTags: '',
+    removeTags: '',
   }))
   const [error, setError] = useState<string | null>(null)
   const folderId = useId()

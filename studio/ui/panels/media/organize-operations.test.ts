@@ -10,8 +10,12 @@ const organization: AssetOrganization = {
   assets: [],
 }
 const nothing: OrganizeChoice = {
-  ...{ assetIds: ['a', 'b'], folder: '__keep', newFolder: '' },
-  ...{ label: '', addTags: '', removeTags: '' },
+  assetIds: ['a', 'b'],
+  folder: '__keep',
+  newFolder: '',
+  label: '',
+  addTags: '',
+  removeTags: '',
 }
 
 test.each<[string, Partial<OrganizeChoice>, object[]]>([

@@ -114,7 +114,12 @@ function captureRetimeRangeVisual(element: HTMLElement | null | undefined): Rang
   const handles = [...element.querySelectorAll<HTMLElement>('[data-motion-selection-retime-edge]')]
   const { left: inlineLeft, width: inlineWidth, willChange: inlineWillChange } = element.style
   return {
-    ...{ element, label, handles, inlineLeft, inlineWidth, inlineWillChange },
+    element,
+    label,
+    handles,
+    inlineLeft,
+    inlineWidth,
+    inlineWillChange,
     labelText: label?.textContent ?? '',
     handleValues: handles.map((handle) => ({
       'aria-valuemin': handle.getAttribute('aria-valuemin'),

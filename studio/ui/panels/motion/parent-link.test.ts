@@ -14,8 +14,12 @@ const items = [
   makeClip('music', 'A1', 0, 30),
 ]
 const link: PropertyLink = {
-  ...{ type: 'link', targetProperty: 'rotation', sourceItemId: 'arm', sourceProperty: 'rotation' },
-  ...{ enabled: true, timeOffsetFrames: 0 },
+  type: 'link',
+  targetProperty: 'rotation',
+  sourceItemId: 'arm',
+  sourceProperty: 'rotation',
+  enabled: true,
+  timeOffsetFrames: 0,
 }
 const itemById = new Map(items.map((item) => [item.id, item]))
 const keyframes = new Map<string, ItemKeyframes>([

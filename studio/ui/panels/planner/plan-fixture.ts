@@ -14,7 +14,10 @@ export function makePlan(fields: Partial<ProjectPlan> = {}): ProjectPlan {
   }
   const times = { createdAt: 1, updatedAt: 2 }
   return projectPlanSchema.parse({
-    ...{ id: 'plan', version: 2, ...times, ...content },
+    id: 'plan',
+    version: 2,
+    ...times,
+    ...content,
     versions: [
       { version: 1, note: 'First plan', at: 1, by: 'agent', content: { ...content, title: 'Bridges' } },
       { version: 2, note: 'A better title', at: 2, by: 'agent' },

@@ -25,7 +25,11 @@ export function createTileComposition(
   { width, height, fps, background }: PreviewStage,
 ): ExportComposition {
   return {
-    ...{ width, height, fps, durationInFrames: itemEnd(item), textParentScale: 'scale' },
+    width,
+    height,
+    fps,
+    durationInFrames: itemEnd(item),
+    textParentScale: 'scale',
     tracks: rebuildTracksFromItems([item], []),
     transitions: [],
     keyframes: keyframes ? [keyframes] : [],

@@ -53,8 +53,14 @@ function sceneEntries(media: readonly MediaMetadata[], scope: string | null): Sc
     .filter(({ id }) => scope === null || id === scope)
     .flatMap(({ id, fileName, aiCaptions = [] }) =>
       aiCaptions.map(({ timeSec, text, palette, thumbRelPath }, captionIndex) => ({
-        ...{ id: captionKey(id, captionIndex), mediaId: id, mediaFileName: fileName },
-        ...{ timeSec, text, palette, thumbRelPath, captionIndex },
+        id: captionKey(id, captionIndex),
+        mediaId: id,
+        mediaFileName: fileName,
+        timeSec,
+        text,
+        palette,
+        thumbRelPath,
+        captionIndex,
       })),
     )
 }

@@ -20,7 +20,9 @@ export interface DeviceVoice {
 
 export function standardVoices(): DeviceVoice[] {
   return localVoices().map(({ id, label }) => ({
-    ...{ key: id, label, isFixed: false },
+    key: id,
+    label,
+    isFixed: false,
     speak: (request) => generateSpeechFile({ ...request, voice: id }),
   }))
 }
@@ -34,7 +36,9 @@ export async function furtherVoices(): Promise<DeviceVoice[] | null> {
   if (!voices) return null
   const ofModel = voices.map(
     ({ id, label }): DeviceVoice => ({
-      ...{ key: `clone:${id}`, label, isFixed: true },
+      key: `clone:${id}`,
+      label,
+      isFixed: true,
       speak: ({ text, signal, onProgress }) =>
         generateCloneSpeechFile({ text, voice: id, signal, onProgress }),
     }),
@@ -50,7 +54,9 @@ export async function learnVoice(
   const promptAudioCodes = await encodeReferenceAudioFromFile(recording, options)
   const label = splitFileName(recording.name).stem
   const voice: DeviceVoice = {
-    ...{ key: `learnt:${newId()}`, label, isFixed: true },
+    key: `learnt:${newId()}`,
+    label,
+    isFixed: true,
     speak: ({ text, signal, onProgress }) =>
       generateCloneSpeechFile({ text, voice: label, promptAudioCodes, signal, onProgress }),
   }

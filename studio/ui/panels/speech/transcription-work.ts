@@ -75,7 +75,8 @@ async function hear(
   const earlier = await mediaTranscriptionService.getTranscript(mediaId)
   const { items } = ItemsStore.getState()
   const job = await runMediaTranscriptionJob(mediaId, {
-    ...{ ...options, clipIds },
+    ...options,
+    clipIds,
     onModelFallback: () => notices.info(translate('transcript.largeTurboFallback')),
     // Who asks once more wants it heard once more.
     forceTranscription: clipIds ? clipIds.some((id) => captionItemOf(items, id)) : earlier !== null,
@@ -85,7 +86,8 @@ async function hear(
   const { transcript } = job
   const hasOtherText = earlier !== null && (earlier.outputMode ?? 'native') !== transcript.outputMode
   const { captionIds } = mediaTranscriptionService.enablePreparedTranscriptCaptions(mediaId, transcript, {
-    ...{ clipIds, replaceExisting: hasOtherText },
+    clipIds,
+    replaceExisting: hasOtherText,
   })
   if (captionIds.length === 0) throw new NoSpeechError()
   return true

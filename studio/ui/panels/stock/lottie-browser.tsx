@@ -73,7 +73,11 @@ function LottiePages({ category, query }: { category: LottieCategory; query: str
       for (let at = starts.current.length - 1; ; at++) {
         const after = starts.current[Math.min(at, number)]
         const next = await fetchLottieBrowsePage({
-          ...{ category, query, first: PAGE_LENGTH, after, signal: end.signal },
+          category,
+          query,
+          first: PAGE_LENGTH,
+          after,
+          signal: end.signal,
         })
         if (next.endCursor) starts.current[Math.min(at, number) + 1] = next.endCursor
         if (at >= number || !next.endCursor) return next
@@ -213,7 +217,9 @@ async function importAnimation({ id, name, author, url, pageUrl }: LottieAnimati
   const media = await mediaLibraryService.importLottieFromUrl(url, projectId, {
     fileName: name,
     attribution: {
-      ...{ provider: 'LottieFiles', sourceId: id, license: 'Lottie Simple License' },
+      provider: 'LottieFiles',
+      sourceId: id,
+      license: 'Lottie Simple License',
       ...(author && { author }),
       ...(pageUrl && { sourceUrl: pageUrl }),
     },

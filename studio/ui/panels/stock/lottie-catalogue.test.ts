@@ -16,7 +16,9 @@ test('a search is paged by the cursor; what cannot be used is left out', async (
   const page = await fetchLottieBrowsePage({ category: 'recent', query: ' gull ', after: 'here' })
   expect(page).toEqual({
     items: [{ id: '7', name: 'Gull', author: '', url: 'https://files.example/gull.lottie' }],
-    ...{ endCursor: 'next', hasNextPage: true, totalCount: 40 },
+    endCursor: 'next',
+    hasNextPage: true,
+    totalCount: 40,
   })
   expect(sent().variables).toEqual({ first: 30, after: 'here', query: 'gull' })
   expect(sent().query).toMatch(/^query LottieBrowse\(\$first: Int!, \$after: String, \$query: String!\)/)

@@ -109,7 +109,10 @@ function readAnimation(node: unknown): LottieAnimation[] {
   const { id, name, url: pageUrl, imageUrl, createdBy } = found
   return [
     {
-      ...{ id: String(id), name: name || 'Lottie', author: createdBy?.username ?? '', url },
+      id: String(id),
+      name: name || 'Lottie',
+      author: createdBy?.username ?? '',
+      url,
       ...(pageUrl && { pageUrl }),
       ...(imageUrl && { pictureUrl: imageUrl }),
     },

@@ -54,18 +54,41 @@ export function newSelector(type: TextSelector['type']): TextSelector {
   switch (type) {
     case 'range':
       return {
-        ...{ ...shared, type, units: 'percentage', shape: 'square' },
-        ...{ start: 0, end: 100, offset: 0, amount: 100, smoothness: 100, easeHigh: 0, easeLow: 0 },
+        ...shared,
+        type,
+        units: 'percentage',
+        shape: 'square',
+        start: 0,
+        end: 100,
+        offset: 0,
+        amount: 100,
+        smoothness: 100,
+        easeHigh: 0,
+        easeLow: 0,
       }
     case 'stagger':
       return {
-        ...{ ...shared, type, easing: 'ease-out', order: 'forward', direction: 'in' },
-        ...{ delayFrames: 2, durationFrames: 12, startFrame: 0 },
+        ...shared,
+        type,
+        easing: 'ease-out',
+        order: 'forward',
+        direction: 'in',
+        delayFrames: 2,
+        durationFrames: 12,
+        startFrame: 0,
       }
     case 'wiggly':
       return {
-        ...{ ...shared, type, maxAmount: 100, minAmount: -100, wigglesPerSecond: 2, correlation: 50 },
-        ...{ temporalPhase: 0, spatialPhase: 0, lockDimensions: false, randomSeed: 0 },
+        ...shared,
+        type,
+        maxAmount: 100,
+        minAmount: -100,
+        wigglesPerSecond: 2,
+        correlation: 50,
+        temporalPhase: 0,
+        spatialPhase: 0,
+        lockDimensions: false,
+        randomSeed: 0,
       }
     case 'expression':
       return { ...shared, type, amount: '100' }

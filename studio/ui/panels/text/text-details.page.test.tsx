@@ -29,7 +29,10 @@ beforeEach(async () => {
   fillTimeline({
     items: [
       makeClip('title', 'V1', 0, 90, {
-        ...{ type: 'text', text: 'Save 1,250.50 today', fontFamily: 'Inter', fontSize: 60 },
+        type: 'text',
+        text: 'Save 1,250.50 today',
+        fontFamily: 'Inter',
+        fontSize: 60,
         transform: box,
       }),
     ],

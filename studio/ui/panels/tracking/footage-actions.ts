@@ -32,7 +32,11 @@ export function trackOnClip(
       const lastFrame = clip.from + clip.durationInFrames - 1
       const regionFrame = Math.min(lastFrame, Math.max(clip.from, currentFrame))
       return trackMotion({
-        ...{ clip, kind, fps, label, ...options },
+        clip,
+        kind,
+        fps,
+        label,
+        ...options,
         ...(region && { region: regionToTrackTarget(clip, kind, region, regionFrame), regionFrame }),
       })
     },

@@ -53,7 +53,9 @@ beforeAll(async () => {
     items: [
       makeClip('shot', 'V1', 0, FRAMES, { sourceWidth: 640, sourceHeight: 360, transform }),
       makeClip('title', 'V2', 0, FRAMES, {
-        ...{ type: 'text', text: 'Ball', mediaId: undefined },
+        type: 'text',
+        text: 'Ball',
+        mediaId: undefined,
         transform: { ...transform, width: 100, height: 40 },
       } as never),
     ],

@@ -77,7 +77,10 @@ test('several clips get a transition with settings of its own, which stays as a 
   await choose('Presets', 'Porthole')
   await userEvent.click(page.getByRole('button', { name: 'Apply' }))
   expect(transitions()[1]).toMatchObject({
-    ...{ leftClipId: 'c', presentation: 'iris', durationInFrames: 15, presetName: 'Porthole' },
+    leftClipId: 'c',
+    presentation: 'iris',
+    durationInFrames: 15,
+    presetName: 'Porthole',
   })
 })
 

@@ -101,8 +101,11 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
           onChooseLook={({ settings, presentation: chosen, direction: way }) =>
             edit.commit(
               settings?.(fps) ?? {
-                ...{ presentation: chosen, direction: way },
-                ...{ properties: {}, presetId: undefined, presetName: undefined },
+                presentation: chosen,
+                direction: way,
+                properties: {},
+                presetId: undefined,
+                presetName: undefined,
               },
             )
           }

@@ -40,7 +40,9 @@ export function useSoundPlayer(sound: Blob, range: { start: number; end: number 
     setPosition(seconds)
   }
   return {
-    ...{ isPlaying, position, seek },
+    isPlaying,
+    position,
+    seek,
     toggle() {
       const element = player.current!
       if (!element.paused) return element.pause()

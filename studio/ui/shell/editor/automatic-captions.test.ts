@@ -13,7 +13,9 @@ vi.mock('@/storage/workspace/transcripts', async (original) => ({
   getTranscript: async (mediaId: string) =>
     createTranscript({ mediaId, model: 'm', quantization: 'q' }, [
       ...[0, 4].map((start) => ({
-        ...{ text: 'Hello', start, end: start + 1 },
+        text: 'Hello',
+        start,
+        end: start + 1,
         words: [{ text: 'Hello', start, end: start + 1 }],
       })),
     ]),

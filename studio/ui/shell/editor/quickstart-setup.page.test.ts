@@ -111,7 +111,9 @@ async function openNewProject(): Promise<string> {
   const { project } = await createProject({
     name: 'Harbour',
     description: '',
-    ...{ width: 640, height: 360, fps: 30 },
+    width: 640,
+    height: 360,
+    fps: 30,
   })
   CurrentProjectStore.setState({ currentProject: project! })
   MediaLibraryStore.getState().setCurrentProject(project!.id)

@@ -56,8 +56,12 @@ export function ProblemReportDialog({ runId, providerId, readEntries, onClose }:
         ?.agentRunLog?.(runId)
         .catch(() => null))
     const report = {
-      ...{ runId, providerId, note: scrubTelemetryText(note), steps },
-      ...{ gpu: gpuRendererInfo(), storage: await getDBStats() },
+      runId,
+      providerId,
+      note: scrubTelemetryText(note),
+      steps,
+      gpu: gpuRendererInfo(),
+      storage: await getDBStats(),
       ...(runLog && { runLog: scrubTelemetryText(runLog.text.slice(-MAX_LOG), MAX_LOG) }),
     }
     const headers = { 'Content-Type': 'application/json' }

@@ -16,9 +16,19 @@ import { readGraphicSceneRevision, storeGraphicSceneRevision } from '@/storage/w
 import { ClipClipboardStore } from './clip-clipboard'
 
 const SCENE: GraphicScene = {
-  ...{ version: 1, kind: 'html', name: 'Title', width: 640, height: 360, fps: 30, durationFrames: 60 },
-  ...{ html: '<h1>Film</h1>', css: '', javascript: 'globalThis.renderGraphicFrame = () => {}' },
-  ...{ controls: [], background: 'transparent', fonts: [] },
+  version: 1,
+  kind: 'html',
+  name: 'Title',
+  width: 640,
+  height: 360,
+  fps: 30,
+  durationFrames: 60,
+  html: '<h1>Film</h1>',
+  css: '',
+  javascript: 'globalThis.renderGraphicFrame = () => {}',
+  controls: [],
+  background: 'transparent',
+  fonts: [],
   assets: [],
 }
 

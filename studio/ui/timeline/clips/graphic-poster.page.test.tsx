@@ -14,8 +14,12 @@ test('a graphic clip shows how its scene looks a second in', async () => {
   graphicPorts.readScene = async () => ({ source, assets: [] })
   const scene = { ...source, projectId: 'film', revision: '0'.repeat(64), assetIds: [] }
   const item = makeClip('title', 'V1', 90, 150, {
-    ...{ type: 'graphic', scene, values: {} },
-    ...{ sourceStart: 0, sourceEnd: 60, sourceFps: 30 },
+    type: 'graphic',
+    scene,
+    values: {},
+    sourceStart: 0,
+    sourceEnd: 60,
+    sourceFps: 30,
   }) as GraphicItem
   const host = document.body.appendChild(document.createElement('div'))
   const root = createRoot(host)

@@ -34,7 +34,11 @@ beforeEach(async () => {
   fillTimeline({
     items: [
       makeClip('title', 'V3', 0, 120, {
-        ...{ type: 'text', text: 'Hi', fontFamily: 'Inter', mediaId: undefined, transform },
+        type: 'text',
+        text: 'Hi',
+        fontFamily: 'Inter',
+        mediaId: undefined,
+        transform,
         textSpans: [{ text: 'H', color: '#ff0000' }, { text: 'i' }],
       }),
       makeClip('ring', 'V2', 0, 120, { type: 'shape', ...ring, transform } as never),

@@ -51,7 +51,9 @@ beforeEach(async () => {
     items: [makeClip('shot', 'V1', 0, 300), makeClip('later', 'V1', 300, 360, { mediaId: 'other' })],
   })
   const word = (text: string, startSeconds: number) => ({
-    ...{ id: text, text, startSeconds },
+    id: text,
+    text,
+    startSeconds,
     endSeconds: startSeconds + 1,
   })
   const cues = [

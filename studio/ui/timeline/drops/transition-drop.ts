@@ -66,7 +66,11 @@ export function transitionPlaceAtPlayhead(transition: DraggedTransition): Transi
   const [left, right] = [itemById.get(chosen?.leftClipId ?? ''), itemById.get(chosen?.rightClipId ?? '')]
   if (left && right) return planTransitionAtCut(left, right, transitions)
   const beside = placeTransitions({
-    ...{ selectedItemIds, items, transitions, timelineFps, allowDurationClamp: true },
+    selectedItemIds,
+    items,
+    transitions,
+    timelineFps,
+    allowDurationClamp: true,
     preferredDurationInFrames: transitionDefinition(transition.presentation)?.defaultDuration,
   })
   if (beside?.canApply && !isTrackLocked(beside.leftClip.trackId)) return beside

@@ -30,7 +30,9 @@ export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
   const { isVisible } = useClipVisibleWindow(from * pixelsPerFrame, durationInFrames * pixelsPerFrame)
   const format = useAnimationFormat(src, useMediaMetadataById(mediaId)?.mimeType, isVisible)
   const animation = useAnimatedImageFrames({
-    ...{ mediaId, blobUrl: src ?? null, isVisible },
+    mediaId,
+    blobUrl: src ?? null,
+    isVisible,
     enabled: format !== null,
     format: format ?? undefined,
   })

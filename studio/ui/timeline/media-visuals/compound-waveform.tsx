@@ -15,8 +15,13 @@ import { registerWindowedCanvas, repaintCanvas } from './windowed-canvas'
 
 const OVERSCAN_PX = 600
 const NO_SOUND_YET: CachedWaveform = {
-  ...{ peaks: new Float32Array(), sampleRate: 1, duration: 0, channels: 1 },
-  ...{ stereo: false, maxPeak: 1, isComplete: false },
+  peaks: new Float32Array(),
+  sampleRate: 1,
+  duration: 0,
+  channels: 1,
+  stereo: false,
+  maxPeak: 1,
+  isComplete: false,
 }
 
 const log = createLogger('CompoundWaveform')
@@ -42,7 +47,10 @@ export function CompoundWaveform({ item, fps, compositionId }: CompoundWaveformP
     return followWaveforms(sounds, (waveformsByMediaId) => {
       const { durationInFrames, fps: innerFps } = composition
       const { peaks, sampleRate } = mixWaveformPeaks({
-        ...{ sources: sounds, waveformsByMediaId, durationInFrames, fps: innerFps },
+        sources: sounds,
+        waveformsByMediaId,
+        durationInFrames,
+        fps: innerFps,
       })
       mix.current = { ...NO_SOUND_YET, peaks, sampleRate, duration: peaks.length / sampleRate }
       repaintCanvas(canvas.current!)

@@ -3,10 +3,17 @@ import { clampVisibleWindow } from './clip-geometry'
 import { mixWaveformPeaks } from './waveform-mix'
 
 const source = (mediaId: string, from: number) => ({
-  ...{ mediaId, from, durationInFrames: 10, sourceStart: 0, sourceFps: 10, speed: 1 },
+  mediaId,
+  from,
+  durationInFrames: 10,
+  sourceStart: 0,
+  sourceFps: 10,
+  speed: 1,
 })
 const constant = (peak: number, sampleRate: number, stereo = false) => ({
-  ...{ sampleRate, stereo, peaks: new Float32Array(sampleRate * (stereo ? 2 : 1)).fill(peak) },
+  sampleRate,
+  stereo,
+  peaks: new Float32Array(sampleRate * (stereo ? 2 : 1)).fill(peak),
 })
 
 it('adds sounds by their power, each at its place', () => {

@@ -145,7 +145,9 @@ function redraw(registration: Registration, span: VisibleSpan, view: ClipViewpor
   const hasMoreBefore = visibleStartPx > 0 || width === 0
   const hasMoreBehind = visibleEndPx < renderWidth || width === 0
   registration.painted = {
-    ...{ pixelsPerSecond, viewportWidth, height },
+    pixelsPerSecond,
+    viewportWidth,
+    height,
     firstScroll: hasMoreBefore ? scrollLeft - overscanPx : Number.NEGATIVE_INFINITY,
     lastScroll: hasMoreBehind ? scrollLeft + overscanPx : Number.POSITIVE_INFINITY,
   }

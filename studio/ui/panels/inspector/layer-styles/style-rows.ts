@@ -16,7 +16,10 @@ const color = (property: string, label = 'color'): StyleRow => ({ kind: 'color',
 const blend = (field = 'blendMode', label = 'blend'): StyleRow => ({ kind: 'blend', field, label })
 const choice = (field: string, options: string, values: readonly string[]): StyleRow => ({
   kind: 'choice',
-  ...{ field, label: field, options, values },
+  field,
+  label: field,
+  options,
+  values,
 })
 
 const glow = (name: 'outerGlow' | 'innerGlow' | 'dropShadow' | 'innerShadow'): StyleRow[] => [

@@ -60,7 +60,13 @@ function partOfShape(shape: ShapeItem, box: ItemTransform, host: ItemTransform):
   const { cornerRadius, points, innerRadius, starOuterRoundness, starInnerRoundness, direction } = shape
   const { pathVertices, pathSubpaths } = shape
   return patchRecord(part, {
-    ...{ cornerRadius, points, innerRadius, starOuterRoundness, starInnerRoundness, direction },
-    ...{ pathVertices, pathSubpaths },
+    cornerRadius,
+    points,
+    innerRadius,
+    starOuterRoundness,
+    starInnerRoundness,
+    direction,
+    pathVertices,
+    pathSubpaths,
   })
 }

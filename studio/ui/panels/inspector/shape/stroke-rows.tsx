@@ -68,7 +68,10 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
         shapes={shapes}
         isDashed={isDashed}
         patchOf={({ strokeWidth = 0 }, isOn) => ({
-          ...{ strokeDash2: undefined, strokeGap2: undefined, strokeDash3: undefined, strokeGap3: undefined },
+          strokeDash2: undefined,
+          strokeGap2: undefined,
+          strokeDash3: undefined,
+          strokeGap3: undefined,
           strokeDash: isOn ? DASH_WIDTHS * strokeWidth : undefined,
           strokeGap: isOn ? GAP_WIDTHS * strokeWidth : undefined,
           strokeDashOffset: undefined,

@@ -26,7 +26,9 @@ export default function MusicForm(props: { run: QuickToolRun; recent: readonly P
     run.go({
       tool: 'music',
       name: translate(`quickTools.styles.${style}.name`),
-      ...{ style, mood, seconds: Number(seconds) },
+      style,
+      mood,
+      seconds: Number(seconds),
       ...(target !== NEW_PROJECT && { target }),
     })
 

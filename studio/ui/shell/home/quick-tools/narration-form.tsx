@@ -45,7 +45,10 @@ export default function NarrationForm({ tool, run, recent }: NarrationFormProps)
   const make = async () => {
     if (!isComplete) return
     const narration = {
-      ...{ voice: { id: voice.id, name: voice.name }, script: text, language, credits },
+      voice: { id: voice.id, name: voice.name },
+      script: text,
+      language,
+      credits,
       ...(target !== NEW_PROJECT && { target }),
     }
     await run.go(
