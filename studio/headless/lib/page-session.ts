@@ -205,6 +205,8 @@ async function launchChromeOnDisk({
     const context = await inSandbox((sandbox) =>
       chromium.launchPersistentContext(profile, { ...launch, ...sandbox }),
     )
+    // Once more, so that it goes after the browser when the process ends.
+    markUnfinished(profile)
     const session = await context.browser()?.newBrowserCDPSession()
     const processes = await session?.send('SystemInfo.getProcessInfo')
     const pid = processes?.processInfo.find(({ type }) => type === 'browser')?.id

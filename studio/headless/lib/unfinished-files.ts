@@ -7,11 +7,10 @@ const unfinished = new Set<string>()
 
 /** What is being written for a longer while: it goes when the process is told to end. Settle it in every case. */
 export function markUnfinished(path: string): void {
-  if (unfinished.size === 0) {
-    process.on('exit', removeUnfinished)
-    for (const signal of SIGNALS) process.on(signal, removeAndEnd)
-  }
+  if (unfinished.size === 0) for (const signal of SIGNALS) process.on(signal, removeAndEnd)
   unfinished.add(path)
+  // Behind all others: what they end writes to the last.
+  process.off('exit', removeUnfinished).on('exit', removeUnfinished)
 }
 
 export function settleUnfinished(path: string): void {
@@ -46,13 +45,14 @@ export async function finishBeforeEnd<T>(task: () => Promise<T>): Promise<T> {
 
 function removeUnfinished(): void {
   for (const path of [...unfinished]) {
-    rmSync(path, { recursive: true, force: true })
+    rmSync(path, { recursive: true, force: true, maxRetries: 3 })
     settleUnfinished(path)
   }
 }
 
 /** Whoever else listens for the signal ends the process; without anybody it ends as if nobody had listened. */
 function removeAndEnd(signal: NodeJS.Signals): void {
+  if (process.listenerCount(signal) > 1) return
   removeUnfinished()
-  if (process.listenerCount(signal) === 0) process.kill(process.pid, signal)
+  process.kill(process.pid, signal)
 }
