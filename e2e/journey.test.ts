@@ -332,6 +332,21 @@ test('footage that the browser has locked since yesterday is told at once, and o
   await expect.poll(() => page.getByText('No access').count(), PATIENCE).toBe(0)
 })
 
+test('footage chosen at home is placed although the page is loaded anew as the editor opens', async () => {
+  const { page } = await studio.open()
+  page.setDefaultTimeout(PATIENCE.timeout)
+  await page.getByRole('button', { name: 'Transcript' }).click()
+  await dropFiles(
+    page,
+    await middleOf(page.getByText('Drop a video or audio file here')),
+    inFolder('market.mp4'),
+  )
+  await page.getByRole('button', { name: 'Transcribe' }).click()
+  await page.waitForURL('**/editor/*')
+  await page.reload()
+  await shows(page, ['market.mp4 0–3', 'market.mp4 0–3'])
+})
+
 async function openNewProject() {
   const opened = await studio.open()
   const { page } = opened

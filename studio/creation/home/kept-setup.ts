@@ -2,19 +2,28 @@ import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import type { PendingAgentRequest } from '@/conversation/records'
+import { PendingRequestStore } from '@/conversation/requests/pending-request'
 import { keepIntakeSource, readIntakeHandle, releaseIntakeSources } from '@/storage/library/intake-sources'
 import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/project-files'
-import type { CreationRecord, KeptSetup } from '../records'
-import { readStoredRecord } from './creation-record'
+import type { CreationRecord } from '../records'
+import { newCreationRecord, readStoredRecord } from './creation-record'
 import { leavePendingQuickTool, pendingQuickToolOf } from './quick-tools'
 
 type LeftFiles = Pick<PendingAgentRequest, 'source' | 'supporting' | 'intakeId' | 'request'>
 
 const log = createLogger('KeptSetup')
 
-/** What of a setup lives in the page alone, for its record. */
-export async function keepSetup(pending: PendingAgentRequest, guard: EditGuard): Promise<KeptSetup> {
-  const { projectId, source, supporting, intakeId } = pending
+/** Before the editor opens the project: from then on the page may be loaded anew. */
+export async function keepLeftSetup(projectId: string, guard: EditGuard): Promise<void> {
+  const { pending } = PendingRequestStore.getState()
+  if (pending?.projectId === projectId) await keepSetup(pending, guard)
+}
+
+/** The record of a setup, with what of it lives in the page alone. */
+export async function keepSetup(pending: PendingAgentRequest, guard: EditGuard): Promise<CreationRecord> {
+  const { projectId, source, supporting, intakeId, request } = pending
+  const record = readStoredRecord(await readCreationRecord(projectId)) ?? newCreationRecord(request)
+  if (record.kept) return record
   const files = await Promise.all(
     [...(source ? [source] : []), ...supporting].map(async (file) => {
       const id = newId()
@@ -24,7 +33,9 @@ export async function keepSetup(pending: PendingAgentRequest, guard: EditGuard):
       return { id, name: file.name }
     }),
   )
-  return { files, hasSource: source !== null, intakeId, tool: pendingQuickToolOf(projectId) }
+  const kept = { files, hasSource: source !== null, intakeId, tool: pendingQuickToolOf(projectId) }
+  await writeCreationRecord(projectId, { ...record, kept }, guard)
+  return { ...record, kept }
 }
 
 /** Once everything is in, or the person goes on by hand. */

@@ -9,6 +9,7 @@ import { BlueprintStore } from './blueprints'
 import { newCreationRecord, savedRequestOf } from './creation-record'
 import { isFootage, prepareCreationFootage } from './footage'
 import { DEFAULT_CANVAS, findFramePreset } from './frame-presets'
+import { keepLeftSetup } from './kept-setup'
 import { writePromptChips } from './prompt-chips'
 import { createFootageProject, makeProject, nameOfText } from './quick-tools'
 import { builtInWorkflows } from './workflows'
@@ -42,6 +43,7 @@ export async function createRequestProject(
     const supporting = files.filter((file) => file !== source)
     const options = { guard, id: projectId, supporting }
     await createFootageProject(create, { ...clip, projectSettings }, source, request, options)
+    await keepLeftSetup(projectId, guard)
     return null
   }
 
@@ -56,6 +58,7 @@ export async function createRequestProject(
   }
   guard.assertCurrent()
   queuePendingRequest(projectId, { request, supporting: [...files], ...(intakeId && { intakeId }) })
+  await keepLeftSetup(projectId, guard)
   return null
 }
 

@@ -1,6 +1,7 @@
 import { slotTiming } from '@/animation/presets/slot-timing'
 import { worldTransformOf } from '@/animation/values/parents'
 import { firstPlace } from '@/base/binary-search'
+import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import { splitClip } from '@/document/core/clip-pieces'
 import { copyGroupStateLayers } from '@/document/core/group-states'
@@ -77,9 +78,10 @@ function crossedClips(trackIds: readonly string[], frames: readonly number[]): C
   )
 }
 
-/** The right pieces of one link group and cut share a fresh group. */
+/** The right pieces of one link group and cut share a fresh group; the left ones do where the rest of it lies behind. */
 function cutClips(cuts: readonly ClipCut[]): SplitRecord[] {
-  const { itemById, _putPieces } = ItemsStore.getState()
+  const { items, itemById, _putPieces } = ItemsStore.getState()
+  const linked = groupBy(items, ({ linkedGroupId }) => linkedGroupId)
   const { fps } = useTimelineStore.getState()
   const records: SplitRecord[] = []
   const companionsOf = new Map<string, SplitRecord[]>()
@@ -91,17 +93,17 @@ function cutClips(cuts: readonly ClipCut[]): SplitRecord[] {
       sourceFrameAtCut(item, frame - item.from) ?? sourceFrameOfCompanion(item, companions, itemById)
     const pieces = splitClip(item, frame, fps, sourceFrame)
     if (!pieces) continue
-    const rightItem = patchItem(pieces.right, {
-      textMotion: continueTextLoop(pieces.left, pieces.right),
-      ...(originalLinkedGroupId && {
-        linkedGroupId: companions[0]?.result.rightItem.linkedGroupId ?? newId(),
-      }),
-    })
-    const record = {
-      originalId: id,
-      ...(originalLinkedGroupId && { originalLinkedGroupId }),
-      result: { leftItem: pieces.left, rightItem },
+    const textMotion = continueTextLoop(pieces.left, pieces.right)
+    const result = { leftItem: pieces.left, rightItem: patchItem(pieces.right, { textMotion }) }
+    if (originalLinkedGroupId) {
+      const [kept, parted] = restLiesBehind(linked.get(originalLinkedGroupId)!, frame)
+        ? (['rightItem', 'leftItem'] as const)
+        : (['leftItem', 'rightItem'] as const)
+      const linkedGroupId = companions[0]?.result[parted].linkedGroupId ?? newId()
+      result[kept] = patchItem(result[kept], { linkedGroupId: originalLinkedGroupId })
+      result[parted] = patchItem(result[parted], { linkedGroupId })
     }
+    const record = { originalId: id, ...(originalLinkedGroupId && { originalLinkedGroupId }), result }
     records.push(record)
     companionsOf.set(cut, [...companions, record])
   }
@@ -116,6 +118,12 @@ function cutClips(cuts: readonly ClipCut[]): SplitRecord[] {
     }
     return { ...record, result }
   })
+}
+
+/** As where sound is cut that is heard before its picture shows: the later piece is the one beside it. */
+function restLiesBehind(members: readonly TimelineItem[], frame: number): boolean {
+  const rest = members.filter((member) => member.type !== 'subtitle' && !runsAcross(member, frame))
+  return rest.length > 0 && rest.every(({ from }) => from >= frame)
 }
 
 /** What comes after the cuts themselves: once, with all clips cut, each at one frame. */
@@ -146,7 +154,8 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
     const left = itemById.get(originalId)
     const right = itemById.get(result.rightItem.id)
     if (!left || !right || left.type === 'audio') return []
-    return linkedAudioItemOf(items, left) && !linkedAudioItemOf(items, right) ? [right.id] : []
+    const silent = [left, right].filter((piece) => !linkedAudioItemOf(items, piece))
+    return silent.length === 1 ? [silent[0]!.id] : []
   })
   _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
 }

@@ -91,6 +91,19 @@ describe('splitItem', () => {
     expect(groupOf(right)).toEqual(['V1'])
   })
 
+  it.each([
+    ['sound', 'a', 'v'],
+    ['picture', 'v', 'a'],
+  ])('keeps the later piece linked where the %s begins first', (_, early, late) => {
+    useTimelineStore.getState().setLinkedSelectionEnabled(false)
+    ItemsStore.getState()._updateItem(late, { from: 30, sourceStart: 30, durationInFrames: 70 })
+    const { leftItem, rightItem } = splitItem(early, 20)!
+    expect(groupOf(itemOf(late))).toEqual(groupOf(rightItem))
+    expect(groupOf(rightItem)).toHaveLength(2)
+    expect(groupOf(leftItem)).toHaveLength(1)
+    expect(leftItem.embeddedAudioMuted).toBe(early === 'v' || undefined)
+  })
+
   it('refuses when the sound lies on a locked track', () => {
     fillTimeline({ items: ItemsStore.getState().items, tracks: { A1: { locked: true } } })
     expect(splitItem('v', 40)).toBeNull()

@@ -85,8 +85,10 @@ fn cubicWeights(at: f32) -> vec4f {
 }
 
 fn enlargedPicture(middle: vec2f) -> vec4f {
-  let low = vec2i(floor(media.sourceRect.xy));
-  let high = max(low, vec2i(ceil(media.sourceRect.xy + media.sourceRect.zw)) - 1);
+  // Rounding may carry the rectangle over an edge, where texels come from the opposite one.
+  let last = vec2i(textureDimensions(picture)) - 1;
+  let low = clamp(vec2i(floor(media.sourceRect.xy)), vec2i(0), last);
+  let high = clamp(vec2i(ceil(media.sourceRect.xy + media.sourceRect.zw)) - 1, low, last);
   let first = floor(middle - 0.5);
   let across = cubicWeights(middle.x - 0.5 - first.x);
   let down = cubicWeights(middle.y - 0.5 - first.y);

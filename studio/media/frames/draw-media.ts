@@ -266,7 +266,7 @@ function settingsOf(context: Canvas2D): CanvasSettings2D {
   return (context as CanvasRenderingContext2D).getContextAttributes()
 }
 
-function intersect(a: Rect, b: Rect): Rect {
+export function intersect(a: Rect, b: Rect): Rect {
   const x = Math.max(a.x, b.x)
   const y = Math.max(a.y, b.y)
   return {

@@ -155,12 +155,11 @@ it.each(FILMS)('shows %s alike in the preview, the film, a part of it and a stil
   const { png } = await renderFrameDigests({ composition: whole, frames: [AT], pngFrames: [AT] })
   const filmed = await pixelsOf(png.get(AT)!)
   expect(new Set(filmed).size).toBeGreaterThan(4)
-  // The films of a preview come from its frame engine, which belongs to an open project.
-  if (layers.every(({ type }) => type !== 'video')) {
-    const request = { composition: whole, frames: [AT], pngFrames: [AT], mode: 'preview' } as const
-    const preview = await renderFrameDigests(request)
-    expect(largestDifference(await pixelsOf(preview.png.get(AT)!), filmed)).toBeLessThanOrEqual(1)
-  }
+  const request = { composition: whole, frames: [AT], pngFrames: [AT], mode: 'preview' } as const
+  const preview = await renderFrameDigests(request)
+  // A preview at rest draws films on a canvas, which covers the corners of a turned one a little differently.
+  const tolerance = layers.some(({ type }) => type === 'video') ? 32 : 1
+  expect(largestDifference(await pixelsOf(preview.png.get(AT)!), filmed)).toBeLessThanOrEqual(tolerance)
   for (const [composition, frame] of [
     [whole, AT],
     [part, 0],

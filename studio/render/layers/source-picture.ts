@@ -3,7 +3,7 @@ import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Rect, Size } from '@/base/geometry'
 import type { VideoItem } from '@/document/records'
 import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
-import { mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
+import { intersect, mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
 import { readyVideoFrameAt } from '@/media/frames/frame-engine'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { composeClipOnGpu } from './compound-clip'
@@ -67,7 +67,9 @@ export function placementOf(
   surface: Rect,
 ): MediaDraw | null {
   const rects = mediaDrawRects(width, height, transform, canvas, item.crop, fit)
-  const { mediaRect: whole, viewportRect: shown, featherPixels } = rects
+  const { mediaRect: whole, featherPixels } = rects
+  // The viewport is snapped outward: beyond the picture there is nothing to read.
+  const shown = intersect(whole, rects.viewportRect)
   const [scaleX, scaleY] = [whole.width / width, whole.height / height]
   if (!(shown.width > 0 && shown.height > 0) || Math.min(scaleX, scaleY) < SMALLEST_SCALE) return null
   const box = boxOnCanvas(transform, canvas)

@@ -87,6 +87,17 @@ test('a page that is loaded anew goes on with the setup, and names files that it
   expect(await readCreationRecord(other)).not.toHaveProperty('kept')
 })
 
+test('footage that was placed but not saved is placed again', async () => {
+  const projectId = await openNewProject()
+  const source = await soundFile('quay.wav', 0.6)
+  const empty = await (await makeTestFolder()).getFileHandle('empty.wav', { create: true })
+  await runQuickstartSetup(queuePendingRequest(projectId, { source, supporting: [empty] }))
+  fillTimeline({ items: [] })
+  PendingRequestStore.setState({ pending: null, phase: 'idle', autoSend: false })
+  await continueFromHome(projectId)
+  expect(ItemsStore.getState().items.map(({ label }) => label)).toEqual(['quay.wav'])
+})
+
 test('a timeline that the person has begun to fill is left alone', async () => {
   const projectId = await openNewProject()
   fillTimeline({ items: [makeClip('mine', 'V1', 0, 30)] })

@@ -9,7 +9,7 @@ import {
   queuePendingRequest,
 } from '@/conversation/requests/pending-request'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
-import { newCreationRecord, readStoredRecord, savedRequestOf } from '@/creation/home/creation-record'
+import { readStoredRecord, savedRequestOf } from '@/creation/home/creation-record'
 import { forgetKeptSetup, keepSetup, restoreKeptSetup } from '@/creation/home/kept-setup'
 import { takePendingQuickTool } from '@/creation/home/quick-tools'
 import type { CreationRecord, PendingQuickTool } from '@/creation/records'
@@ -77,9 +77,7 @@ export async function runQuickstartSetup(pending: PendingAgentRequest): Promise<
   try {
     const { guard } = setup
     guard.assertCurrent()
-    const stored = readStoredRecord(await readCreationRecord(projectId))
-    const steps = new SetupSteps(pending, guard, stored ?? newCreationRecord(request))
-    await steps.keep()
+    const steps = new SetupSteps(pending, guard, await keepSetup(pending, guard))
     await steps.placeFootage()
     const { assertCurrent } = guard
     await saveTimeline(projectId, {
@@ -112,10 +110,6 @@ class SetupSteps {
     private record: CreationRecord,
   ) {}
 
-  async keep(): Promise<void> {
-    if (!this.record.kept) await this.write({ kept: await keepSetup(this.pending, this.guard) })
-  }
-
   async placeFootage(): Promise<void> {
     const { source, request } = this.pending
     if (!source) {
@@ -124,7 +118,8 @@ class SetupSteps {
       return
     }
     const media = await this.sourceMedia(source)
-    if (this.record.itemIds.length > 0) return
+    // A page that was loaded anew may have lost them before they were saved.
+    if (this.record.itemIds.length > 0 && ItemsStore.getState().items.length > 0) return
     assertEmptyTimeline()
     const blobUrl = await resolveMediaUrl(media.id)
     this.guard.assertCurrent()

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import type { ProjectCreationService } from '@/creation/home/quick-tools'
 import type { QuickToolRequest } from '@/creation/records'
+import { openWorkspaceScope } from '@/storage/session'
 import { openProjectFromHome, stageSettled } from '../project-launch'
 
 export interface QuickToolRun {
@@ -22,8 +23,14 @@ export function useQuickToolRun(): QuickToolRun {
     setRunning(true)
     setError(null)
     try {
-      const { ProjectCreationService, QuickToolRunner } = await import('@/creation/home/quick-tools')
-      service.current ??= new ProjectCreationService(openProjectFromHome)
+      const [{ ProjectCreationService, QuickToolRunner }, { keepLeftSetup }] = await Promise.all([
+        import('@/creation/home/quick-tools'),
+        import('@/creation/home/kept-setup'),
+      ])
+      service.current ??= new ProjectCreationService(async (projectId, fresh) => {
+        await keepLeftSetup(projectId, openWorkspaceScope())
+        await openProjectFromHome(projectId, fresh)
+      })
       await new QuickToolRunner(service.current).run(request)
       onStarted?.()
       await stageSettled()
