@@ -56,21 +56,10 @@ it.each<[ToolName, object, string]>([
     `subtitles ${film} --out /films/exports/film.srt --from 3 --to 9 --source all`,
   ],
   [
-    'fit_music',
-    { assetId: 'a', target: { type: 'new', name: 'Bed' } },
-    `music fit --project ${film} --in-place --asset-id a --track Bed`,
-  ],
-  [
     'place_audio',
-    { clips: [{ assetId: 'a' }], target: { type: 'existing', trackId: 't' } },
-    `audio place [{"assetId":"a"}] --project ${film} --in-place`,
+    { target: { type: 'existing', trackId: 't' } },
+    `tool place_audio {"target":{"type":"existing","trackId":"t"}} --project ${film} --in-place`,
   ],
-  [
-    'set_graphic_inputs',
-    { itemId: 'g', matte: null, beats: 'b' },
-    `graphic inputs --project ${film} --in-place --id g --matte none --beats b`,
-  ],
-  ['edit_footage', { a: 1 }, `tool edit_footage {"a":1} --project ${film} --in-place`],
   [
     'edit_timeline',
     { operations: [{ type: 'set_html_paint', itemIds: ['a', 'b'], graphicItemId: null }] },

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
+import { isSoundContainer } from '@quobrix/agent-core/export-formats'
 import type { ExportProjectArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { FONT_FILE } from '@/headless/lib/engine-verbs'
@@ -20,7 +21,12 @@ export type EngineWork = { words: EngineWords; warnings?: RenderWarning[] } | { 
 /** Nothing for a call that only the open editor can run. */
 type ToolRow = (args: ToolArgs, project: string) => EngineWork | undefined
 
-const FOOTAGE_TOOLS = [
+/** The engine runs them with their arguments as they are. */
+const UNCHANGED_TOOLS = [
+  'fit_music',
+  'place_audio',
+  'edit_shader',
+  'set_graphic_inputs',
   'edit_motion_tracks',
   'edit_stabilization',
   'edit_camera_track',
@@ -94,35 +100,6 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
     }),
   ],
   [
-    'fit_music',
-    (args, project) => ({
-      words: [
-        ...['music', 'fit', ...inPlace(project)],
-        ...flags(args, 'assetId', 'atFrame', 'durationFrames', 'role', 'volumeDb'),
-        ...newTrack(args),
-      ],
-    }),
-  ],
-  [
-    'place_audio',
-    (args, project) => ({
-      words: ['audio', 'place', JSON.stringify(args.clips), ...inPlace(project), ...newTrack(args)],
-    }),
-  ],
-  [
-    'edit_shader',
-    ({ operations }, project) => ({ words: ['shader', JSON.stringify(operations), ...inPlace(project)] }),
-  ],
-  [
-    'set_graphic_inputs',
-    (args, project) => {
-      const inputs = ['matte', 'track', 'words', 'beats'].flatMap((name) =>
-        flag(name, args[name] === null ? 'none' : args[name]),
-      )
-      return { words: ['graphic', 'inputs', ...inPlace(project), ...flag('id', args.itemId), ...inputs] }
-    },
-  ],
-  [
     'add_captions',
     ({ itemIds, recipeId }, project) => ({
       words: ['captions', ...inPlace(project), ...flag('ids', itemIds), ...flag('style', recipeId)],
@@ -132,7 +109,7 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
   ['import_fonts', (args, project) => importsOf(args, project, () => true)],
   ['import_assets', (args, project) => importsOf(args, project, (file) => FONT_FILE.test(file))],
   ['export_project', exportWork],
-  ...FOOTAGE_TOOLS.map((tool): [ToolName, ToolRow] => [
+  ...UNCHANGED_TOOLS.map((tool): [ToolName, ToolRow] => [
     tool,
     (args, project) => ({ words: ['tool', tool, JSON.stringify(args), ...inPlace(project)] }),
   ]),
@@ -157,7 +134,7 @@ function exportWork(args: ToolArgs, project: string): EngineWork {
   return {
     words: [
       ...['render', project, '--out', exportFile(dirname(project), fileName.trim())],
-      ...(format === 'wav' ? ['--audio-only'] : []),
+      ...(format && isSoundContainer(format) ? ['--audio-only'] : []),
       ...flag('container', format),
       ...(range ? ['--in-sec', String(range.fromFrame / fps), '--out-sec', String(range.toFrame / fps)] : []),
       ...flags(args, 'quality'),
@@ -223,11 +200,6 @@ function importsOf(
 
 function inPlace(project: string): EngineWords {
   return ['--project', project, '--in-place']
-}
-
-function newTrack({ target }: ToolArgs): EngineWords {
-  const { type, name } = (target ?? {}) as { type?: string; name?: string }
-  return type === 'new' ? flag('track', name) : []
 }
 
 function rangeText(range: unknown): string | undefined {

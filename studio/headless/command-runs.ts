@@ -189,15 +189,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
       return projectEdit(options, input, ({ receipt }) => ({ receipt }))
     },
   ],
-  [
-    'tool',
-    ({ options, positional }) =>
-      projectEdit(
-        options,
-        { tool: positional.tool, args: readJson(positional.args!, 'Arguments') },
-        ({ summary, receipt }) => ({ summary, receipt }),
-      ),
-  ],
+  ['tool', toolCall],
   [
     'recipe rebuild',
     ({ options }) =>
@@ -241,6 +233,23 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
   ['subtitles', subtitles],
   ['bounds', ({ options, positional }) => ({ input: frameOfProject(options, positional.project!) })],
 ])
+
+/** Those that place sounds may take any of the library, and leave files there. */
+const SOUND_METHODS: ReadonlyMap<string, string> = new Map([
+  ['fit_music', 'fitMusic'],
+  ['place_audio', 'placeAudio'],
+])
+
+function toolCall({ options, positional: { tool, args: json } }: ParsedCommand): EngineRequest {
+  const args = readJson(json!, 'Arguments') as { target?: { type?: string; name?: string } }
+  const method = SOUND_METHODS.get(tool!)
+  if (!method) {
+    return projectEdit(options, { tool, args }, ({ summary, receipt }) => ({ summary, receipt }))
+  }
+  const { type, name } = args.target ?? {}
+  const track = type === 'new' && name !== undefined ? trackOption({ ...options, track: name }) : undefined
+  return { method, ...soundEdit(options, { ...args, ...track }) }
+}
 
 function subtitles({ options, positional }: ParsedCommand): EngineRequest {
   const out = required(options, 'out')

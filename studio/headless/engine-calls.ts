@@ -26,6 +26,8 @@ type CallInput = Readonly<Record<string, unknown>>
 export type Answer = Readonly<Record<string, unknown>>
 
 export interface EngineRequest {
+  /** In place of the method that the command has. */
+  method?: string
   input: CallInput
   /** Makes the printed fields of the answer, and may write files; without it the answer is printed as it comes. */
   finish?(answer: Answer): object | Promise<object>

@@ -156,6 +156,21 @@ describe('with an engine service', () => {
     expect(await run(...clean)).toMatchObject({ exitCode: 2 })
   })
 
+  it.each([
+    ['place_audio', { type: 'existing', trackId: 'x' }, 'placeAudio', { type: 'existing', trackId: 'x' }],
+    ['fit_music', { type: 'new', name: 'Bed' }, 'fitMusic', { type: 'existing', trackId: 'bed' }],
+    ['fit_music', { type: 'new', name: 'Song' }, 'fitMusic', { type: 'new', name: 'Song' }],
+  ])('runs %s with its arguments, on the track %j', async (tool, target, method, placedOn) => {
+    const film = { ...project, timeline: { tracks: [{ id: 'bed', kind: 'audio', name: 'Bed' }], items: [] } }
+    const file = join(makeFolder({ 'film.json': film }), 'film.json')
+    const result = { ok: true, project: film, summary: 'Placed.', receipt: {}, files: [] }
+    const { calls, url } = await makeService({ ok: true, result })
+    const args = JSON.stringify({ markers: 'none', target })
+    const words = ['tool', tool, args, '--project', file, '--in-place', '--service', url]
+    expect(await run(...words)).toMatchObject({ exitCode: 0, output: { out: file, summary: 'Placed.' } })
+    expect(calls).toMatchObject([{ method, input: { args: { markers: 'none', target: placedOn } } }])
+  })
+
   it('tells new pictures from old ones', async () => {
     const folder = makeFolder()
     const out = join(folder, 'a', 'look.png')

@@ -58,7 +58,8 @@ export async function runCommand(command: EngineCommand, parsed: ParsedCommand):
   if (isVerb(command)) return runVerb(command, parsed)
   if (command.local) return inspectLayer(parsed)
   if (command.task) return TASKS[command.task](parsed)
-  return runEngine(command.method!, REQUESTS.get(command.name)!(parsed), parsed)
+  const request = REQUESTS.get(command.name)!(parsed)
+  return runEngine(request.method ?? command.method!, request, parsed)
 }
 
 function isVerb(command: EngineCommand): command is VerbCommand {

@@ -6,7 +6,7 @@ import type { z } from 'zod'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import type { CheckSummary, ReviewFinding, Waiver } from '@/executor/records'
 import type { SubtitleRequest } from '@/media/export/subtitle-export'
-import type { ExportComposition, ExportContainer, LeftOutItem, RenderSettings } from '@/media/records'
+import type { ExportComposition, LeftOutItem, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import type { MatteManifest, VisionReading } from '@/storage/workspace/vision-format'
 
@@ -45,7 +45,7 @@ declare global {
  * `window.quobrix` of the harness page. All that goes in and out is plain data. What the caller can mend is answered as
  * a refusal; only faults are thrown.
  */
-export interface HarnessApi extends HarnessChecks {
+export interface HarnessApi {
   ready: true
 
   createProject(settings: NewProject): Project
@@ -160,6 +160,28 @@ export interface HarnessApi extends HarnessChecks {
     input: ProjectInput &
       FrameChoice & { itemIds?: string[]; referenceUrl?: string; referenceItemId?: string },
   ): Promise<object | Refusal>
+  /** For tests and benchmarks, which probe its pixels. */
+  grabFrame(
+    input: ProjectInput &
+      FrameChoice & {
+        width?: number
+        height?: number
+        format?: string
+        quality?: number
+        probes?: PixelProbe[]
+      },
+  ): Promise<{
+    ok: true
+    frame: number
+    atSeconds: number
+    width: number
+    height: number
+    format: string
+    fileSize: number
+    fileName: string
+    pixels: ProbedPixels
+    warnings: RenderWarning[]
+  }>
   verifyProject(
     input: ProjectInput &
       Partial<FileEvidence> & { brief: VideoBrief; safeArea?: SafeArea; waivers?: Waiver[] },
@@ -184,65 +206,6 @@ export interface HarnessApi extends HarnessChecks {
     fileName: string
     fonts: ImportedFontRecord[]
   }): Promise<{ ok: true; font: ImportedFontRecord } | { ok: false; message: string }>
-}
-
-/** Read by tests and benchmarks; no command calls them. */
-export interface HarnessChecks {
-  grabFrame(
-    input: ProjectInput &
-      FrameChoice & {
-        width?: number
-        height?: number
-        format?: string
-        quality?: number
-        probes?: PixelProbe[]
-      },
-  ): Promise<{
-    ok: true
-    frame: number
-    atSeconds: number
-    width: number
-    height: number
-    format: string
-    fileSize: number
-    fileName: string
-    pixels: ProbedPixels
-    warnings: RenderWarning[]
-  }>
-  renderFrameHashes(input: CompositionInput & FrameHashOptions): Promise<{
-    frames: number[]
-    /** One a frame, in their order. */
-    sha256: string[]
-    /** Data addresses by frame. */
-    png: Record<number, string>
-    warnings: RenderWarning[]
-    decoder?: unknown
-  }>
-  /** `pixels` by "<frame>:<probe name>". */
-  probeRenderPixels(
-    input: CompositionInput & {
-      probes: PixelProbe[]
-      rendererMode?: 'export' | 'preview'
-      readColorSpace?: PredefinedColorSpace
-      prewarmVideoFrames?: boolean
-    },
-  ): Promise<{ frames: number[]; pixels: ProbedPixels; warnings: RenderWarning[]; prewarmed: number }>
-  /** Layers whose drawn pixels leave the rectangle they claim. */
-  measureLayerInk(input: CompositionInput): Promise<{
-    layers: number
-    bounded: number
-    outside: { rect: PixelEdges; ink: PixelEdges }[]
-    warnings: RenderWarning[]
-  }>
-  checkLateFonts(): Promise<Record<string, number | boolean>>
-  probeDecodedPixels(request: SourceProbe): Promise<ProbedPixels>
-  probePrewarmPixels(request: SourceProbe): Promise<ProbedPixels>
-  probeProxyPixels(request: SourceProbe): Promise<ProbedPixels>
-  probePooledExtractorPixels(request: SourceProbe): Promise<ProbedPixels>
-  measureHdrSource(
-    request: object,
-  ): Promise<{ main: { drawImage: unknown; hdr: unknown; overhead: unknown }; worker: unknown }>
-  runThreeBenchmark(options: { worker?: boolean } & Record<string, unknown>): Promise<unknown>
 }
 
 /** Of a project as it is stored, whatever its version. The engine adds the other fields where it has them. */
@@ -385,16 +348,9 @@ export interface MadeFile {
   metadata: MediaMetadata
 }
 
-/**
- * The page fills in the bit rate of the studio's own exports where none is given. An `m4a` is an MP4 file that holds
- * sound only.
- */
-export type EngineRenderSettings = Omit<
-  RenderSettings,
-  'container' | 'videoBitrate' | 'subtitleMode' | 'colorSpace'
-> &
+/** The page fills in the bit rate of the studio's own exports where none is given. */
+export type EngineRenderSettings = Omit<RenderSettings, 'videoBitrate' | 'subtitleMode' | 'colorSpace'> &
   Partial<Pick<RenderSettings, 'videoBitrate' | 'subtitleMode' | 'colorSpace'>> & {
-    container: ExportContainer | 'm4a'
     /** Goes into the composition. */
     loudness?: ExportComposition['loudness']
   }
@@ -447,33 +403,6 @@ export interface FileEvidence {
 
 export type FileFinding = Omit<ReviewFinding, 'category' | 'itemId'> & { category?: string }
 
-/** One timeline given directly, not as a project. */
-export type CompositionInput = Partial<ExportComposition> &
-  Omit<ProjectInput, 'project'> & {
-    tracks: ExportComposition['tracks']
-    items?: ExportComposition['tracks'][number]['items']
-    /** All frames when absent. */
-    frames?: number[]
-    inPoint?: number | null
-    outPoint?: number | null
-    /** Reads the input as it comes back from a project bundle. */
-    bundleRoundTrip?: boolean
-    previewMedia?: 'editor'
-  }
-
-export interface FrameHashOptions {
-  pngFrames?: number[]
-  rendererMode?: 'export' | 'preview'
-  liveItems?: ExportComposition['tracks'][number]['items']
-  workerPreseek?: boolean
-  codeLayerPngFrames?: number[]
-  emitPng?: boolean
-  renderScale?: number
-  renderSize?: { width: number; height: number }
-  force3dRoute?: boolean
-  view?: unknown
-}
-
 export interface PixelProbe {
   name: string
   x: number
@@ -481,24 +410,6 @@ export interface PixelProbe {
 }
 
 export type ProbedPixels = Record<string, [r: number, g: number, b: number, a: number]>
-
-/** Right and bottom are exclusive. */
-export interface PixelEdges {
-  left: number
-  top: number
-  right: number
-  bottom: number
-}
-
-/** Pixels of a video's first frame, drawn at this size. */
-export interface SourceProbe {
-  url: string
-  width: number
-  height: number
-  colorSpace?: PredefinedColorSpace
-  sourceColor?: MediaMetadata['sourceColor']
-  probes: PixelProbe[]
-}
 
 /** A broad action of the command line that becomes one call of an agent's tool. */
 export interface EngineVerb {

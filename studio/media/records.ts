@@ -1,3 +1,10 @@
+import type {
+  AudioCodec,
+  ExportContainer,
+  SoundContainer,
+  VideoCodec,
+  VideoContainer,
+} from '@quobrix/agent-core/export-formats'
 import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
 import type { GraphicBackgroundFrame, GraphicFrameInputs } from '@quobrix/agent-core/graphics/frame-inputs'
 import type { GraphicPartOverrides } from '@quobrix/agent-core/graphics/parts'
@@ -77,10 +84,6 @@ export interface LoudnessTarget {
 }
 
 export type ExportColorSpace = 'srgb' | 'rec709' | 'display-p3' | 'rec2020' | 'hdr-pq' | 'hdr-hlg'
-export type VideoCodec = 'avc' | 'hevc' | 'vp9' | 'vp8' | 'av1'
-export type AudioCodec = 'aac' | 'opus' | 'mp3' | 'pcm-s16'
-export type VideoContainer = 'mp4' | 'mov' | 'webm' | 'mkv'
-export type ExportContainer = VideoContainer | 'mp3' | 'aac' | 'wav'
 
 /** What a person or a tool asks for. */
 export interface ExportSettings {
@@ -92,7 +95,7 @@ export interface ExportSettings {
   /** That of the codec when left out. */
   videoContainer?: VideoContainer
   /** Of sound alone; MP3 when left out. */
-  audioContainer?: 'mp3' | 'aac' | 'wav'
+  audioContainer?: SoundContainer
   subtitleMode?: 'burn' | 'off'
   /** Copies untouched streams of a source where possible. */
   smartCopy?: boolean

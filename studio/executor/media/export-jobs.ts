@@ -1,3 +1,4 @@
+import { EXPORT_FORMATS } from '@quobrix/agent-core/export-formats'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type {
   CancelExportArgs,
@@ -13,7 +14,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { visibleTracks } from '@/document/core/tracks'
 import { exportJobService, RenderQueueStore } from '@/media/export/render-queue'
-import type { ExportSettings, RenderQueueJob } from '@/media/records'
+import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import { refuseInvalid } from '../core/errors'
 import { hasPicture } from '../perception/drawn-layers'
@@ -25,16 +26,11 @@ type JobRequest = Parameters<typeof exportJobService.enqueue>[0]
 const PREVIEW_SECONDS = 30
 const PREVIEW_SHORT_SIDE = 720
 
-const FORMATS = {
-  mp4: { mode: 'video', codec: 'h264', videoContainer: 'mp4' },
-  webm: { mode: 'video', codec: 'vp9', videoContainer: 'webm' },
-  wav: { mode: 'audio', codec: 'h264', audioContainer: 'wav' },
-} satisfies Record<ExportProjectArgs['format'], Partial<ExportSettings>>
-
 /** The tool `export_project`. */
 export async function exportProject(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
   const args = call.args as ExportProjectArgs
   const { format, fileName, quality, maxSize, captions, colorSpace, matteColor, kind } = args
+  const { label: _, ...file } = EXPORT_FORMATS[format]
   const view = openTimelineView()
   checkExportItems(view.items)
   const loudness =
@@ -44,9 +40,9 @@ export async function exportProject(call: CapabilityCall, context: HandlerContex
   const keepsTransparency = format === 'webm' && colorSpace === 'srgb'
   return queueRender(call, context, 'export', {
     fileName,
-    ...renderedRange(view, args.range, format !== 'wav'),
+    ...renderedRange(view, args.range, file.mode === 'video'),
     settings: {
-      ...FORMATS[format],
+      ...file,
       quality,
       colorSpace,
       subtitleMode: captions,

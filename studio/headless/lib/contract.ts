@@ -1,4 +1,5 @@
 import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
+import { ENGINE_CONTAINERS, isSoundContainer } from '@quobrix/agent-core/export-formats'
 import { keyedRecord, matteColorSchema, videoKindSchema } from '@quobrix/agent-core/fields'
 import { type ToldIssue, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
@@ -284,11 +285,9 @@ export function editOpIssues(operation: unknown): ToldIssue[] {
 
 export const RENDER_OPTIONS = {
   codecs: ['h264', 'h265', 'vp9', 'vp8', 'av1'],
-  containers: ['mp4', 'webm', 'mov', 'mkv', 'mp3', 'wav', 'm4a'],
+  containers: ENGINE_CONTAINERS,
   qualities: ['low', 'medium', 'high', 'ultra'],
 } as const
-
-export const AUDIO_CONTAINERS: ReadonlySet<string> = new Set(['mp3', 'wav', 'm4a'])
 
 const resolution = z.string().refine((text) => {
   const sides = /^(\d{1,5})x(\d{1,5})$/.exec(text)?.slice(1).map(Number) ?? []
@@ -323,7 +322,7 @@ export const renderRequestSchema = z
       refuse(context, 'outSec', 'outSec must be greater than inSec')
     }
     if (container === undefined) return
-    const holdsSoundOnly = AUDIO_CONTAINERS.has(container)
+    const holdsSoundOnly = isSoundContainer(container)
     if (audioOnly && !holdsSoundOnly) {
       refuse(context, 'container', 'audioOnly requires an audio container')
     }

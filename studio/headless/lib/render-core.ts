@@ -1,9 +1,15 @@
 import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, extname, resolve } from 'node:path'
+import {
+  containerOfCodec,
+  EXPORT_CONTAINERS,
+  isSoundContainer,
+  type VideoCodec,
+} from '@quobrix/agent-core/export-formats'
 import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import type { Project } from '@/document/records'
 import { usesGpuEffects } from '@/effects/catalogue'
-import type { LoudnessTarget, VideoCodec } from '@/media/records'
+import type { LoudnessTarget } from '@/media/records'
 import type {
   EngineRenderSettings,
   FontFile,
@@ -14,13 +20,7 @@ import type {
   RenderWarning,
   SceneFiles,
 } from '../records'
-import {
-  AUDIO_CONTAINERS,
-  RENDER_OPTIONS,
-  type RenderRequestFields,
-  renderRequestSchema,
-  validate,
-} from './contract'
+import { RENDER_OPTIONS, type RenderRequestFields, renderRequestSchema, validate } from './contract'
 import { renderToDownload } from './download'
 import { CliError, engineFailure } from './engine-cli'
 import { resolveProjectMedia, resolveProjectScenes } from './engine-input'
@@ -92,8 +92,6 @@ const CODECS: ReadonlyMap<string, VideoCodec> = new Map([
   ['av1', 'av1'],
 ])
 
-const SOUND_CODECS = { mp3: 'mp3', wav: 'pcm-s16', m4a: 'aac' } as const
-
 const AUDIO_BITRATE = 192_000
 const TRUE_PEAK_DBTP = -1
 
@@ -145,7 +143,7 @@ export function loadJobProject(
 export function buildSettings({ metadata }: Project, request: RenderRequestFields): EngineRenderSettings {
   const { quality = 'high', deterministic } = request
   const chosenContainer = request.container ?? containerNamedBy(request)
-  const audioOnly = request.audioOnly || AUDIO_CONTAINERS.has(chosenContainer ?? '')
+  const audioOnly = request.audioOnly || (chosenContainer && isSoundContainer(chosenContainer))
   const { codec: codecName = chosenContainer === 'webm' ? 'vp9' : 'h264' } = request
   const fps = request.fps ?? metadata?.fps ?? 30
   const resolution = request.resolution
@@ -161,14 +159,14 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
   }
   const common = { quality, resolution, fps, audioBitrate: AUDIO_BITRATE }
   if (audioOnly) {
-    const container = (chosenContainer ?? 'mp3') as keyof typeof SOUND_CODECS
-    const audioCodec = SOUND_CODECS[container]
+    const container = chosenContainer ?? 'mp3'
+    const { audioCodec } = EXPORT_CONTAINERS[container]
     return { mode: 'audio', codec: 'avc', audioCodec, container, ...common }
   }
   const codec = CODECS.get(codecName.toLowerCase())
   if (!codec) throw new CliError('invalid_input', `Unknown codec "${codecName}" (use h264|h265|vp9|vp8|av1)`)
-  const container = chosenContainer ?? (codec === 'avc' || codec === 'hevc' ? 'mp4' : 'webm')
-  const audioCodec = container === 'webm' ? 'opus' : 'aac'
+  const container = chosenContainer ?? containerOfCodec(codec)
+  const { audioCodec } = EXPORT_CONTAINERS[container]
   return { mode: 'video', codec, audioCodec, container, ...common, ...(deterministic && { deterministic }) }
 }
 
@@ -176,7 +174,7 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
 function containerNamedBy({ out = '', audioOnly }: RenderRequestFields): RenderRequestFields['container'] {
   const extension = extname(out).slice(1).toLowerCase()
   const named = RENDER_OPTIONS.containers.find((container) => container === extension)
-  return audioOnly && named && !AUDIO_CONTAINERS.has(named) ? undefined : named
+  return audioOnly && named && !isSoundContainer(named) ? undefined : named
 }
 
 function parseResolution(text: string): { width: number; height: number } {

@@ -6,7 +6,7 @@ import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { MediaImportError } from '@/storage/library/import-errors'
 import { WorkspaceScopeClosedError } from '@/storage/session'
 import { wireEdits } from '@/wire-edits'
-import type { FailureCode, HarnessApi, Refusal } from '../records'
+import type { FailureCode, Refusal } from '../records'
 import { harnessMethods, loadDrawing } from './methods'
 import { RequestError } from './request-error'
 import { wireServedMedia } from './served-media'
@@ -30,12 +30,12 @@ export function installHarness(): void {
 }
 
 /** What the caller can mend is answered as a refusal; faults of the page are thrown. */
-export function withRefusals(methods: HarnessApi): HarnessApi {
+export function withRefusals<Methods extends object>(methods: Methods): Methods {
   const entries = Object.entries(methods).map(([name, member]) => [
     name,
     typeof member === 'function' ? wrapMethod(member as Method) : member,
   ])
-  return Object.fromEntries(entries) as HarnessApi
+  return Object.fromEntries(entries) as Methods
 }
 
 type Method = (...input: unknown[]) => unknown

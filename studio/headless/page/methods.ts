@@ -1,20 +1,14 @@
 import { decodeBase64 } from '@/base/base64'
 import { checkFontFile } from '@/storage/library/project-fonts'
 import type { HarnessApi } from '../records'
-import type { trackAttachBench } from './attachment-benchmark'
-import type { checkCaptionPlacements } from './caption-checks'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
 import { applyEdits } from './edit-operations'
-import { effectCatalog } from './effect-catalog'
-import type { benchmarkShaderImport } from './import-benchmark'
-import type { LightingFixture } from './lighting-reference'
 import { probeMedia } from './media-probe'
 import { awaitProgress } from './progress'
 import { hasLostGpu } from './steady-gpu'
 import { subjectMatteKeys } from './subject-mattes'
-import type { tileChecks } from './tile-checks'
 
 type DrawingMethods = ReturnType<typeof openDrawingMethods>
 
@@ -26,46 +20,7 @@ export function loadDrawing(): Promise<DrawingMethods> {
   return drawing
 }
 
-const studioChecks = {
-  effectCatalog,
-  transitionCanvasFrame: drawn('transitionCanvasFrame'),
-  transitionPresetEasing: drawn('transitionPresetEasing'),
-  expressionChecks: drawn('expressionChecks'),
-  expressionBenchmark: drawn('expressionBenchmark'),
-  lottieReaderChecks: drawn('lottieReaderChecks'),
-  solidChecks: drawn('solidChecks'),
-  shaderAdmissionProbe: drawn('shaderAdmissionProbe'),
-  checkShaderDeviceLoss: drawn('checkShaderDeviceLoss'),
-  benchmarkShaderLibrary: drawn('benchmarkShaderLibrary'),
-  benchmarkShaderImport: async (request: Parameters<typeof benchmarkShaderImport>[0]) =>
-    (await import('./import-benchmark')).benchmarkShaderImport(request),
-  gpuSelfChecks: drawn('gpuSelfChecks'),
-  computeEffectBenchmark: drawn('computeEffectBenchmark'),
-  renderScope: drawn('renderScope'),
-  tileChecks: async (request: Parameters<typeof tileChecks>[0]) => {
-    await loadDrawing()
-    return (await import('./tile-checks')).tileChecks(request)
-  },
-  lightingReference: async (fixture: LightingFixture) =>
-    (await import('./lighting-reference')).lightingReference(fixture),
-  finishingChecks: async () => (await import('./finishing-checks')).finishingChecks(),
-  audioChecks: async () => {
-    await loadDrawing()
-    return (await import('./audio-checks')).audioChecks()
-  },
-  checkCaptionPlacements: async (options: Parameters<typeof checkCaptionPlacements>[0]) => {
-    await loadDrawing()
-    return (await import('./caption-checks')).checkCaptionPlacements(options)
-  },
-  benchmarkGizmoMath: async (options: { steps?: number }) =>
-    (await import('./gizmo-benchmark')).benchmarkGizmoMath(options),
-  trackAttachBench: async (options: Parameters<typeof trackAttachBench>[1]) => {
-    const { renderFrameHashes } = await loadDrawing()
-    return (await import('./attachment-benchmark')).trackAttachBench(renderFrameHashes, options)
-  },
-}
-
-export const harnessMethods: HarnessApi & typeof studioChecks = {
+export const harnessMethods: HarnessApi = {
   ready: true,
   createProject,
   normalizeProject,
@@ -89,18 +44,7 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   dumpLayout: drawn('dumpLayout'),
   verifyProject: drawn('verifyProject'),
   renderProject: drawn('renderProject'),
-
   grabFrame: drawn('grabFrame'),
-  renderFrameHashes: drawn('renderFrameHashes'),
-  probeRenderPixels: drawn('probeRenderPixels'),
-  measureLayerInk: drawn('measureLayerInk'),
-  checkLateFonts: drawn('checkLateFonts'),
-  probeDecodedPixels: drawn('probeDecodedPixels'),
-  probePrewarmPixels: drawn('probePrewarmPixels'),
-  probeProxyPixels: drawn('probeProxyPixels'),
-  probePooledExtractorPixels: drawn('probePooledExtractorPixels'),
-  measureHdrSource: drawn('measureHdrSource'),
-  ...studioChecks,
 
   editShader: async (input) => (await import('./tool-edits')).editShader(input),
   setGraphicInputs: async (input) => (await import('./tool-edits')).setGraphicInputs(input),
@@ -121,7 +65,6 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
     await loadDrawing()
     return checkFontFile(decodeBase64(url).buffer, fileName, fonts)
   },
-  runThreeBenchmark: async (options) => (await import('./engine-benchmark')).runThreeBenchmark(options),
 }
 
 function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {

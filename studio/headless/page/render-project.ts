@@ -52,9 +52,8 @@ export async function renderProject(
   const { result, renderPath, fallbackReason } = await (settings.mode === 'video'
     ? drawOnSteadyGpu(render)
     : render(new AbortController().signal))
-  const { blob, duration: durationSeconds, leftOut, reachedLufs } = result
+  const { blob, mimeType, duration: durationSeconds, leftOut, reachedLufs } = result
   warnings.push(...loudnessWarnings(composition.loudness?.integratedLufs, reachedLufs))
-  const mimeType = settings.container === 'm4a' ? 'audio/mp4' : result.mimeType
   const fileName = `${cleanFileName(loaded.project.name, 'render')}.${settings.container}`
   offerDownload(fileName, blob)
   log.info('Headless render complete', { fileName, fileSize: blob.size, renderPath, fallbackReason })
@@ -90,7 +89,7 @@ function renderedComposition(
 }
 
 function encoderSettings(
-  { loudness: _, container, videoBitrate = 0, ...settings }: EngineRenderSettings,
+  { loudness: _, videoBitrate = 0, ...settings }: EngineRenderSettings,
   { colorSpace = 'srgb' }: ExportComposition,
   strictMedia: boolean,
 ): RenderSettings {
@@ -99,7 +98,6 @@ function encoderSettings(
     colorSpace,
     ...settings,
     videoBitrate,
-    container: container === 'm4a' ? 'mp4' : container,
     strictMedia,
   }
 }

@@ -1,15 +1,13 @@
+import { containerOfCodec, EXPORT_CONTAINERS, type VideoCodec } from '@quobrix/agent-core/export-formats'
 import { createLogger } from '@/base/logger'
 import {
-  audioCodecOfContainer,
   CODEC_LABELS,
   chooseVideoCodec,
-  containerOfCodec,
   exportVideoRate,
   holdsVideoCodec,
   probeVideoCodecs,
 } from '@/media/export/codecs'
 import { sizeForCodec } from '@/media/export/render-settings'
-import type { VideoCodec } from '@/media/records'
 import type { EngineRenderSettings, RenderWarning } from '../records'
 
 declare global {
@@ -57,7 +55,7 @@ function settingsFor(
   container: EngineRenderSettings['container'],
 ): EngineRenderSettings & { videoBitrate: number } {
   const resolution = sizeForCodec(codec, requested.resolution)
-  const audioCodec = audioCodecOfContainer(container)
+  const audioCodec = EXPORT_CONTAINERS[container].audioCodec
   const settings = { ...requested, codec, container, resolution, audioCodec }
   return { ...settings, videoBitrate: requested.videoBitrate ?? exportVideoRate(settings).videoBitrate }
 }

@@ -1,6 +1,6 @@
+import type { AudioCodec } from '@quobrix/agent-core/export-formats'
 import { canEncodeAudio, Quality } from 'mediabunny'
 import { createLogger } from '@/base/logger'
-import type { AudioCodec } from '../records'
 import { registerAacEncoder } from './aac-encoder'
 
 const log = createLogger('ExportEncoding')

@@ -1,5 +1,11 @@
+import {
+  EXPORT_CONTAINERS,
+  type ExportContainer,
+  VIDEO_CONTAINERS,
+  type VideoCodec,
+} from '@quobrix/agent-core/export-formats'
 import { canEncodeVideo, Quality } from 'mediabunny'
-import type { AudioCodec, ExportContainer, RenderSettings, VideoCodec } from '../records'
+import type { RenderSettings } from '../records'
 
 export const CODEC_LABELS: Record<VideoCodec, string> = {
   avc: 'H.264',
@@ -9,26 +15,10 @@ export const CODEC_LABELS: Record<VideoCodec, string> = {
   av1: 'AV1',
 }
 
+const CODECS_BY_CONTAINER: Partial<Record<string, { codecs: readonly VideoCodec[] }>> = VIDEO_CONTAINERS
 /** The best first. */
-const CODECS_BY_CONTAINER: Partial<Record<string, readonly VideoCodec[]>> = {
-  mp4: ['avc', 'hevc', 'av1', 'vp9'],
-  mov: ['avc', 'hevc'],
-  webm: ['vp9', 'av1', 'vp8'],
-  mkv: ['avc', 'vp9', 'hevc', 'av1', 'vp8'],
-}
 const CODECS: readonly VideoCodec[] = ['avc', 'vp9', 'hevc', 'av1', 'vp8']
 
-const AUDIO_CODECS: Partial<Record<string, AudioCodec>> = { webm: 'opus', mp3: 'mp3', wav: 'pcm-s16' }
-
-const MIME_TYPES: Partial<Record<string, string>> = {
-  mp4: 'video/mp4',
-  mov: 'video/mov',
-  webm: 'video/webm',
-  mkv: 'video/x-matroska',
-  mp3: 'audio/mpeg',
-  aac: 'audio/aac',
-  wav: 'audio/wav',
-}
 const MP4_CODEC_STRINGS: Partial<Record<VideoCodec, string>> = {
   avc: 'avc1.42E01E',
   hevc: 'hvc1.1.6.L93.B0',
@@ -84,20 +74,12 @@ export async function probeTenBitCodec(): Promise<VideoCodec[]> {
 
 /** The best one for a container, or for any. */
 export function chooseVideoCodec(supported: readonly VideoCodec[], container?: string): VideoCodec | null {
-  const wanted = container === undefined ? CODECS : (CODECS_BY_CONTAINER[container] ?? [])
+  const wanted = container === undefined ? CODECS : (CODECS_BY_CONTAINER[container]?.codecs ?? [])
   return wanted.find((codec) => supported.includes(codec)) ?? null
 }
 
 export function holdsVideoCodec(container: string, codec: VideoCodec): boolean {
-  return CODECS_BY_CONTAINER[container]?.includes(codec) ?? false
-}
-
-export function containerOfCodec(codec: VideoCodec): 'mp4' | 'webm' {
-  return codec === 'avc' || codec === 'hevc' ? 'mp4' : 'webm'
-}
-
-export function audioCodecOfContainer(container: string): AudioCodec {
-  return AUDIO_CODECS[container] ?? 'aac'
+  return CODECS_BY_CONTAINER[container]?.codecs.includes(codec) ?? false
 }
 
 /** Bits a second from quality and size. */
@@ -113,8 +95,8 @@ export function exportVideoRate({
 }
 
 /** The codec is named in general terms, whatever profile the encoder chose. */
-export function exportMimeType(container: ExportContainer | (string & {}), codec?: VideoCodec): string {
-  const type = MIME_TYPES[container] ?? 'video/mp4'
+export function exportMimeType(container: ExportContainer, codec?: VideoCodec): string {
+  const { mimeType } = EXPORT_CONTAINERS[container] ?? EXPORT_CONTAINERS.mp4
   const codecString = codec && CODEC_STRINGS[container]?.[codec]
-  return codecString ? `${type}; codecs="${codecString}"` : type
+  return codecString ? `${mimeType}; codecs="${codecString}"` : mimeType
 }

@@ -1,5 +1,5 @@
+import type { VideoCodec } from '@quobrix/agent-core/export-formats'
 import { EncodedPacket, type Output } from 'mediabunny'
-import type { VideoCodec } from '../records'
 
 /** Where a codec keeps messages beside the picture. */
 const MESSAGE_UNITS: Partial<

@@ -1,6 +1,7 @@
+import type { VideoCodec } from '@quobrix/agent-core/export-formats'
 import { describe, expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
-import type { ExportComposition, ExportSettings, VideoCodec } from '../records'
+import type { ExportComposition, ExportSettings } from '../records'
 import { convertTimelineToComposition } from './export-composition'
 import { type ExportCheck, predictRenderPath, resolveExportSettings } from './preflight'
 

@@ -1,14 +1,8 @@
-import type { ExportComposition, ExportSettings, RenderSettings, VideoCodec } from '../records'
+import { containerOfCodec, type VideoCodec } from '@quobrix/agent-core/export-formats'
+import type { ExportComposition, ExportSettings, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
 import { hasItemsWithSound } from './audio-track'
-import {
-  CODEC_LABELS,
-  chooseVideoCodec,
-  containerOfCodec,
-  holdsVideoCodec,
-  probeTenBitCodec,
-  probeVideoCodecs,
-} from './codecs'
+import { CODEC_LABELS, chooseVideoCodec, holdsVideoCodec, probeTenBitCodec, probeVideoCodecs } from './codecs'
 import { hasAnimatedImageItems } from './export-worker'
 import { prepareExportComposition } from './prepare-composition'
 import { buildRenderSettings, isTenBit, renderSettingsProblem, withCodec } from './render-settings'

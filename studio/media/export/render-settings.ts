@@ -1,12 +1,12 @@
+import {
+  containerOfCodec,
+  EXPORT_CONTAINERS,
+  type ExportContainer,
+  type VideoCodec,
+} from '@quobrix/agent-core/export-formats'
 import type { Size } from '@/base/geometry'
-import type {
-  ExportColorSpace,
-  ExportContainer,
-  ExportSettings,
-  RenderSettings,
-  VideoCodec,
-} from '../records'
-import { audioCodecOfContainer, containerOfCodec, exportVideoRate } from './codecs'
+import type { ExportColorSpace, ExportSettings, RenderSettings } from '../records'
+import { exportVideoRate } from './codecs'
 
 export const AUDIO_BITRATE = 192_000
 
@@ -35,7 +35,7 @@ export function buildRenderSettings(choices: ExportSettings, fps: number): Rende
       codec,
       quality,
       container,
-      audioCodec: audioCodecOfContainer(container),
+      audioCodec: EXPORT_CONTAINERS[container].audioCodec,
       resolution: choices.resolution,
       fps: choices.frameRate || fps,
       videoBitrate: 0,
@@ -56,7 +56,13 @@ export function withCodec(
   container: ExportContainer,
 ): RenderSettings {
   const resolution = sizeForCodec(codec, settings.resolution)
-  const next = { ...settings, codec, container, audioCodec: audioCodecOfContainer(container), resolution }
+  const next = {
+    ...settings,
+    codec,
+    container,
+    audioCodec: EXPORT_CONTAINERS[container].audioCodec,
+    resolution,
+  }
   return { ...next, ...exportVideoRate(next) }
 }
 

@@ -1,9 +1,9 @@
+import { EXPORT_CONTAINERS } from '@quobrix/agent-core/export-formats'
 import { ALL_FORMATS, AudioSampleSink, BlobSource, Input } from 'mediabunny'
 import { expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import type { CanvasAudio, RenderSettings } from '../records'
 import { bindHeadlessStorage } from '../workers/headless-storage'
-import { audioCodecOfContainer } from './codecs'
 import { convertTimelineToComposition } from './export-composition'
 import { readMp3EncoderDelay } from './mp3-delay-fixture'
 import { discardExportOutput } from './output'
@@ -69,7 +69,7 @@ it.each([
   const settings = {
     mode: 'audio',
     container,
-    audioCodec: audioCodecOfContainer(container),
+    audioCodec: EXPORT_CONTAINERS[container].audioCodec,
     audioBitrate: 192_000,
   } as RenderSettings
   const result = await renderAudioOnly({ settings, composition, signal: new AbortController().signal, scope })

@@ -1,4 +1,6 @@
+import { AGENT_FORMATS, EXPORT_FORMATS } from '../export-formats'
 import type { ToolName } from '../tools/names'
+import { listOf } from '../wording/describe-schema'
 
 /** The words of a command and one line that says what it does. */
 type CommandRow = readonly [name: string, summary: string]
@@ -189,7 +191,10 @@ export const TOOL_COMMANDS: Readonly<Partial<Record<ToolName, ToolRow>>> = {
   read_scopes: ['look scopes', 'The brightness and colours of a frame as numbers.'],
   compare_reference: ['look compare', 'How a frame differs from a reference picture.'],
   verify_video: ['verify', 'Check the whole video for mistakes before it is called finished.'],
-  export_project: ['render', 'Export the video as MP4 or WebM, or only its sound as WAV.'],
+  export_project: [
+    'render',
+    `Export the video as ${formatNames('video')}, or only its sound as ${formatNames('audio')}.`,
+  ],
   preview_timeline: [
     'render preview',
     'A preview file for the person to watch, made only when they ask for one.',
@@ -605,3 +610,8 @@ export const COMMAND_GROUPS: ReadonlyMap<string, string> = new Map([
   ['transition', 'transitions between clips'],
   ['zoom', 'zooms on screen recordings'],
 ])
+
+function formatNames(wanted: 'video' | 'audio'): string {
+  const formats = AGENT_FORMATS.map((format) => EXPORT_FORMATS[format]).filter(({ mode }) => mode === wanted)
+  return listOf(formats.map(({ label }) => label.split(' · ')[0]!))
+}

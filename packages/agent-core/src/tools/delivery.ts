@@ -1,7 +1,9 @@
 import { z } from 'zod'
+import { AGENT_FORMATS, EXPORT_FORMATS } from '../export-formats'
 import { idSchema, matteColorSchema, outputFileNameSchema, revisionSchema, videoKindSchema } from '../fields'
 import { optionalFrame } from '../operations/shared-fields'
 import type { ToolRecord } from '../records'
+import { listOf } from '../wording/describe-schema'
 import { prose } from './prose'
 import { frameRangeSchema } from './shared-fields'
 
@@ -67,9 +69,9 @@ export const exportProject = {
   title: 'Export project',
   effect: 'delivery',
   description: prose(`
-    Queues an export of the frame range (toFrame excluded) as MP4 (H.264 video), WebM (VP9 video) or WAV
-    (sound only). A queued export is not finished: follow it with get_export_job. maxSize bounds the long
-    edge of the picture and defaults to 1080, so a 1920 × 1080 project exports at 1080 × 608 unless you give
+    Queues an export of the frame range (toFrame excluded) as
+    ${listOf(AGENT_FORMATS.map(describeFormat))}.
+    A queued export is not finished: follow it with get_export_job. maxSize bounds the long edge of the picture and defaults to 1080, so a 1920 × 1080 project exports at 1080 × 608 unless you give
     1920. captions burns the captions into the picture or leaves them out. colorSpace is srgb; rec709 for
     broadcast; display-p3 only when the project works in P3; rec2020, hdr-pq and hdr-hlg for 10-bit VP9
     WebM. matteColor (by default black) fills behind the canvas's transparency when the delivery flattens
@@ -80,7 +82,7 @@ export const exportProject = {
     picture: a range past the last frame that anything draws stops there.`),
   schema: z.strictObject({
     expectedRevision: revisionSchema,
-    format: z.enum(['mp4', 'webm', 'wav']),
+    format: z.enum(AGENT_FORMATS),
     fileName: outputFileNameSchema,
     range: frameRangeSchema,
     quality: z.enum(['low', 'medium', 'high']).default('high'),
@@ -127,3 +129,8 @@ export const cancelExport = {
 } satisfies ToolRecord
 
 export type CancelExportArgs = z.infer<typeof cancelExport.schema>
+
+function describeFormat(format: (typeof AGENT_FORMATS)[number]): string {
+  const [name, codec] = EXPORT_FORMATS[format].label.split(' · ')
+  return `${name} (${codec ? `${codec} video` : 'sound only'})`
+}

@@ -1,7 +1,6 @@
+import { EXPORT_FORMATS, type ExportFormatId } from '@quobrix/agent-core/export-formats'
 import type { Size } from '@/base/geometry'
 import type { ExportColorSpace, ExportSettings } from '@/media/records'
-
-type Format = Pick<ExportSettings, 'mode' | 'codec' | 'videoContainer' | 'audioContainer'>
 
 /** What the person chooses, whatever the project. */
 export interface ExportChoices {
@@ -18,20 +17,6 @@ export interface ExportChoices {
   /** Lies behind a transparent canvas where the film can't be transparent. */
   matteColor: string
 }
-
-export const EXPORT_FORMATS = {
-  mp4: { label: 'MP4 · H.264', mode: 'video', codec: 'h264', videoContainer: 'mp4' },
-  hevc: { label: 'MP4 · H.265', mode: 'video', codec: 'hevc', videoContainer: 'mp4' },
-  mov: { label: 'MOV · H.264', mode: 'video', codec: 'h264', videoContainer: 'mov' },
-  mkv: { label: 'MKV · H.264', mode: 'video', codec: 'h264', videoContainer: 'mkv' },
-  webm: { label: 'WebM · VP9', mode: 'video', codec: 'vp9', videoContainer: 'webm' },
-  av1: { label: 'WebM · AV1', mode: 'video', codec: 'av1', videoContainer: 'webm' },
-  mp3: { label: 'MP3', mode: 'audio', codec: 'h264', audioContainer: 'mp3' },
-  aac: { label: 'AAC', mode: 'audio', codec: 'h264', audioContainer: 'aac' },
-  wav: { label: 'WAV', mode: 'audio', codec: 'h264', audioContainer: 'wav' },
-} as const satisfies Record<string, Format & { label: string }>
-
-export type ExportFormatId = keyof typeof EXPORT_FORMATS
 
 export const FIRST_CHOICES: ExportChoices = {
   format: 'mp4',

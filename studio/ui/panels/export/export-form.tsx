@@ -1,3 +1,4 @@
+import { EXPORT_FORMATS, type ExportFormatId } from '@quobrix/agent-core/export-formats'
 import { type ReactNode, useId } from 'react'
 import type { ExportSettings } from '@/media/records'
 import { Button } from '@/ui/kit/button'
@@ -9,9 +10,7 @@ import { Select, SelectContent, SelectGroup, SelectItem, SelectLabel, SelectTrig
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import {
-  EXPORT_FORMATS,
   type ExportChoices,
-  type ExportFormatId,
   exportSize,
   frameRateChoices,
   needsMatte,

@@ -1,9 +1,16 @@
 import { observeLayerInk } from '@/render/layers/draw-item'
-import type { HarnessApi, PixelEdges } from '../records'
 import { renderFrameHashes, type TimelineInput } from './render-probes'
 
+/** Right and bottom are exclusive. */
+interface PixelEdges {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
 /** Finds the layers that draw outside the rectangle which they claim to keep to. */
-export async function measureLayerInk(input: TimelineInput): ReturnType<HarnessApi['measureLayerInk']> {
+export async function measureLayerInk(input: TimelineInput) {
   const outside: { rect: PixelEdges; ink: PixelEdges }[] = []
   let layers = 0
   let bounded = 0

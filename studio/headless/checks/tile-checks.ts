@@ -3,9 +3,9 @@ import { parseHexColor } from '@/base/color'
 import type { Size } from '@/base/geometry'
 import { renderStillImage } from '@/render/frame/stills'
 import { createTileComposition, drawStage } from '@/ui/panels/presets/preview-stage'
+import { dataAddressOf } from '../page/pixels'
+import { drawOnSteadyGpu } from '../page/steady-gpu'
 import { pixelsOf, resized } from './picture-measures'
-import { dataAddressOf } from './pixels'
-import { drawOnSteadyGpu } from './steady-gpu'
 import { type TileFixture, tileFamilies } from './tile-fixtures'
 
 export interface TileCheck extends Size {

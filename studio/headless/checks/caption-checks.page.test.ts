@@ -1,14 +1,14 @@
 import { beforeAll, expect, it } from 'vitest'
+import { installHarness } from '../page/install'
 import { checkCaptionPage } from './caption-checks'
-import { installHarness } from './install'
-import type { harnessMethods } from './methods'
+import { registerChecks } from './register'
 
 const canvas = { width: 1000, height: 1000, fps: 30 }
 
 beforeAll(installHarness)
 
 it('finds captions where platforms and content leave room, on canvases of all shapes', async () => {
-  const { checkCaptionPlacements } = window.quobrix as typeof harnessMethods
+  const { checkCaptionPlacements } = registerChecks()
   const recipes = ['clean-highlight', 'heritage-punch']
   // The samples have 10, 6 and 4 words.
   const expected = { styles: 2, aspects: 5, pages: 2 * 5 * 20, failures: [] }

@@ -1,8 +1,8 @@
 import { beforeAll, expect, it } from 'vitest'
 import { drawSpots, makeDrawnFilm } from '@/executor/tracking/drawn-film-fixture'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
-import { installHarness } from './install'
-import type { harnessMethods } from './methods'
+import { installHarness } from '../page/install'
+import { registerChecks } from './register'
 
 const SIZE = { width: 640, height: 360 }
 const FACE = 120
@@ -18,7 +18,7 @@ it('keeps layers on tracked faces, and blurs nothing but them', async () => {
   })
   const url = URL.createObjectURL(film)
   ObjectUrlRegistry.register(url, film)
-  const { trackAttachBench } = window.quobrix as unknown as typeof harnessMethods
+  const { trackAttachBench } = registerChecks()
   const result = await trackAttachBench({ footage: { mediaId: 'film', url, fps: 30, faces, ...SIZE } })
   ObjectUrlRegistry.unregister(url)
   const { objectFollow, headLock, trackedCaption, blurFaces } = result

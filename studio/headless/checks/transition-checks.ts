@@ -2,7 +2,7 @@ import { transitionPresets } from '@/animation/presets/transition-preset-list'
 import { clampPresetDuration } from '@/animation/presets/transition-presets'
 import { evaluateEasing } from '@/animation/values/easing'
 import { transitionRegistry } from '@/gpu/transitions/registry'
-import { canvasOf, type PixelPicture } from './pixels'
+import { canvasOf, type PixelPicture } from '../page/pixels'
 
 /** One frame of a transition as it is drawn without a GPU. */
 export function transitionCanvasFrame(request: {

@@ -8,17 +8,27 @@ import { openVideoSource } from '@/media/frames/video-source'
 import type { GenerateProxyRequest, ProxyAnswer } from '@/media/proxy/proxy-messages'
 import { deleteStoredProxy, readStoredProxy } from '@/media/proxy/stored-proxies'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
-import type { StorageScope } from '@/storage/records'
+import type { MediaMetadata, StorageScope } from '@/storage/records'
 import { currentWorkspaceScope, guardScopeWait } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
-import type { HarnessApi, ProbedPixels, SourceProbe } from '../records'
+import { readPixels } from '../page/pixels'
+import type { PixelProbe, ProbedPixels } from '../records'
 import { askWorker } from './ask-worker'
-import { readPixels } from './pixels'
 
 const HDR_SIZE = { width: 1920, height: 1080 }
 const HDR_COLOR = { transfer: 'hlg', primaries: 'bt2020' } as const
 const TIMING_ROUNDS = 15
 const PROXY_LIMIT_MS = 30_000
+
+/** Pixels of a video's first frame, drawn at this size. */
+interface SourceProbe {
+  url: string
+  width: number
+  height: number
+  colorSpace?: PredefinedColorSpace
+  sourceColor?: MediaMetadata['sourceColor']
+  probes: PixelProbe[]
+}
 
 /** The first picture as the container reader gives it. */
 export function probeDecodedPixels(request: SourceProbe): Promise<ProbedPixels> {
@@ -139,7 +149,7 @@ export async function probePooledExtractorPixels(probe: SourceProbe): Promise<Pr
 }
 
 /** Milliseconds for a plain and for a converted picture of an HDR film, on the page and in a worker. */
-export async function measureHdrSource(request: object): ReturnType<HarnessApi['measureHdrSource']> {
+export async function measureHdrSource(request: object) {
   const context = openCanvas(HDR_SIZE)
   const frame = makeHdrFrame()
   try {

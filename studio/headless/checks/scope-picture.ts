@@ -1,5 +1,5 @@
 import { ScopeRenderer } from '@/render/preview/scope-renderer'
-import { canvasOf, type PixelPicture } from './pixels'
+import { canvasOf, type PixelPicture } from '../page/pixels'
 
 const SCOPES = {
   waveform: 'drawWaveform',

@@ -2,17 +2,17 @@ import { beforeAll, expect, it } from 'vitest'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
 import { loadShaderLibrary, shaderFromLibraryEntry } from '@/gpu/shaders/shader-library'
+import { installHarness } from '../page/install'
 import type { EngineRenderSettings, MediaEntry } from '../records'
-import { installHarness } from './install'
-import type { harnessMethods } from './methods'
+import { registerChecks } from './register'
 
 const SIZE = { width: 160, height: 90 }
 
-let quobrix: typeof harnessMethods
+let quobrix: ReturnType<typeof registerChecks>
 
 beforeAll(() => {
   installHarness()
-  quobrix = window.quobrix as typeof harnessMethods
+  quobrix = registerChecks()
 })
 
 it('tries a shader and times its frames', async () => {
@@ -59,7 +59,7 @@ it('times imports', async () => {
 })
 
 it('renders the same film when the GPU goes away in the middle', async () => {
-  const project = quobrix.createProject({ name: 'A film', ...SIZE, backgroundColor: '#000000' })
+  const project = window.quobrix.createProject({ name: 'A film', ...SIZE, backgroundColor: '#000000' })
   const track = createTrack({ tracks: [], kind: 'video', order: 0 })
   const item = {
     id: 'shape',

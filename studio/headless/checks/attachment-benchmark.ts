@@ -7,10 +7,11 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createTrack } from '@/document/core/tracks'
 import type { ItemTransform, MotionTrack, MotionTrackSample, TimelineItem } from '@/document/records'
 import { createCaptionItem } from '@/text/captions/caption-items'
-import type { HarnessApi, MediaEntry } from '../records'
-import { createProject } from './documents'
-import { loadHarnessProject } from './load-project'
+import { createProject } from '../page/documents'
+import { loadHarnessProject } from '../page/load-project'
+import type { MediaEntry } from '../records'
 import { pixelsOf, resized } from './picture-measures'
+import { renderFrameHashes } from './render-probes'
 
 type Mode = 'export' | 'preview'
 type PerMode<Measures> = Record<Mode, Measures>
@@ -69,16 +70,13 @@ const HEAD: MotionTrack = {
 }
 
 /** How well layers keep to what was tracked, and what a blur leaves of a face. */
-export async function trackAttachBench(
-  render: HarnessApi['renderFrameHashes'],
-  { footage }: { footage: FaceFootage },
-): Promise<TrackAttachResult> {
+export async function trackAttachBench({ footage }: { footage: FaceFootage }): Promise<TrackAttachResult> {
   const drawInks = async (
     id: string,
     mode: Mode,
     isInk: (red: number, green: number, blue: number) => boolean,
   ) => {
-    const pictures = await draw(render, footage, [id], mode)
+    const pictures = await draw(footage, [id], mode)
     return pictures.map((picture) => inkOf(picture, footage, isInk))
   }
   const hat = layerOf('hat', {
@@ -126,21 +124,18 @@ export async function trackAttachBench(
     objectFollow,
     trackedCaption,
     headLock: { ...headLock, followedFrames },
-    blurFaces: await measureFaceBlur(render, footage),
+    blurFaces: await measureFaceBlur(footage),
   }
 }
 
-async function measureFaceBlur(
-  render: HarnessApi['renderFrameHashes'],
-  footage: FaceFootage,
-): Promise<TrackAttachResult['blurFaces']> {
+async function measureFaceBlur(footage: FaceFootage): Promise<TrackAttachResult['blurFaces']> {
   const { faces } = footage
   const samples = faces.map(({ x, y, size }, frame) => ({ frame, x, y, width: size, height: size }))
   await openTimeline(footage, [clipWith({ id: 'patchface', kind: 'face', label: 'Face', samples }, footage)])
   const blurs = blurFaces('clip', { size: FACE_BLUR })
   return inBothModes(async (mode) => {
-    const sharp = await draw(render, footage, ['clip'], mode)
-    const blurred = await draw(render, footage, ['clip', ...blurs], mode)
+    const sharp = await draw(footage, ['clip'], mode)
+    const blurred = await draw(footage, ['clip', ...blurs], mode)
     const kept = faces.map(
       (face, at) => detailAt(blurred[at]!, footage, face) / detailAt(sharp[at]!, footage, face),
     )
@@ -212,7 +207,6 @@ function mediaOf({ mediaId, url, fps, faces, width, height }: FaceFootage): Medi
 
 /** The pixels of each frame with these layers of the open timeline alone. */
 async function draw(
-  render: HarnessApi['renderFrameHashes'],
   footage: FaceFootage,
   ids: readonly string[],
   rendererMode: Mode,
@@ -221,7 +215,7 @@ async function draw(
   const shown = items.filter(({ id }) => ids.includes(id))
   const frames = Array.from({ length: shown[0]!.durationInFrames }, (_, frame) => frame)
   const { width, height, fps } = footage
-  const { png } = await render({
+  const { png } = await renderFrameHashes({
     width,
     height,
     fps,

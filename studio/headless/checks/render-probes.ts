@@ -8,18 +8,42 @@ import type { ExportComposition } from '@/media/records'
 import type { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { renderFrameDigests, withOffscreenRenderer } from '@/render/frame/stills'
 import { type AxisView, axisViewCamera } from '@/scene3d/math/views'
-import type { CompositionInput, FrameHashOptions, HarnessApi, ProbedPixels, RenderWarning } from '../records'
+import { loadEmbeddedFontFiles, registerMedia } from '../page/load-project'
+import { dataAddressOf, readPixels } from '../page/pixels'
+import { checkGpu, readyFonts } from '../page/preflight'
+import { compositionOf } from '../page/render-data'
+import { prefetchScenes } from '../page/scene-resources'
+import { drawOnSteadyGpu } from '../page/steady-gpu'
+import type { PixelProbe, ProbedPixels, ProjectInput, RenderWarning } from '../records'
 import { bundleRoundTripView } from './bundle-round-trip'
-import { loadEmbeddedFontFiles, registerMedia } from './load-project'
-import { dataAddressOf, readPixels } from './pixels'
-import { checkGpu, readyFonts } from './preflight'
-import { compositionOf } from './render-data'
-import { prefetchScenes } from './scene-resources'
-import { drawOnSteadyGpu } from './steady-gpu'
 
-export type TimelineInput = CompositionInput & {
-  /** Those that the timeline may play. */
-  compositions?: Composition[]
+/** One timeline given directly, not as a project. */
+export type TimelineInput = Partial<ExportComposition> &
+  Omit<ProjectInput, 'project'> & {
+    tracks: ExportComposition['tracks']
+    items?: ExportComposition['tracks'][number]['items']
+    /** All frames when absent. */
+    frames?: number[]
+    inPoint?: number | null
+    outPoint?: number | null
+    /** Reads the input as it comes back from a project bundle. */
+    bundleRoundTrip?: boolean
+    previewMedia?: 'editor'
+    /** Those that the timeline may play. */
+    compositions?: Composition[]
+  }
+
+interface FrameHashOptions {
+  pngFrames?: number[]
+  rendererMode?: 'export' | 'preview'
+  liveItems?: ExportComposition['tracks'][number]['items']
+  workerPreseek?: boolean
+  codeLayerPngFrames?: number[]
+  emitPng?: boolean
+  renderScale?: number
+  renderSize?: { width: number; height: number }
+  force3dRoute?: boolean
+  view?: unknown
 }
 
 interface PreparedTimeline {
@@ -36,9 +60,7 @@ declare global {
 }
 
 /** The digest of each frame of a timeline that is no project, and the pictures asked for. */
-export async function renderFrameHashes(
-  input: TimelineInput & FrameHashOptions,
-): ReturnType<HarnessApi['renderFrameHashes']> {
+export async function renderFrameHashes(input: TimelineInput & FrameHashOptions) {
   const { pngFrames, rendererMode, renderScale, renderSize, liveItems, workerPreseek, emitPng } = input
   const { force3dRoute, view } = input
   const { composition, frames, warnings } = await prepareTimeline(input)
@@ -76,8 +98,13 @@ export async function renderFrameHashes(
 
 /** Named pixels of rendered frames, under "<frame>:<name>". */
 export async function probeRenderPixels(
-  input: TimelineInput & Parameters<HarnessApi['probeRenderPixels']>[0],
-): ReturnType<HarnessApi['probeRenderPixels']> {
+  input: TimelineInput & {
+    probes: PixelProbe[]
+    rendererMode?: 'export' | 'preview'
+    readColorSpace?: PredefinedColorSpace
+    prewarmVideoFrames?: boolean
+  },
+) {
   const { probes, rendererMode = 'export', readColorSpace, prewarmVideoFrames } = input
   const { composition, frames, warnings } = await prepareTimeline(input)
   const drawProbed = async (

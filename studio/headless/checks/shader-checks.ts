@@ -5,9 +5,9 @@ import { requestCachedDevice } from '@/gpu/device'
 import type { ShaderReport } from '@/gpu/records'
 import { getCustomShader, syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { ShaderAdmission } from '@/gpu/shaders/shader-admission'
+import { downloadUrl } from '../page/downloads'
+import { renderProject } from '../page/render-project'
 import type { RenderRequest } from '../records'
-import { downloadUrl } from './downloads'
-import { renderProject } from './render-project'
 import { drawTestScene } from './test-scene'
 
 interface AdmissionProbe {

@@ -1,14 +1,14 @@
 import { beforeAll, expect, it } from 'vitest'
-import { installHarness } from './install'
-import type { harnessMethods } from './methods'
+import { installHarness } from '../page/install'
+import { registerChecks } from './register'
 
 const PNG_BELOW = 45
 
-let quobrix: typeof harnessMethods
+let quobrix: ReturnType<typeof registerChecks>
 
 beforeAll(() => {
   installHarness()
-  quobrix = window.quobrix as typeof harnessMethods
+  quobrix = registerChecks()
 })
 
 it.each([
