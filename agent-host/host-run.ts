@@ -19,8 +19,7 @@ const MAX_PENDING_CALLS = 16
 const MAX_TEXT = 2_000_000
 const SILENCE_MS = 10 * 60 * 1000
 
-export const CANCELLED_SUMMARY =
-  'The person stopped this request, so nothing was done. Completed edits are kept.'
+const CANCELLED_SUMMARY = 'The person stopped this request, so nothing was done. Completed edits are kept.'
 
 export interface PendingCall {
   tool: ToolName

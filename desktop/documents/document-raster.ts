@@ -57,7 +57,7 @@ export function readDocumentRasterRequest(
 }
 
 /** The first page as a PNG file, as large as fits into the size. */
-export async function drawDocumentPage(
+async function drawDocumentPage(
   shell: Windows,
   { bytes, width, height }: DocumentRasterRequest,
 ): Promise<Uint8Array> {

@@ -49,7 +49,7 @@ export interface StudioWindow {
 }
 
 /** What happens in a hidden page. */
-export interface HiddenPageEvents {
+interface HiddenPageEvents {
   console: { type: 'error' | 'log'; text: string }
   pageerror: Error
   download: HiddenDownload

@@ -36,7 +36,7 @@ export async function askPerson(
   }
 }
 
-export async function answers(window: Pick<ShownWindow, 'call'>): Promise<boolean> {
+async function answers(window: Pick<ShownWindow, 'call'>): Promise<boolean> {
   const answer = window.call(() => true, undefined).catch(() => true)
   return Promise.race([answer, delay(PAGE_ANSWERS_MS, false)])
 }

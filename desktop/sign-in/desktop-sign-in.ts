@@ -17,7 +17,7 @@ export interface DesktopSignIn {
 }
 
 /** The one person of a build without an account service, whom the page knows by the same id. */
-export const LOCAL_SIGN_IN: DesktopSignIn = {
+const LOCAL_SIGN_IN: DesktopSignIn = {
   realm: 'local',
   verifyUser: async () => 'local',
   answer: async () => null,

@@ -14,7 +14,7 @@ export async function openSecretStore(file: string, profile: string): Promise<Te
   return key ? encryptedStore(new SignInStore(file), key) : memoryStore()
 }
 
-export function encryptedStore(store: TextStore, key: Buffer): TextStore {
+function encryptedStore(store: TextStore, key: Buffer): TextStore {
   return {
     getItem(name) {
       const sealed = store.getItem(name)

@@ -14,7 +14,7 @@ interface UpdatePreferences {
   automatic: boolean
 }
 
-export interface Release {
+interface Release {
   version: string
   /** Base64 of the maker's Ed25519 signature over what `signedText` gives. */
   signature: string

@@ -14,8 +14,6 @@ import type {
   VectorProperty,
 } from '@/document/records'
 
-export type { PresetApplyOptions }
-
 /** One animated property; values of `scale` are percent. */
 export type Lane =
   | { kind: 'scalar'; property: string; keyframes: Keyframe[] }

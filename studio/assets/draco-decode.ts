@@ -4,7 +4,7 @@ import { COMPONENT_BYTES, type ComponentType } from './gltf-records'
 import { loadPlainScript } from './plain-script'
 import { ReaderError } from './records'
 
-export interface DracoAttribute {
+interface DracoAttribute {
   /** In the stream. */
   id: number
   components: number

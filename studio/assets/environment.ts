@@ -2,10 +2,7 @@ import { callReaderWorker } from './bounded-reading'
 import { type EnvironmentReading, readEnvironmentFile } from './read-environment'
 
 export { ENVIRONMENT_LIMITS } from './environment-limits'
-export { encodeThumbnail } from './environment-thumbnail'
 export { halfToFloat } from './half-float'
-export { readOpenExr } from './open-exr'
-export { readRadianceHdr } from './radiance-hdr'
 
 /** What the reader worker is asked. */
 export interface EnvironmentRequest {

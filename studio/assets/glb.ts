@@ -58,7 +58,7 @@ export function encodeGlb(description: JsonObject, bin: Uint8Array | null): Uint
 }
 
 /** A file whose data is still to be written into `bin`. */
-export function allocateGlb(
+function allocateGlb(
   description: JsonObject,
   binLength: number | null,
 ): { bytes: Uint8Array<ArrayBuffer>; bin: Uint8Array } {

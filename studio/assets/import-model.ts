@@ -1,8 +1,6 @@
 import { callReaderWorker } from './bounded-reading'
 import type { ModelSummary, ReadRefusal } from './records'
 
-export { collectGltfCompanions } from './gltf-companions'
-
 export type PackedModel = { ok: true; glb: Uint8Array; metadata: ModelSummary } | ReadRefusal
 
 /** What the reader worker is asked. */

@@ -70,7 +70,7 @@ function cornersOf({ min, max }: Bounds): Vector3[] {
   ])
 }
 
-export function nodeLocalMatrix(node: JsonObject): Matrix4 {
+function nodeLocalMatrix(node: JsonObject): Matrix4 {
   if (Array.isArray(node.matrix)) return node.matrix
   const {
     translation = [0, 0, 0],

@@ -18,7 +18,7 @@ export interface CreationRecord {
   kept?: KeptSetup
 }
 
-export interface KeptSetup {
+interface KeptSetup {
   /** The source first; the workspace remembers their handles by these ids. */
   files: { id: string; name: string }[]
   hasSource: boolean

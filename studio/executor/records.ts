@@ -61,7 +61,7 @@ export interface PreparationContext extends EditGuard {
 }
 
 /** Given to the handlers that write files. */
-export interface LocalWriteContext extends EditGuard {
+interface LocalWriteContext extends EditGuard {
   /** As `assertCurrent`, whatever the revision and the open timeline. */
   assertScope(): void
   onProgress(text: string): void
@@ -169,7 +169,7 @@ export interface SceneComposition {
 export type SceneKeyframe = { itemId: string; property: string } & Omit<Keyframe, 'id'> &
   Pick<KeyframeLane, 'colorInterpolation'>
 
-export type SceneVectorKeyframe = { itemId: string; property: VectorProperty } & Omit<VectorKeyframe, 'id'>
+type SceneVectorKeyframe = { itemId: string; property: VectorProperty } & Omit<VectorKeyframe, 'id'>
 
 export type SceneExpression = { itemId: string; property: string } & Pick<
   PropertyExpression,
@@ -198,17 +198,6 @@ export interface RebuildReceiptData {
   motion?: string[]
   layout?: string[]
 }
-
-export type FindingCategory =
-  | 'motion'
-  | 'brand'
-  | 'editability'
-  | 'technical'
-  | 'audio'
-  | 'pacing'
-  | 'colour'
-  | 'typography'
-  | 'composition'
 
 /** A problem in a video that the agent can act on. */
 export interface ReviewFinding {

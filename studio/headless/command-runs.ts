@@ -29,7 +29,7 @@ import { transcribeMedia } from './transcripts'
 import { voiceoverTask } from './voiceover'
 
 /** A call of the harness page, or a task that runs the whole command. */
-export type EngineRun =
+type EngineRun =
   | (EngineRequest & { method: string })
   | {
       task(): Promise<object>
@@ -37,7 +37,7 @@ export type EngineRun =
       besideService?: true
     }
 
-export interface VerbCall extends ParsedCommand, ReturnType<typeof verbArgs> {
+interface VerbCall extends ParsedCommand, ReturnType<typeof verbArgs> {
   /** The options of the verb, without the global ones. */
   optionNames: readonly string[]
 }

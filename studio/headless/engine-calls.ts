@@ -92,7 +92,7 @@ function withFontFiles(input: CallInput, projectFile: string, workspace: string 
 }
 
 /** Waits as long as the service takes. */
-export async function callService(url: string, method: string, input: CallInput): Promise<unknown> {
+async function callService(url: string, method: string, input: CallInput): Promise<unknown> {
   const { status, body } = await post(url, JSON.stringify({ method, input })).catch((error: Error) => {
     throw new CliError('service_unavailable', `No headless service at ${url}: ${error.message}`)
   })

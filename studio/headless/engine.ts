@@ -54,7 +54,7 @@ function printed(output: object): string {
   return JSON.stringify(output, null, 2)
 }
 
-export async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {
+async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {
   if (isVerb(command)) return runVerb(command, parsed)
   if (command.local) return inspectLayer(parsed)
   if (command.task) return TASKS[command.task](parsed)
@@ -66,7 +66,7 @@ function isVerb(command: EngineCommand): command is VerbCommand {
   return command.verb !== undefined
 }
 
-export async function runVerb(command: VerbCommand, parsed: ParsedCommand): Promise<CommandResult> {
+async function runVerb(command: VerbCommand, parsed: ParsedCommand): Promise<CommandResult> {
   const { name } = command.verb
   const { options } = parsed
   if (name === 'generate' && options.list !== undefined) return engineCall(options, 'describeVoices', {})

@@ -91,7 +91,7 @@ async function probeMedium(
 }
 
 /** Makes a new project that plays a page project, with its sounds as clips. */
-export async function importHyperframesProject({ options }: ParsedCommand): Promise<object> {
+async function importHyperframesProject({ options }: ParsedCommand): Promise<object> {
   const [folder, out] = [required(options, 'hyperframes'), required(options, 'out')]
   required(options, 'workspace')
   const workspace = workspaceOf(options)!

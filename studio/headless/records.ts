@@ -253,7 +253,7 @@ export interface ReceiptAnswer {
 
 export type ToolAnswer = ReceiptAnswer & { summary: string; details: string[]; files?: MadeFile[] }
 
-export interface RebuildAnswer {
+interface RebuildAnswer {
   project: Project
   created: string[]
   updated: string[]
@@ -426,7 +426,7 @@ export interface EngineVerb {
   call(args: VerbArgs): { tool: ToolName; args: object }
 }
 
-export interface VerbCommand {
+interface VerbCommand {
   /** Fields, or the project file, that are given as words without a flag. */
   args: readonly string[]
   optionalArgs?: boolean

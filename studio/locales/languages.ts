@@ -20,7 +20,7 @@ export const SUPPORTED_LANGUAGES: readonly InterfaceLanguage[] = [
 ]
 
 /** Exact codes only. */
-export function isSupportedLanguage(code: string): boolean {
+function isSupportedLanguage(code: string): boolean {
   return SUPPORTED_LANGUAGES.some((language) => language.code === code)
 }
 

@@ -218,7 +218,7 @@ export interface CanvasAudio {
   createPeakMeter(): PeakMeter
 }
 
-export interface PeakMeter {
+interface PeakMeter {
   push(channels: readonly Float32Array[]): void
   /** Null for silence. */
   truePeakDbtp(): number | null

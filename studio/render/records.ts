@@ -179,7 +179,7 @@ export interface ItemPicture {
   animation?: AnimatedImageFrames
 }
 
-export interface DecodedImage {
+interface DecodedImage {
   source: HTMLImageElement | ImageBitmap | OffscreenCanvas
   width: number
   height: number
@@ -218,7 +218,7 @@ export interface RenderTrack {
   items: readonly TimelineItem[]
 }
 
-export interface InstanceRenderData {
+interface InstanceRenderData {
   source: CompositionRenderData
   overrides: CompositionItem['compositionControlOverrides']
   resolved: CompositionRenderData

@@ -110,7 +110,7 @@ export interface ItemDrawRequest {
 }
 
 /** A layer's values at a frame. */
-export interface LayerRenderRequest {
+interface LayerRenderRequest {
   item: TimelineItem
   transform: ItemTransform
   renderFrame: number

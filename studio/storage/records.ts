@@ -206,7 +206,7 @@ export interface CaptionIdentity {
   sampleIntervalSec?: number
 }
 
-export interface SceneCut {
+interface SceneCut {
   timeSec: number
   score?: number
 }
@@ -301,7 +301,7 @@ export interface WaveformBinRecord {
 
 export type WaveformRecord = LegacyWaveformRecord | WaveformMetaRecord | WaveformBinRecord
 
-export interface DecodedPreviewAudioMetaRecord {
+interface DecodedPreviewAudioMetaRecord {
   kind: 'meta'
   /** The media id. */
   id: string

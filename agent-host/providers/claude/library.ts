@@ -65,7 +65,7 @@ export async function listClaudeModels(
   }
 }
 
-export function claudeModelEntries(models: unknown): ModelInfo[] {
+function claudeModelEntries(models: unknown): ModelInfo[] {
   return modelListSchema.parse(
     modelsSchema
       .parse(models)

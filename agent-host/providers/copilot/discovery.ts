@@ -48,7 +48,7 @@ export async function discoverCopilot(
   }
 }
 
-export async function probeCopilotRuntime({
+async function probeCopilotRuntime({
   cwd,
   profile,
   runtime,

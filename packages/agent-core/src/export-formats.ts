@@ -7,7 +7,7 @@ export const VIDEO_CONTAINERS = {
 } as const
 
 /** Of sound alone. */
-export const SOUND_CONTAINERS = {
+const SOUND_CONTAINERS = {
   mp3: { mimeType: 'audio/mpeg', audioCodec: 'mp3' },
   wav: { mimeType: 'audio/wav', audioCodec: 'pcm-s16' },
   m4a: { mimeType: 'audio/mp4', audioCodec: 'aac' },

@@ -18,7 +18,7 @@ export const PROVIDER_LABELS: Readonly<Record<ProviderId, string>> = {
   copilot: 'GitHub Copilot',
 }
 
-export const approvalModeSchema = z.enum(['review', 'auto-edit', 'full-access'])
+const approvalModeSchema = z.enum(['review', 'auto-edit', 'full-access'])
 export type ApprovalMode = z.infer<typeof approvalModeSchema>
 
 const modelIdSchema = z
@@ -31,7 +31,7 @@ export const effortIdSchema = z
   .regex(/^[A-Za-z0-9][A-Za-z0-9._:-]*$/)
 const promptSchema = z.string().trim().min(1).max(16_000)
 
-export const runOutcomeSchema = z.strictObject({
+const runOutcomeSchema = z.strictObject({
   tool: z.string().max(80),
   status: z.string().max(40),
   summary: z.string().max(2000),
@@ -42,7 +42,7 @@ export const runOutcomeSchema = z.strictObject({
 })
 export type RunOutcome = z.infer<typeof runOutcomeSchema>
 
-export const agentRunRequestSchema = z.strictObject({
+const agentRunRequestSchema = z.strictObject({
   runId: idSchema,
   conversationId: idSchema.optional(),
   providerId: providerIdSchema,
@@ -60,7 +60,7 @@ export const agentRunRequestSchema = z.strictObject({
 })
 export type AgentRunRequest = z.infer<typeof agentRunRequestSchema>
 
-export const providerInfoSchema = z.strictObject({
+const providerInfoSchema = z.strictObject({
   id: providerIdSchema,
   label: z.string(),
   location: z.literal('local'),

@@ -47,7 +47,7 @@ export interface CloseAnswer {
   status: 'saving' | 'ready' | 'error'
 }
 
-export interface VisionJobRequest {
+interface VisionJobRequest {
   mediaId: string
   key: string
   job: { op: string }

@@ -1,8 +1,6 @@
 import { z } from 'zod'
 import type { NativeEntry } from './native-storage'
 
-export const DESKTOP_TOOLBELT_CHANNEL = 'quobrix:desktop:toolbelt'
-
 /** Where a fetched file or a captured page comes from. */
 export interface Provenance {
   sourceUrl: string

@@ -29,7 +29,7 @@ export type KeyframeAssistant =
       seed?: number
     }
 
-export type AssistantRefusal =
+type AssistantRefusal =
   'too-few-keys' | 'splits-roving' | 'not-numeric' | 'nothing-to-change' | 'scale-only' | 'scale-crosses-zero'
 
 export type AssistantResult =

@@ -40,7 +40,7 @@ export interface FollowLanes {
 }
 
 /** From the pivot of a layer. */
-export interface BoxEdges {
+interface BoxEdges {
   left: number
   right: number
   top: number
@@ -59,7 +59,7 @@ export const CORNER_PIN_PROPERTIES = {
   cornerPinBottomLeftY: ['bottomLeft', 'y', 'bottom'],
 } as const
 
-export type CornerPinProperty = keyof typeof CORNER_PIN_PROPERTIES
+type CornerPinProperty = keyof typeof CORNER_PIN_PROPERTIES
 
 /** In the order of a sample's corners. */
 const CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const

@@ -139,7 +139,7 @@ export function followableTracks(item: TimelineItem, items: readonly TimelineIte
 }
 
 /** Throws the sentence why the layer cannot follow the track so. */
-export function checkTrackFollow(
+function checkTrackFollow(
   item: TimelineItem,
   { clipId, trackId, channels }: Pick<TrackFollow, 'clipId' | 'trackId' | 'channels'>,
 ): void {

@@ -10,7 +10,7 @@ import type { PresetSlot, TextMotionSlotName } from './records'
 import { staggerTiming, textLines } from './text-units'
 
 /** What one part of a layer says of the application that wrote it. */
-export interface PresetSourceEntry {
+interface PresetSourceEntry {
   source: PresetSource
   count(summary: PresetApplicationSummary): void
 }

@@ -67,7 +67,7 @@ interface PresetHead {
   flicker?: true
 }
 
-export interface PresetTiming {
+interface PresetTiming {
   /** The motion of one unit. */
   durationSeconds: number
   /** From the start of one unit to that of the next. */

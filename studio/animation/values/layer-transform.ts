@@ -47,7 +47,7 @@ export function layerTransformAt(
 }
 
 /** The layer's scale goes into its size; a text is laid out in the unscaled box and drawn larger. */
-export function finishResolvedTransform(transform: ResolvedTransform, isType: boolean): ResolvedTransform {
+function finishResolvedTransform(transform: ResolvedTransform, isType: boolean): ResolvedTransform {
   const scale = transform.layerScale ?? 1
   if (scale === 1) return transform
   return {

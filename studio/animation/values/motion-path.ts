@@ -21,7 +21,7 @@ export function pathSegment(key: VectorKeyframe, next: VectorKeyframe): PathSegm
   return segment
 }
 
-export function isStraight(key: VectorKeyframe, next: VectorKeyframe): boolean {
+function isStraight(key: VectorKeyframe, next: VectorKeyframe): boolean {
   const { outTangent } = key.spatial ?? {}
   const { inTangent } = next.spatial ?? {}
   return [outTangent, inTangent].every((tangent) => !(tangent?.x || tangent?.y || tangent?.z))

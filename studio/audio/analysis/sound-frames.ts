@@ -2,7 +2,7 @@ import { fftInPlace } from '@/base/fft'
 
 /** All series of an analysis have one value for each of these. */
 export const FRAME_SECONDS = 0.01
-export const SILENT_DB = -120
+const SILENT_DB = -120
 
 export const BAND_NAMES = ['low', 'low-mid', 'high-mid', 'high'] as const
 

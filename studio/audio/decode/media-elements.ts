@@ -13,7 +13,7 @@ const DEFAULT_FPS = 30
 const log = createLogger('DroppedAudio')
 
 /** Makes the sound of an address ready to start at a time. */
-export async function warmMediaElementAt(source: string, seconds: number): Promise<void> {
+async function warmMediaElementAt(source: string, seconds: number): Promise<void> {
   await getDecodedAudioWindow(getMediaIdByUrl(source) ?? source, source, {
     targetTimeSeconds: seconds,
     minReadySeconds: READY_SECONDS,

@@ -1,4 +1,4 @@
-export interface WorkletProcessor {
+interface WorkletProcessor {
   readonly port: MessagePort
 }
 

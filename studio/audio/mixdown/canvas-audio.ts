@@ -9,8 +9,6 @@ import { applyMasterGain, clipPeaks, Mix } from './mix'
 import { MIX_RATE, type MixWindow } from './mix-format'
 import { getAudioPacketPassthroughPlan } from './packet-passthrough'
 
-export { downmixChannels } from './downmix'
-
 const logger = createLogger('mixdown')
 
 /** The sound of a composition, made offline: on the page or in a worker alike. */

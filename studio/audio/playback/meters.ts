@@ -60,7 +60,7 @@ const SILENT_GAIN = 0.0001
 const HIGHEST_LEVEL = 1.5
 
 /** Volume, fades and crossfades of a clip at one of its frames. */
-export function clipGainAt(segment: MeterSegment, localFrame: number, fps: number): number {
+function clipGainAt(segment: MeterSegment, localFrame: number, fps: number): number {
   const { durationInFrames } = segment
   const fadeGain = segment.clipFadeSpans
     ? clipFadeSpanGain(localFrame, segment.clipFadeSpans)

@@ -15,7 +15,7 @@ export interface ScrubSource {
   gain: number
 }
 
-export interface ScrubRequest {
+interface ScrubRequest {
   /** Decoded sound of the clip, and the source's second at which it begins. */
   buffer: AudioBuffer
   sliceStartTimeSeconds: number

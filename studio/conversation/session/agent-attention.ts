@@ -5,7 +5,7 @@ import type { AgentConversationStore, ConversationState } from './conversation-s
 const MAX_BODY = 240
 
 /** Tells the desktop host, which notifies the person while another window is in front. */
-export function sendAgentAttention({ state, title, body }: AgentAttention): void {
+function sendAgentAttention({ state, title, body }: AgentAttention): void {
   getDesktopBridge()?.agentAttention?.({ state, title, body: body.slice(0, MAX_BODY) })
 }
 

@@ -6,8 +6,8 @@ import type { ApprovalMode, ConversationEntry, RunMode } from '../records'
 
 type HostEvent<Type extends AgentHostEvent['type']> = Extract<AgentHostEvent, { type: Type }>
 
-export type AgentPhase = 'idle' | 'starting' | 'working' | 'approval' | 'stopping'
-export type AgentActivity = NonNullable<HostEvent<'status'>['activity']> | 'tool' | 'saving'
+type AgentPhase = 'idle' | 'starting' | 'working' | 'approval' | 'stopping'
+type AgentActivity = NonNullable<HostEvent<'status'>['activity']> | 'tool' | 'saving'
 
 /** One window's conversation with the agent. Times are milliseconds since 1970. */
 export interface ConversationState {

@@ -29,7 +29,7 @@ const MAX_SOURCE_BYTES = 16 * MIB
 const MAX_NAMED_FILE_BYTES = 4 * MIB
 
 /** A JSON file of the project, and the way to the texts that it names beside it. */
-export interface SourceFile {
+interface SourceFile {
   value: unknown
   readText(name: string, maxBytes?: number): Promise<string>
 }

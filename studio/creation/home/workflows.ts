@@ -13,7 +13,7 @@ const INSTRUCTIONS = {
   demo: 'Make a product demo of the footage: an opening that says what it does, the steps in order with short titles, and a closing card.',
 }
 
-export type WorkflowId = keyof typeof INSTRUCTIONS
+type WorkflowId = keyof typeof INSTRUCTIONS
 
 const WORKFLOW_IDS = Object.keys(INSTRUCTIONS) as WorkflowId[]
 

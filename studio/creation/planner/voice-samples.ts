@@ -1,28 +1,17 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
-
-export interface PlanVoiceChoice {
-  id: string
-  name: string
-}
-
-interface VoiceService {
-  listVoices(): Promise<PlanVoiceChoice[]>
-  /** An address to play. */
-  requestVoiceSample(language: string, voice: PlanVoiceChoice): Promise<string>
-}
+import type { Voice } from '../generation/voices'
 
 const log = createLogger('VoiceSamples')
 
-/** Nothing in a studio that was built without hosted voices. */
-const [loadService] = Object.values(import.meta.glob<VoiceService>('../generation/voices.ts'))
+const loadService = () => import('../generation/voices')
 
 const addresses = new Map<string, Promise<string>>()
 let playing: HTMLAudioElement | null = null
 /** A slower request must not play over a newer one, even of the same voice. */
 let latestRequest = 0
-let catalogue: Promise<PlanVoiceChoice[]> | null = null
+let catalogue: Promise<Voice[]> | null = null
 
 /** One sample at a time in the whole window. `key` is its language and voice. */
 export const VoiceSamplePlayer = createStore<{
@@ -35,8 +24,8 @@ export function voiceSampleKey(voiceId: string, language: string): string {
 }
 
 /** The voices of the service; none while they load or without it. */
-export function usePlanVoices(): readonly PlanVoiceChoice[] {
-  const [voices, setVoices] = useState<readonly PlanVoiceChoice[]>([])
+export function usePlanVoices(): readonly Voice[] {
+  const [voices, setVoices] = useState<readonly Voice[]>([])
   useEffect(() => {
     let isCurrent = true
     loadVoices().then(
@@ -98,12 +87,12 @@ function keptAddress(key: string, request: () => Promise<string>): Promise<strin
 
 async function requestSample(voiceId: string, language: string): Promise<string> {
   const voice = (await loadVoices()).find(({ id }) => id === voiceId)
-  if (!voice || !loadService) throw new Error('This voice has no sample.')
+  if (!voice) throw new Error('This voice has no sample.')
   return (await loadService()).requestVoiceSample(language, voice)
 }
 
-function loadVoices(): Promise<PlanVoiceChoice[]> {
-  catalogue ??= (loadService?.() ?? Promise.reject(new Error('There are no hosted voices.')))
+function loadVoices(): Promise<Voice[]> {
+  catalogue ??= loadService()
     .then((service) => service.listVoices())
     .catch((error: unknown) => {
       catalogue = null

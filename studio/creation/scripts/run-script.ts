@@ -19,8 +19,6 @@ import { evaluatePlanScript, type ScriptFailure } from './evaluate-script'
 import { scriptAssetRecord } from './script-assets'
 import { loadScriptFonts } from './text-nodes'
 
-export { applyScriptScene } from './place-scene'
-
 export interface ScriptOptions {
   canvas: Canvas
   safeArea?: SafeArea
@@ -75,7 +73,7 @@ export async function compileSceneScript(
 }
 
 /** The scene with the addresses of its media. */
-export async function openSceneMedia(scene: ScriptScene): Promise<ScriptScene> {
+async function openSceneMedia(scene: ScriptScene): Promise<ScriptScene> {
   const ids = [...new Set(sceneMediaIds(scene))]
   const urls = await resolveMediaUrls(ids)
   if (ids.some((id) => !urls[id])) {

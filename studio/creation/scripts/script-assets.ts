@@ -18,7 +18,7 @@ export interface ScriptAsset {
   isEnvironment?: boolean
 }
 
-export type AssetUse = 'image' | 'video' | 'model' | 'environment'
+type AssetUse = 'image' | 'video' | 'model' | 'environment'
 
 /** A medium that doesn't tell its size counts as large as the canvas. */
 export function scriptAssetRecord(assetId: string, canvas: Canvas): ScriptAsset | undefined {
@@ -37,11 +37,7 @@ export function scriptAssetRecord(assetId: string, canvas: Canvas): ScriptAsset 
 }
 
 /** Why the asset cannot serve so. */
-export function assetUseRefusal(
-  assetId: string,
-  use: AssetUse,
-  record: ScriptAsset | undefined,
-): string | null {
+function assetUseRefusal(assetId: string, use: AssetUse, record: ScriptAsset | undefined): string | null {
   if (!record) return `There is no asset ${assetId} in the library; list_assets has them.`
   const serves =
     use === 'model'

@@ -49,7 +49,7 @@ export interface OwnedAudioSource {
   speed: number
 }
 
-export interface VisualSource {
+interface VisualSource {
   itemId: string
   mediaId: string
   sourceStart: number

@@ -168,7 +168,7 @@ export function itemTimingPatch(
   return { ...patch, sourceEnd: (item.sourceStart ?? 0) + Math.round(span) }
 }
 
-export interface ItemNeighbours {
+interface ItemNeighbours {
   leftNeighbor: TimelineItem | null
   rightNeighbor: TimelineItem | null
   /** Changes only with a neighbour. */

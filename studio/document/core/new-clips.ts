@@ -8,7 +8,7 @@ import type { NewItemBase } from './new-items'
 export type MediaClipType = 'video' | 'audio' | 'image' | 'lottie' | 'model'
 
 /** What a clip needs to know of its model. */
-export interface ModelFacts {
+interface ModelFacts {
   bounds: ModelBounds
   animations: readonly { name: string; seconds: number }[]
 }

@@ -51,7 +51,7 @@ export function clipsMeetAtCut(leftEnd: number, rightStart: number): boolean {
 }
 
 /** Old projects hold a transition's clips overlapped on their track. */
-export function clipsOverlapAtCut(leftEnd: number, rightStart: number): boolean {
+function clipsOverlapAtCut(leftEnd: number, rightStart: number): boolean {
   return leftEnd > rightStart
 }
 

@@ -32,7 +32,7 @@ export interface CaptionTranscriptRecord {
 
 export type CaptionEmphasis = 'primary' | 'secondary' | 'accent'
 export type CaptionCasing = 'source' | 'upper' | 'lower'
-export type CaptionPunctuation = 'source' | 'hide'
+type CaptionPunctuation = 'source' | 'hide'
 
 export interface CaptionCue {
   id: string

@@ -79,7 +79,7 @@ export interface GpuEffectDefinition {
   compute?: { dispatch(width: number, height: number): [number, number, number] }
 }
 
-export interface EffectAudioInput {
+interface EffectAudioInput {
   /** Key of the parameter that names the sounding layer. */
   layer: string
   window(values: EffectValues): [offsetSeconds: number, lengthSeconds: number]
@@ -87,7 +87,7 @@ export interface EffectAudioInput {
 }
 
 /** A texture made on the CPU; `key` changes exactly when its contents would. */
-export interface DataTextureSpec {
+interface DataTextureSpec {
   dimension: '2d' | '3d'
   key(values: EffectValues, colorSpace: PredefinedColorSpace): string
   build(values: EffectValues, colorSpace: PredefinedColorSpace): DataTextureImage
@@ -101,7 +101,7 @@ export interface DataTextureImage {
   data: Uint8Array<ArrayBuffer>
 }
 
-export interface CustomEffectInfo {
+interface CustomEffectInfo {
   shaderId: string
   hash: string
   name: string

@@ -71,13 +71,12 @@ export type ShapeItem = ItemOfType<'shape'>
 export type GraphicItem = ItemOfType<'graphic'>
 export type LottieItem = ItemOfType<'lottie'>
 export type CompositionItem = ItemOfType<'composition'>
-export type AdjustmentItem = ItemOfType<'adjustment'>
 export type ControllerItem = ItemOfType<'controller'>
 export type ModelItem = ItemOfType<'model'>
 export type CameraItem = ItemOfType<'camera'>
 export type LightItem = ItemOfType<'light'>
 
-export interface BaseItem {
+interface BaseItem {
   id: string
   type: ItemType
   trackId: string
@@ -132,7 +131,7 @@ export interface PictureFields {
 }
 
 /** What plays a source: positions are frames at `sourceFps`. */
-export interface ClipFields {
+interface ClipFields {
   mediaId?: string
   src?: string
   /** A video's replacement sound. */

@@ -23,7 +23,7 @@ export interface MaterialOptions {
   metal?: number
 }
 
-export type ShadowMode = 'off' | 'on' | 'only'
+type ShadowMode = 'off' | 'on' | 'only'
 
 export type PrimitiveShape = 'box' | 'sphere' | 'plane' | 'cylinder' | 'torus' | 'cone'
 

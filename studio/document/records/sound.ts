@@ -44,7 +44,7 @@ export interface SoundAlignment {
 }
 
 export type AudioEqFilterType = 'peaking' | 'notch' | 'low-shelf' | 'high-shelf'
-export type AudioEqSlope = 6 | 12 | 18 | 24
+type AudioEqSlope = 6 | 12 | 18 | 24
 
 /** One equaliser stage, gains in dB. The cuts mirror the two end bands. */
 export interface AudioEqSettings {

@@ -99,7 +99,7 @@ const END_BAND_TRAITS = ['Enabled', 'Type', 'FrequencyHz', 'GainDb', 'Q', 'Slope
 const CUT_TRAITS = ['Enabled', 'FrequencyHz', 'SlopeDbPerOct'] as const
 
 /** From the flat `audioEq…` fields; what is not set is absent. */
-export function readItemAudioEq(item: ItemAudioEqFields): Partial<AudioEqSettings> {
+function readItemAudioEq(item: ItemAudioEqFields): Partial<AudioEqSettings> {
   const fields = (['enabled', ...EQ_FIELDS] as EqField[])
     .map((field) => [field, readField(item, field)] as const)
     .filter(([, value]) => value !== undefined)

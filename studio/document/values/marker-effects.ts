@@ -24,7 +24,7 @@ export function markerTriggersFor(
 }
 
 /** The marker's length, else the trigger's, else half a second. */
-export function triggerDurationFrames(marker: Marker, trigger: MarkerTrigger, fps: number): number {
+function triggerDurationFrames(marker: Marker, trigger: MarkerTrigger, fps: number): number {
   return (
     marker.durationInFrames ??
     trigger.durationInFrames ??

@@ -268,7 +268,7 @@ export function withRoomBefore(item: TimelineItem, frames: number): TimelineItem
 }
 
 /** Whether a clip may carry the ramp of a cut towards another piece of its placement. */
-export function qualifiesForEdgePatch(item: TimelineItem, items: readonly TimelineItem[]): boolean {
+function qualifiesForEdgePatch(item: TimelineItem, items: readonly TimelineItem[]): boolean {
   const isRamped = item.audioFadeIn === CUT_FADE_SECONDS || item.audioFadeOut === CUT_FADE_SECONDS
   return (
     isRamped &&
@@ -280,7 +280,7 @@ export function qualifiesForEdgePatch(item: TimelineItem, items: readonly Timeli
 }
 
 /** Where the source runs on, the ramp of a cut would be a dip. Fades of any other length were set by hand and stay. */
-export function edgePatch(
+function edgePatch(
   item: TimelineItem,
   edges: { start: boolean; end: boolean },
 ): Partial<Pick<TimelineItem, 'audioFadeIn' | 'audioFadeOut'>> {

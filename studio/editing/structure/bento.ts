@@ -16,7 +16,7 @@ export interface BentoOptions {
   rows?: number
 }
 
-export interface TileTransform {
+interface TileTransform {
   x: number
   y: number
   width: number

@@ -203,7 +203,7 @@ export function captureGroupState(
 }
 
 /** The keys that move a group's layers between its states. */
-export function groupStateKeyEntries(
+function groupStateKeyEntries(
   group: TimelineItem,
   items: readonly TimelineItem[],
   source: KeySource,

@@ -86,7 +86,7 @@ export function planParentBinding(
 }
 
 /** With a pose, 3D layers too keep the place that they have then. */
-export function applyTransformParents(
+function applyTransformParents(
   bindings: ReadonlyMap<string, TransformParent | undefined>,
   parentItemId?: string,
   pose?: { frame: number; canvas: Canvas },

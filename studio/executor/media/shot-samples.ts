@@ -44,7 +44,7 @@ export async function* readSamples(
   for await (const { time, canvas } of stills.series(times)) yield samplePicture(time, readPixels(canvas))
 }
 
-export function samplePicture(time: number, rgba: Uint8ClampedArray): PictureSample {
+function samplePicture(time: number, rgba: Uint8ClampedArray): PictureSample {
   const luma = greyPictureOf(rgba, WIDTH, HEIGHT)
   let [sum, blown, crushed] = [0, 0, 0]
   for (let pixel = 0, at = 0; pixel < PIXELS; pixel++, at += 4) {

@@ -95,7 +95,7 @@ export function placeInQuad({ x, y }: Point, { width, height }: Size, [origin, r
 }
 
 /** A layer whose corners are known as a transform on the canvas. */
-export function quadToTransform(
+function quadToTransform(
   [topLeft, topRight, bottomRight, bottomLeft]: Quad,
   transform: ResolvedTransform,
   canvas: Size,

@@ -42,7 +42,7 @@ export async function encodeEvidencePicture(
 }
 
 /** Wraps bytes that fit. The id is their SHA-256. */
-export async function evidenceImageFromBlob(
+async function evidenceImageFromBlob(
   blob: Blob,
   { width, height, type, alt }: { width: number; height: number; type: PictureType; alt: string },
   signal: AbortSignal,

@@ -57,7 +57,7 @@ export function inspectLayers(
 }
 
 /** Both clips of every transition that a frame lies in. */
-export function clipsInTransitionAt(view: ReviewTimeline, frame: number): Set<string> {
+function clipsInTransitionAt(view: ReviewTimeline, frame: number): Set<string> {
   const windows = buildTransitionWindows(view.transitions, evaluateFrame(view, frame).itemById)
   return new Set(
     windows

@@ -18,7 +18,7 @@ const REVEALS_BY_NAME = /reveal|wipe|completion|progress/i
 const REVEAL_TOLERANCE = 0.02
 
 /** The frames of the layer in which its place, size or turn changes, in order. */
-export function movingSpans(keyframes: ItemKeyframes | undefined): FrameSpan[] {
+function movingSpans(keyframes: ItemKeyframes | undefined): FrameSpan[] {
   const spans = propertyTracks(keyframes)
     .filter((lane) => PLACING_PROPERTIES.has(lane.property))
     .flatMap((lane) => changingSpans(lane.keyframes))

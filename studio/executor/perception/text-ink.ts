@@ -3,7 +3,7 @@ import { setTextMetricsMode } from '@/text/layout/text-layout'
 import type { TextLine, TextRun } from '@/text/records'
 
 /** How far the drawn letters reach from their origin, px. */
-export interface InkExtents {
+interface InkExtents {
   left: number
   right: number
   ascent: number

@@ -5,7 +5,7 @@ import type { GraphicItem, TimelineItem } from '@/document/records'
 import type { ReviewFinding } from '../records'
 
 /** A stored scene with the names of the files that it brings. */
-export interface LoadedGraphic {
+interface LoadedGraphic {
   source: GraphicScene
   files: readonly string[]
   /** The media that the project holds. */

@@ -75,7 +75,7 @@ export function timelineLandings(view: ReviewTimeline): LayerLanding[] {
 }
 
 /** The frames on which a button goes down and comes up again. */
-export function pressFrames(
+function pressFrames(
   layer: Pick<TimelineItem, 'id' | 'from'>,
   { keyframes, fps }: Pick<LandingView, 'keyframes' | 'fps'>,
 ): number[] {
@@ -92,7 +92,7 @@ export function pressFrames(
 }
 
 /** The timeline frame at which a layer has come to rest; null when nothing brings it in. */
-export function landingFrame(layer: TimelineItem, view: LandingView): number | null {
+function landingFrame(layer: TimelineItem, view: LandingView): number | null {
   const { items, keyframes, transitions, fps } = view
   const own = keyframes.find(({ itemId }) => itemId === layer.id) ?? { itemId: layer.id, properties: [] }
   const landings = [

@@ -12,7 +12,7 @@ import type { ToolResult } from '../records'
 import { inspectFrameLayers } from './frame-layers'
 import { measureNewLayers } from './script-scenes'
 
-export interface LayerCanvasBounds {
+interface LayerCanvasBounds {
   /** Before it is turned. */
   box: Rect
   corners: readonly Point[]
@@ -27,11 +27,7 @@ const PLACING_FIELDS = [
 ]
 
 /** Where a layer lies on the canvas. */
-export function estimateLayerBounds(
-  item: TimelineItem,
-  transform: ItemTransform,
-  canvas: Size,
-): LayerCanvasBounds {
+function estimateLayerBounds(item: TimelineItem, transform: ItemTransform, canvas: Size): LayerCanvasBounds {
   if (PLACING_FIELDS.some((field) => !Number.isFinite(transform[field] ?? 0))) {
     refuseInvalid('This layer has invalid resolved geometry. No estimated bounds were returned.')
   }

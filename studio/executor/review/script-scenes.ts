@@ -93,7 +93,7 @@ export async function measureNewLayers(
 }
 
 /** The frames at which layers are judged: where the video rests or moves, and where they rest themselves. */
-export function checkFrames(itemIds: readonly string[], view: ReviewTimeline): SampledFrame[] {
+function checkFrames(itemIds: readonly string[], view: ReviewTimeline): SampledFrame[] {
   const made = view.items.filter((item) => itemIds.includes(item.id))
   const isInSpan = (frame: number) => made.some((item) => frame >= item.from && frame < itemEnd(item))
   const frames = new Map(

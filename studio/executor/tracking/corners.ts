@@ -45,7 +45,7 @@ export function findCorners(picture: GreyPicture, area: Rect, search: CornerSear
 }
 
 /** Keeps the earlier of two points that lie too close together. */
-export function thinPoints<Place extends Point>(
+function thinPoints<Place extends Point>(
   candidates: readonly Place[],
   maxCount: number,
   minDistance: number,

@@ -2,7 +2,7 @@ import type { Point, Size } from '@/base/geometry'
 import type { GreyPicture } from './grey-picture'
 import type { TrackingFilm } from './tracking-frames'
 
-export interface CursorSample extends Point {
+interface CursorSample extends Point {
   frame: number
   /** Whether the cursor was found on this frame; else it rests where it was. */
   seen: boolean

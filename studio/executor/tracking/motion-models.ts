@@ -45,7 +45,7 @@ export function moveByHomography(h: Homography, { x, y }: Point): Point {
   return { x: (h[0]! * x + h[1]! * y + h[2]!) / depth, y: (h[3]! * x + h[4]! * y + h[5]!) / depth }
 }
 
-export function fitSimilarity(from: readonly Point[], to: readonly Point[]): Similarity | null {
+function fitSimilarity(from: readonly Point[], to: readonly Point[]): Similarity | null {
   if (from.length < 2 || from.length !== to.length) return null
   const before = middleOf(from)
   const after = middleOf(to)

@@ -17,7 +17,7 @@ export interface FilmRange {
   isBackwards?: boolean
 }
 
-export interface FilmFrame {
+interface FilmFrame {
   /** Of the source. */
   frame: number
   picture: GreyPicture

@@ -62,7 +62,7 @@ export function refuse(context: z.core.ParsePayload, field: string, message: str
   context.issues.push({ code: 'custom', path: [field], message, input: context.value })
 }
 
-export const ANIMATABLE_PROPERTIES: readonly string[] = PROPERTY_KEYS
+const ANIMATABLE_PROPERTIES: readonly string[] = PROPERTY_KEYS
 
 const animatableProperty = z.union([
   z.enum(ANIMATABLE_PROPERTIES as [string, ...string[]]),
@@ -264,7 +264,7 @@ export const REFERENCE_FIELDS: ReadonlySet<string> = new Set([
 ])
 
 /** A copy with an id in the place of each reference. */
-export function normalizeRefs(input: unknown): unknown {
+function normalizeRefs(input: unknown): unknown {
   if (Array.isArray(input)) return input.map(normalizeRefs)
   if (typeof input !== 'object' || input === null) return input
   const entries = Object.entries(input)
@@ -353,7 +353,7 @@ export const frameRequestSchema = z
 export const layoutRequestSchema = z.strictObject(frameChoice).check(hasOneProject)
 
 /** The methods of the harness page that an engine service answers. */
-export const CALL_METHODS = [
+const CALL_METHODS = [
   'createProject',
   'projectSnapshot',
   'describeSchema',

@@ -50,7 +50,7 @@ function nextDownload(
   })
 }
 
-export async function clickAgain(page: Page, fileName: string): Promise<void> {
+async function clickAgain(page: Page, fileName: string): Promise<void> {
   process.stderr.write(`  No download of ${fileName} began; clicking its link again\n`)
   const clicked = await page.evaluate((name) => window.quobrix.redownload(name), fileName)
   if (!clicked) throw new Error(`The link of ${fileName} expired before any download began`)

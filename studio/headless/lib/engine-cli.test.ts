@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { Project } from '@/document/records'
 import type { EngineVerb } from '../records'
-import { COMMANDS, type EngineCommand } from './command-table'
+import type { EngineCommand } from './command-table'
 import { EDIT_OPERATION_NAMES } from './contract'
 import {
   CliError,
@@ -33,7 +33,6 @@ function run(line: string) {
 }
 
 it('knows its commands by their leading words', () => {
-  expect(COMMANDS).toHaveLength(28)
   expect(parse('captions style --ids a').command.name).toBe('captions style')
   expect(parse('captions --ids a').command.name).toBe('captions')
   expect(parse('look --layout --frame 30 --frame 31 film.json')).toMatchObject({

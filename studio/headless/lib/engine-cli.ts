@@ -42,10 +42,10 @@ export interface ParsedCommand {
 }
 
 /** Every command takes them besides its own. */
-export const GLOBAL_OPTIONS = ['service', 'workspace', 'dist', 'harness-url', 'build', 'head'] as const
+const GLOBAL_OPTIONS = ['service', 'workspace', 'dist', 'harness-url', 'build', 'head'] as const
 
 /** Frame sizes by the names of `project create`, in lower case. */
-export const PRESETS: ReadonlyMap<string, readonly [width: number, height: number]> = new Map([
+const PRESETS: ReadonlyMap<string, readonly [width: number, height: number]> = new Map([
   ['16:9', [1920, 1080]],
   ['9:16', [1080, 1920]],
   ['1:1', [1080, 1080]],

@@ -102,7 +102,7 @@ export function filesOf(workspace: string): FileResolver {
     resolveSceneFile(workspace, id) ?? resolveMatteFile(workspace, id) ?? resolveMediaFile(workspace, id)
 }
 
-export function resolveMediaEntries(
+function resolveMediaEntries(
   workspace: string,
   ids: readonly string[],
   mediaUrlOf: MediaUrlOf,
@@ -138,7 +138,7 @@ export function resolveProjectScenes(
 }
 
 /** The media that a method may use; nothing for a call without workspace or project. */
-export function mediaFor(
+function mediaFor(
   method: string,
   workspace: string | undefined,
   input: CallInput,
@@ -154,7 +154,7 @@ export function mediaFor(
 }
 
 /** The media of "addClip" operations, each once. */
-export function mediaIdsPlaced({ ops }: CallInput): string[] {
+function mediaIdsPlaced({ ops }: CallInput): string[] {
   const operations = Array.isArray(ops) ? (ops as { op?: unknown; mediaId?: unknown }[]) : []
   const placed = operations.filter((entry) => entry?.op === 'addClip').map(({ mediaId }) => mediaId)
   return [...new Set(placed.filter((id) => typeof id === 'string'))]

@@ -18,7 +18,7 @@ export class VerbError extends Error {
 }
 
 /** Why `expectedRevision` has no flag. */
-export const REVISION =
+const REVISION =
   'The app checks the timeline has not changed since the agent read it; a project file has no revision.'
 
 export const FONT_FILE = /\.(?:ttf|otf|woff2?)$/i
@@ -538,7 +538,7 @@ function mediaTarget({ itemId, assetId }: VerbArgs): object {
 }
 
 /** Refuses fields that belong to another form. */
-export function only(verb: string, form: string, args: VerbArgs, allowed: readonly string[]): void {
+function only(verb: string, form: string, args: VerbArgs, allowed: readonly string[]): void {
   const strays = given(args).filter((field) => !allowed.includes(field))
   if (strays.length === 0) return
   const taken = allowed.length > 0 ? ticked(allowed, ', ') : 'no other field'
@@ -547,18 +547,18 @@ export function only(verb: string, form: string, args: VerbArgs, allowed: readon
   )
 }
 
-export function need(verb: string, form: string, args: VerbArgs, keys: readonly string[]): void {
+function need(verb: string, form: string, args: VerbArgs, keys: readonly string[]): void {
   const missing = keys.filter((key) => args[key] === undefined)
   if (missing.length > 0) throw new VerbError(`${verb} ${form} needs ${ticked(missing, ' and ')}.`)
 }
 
 /** The keys that have a value; false and 0 are values. */
-export function given(args: VerbArgs): string[] {
+function given(args: VerbArgs): string[] {
   return Object.keys(args).filter((key) => args[key] !== undefined)
 }
 
 /** The field without its defaults, so that a field left out reaches the tool, which applies its own. */
-export function optional(schema: z.ZodType): z.ZodType {
+function optional(schema: z.ZodType): z.ZodType {
   const def = defOf(schema)
   const isWrapper = def?.type === 'default' || def?.type === 'optional' || def?.type === 'prefault'
   return isWrapper ? optional(def.innerType as z.ZodType) : schema.optional()

@@ -28,7 +28,7 @@ interface NodeMeshDecoder extends MeshDecoder {
   GetTrianglesUInt16Array: MeshDecoder['GetTrianglesUInt32Array']
 }
 
-export type DracoDecoder = Omit<DracoModule, 'Decoder'> & {
+type DracoDecoder = Omit<DracoModule, 'Decoder'> & {
   Decoder: new () => NodeMeshDecoder
 } & Record<DracoType, number>
 
@@ -168,7 +168,7 @@ function streamOf(json: JsonObject, bin: Uint8Array, index: unknown): Uint8Array
 }
 
 /** The values of each attribute by its name, then the indices under the empty name. */
-export function decodePrimitive(
+function decodePrimitive(
   decoder: DracoDecoder,
   json: JsonObject,
   primitive: JsonObject,
@@ -237,7 +237,7 @@ function readIndices(
 }
 
 /** What `write` leaves in a block of the decoder's memory. */
-export function decoded<T extends Elements>(
+function decoded<T extends Elements>(
   decoder: Pick<DracoDecoder, 'HEAPU8' | '_malloc' | '_free'>,
   elements: ElementType<T>,
   count: number,
@@ -254,7 +254,7 @@ export function decoded<T extends Elements>(
   }
 }
 
-export function dropDracoExtension(json: JsonObject): void {
+function dropDracoExtension(json: JsonObject): void {
   for (const key of ['extensionsUsed', 'extensionsRequired']) {
     const names = readNameList(json, key, key).filter((name) => name !== DRACO)
     if (names.length > 0) json[key] = names

@@ -29,7 +29,7 @@ import { HYPERFRAMES_BRIDGE, localiseRemoteScripts, moveLargeScripts, stripAudio
 import { atomicWriteFile, workspaceFile } from './lifecycle-store'
 
 /** Answers the new medium and its length in seconds. */
-export type ImportAudio = (file: string) => Promise<{ mediaId: string; duration: number }>
+type ImportAudio = (file: string) => Promise<{ mediaId: string; duration: number }>
 
 export interface ImportedPage {
   projectId: string

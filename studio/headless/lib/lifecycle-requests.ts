@@ -61,7 +61,7 @@ const projectMetadata = z
   })
 
 /** The outside of a stored project; what lies in its timeline is checked by the page. */
-export const lifecycleProjectSchema = z.strictObject({
+const lifecycleProjectSchema = z.strictObject({
   id: portableId,
   name: z.string().min(1).max(100),
   description,

@@ -37,7 +37,7 @@ import { isRunning } from './running'
 import { readSourceLink } from './source-link'
 import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
 
-export interface Resource {
+interface Resource {
   /** The parsed JSON. */
   value: unknown
   /** "sha256:" and the digest of the bytes. */
@@ -149,7 +149,7 @@ export function jsonBytes(value: unknown): Uint8Array {
   return Buffer.from(`${JSON.stringify(value, null, 2)}\n`)
 }
 
-export async function readResource(file: string, code: string, message: string): Promise<Resource> {
+async function readResource(file: string, code: string, message: string): Promise<Resource> {
   const bytes = await readFile(file).catch((error: unknown) => {
     throw isMissingPath(error) ? new HttpError(404, code, message) : error
   })
@@ -157,16 +157,16 @@ export async function readResource(file: string, code: string, message: string):
   return { value: JSON.parse(bytes.toString('utf8')), revision, bytes }
 }
 
-export function assertPortableId(id: string, label = 'id'): string {
+function assertPortableId(id: string, label = 'id'): string {
   if (PORTABLE_ID.test(assertSinglePathComponent(id, label))) return id
   throw new HttpError(400, 'INVALID_ID', `${label} is not portable`)
 }
 
-export function projectFile(workspace: string, id: string): string {
+function projectFile(workspace: string, id: string): string {
   return workspaceFile(workspace, projectPath(assertPortableId(id, 'project id'), 'project.json'))
 }
 
-export async function getProjectResource(
+async function getProjectResource(
   workspace: string,
   id: string,
 ): Promise<{ id: string; revision: string; project: Project }> {

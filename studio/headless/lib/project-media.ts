@@ -67,7 +67,7 @@ export function collectMediaIds(project: Project, range?: FrameRange): string[] 
 }
 
 /** The media that keys of a clip's source lanes name, by item id. */
-export function keyedMediaByItem({ keyframes }: Pick<StoredLists, 'keyframes'>): Map<string, string[]> {
+function keyedMediaByItem({ keyframes }: Pick<StoredLists, 'keyframes'>): Map<string, string[]> {
   const mediaByItem = new Map<string, string[]>()
   for (const { itemId, discreteProperties = [] } of keyframes) {
     const lanes = discreteProperties.filter(({ property }) => MEDIA_LANES.has(property))

@@ -63,7 +63,7 @@ export interface PreparedRenderJob extends LoadedProject, RenderRange {
   mediaUrlOf: MediaUrlOf
 }
 
-export class MissingMediaError extends Error {
+class MissingMediaError extends Error {
   override name = 'MissingMediaError'
   readonly code = 'MISSING_MEDIA'
   constructor(readonly mediaIds: readonly string[]) {
@@ -71,7 +71,7 @@ export class MissingMediaError extends Error {
   }
 }
 
-export class HardwareGpuRequiredError extends HttpError {
+class HardwareGpuRequiredError extends HttpError {
   override name = 'HardwareGpuRequiredError'
   constructor() {
     super(
@@ -131,7 +131,7 @@ export function plannedOutput(request: { projectObject: Project; out: string }):
 }
 
 /** The document itself when it is given, else the project that is named. */
-export function loadJobProject(
+function loadJobProject(
   workspace: string,
   { project, projectObject }: Pick<RenderRequestFields, 'project' | 'projectObject'>,
 ): LoadedProject {
@@ -190,7 +190,7 @@ function isSide(length: number): boolean {
 }
 
 /** The target that the request names, else the project's own, else that of the kind of video; "off" has none. */
-export function loudnessSettings(
+function loudnessSettings(
   { metadata }: Project,
   { lufs, kind }: RenderRequestFields,
 ): { loudness?: LoudnessTarget } {
@@ -309,7 +309,7 @@ export function assertHardwareGpuForJob(job: Pick<PreparedRenderJob, 'project'>,
   if (softwareGpu && projectUsesGpuEffects(job.project)) throw new HardwareGpuRequiredError()
 }
 
-export function projectUsesGpuEffects(project: Project): boolean {
+function projectUsesGpuEffects(project: Project): boolean {
   return storedTimelines(project).some(({ items }) => items.some((item) => usesGpuEffects(item)))
 }
 
@@ -319,7 +319,7 @@ export function outputPathForContainer(path: string, container: string): string 
 }
 
 /** The page may also answer plain texts. */
-export function warningMessage(warning: RenderWarning | string): string {
+function warningMessage(warning: RenderWarning | string): string {
   return typeof warning === 'string' ? warning : warning.message
 }
 

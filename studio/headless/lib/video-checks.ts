@@ -216,7 +216,7 @@ export async function measureLoudness(file: string): Promise<LoudnessMeasurement
   return log === undefined ? null : parseEbur128(log)
 }
 
-export function parseEbur128(log: string): LoudnessMeasurement | null {
+function parseEbur128(log: string): LoudnessMeasurement | null {
   const summaryStart = log.lastIndexOf('Summary:')
   const summary = summaryStart < 0 ? '' : log.slice(summaryStart)
   const course = summaryStart < 0 ? log : log.slice(0, summaryStart)
@@ -265,7 +265,7 @@ export async function measurePicture(
   return log === undefined ? null : parsePicture(log)
 }
 
-export function parsePicture(log: string): PictureMeasurement {
+function parsePicture(log: string): PictureMeasurement {
   const black = log.matchAll(/black_start:\s*([\d.]+)\s+black_end:\s*([\d.]+)/g)
   const luma = log.matchAll(/lavfi\.signalstats\.yavg=([\d.]+(?:e[+-]?\d+)?)/gi)
   return {
@@ -466,7 +466,7 @@ function dropoutFinding({ start, stop }: { start: number; stop: number }, fps: n
 }
 
 /** The upper of the two middle values for an even count. */
-export function median(values: readonly number[]): number | undefined {
+function median(values: readonly number[]): number | undefined {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 

@@ -52,7 +52,7 @@ export function findWorkspace(folder: string): string {
   return workspaces.length === 1 ? join(accounts, workspaces[0]!) : folder
 }
 
-export function readProject(file: string): LoadedProject {
+function readProject(file: string): LoadedProject {
   const project = readJsonFile(file)
   if (project === undefined) throw new Error(`Project file not found: ${file}`)
   return { project: project as Project, projectJsonPath: file }
@@ -84,7 +84,7 @@ export function listMediaIds(workspace: string, limit = MAX_LISTED_MEDIA): strin
 }
 
 /** Nothing when the record is missing or damaged. */
-export function readMediaMetadata(workspace: string, mediaId: string): MediaMetadata | undefined {
+function readMediaMetadata(workspace: string, mediaId: string): MediaMetadata | undefined {
   return readRecord(mediaFile(workspace, mediaId, 'metadata.json')) as MediaMetadata | undefined
 }
 
@@ -115,7 +115,7 @@ export function readStoredTranscript(workspace: string, mediaId: string): Transc
   return stored?.kind === 'transcript' && stored.mediaId === mediaId ? stored : undefined
 }
 
-export function transcriptPath(workspace: string, mediaId: string): string {
+function transcriptPath(workspace: string, mediaId: string): string {
   return workspaceFile(workspace, aiOutputPath(assertSinglePathComponent(mediaId, 'media id'), 'transcript'))
 }
 
@@ -228,7 +228,7 @@ export function readGraphicSceneFiles(
 }
 
 /** The id under which a file of a stored scene is served among the media. */
-export function sceneFileId(projectId: string, fileName: string): string {
+function sceneFileId(projectId: string, fileName: string): string {
   return `scene~${projectId}~${fileName}`
 }
 

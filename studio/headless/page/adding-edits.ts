@@ -19,7 +19,7 @@ export function addText(edit: EditOf<'addText'>): object {
   return place(textItemFromOp(edit))
 }
 
-export function textItemFromOp(edit: EditOf<'addText'>): TextItem {
+function textItemFromOp(edit: EditOf<'addText'>): TextItem {
   const { id, from = 0, durationInFrames = 90, trackId, label = 'Text' } = edit
   const { text = 'Text', color = '#ffffff', fontSize = 80 } = edit
   const { fontFamily, fontWeight, textAlign, verticalAlign } = edit

@@ -38,7 +38,7 @@ function runEdits(ops: readonly SentEdit[]): EditRecord[] {
 }
 
 /** One edit, on the timeline that holds the layers it names. */
-export function runEditOperation(operation: EngineEdit): object {
+function runEditOperation(operation: EngineEdit): object {
   const groups = groupByTimeline(operation)
   if (groups.length > 1 && operation.op === 'removeItems') return removeEverywhere(operation.ids, groups)
   if (groups.length > 1) {

@@ -85,7 +85,7 @@ function assertImportable(file: FileFacts): void {
   if (!validity.valid) throw new MediaImportError('unknown', validity.error)
 }
 
-export function scratchName(fileName: string): string {
+function scratchName(fileName: string): string {
   const safe = fileName.replace(/[^A-Za-z0-9._-]/g, '_').slice(-LONGEST_SCRATCH_NAME)
   return `.quobrix-studio-probe-${newId()}-${safe || 'source.bin'}`
 }

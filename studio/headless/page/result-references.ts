@@ -14,7 +14,7 @@ export function resolveResultReferences<T>(operation: T, records: EditRecords): 
 }
 
 /** `/trackId` reaches the answer of an operation as `/detail/trackId` does. */
-export function readResultPointer(record: EditRecord, callerId: string, pointer: string): unknown {
+function readResultPointer(record: EditRecord, callerId: string, pointer: string): unknown {
   const path = pointer
     .slice(1)
     .split('/')

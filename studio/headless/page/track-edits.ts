@@ -36,7 +36,7 @@ export function moveTrack({ trackId, above, below }: EditOf<'moveTrack'>): objec
 }
 
 /** The track that an edit places items on. */
-export function requireItemTrack(trackId: string, field = 'trackId'): Track {
+function requireItemTrack(trackId: string, field = 'trackId'): Track {
   const track = ItemsStore.getState().tracks.find((entry) => entry.id === trackId)
   if (!track) {
     const fix = `Add one in the same apply with {"op": "addTrack", "kind": "video", "callerId": "bg"} (above or below a track, "below": "<track id>") and refer to it as {"$ref": "bg#/trackId"}.`
@@ -83,7 +83,7 @@ export function provideFreeTrack(kind: TrackKind, from: number, durationInFrames
 }
 
 /** Moves a track beside another of its kind and group; a higher one draws in front. */
-export function placeTrackNextTo(
+function placeTrackNextTo(
   tracks: readonly Track[],
   trackId: string,
   { trackId: targetId, where }: TrackNeighbour,

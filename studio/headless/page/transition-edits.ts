@@ -67,7 +67,7 @@ export function removeTransition({ id }: EditOf<'removeTransition'>): object {
 }
 
 /** The store leaves a transition as it is when the clips have no room for the change. */
-export function assertTransitionUpdated(id: string, requested: Partial<Transition>): void {
+function assertTransitionUpdated(id: string, requested: Partial<Transition>): void {
   const stored: Partial<Record<string, unknown>> = { ...findTransition(id) }
   const refused = Object.entries(requested).filter(
     ([field, value]) => value !== undefined && JSON.stringify(stored[field]) !== JSON.stringify(value),

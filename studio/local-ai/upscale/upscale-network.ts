@@ -2,7 +2,7 @@ import { encodeOnnxModel, type OnnxNode, type OnnxWeights } from '../models/onnx
 
 /** A trained network as it is published: 4 × 4 matrices, column by column, for each neighbour of a pixel. */
 export interface UpscaleWeights {
-  layers: Record<string, { weights?: number[]; bias?: number[] }>
+  layers: Record<string, { name?: string; weights?: number[]; bias?: number[] }>
 }
 
 /** Layers that look at the neighbours; each takes what the one before answers. */

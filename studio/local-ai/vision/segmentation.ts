@@ -4,8 +4,6 @@ import { type CornerBox, maskArea, maskBox } from './mask-grid'
 import type { PickedFrame, SegmentationAnswer, SegmentationRequest } from './segmentation-messages'
 import { takeVisionAnswer, type VisionResult, type VisionWorkOptions } from './work-messages'
 
-export { maskArea, maskBox } from './mask-grid'
-
 /** An object that can be cut out. */
 interface PickedMask {
   /** Its place in the model's order, by which a matte names it. */

@@ -1,6 +1,6 @@
 import type { MatteManifest } from '@/storage/workspace/vision-format'
 
-export interface VisionProgress {
+interface VisionProgress {
   done: number
   total: number
   /** Frames worked in a second. */

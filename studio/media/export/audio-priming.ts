@@ -32,7 +32,7 @@ interface AudioPriming {
 }
 
 /** Encodes a short signal and looks where it comes out again. */
-export async function probeAudioPriming(
+async function probeAudioPriming(
   config: AudioEncodingConfig,
   { sampleRate, numberOfChannels }: AudioFormat,
 ): Promise<AudioPriming> {

@@ -80,7 +80,7 @@ export async function encodeCompositionAudio(job: AudioJob): Promise<number> {
   return count
 }
 
-export async function encodeExportAudio(
+async function encodeExportAudio(
   source: Pick<AudioSampleSource, 'add'>,
   sampleType: typeof AudioSample,
   { samples, sampleRate, channels }: MixdownResult,

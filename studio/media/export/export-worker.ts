@@ -92,7 +92,7 @@ export async function handleExportRequest(request: ExportRequest): Promise<void>
 }
 
 /** Throws for what the page alone can render, nested compositions included. */
-export function checkWorkerRenderable({
+function checkWorkerRenderable({
   settings,
   composition,
 }: Pick<RenderRequest, 'settings' | 'composition'>): void {
@@ -131,7 +131,7 @@ export function getWorkerGraphicFrame(request: GraphicFrameRequest): Promise<Gra
   return scenes.frame(request)
 }
 
-export function postExportFailure(request: RenderRequest, signal: AbortSignal, failure: unknown): void {
+function postExportFailure(request: RenderRequest, signal: AbortSignal, failure: unknown): void {
   if (signal.aborted || isAbortError(failure)) {
     answer(request, { type: 'cancelled' })
     return

@@ -61,13 +61,13 @@ export function createSceneFrameSource(open: () => Promise<GraphicSession>): Sce
 }
 
 /** A scene that draws, and its last picture. */
-export interface SceneState {
+interface SceneState {
   session: Promise<GraphicSession>
   kept?: { key: string; frame: GraphicFrame }
 }
 
 /** With `clone` the last picture is kept, and handed out again as a copy. */
-export async function renderGraphicSceneFrame(
+async function renderGraphicSceneFrame(
   state: SceneState,
   request: GraphicFrameRequest,
   signal: AbortSignal,

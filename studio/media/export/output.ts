@@ -53,7 +53,7 @@ export async function createExportOutput(
   }
 }
 
-export async function createFileOutput(
+async function createFileOutput(
   library: OutputLibrary,
   name: string,
   mimeType: string,

@@ -130,7 +130,7 @@ export async function checkExportAudioCodec(
     : check('audio-codec-unavailable', 'error', params, true)
 }
 
-export function pushCodecCheck(
+function pushCodecCheck(
   checks: ExportCheck[],
   resolved: Extract<ResolvedExportSettings, { clientSettings: RenderSettings }>,
   smartCopyActive: boolean,

@@ -18,7 +18,7 @@ import { prepareExportComposition } from './prepare-composition'
 import { renderComposition } from './render-composition'
 import { renderAudioOnly } from './render-sound-file'
 
-export { renderAudioOnly, renderComposition }
+export { renderComposition }
 
 /** A cancelled worker gets this long to remove its file. */
 const CANCEL_TIMEOUT_MS = 5_000

@@ -8,7 +8,7 @@ import type { Size } from '@/base/geometry'
 import type { ExportColorSpace, ExportSettings, RenderSettings } from '../records'
 import { exportVideoRate } from './codecs'
 
-export const AUDIO_BITRATE = 192_000
+const AUDIO_BITRATE = 192_000
 
 const FASTEST_FPS = 240
 const LARGEST_SIDE = 16_384

@@ -111,7 +111,7 @@ interface AudioRoute {
 }
 
 /** How the sound of a copied film gets along: as it is, unless it starts before the container can tell. */
-export async function chooseAudioRoute(
+async function chooseAudioRoute(
   track: Pick<InputAudioTrack, 'getFirstTimestamp' | 'getSampleRate' | 'getNumberOfChannels'>,
   startLimit: number,
   bitrate: number,

@@ -34,7 +34,7 @@ export function blendSampleAt(seconds: number, sourceFps: number, lastFrame: num
 }
 
 /** The weight of the later time; null when the moment doesn't lie between them. */
-export function blendWeight(earlierTime: number, laterTime: number, seconds: number): number | null {
+function blendWeight(earlierTime: number, laterTime: number, seconds: number): number | null {
   const weight = (seconds - earlierTime) / (laterTime - earlierTime)
   return weight > 0 && weight < 1 ? weight : null
 }

@@ -130,7 +130,7 @@ export function openMediaTarget(
 }
 
 /** Takes the matte colour out of a premultiplied picture that was drawn as if it were straight. */
-export function applyPremultipliedMatte(
+function applyPremultipliedMatte(
   context: Canvas2D,
   mediaRect: Rect,
   viewportRect: Rect,

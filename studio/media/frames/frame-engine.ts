@@ -16,7 +16,7 @@ import {
 } from './engine-frames'
 import { visibleVideosAt } from './source-times'
 
-export { frameEngineHas, frameEnginePair, markPageDecoded, readyVideoFrameAt } from './engine-frames'
+export { frameEngineHas, frameEnginePair, readyVideoFrameAt } from './engine-frames'
 
 /** What playback needs next, lane by lane; a lane is a video layer. */
 export interface PlaybackFramesPlan {
@@ -53,7 +53,7 @@ const registered = new Set<string>()
 let idleTimer: ReturnType<typeof setTimeout> | undefined
 
 /** What the engine did, for diagnostics. */
-export const frameEngineStats = { received: 0, refused: 0, reasons: [] as string[] }
+const frameEngineStats = { received: 0, refused: 0, reasons: [] as string[] }
 
 const session = createSessionScopedWorker({
   createWorker: () =>

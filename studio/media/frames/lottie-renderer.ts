@@ -8,7 +8,7 @@ import { inlineDotLottieImages, orderDotLottieAnimations, readLottieInfo } from 
 import { MAX_LOTTIE_BYTES } from '@/storage/intake/lottie-reader'
 import { boundLottie } from './lottie-bounds'
 
-export type LottieSlots = Readonly<Record<string, number | readonly number[]>>
+type LottieSlots = Readonly<Record<string, number | readonly number[]>>
 
 export interface LottieRendererOptions {
   canvas: HTMLCanvasElement | OffscreenCanvas

@@ -41,7 +41,7 @@ export function mixVideoFrames(
 }
 
 /** Mixes colours by their share of each picture's alpha. */
-export function blendPremultipliedFrames(earlier: ImageData, later: ImageData, weight: number): ImageData {
+function blendPremultipliedFrames(earlier: ImageData, later: ImageData, weight: number): ImageData {
   const { width, height, colorSpace } = earlier
   const result = new ImageData(width, height, { colorSpace })
   for (let at = 0; at < result.data.length; at += 4) {

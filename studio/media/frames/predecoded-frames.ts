@@ -53,7 +53,7 @@ const standInsBySource = new LruCache<string, StandIn[]>(cacheOptions)
 const inflightBySource = new Map<string, InflightDecode[]>()
 
 /** How often drawing waited for a decode on its way, and what came of it. */
-export const predecodeWaits = { waitRequests: 0, waitMatches: 0, waitResolved: 0, waitTimeouts: 0 }
+const predecodeWaits = { waitRequests: 0, waitMatches: 0, waitResolved: 0, waitTimeouts: 0 }
 
 let activeTarget: { frame: number; sources: readonly PreviewSource[] } | null = null
 let publishedSources: readonly PreviewSource[] = []

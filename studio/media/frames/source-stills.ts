@@ -6,7 +6,7 @@ import { drawSample } from './draw-sample'
 import { SampleStream } from './sample-stream'
 import { openVideoSource } from './video-source'
 
-export interface SourceStill {
+interface SourceStill {
   canvas: OffscreenCanvas
   /** When the source begins to show it, and for how long. */
   sampleTimeSeconds: number

@@ -25,8 +25,6 @@ import {
   waitsOnlyForDecodedFrames,
 } from './video-readiness'
 
-export { mixVideoFrames } from './mix-frames'
-
 /** For a frame that is being decoded elsewhere. */
 const PREDECODE_WAIT_MS = 12
 const PRELOAD_TIMEOUT_MS = 10_000

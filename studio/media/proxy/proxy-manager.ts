@@ -29,8 +29,6 @@ import {
 } from './stored-proxies'
 import { throttleProgress } from './throttled-progress'
 
-export { PROXY_FOLDER, PROXY_META_FILE, PROXY_VIDEO_FILE } from './stored-proxies'
-
 type ProxySource = { kind: 'opfs'; path: string; mimeType: string } | (() => Promise<File | null>)
 
 interface ProxyJob {

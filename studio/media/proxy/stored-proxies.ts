@@ -11,9 +11,9 @@ import {
 } from '@/storage/workspace/storage-scope'
 
 /** Where a scope keeps a proxy, and the workspace folder its copy: `proxies/<key>/proxy.mp4`. */
-export const PROXY_FOLDER = PRIVATE_CACHES.proxies
+const PROXY_FOLDER = PRIVATE_CACHES.proxies
 export const PROXY_VIDEO_FILE = 'proxy.mp4'
-export const PROXY_META_FILE = 'meta.json'
+const PROXY_META_FILE = 'meta.json'
 
 /** The best first. */
 export const PROXY_CODECS: readonly VideoCodec[] = ['avc', 'vp9', 'vp8', 'av1']

@@ -10,7 +10,7 @@ import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { AutoKeyframeOperation } from '@/editing/records'
 import { openLayerResolver } from './gizmo-transforms'
 
-export type DraggedField = 'x' | 'y' | 'width' | 'height' | 'anchorX' | 'anchorY' | 'rotation'
+type DraggedField = 'x' | 'y' | 'width' | 'height' | 'anchorX' | 'anchorY' | 'rotation'
 
 export type DraggedValues = Partial<Record<DraggedField, number>>
 

@@ -12,8 +12,6 @@ import { openNestedStack } from '../frame/nested-stack'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { withGroupLayers } from './group-layers'
 
-export { subCompositionRenderData }
-
 /** In log lines. */
 const ID_LENGTH = 8
 const FRAMES_WITH_RANGE_WARNING = 5

@@ -13,8 +13,6 @@ import { shiftEyes } from './eye-redraw'
 import { eyesAt } from './eye-samples'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
 
-export { eyeSamplesFromFaces, eyesAt } from './eye-samples'
-
 const DEFAULT_STRENGTH = 80
 /** Share of the eye's half height that a full lift moves the gaze. */
 const FULL_LIFT = 0.6

@@ -12,7 +12,7 @@ export interface PreviewRecord {
   keyframes?: ItemKeyframes
 }
 
-export interface CanvasDrag {
+interface CanvasDrag {
   itemId: string
   /** `translate` moves the layer. */
   mode: string

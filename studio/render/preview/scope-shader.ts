@@ -1,7 +1,7 @@
 import { FULL_SCREEN_WGSL } from '@/gpu/full-screen'
 
 const SCOPE_COLUMNS = 512
-export const SCOPE_LEVELS = 256
+const SCOPE_LEVELS = 256
 
 /** The counts of all bins, and behind them the largest. */
 export const SCOPE_BINS = SCOPE_COLUMNS * SCOPE_LEVELS

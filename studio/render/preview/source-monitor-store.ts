@@ -1,6 +1,6 @@
 import { createStore } from '@/base/store'
 
-export interface SourcePlayerMethods {
+interface SourcePlayerMethods {
   play(): void
   pause(): void
   seek(frame: number): void

@@ -6,7 +6,7 @@ const NO_HANDLE: FractionPair = [0, 0]
 /** Of the way between the neighbours of a point: the curve then runs evenly through all of them. */
 const SMOOTH_HANDLE = 1 / 6
 
-export function cornerVertex({ x, y }: Point): PathVertex {
+function cornerVertex({ x, y }: Point): PathVertex {
   return { position: [x, y], inHandle: NO_HANDLE, outHandle: NO_HANDLE }
 }
 

@@ -128,7 +128,7 @@ function trianglePath(
 }
 
 /** The first point straight up; roundness bends the points into curves, below 0 into loops. */
-export function starPath(
+function starPath(
   { width, height }: Size,
   {
     points = 5,
@@ -185,7 +185,7 @@ function roundedPolygonPath(corners: readonly Point[], radius: number): ShapePat
 }
 
 /** The right lobe rises more steeply than the left one. */
-export function heartPath({ width, height }: Size): ShapePath {
+function heartPath({ width, height }: Size): ShapePath {
   // Points of a heart of 110 × 100, from the tip over the left lobe.
   const knots: readonly { at: FractionPair; before: FractionPair; after: FractionPair }[] = [
     { at: [55, 100], before: [78, 69], after: [32, 69] },

@@ -16,7 +16,7 @@ import { sceneNow } from './scene-now'
 const SAME = 1e-4
 
 /** Where a 3D layer stood before its parent changed. */
-export interface Layer3DState {
+interface Layer3DState {
   placement: Matrix4
 }
 

@@ -26,7 +26,7 @@ interface PartOutline extends KeyedOutline {
   motion?: LetterMotion | null
 }
 
-export const MOST_LETTERS = 2000
+const MOST_LETTERS = 2000
 export async function shapeSolidParts(
   shape: ShapeItem,
   paths: readonly ShapePath[],

@@ -80,7 +80,7 @@ export class LightRig {
   }
 }
 
-export function isAimed(light: Light): light is AimedLight {
+function isAimed(light: Light): light is AimedLight {
   return light instanceof DirectionalLight || light instanceof SpotLight
 }
 

@@ -7,7 +7,7 @@ import { shapePathOfCurves } from '@/document/values/shape-path'
 import type { XmlElement } from './xml-document'
 
 /** Percentages count against the width, the height or the normalised diagonal of the viewport. */
-export type LengthAxis = 'x' | 'y' | 'diagonal'
+type LengthAxis = 'x' | 'y' | 'diagonal'
 /** What the attributes of an element say, or its style sheet in their place. */
 type ReadGeometry = (name: string) => string | undefined
 type Style = Readonly<Record<string, string | undefined>>

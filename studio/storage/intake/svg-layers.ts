@@ -130,7 +130,7 @@ function radialGradientFields(gradient: RadialGradient, box: Rect): ShapeStyle {
   }
 }
 
-export function strokeFields(stroke: SvgStroke | null): ShapeStyle {
+function strokeFields(stroke: SvgStroke | null): ShapeStyle {
   if (!stroke) return { strokeEnabled: false, strokeWidth: 0 }
   const { paint, opacity, width, cap, join, miterLimit, dash, dashOffset } = stroke
   const dashes = DASH_FIELDS.flatMap(([dashField, gapField], pair) => {

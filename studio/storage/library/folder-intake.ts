@@ -16,8 +16,6 @@ import { keepIntakeSource, readIntakeSource, releaseIntakeSources } from './inta
 import { MediaLibraryStore } from './media-library-store'
 import { createProjectGuard } from './project-guard'
 
-export { scanImportFolder }
-
 /** What is kept of an entry so that a changed file is never imported unnoticed. */
 interface StoredEntry extends FolderIntakeEntry {
   lastModified: number

@@ -7,7 +7,7 @@ import type { ImportBatch } from './import-media'
 export type ProxyStatus = 'idle' | 'generating' | 'ready' | 'error'
 export type TranscriptStatus = 'idle' | 'queued' | 'transcribing' | 'ready' | 'error'
 
-export interface OrphanedClip {
+interface OrphanedClip {
   itemId: string
   mediaId: string
 }

@@ -4,9 +4,7 @@ import { MediaFileAccessError } from './import-errors'
 import { MediaLibraryStore } from './media-library-store'
 import { audioCodecOf } from './post-import'
 
-export { proxyKeyOf } from './proxy-key'
-
-export function getMediaById(): Readonly<Record<string, MediaMetadata>> {
+function getMediaById(): Readonly<Record<string, MediaMetadata>> {
   return MediaLibraryStore.getState().mediaById
 }
 

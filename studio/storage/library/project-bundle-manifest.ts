@@ -45,7 +45,7 @@ const manifestSchema = z.looseObject({
     .default([]),
 })
 
-export type ProjectBundleManifest = z.infer<typeof manifestSchema>
+type ProjectBundleManifest = z.infer<typeof manifestSchema>
 export type PackedMedium = ProjectBundleManifest['media'][number]
 export type PackedFont = ProjectBundleManifest['fonts'][number]
 export type PackedScene = ProjectBundleManifest['graphicScenes'][number]

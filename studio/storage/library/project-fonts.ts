@@ -108,7 +108,7 @@ export function admitFont(
 }
 
 /** The record as it is stored; null when no project can hold it. */
-export function normalizeImportedFont(value: unknown): ImportedFontRecord | null {
+function normalizeImportedFont(value: unknown): ImportedFontRecord | null {
   if (!isRecord(value)) return null
   const { sha256, size, format, style, axes, features, importedAt } = value as Partial<ImportedFontRecord>
   const license = isRecord(value.license) ? value.license : {}

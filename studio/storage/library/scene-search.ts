@@ -96,7 +96,7 @@ const COLOR_BOOST = { least: 0.3, most: 0.7 }
 const FURTHEST_PALETTE = 20
 
 /** The colour words of a search, on the colour wheel. Hues from 80° to 95° belong to none. */
-export const COLOR_FAMILIES: ReadonlyMap<string, (color: Omit<PaletteColor, 'weight'>) => boolean> = new Map([
+const COLOR_FAMILIES: ReadonlyMap<string, (color: Omit<PaletteColor, 'weight'>) => boolean> = new Map([
   ['black', (color) => color.l < 25 && chromaOf(color) < 20],
   ['white', (color) => color.l > 80 && chromaOf(color) < 15],
   ['gray', (color) => chromaOf(color) < 12 && color.l >= 25 && color.l <= 80],

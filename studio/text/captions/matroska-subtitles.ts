@@ -2,7 +2,7 @@ import { unzlibSync } from 'fflate'
 import type { CaptionWord } from '@/document/records'
 import { readWebVttLine, type TimedLine } from './web-vtt-lines'
 
-export interface EmbeddedSubtitleCue {
+interface EmbeddedSubtitleCue {
   id: string
   startSeconds: number
   endSeconds: number

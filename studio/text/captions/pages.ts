@@ -161,7 +161,7 @@ export function captionPageWords(
 }
 
 /** The emoji stands above the lines. */
-export function addCueEmoji(
+function addCueEmoji(
   page: readonly CaptionPageWord[],
   cueId: string,
   emoji: string,
@@ -207,7 +207,7 @@ export function buildCaptionTextItem(
 }
 
 /** Judges whether words stand in the box without more lines than this. */
-export function captionLineBreaker(
+function captionLineBreaker(
   item: TextItem,
   boxWidth: number,
   boxHeight: number,

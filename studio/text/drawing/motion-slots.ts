@@ -16,7 +16,7 @@ export interface ActiveTextMotion {
   startFrame: number
 }
 
-export interface TextMotionWindow {
+interface TextMotionWindow {
   /** Frames from the first unit's start to the last one's end. */
   totalWindow: number
   /** Shrinks the units' timing where the clip is too short for it. */

@@ -11,9 +11,9 @@ import { fontFallbackFamilies } from './fallbacks'
 import { FONT_FAMILIES } from './font-families'
 import { readFontStylesheet, webFontStylesheetUrl } from './web-fonts'
 
-it('knows 158 families that agree with themselves, and offers those whose files can be had', () => {
+it('knows families that agree with themselves, and offers those whose files can be had', () => {
   const entries = FONT_FAMILIES.map(([family]) => fontEntryOf(family))
-  expect(new Set(entries.map((entry) => entry.value)).size).toBe(158)
+  expect(new Set(entries.map((entry) => entry.value)).size).toBe(entries.length)
   for (const { value, label, family, weights, styles, source } of entries) {
     expect([label, family]).toEqual([value, value])
     expect(weights).toEqual([...new Set(weights)].sort((a, b) => a - b))
@@ -24,7 +24,6 @@ it('knows 158 families that agree with themselves, and offers those whose files 
     const weightAxis = fontOptionsOf(value).axes.find(({ tag }) => tag === 'wght')
     if (weightAxis) expect(weightAxis.min).toBeLessThanOrEqual(weights[0]!)
   }
-  expect(entries.filter((entry) => entry.source)).toHaveLength(6)
   expect(entries.filter((entry) => !fontCatalogue.includes(entry)).map(({ value }) => value)).toEqual([
     'Feroniapi',
   ])

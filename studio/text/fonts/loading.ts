@@ -16,14 +16,11 @@ import {
   fontSourcesFor,
 } from './face-sources'
 import { faceVariantsLoaded } from './face-variants'
-import { fontFallbackFamilies } from './fallbacks'
 import { readFamilyFeatures } from './font-features'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
 import { embeddedFontFaces } from './project-faces'
 import { DEFAULT_FONT_FAMILY, SHIPPED_FACES } from './shipped-faces'
 import { askFontService, loadFontFiles, waitsForFilm, webFontStylesheetUrl } from './web-fonts'
-
-export { fontFallbackFamilies }
 
 const LOAD_PROBE = 'BESbswy'
 const WIDTH_PROBE = 'HAMBURGEFONTSIVЖЯЦЩ0123456789'

@@ -7,7 +7,7 @@ export interface SelfHostedSource {
 }
 
 /** Faces of one weight and style with several files share out the letters among them. */
-export interface SelfHostedFace {
+interface SelfHostedFace {
   path: string
   weight: number
   style?: 'italic'

@@ -2,8 +2,6 @@ import type { ResolvedSpan, TextParagraph } from '../records'
 import { hasCaps, isLowerCaseStart, splitLetters } from './letters'
 import { withCssFont } from './text-style'
 
-export { hasCaps, isLowerCaseStart }
-
 const SMALL_CAPITAL_SIZE = 0.7
 
 /** Capitals as drawn. Upper-casing can lengthen a text: the list of styles follows. */

@@ -144,7 +144,7 @@ function layoutParagraphs(
 }
 
 /** Null without a path, without lines or for a path of no length. */
-export function layoutTextOnPath(
+function layoutTextOnPath(
   item: TextItem,
   style: ResolvedTextStyle,
   boxWidth: number,
@@ -180,7 +180,7 @@ export function layoutTextOnPath(
 }
 
 /** The line cut at a letter so that it ends in "…" and still fits. */
-export function ellipsizeLine(
+function ellipsizeLine(
   { paragraph, range, line }: Pick<PendingLine, 'paragraph' | 'range' | 'line'>,
   spans: readonly ResolvedSpan[],
   style: ResolvedTextStyle,

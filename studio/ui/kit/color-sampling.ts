@@ -8,7 +8,7 @@ export interface ColorSample {
 }
 
 /** A square of the picture around the picked pixel, which stands in its column `rx` and row `ry`. */
-export interface ColorLoupe {
+interface ColorLoupe {
   /** RGBA. */
   data: Uint8ClampedArray
   rx: number

@@ -10,7 +10,7 @@ export type IconElement = readonly [
 /** What an icon is drawn of, in a box of 24 by 24 units. */
 export type IconDefinition = readonly IconElement[]
 
-export interface IconProps extends Omit<ComponentProps<'svg'>, 'strokeWidth'> {
+interface IconProps extends Omit<ComponentProps<'svg'>, 'strokeWidth'> {
   /** `duotone` lays a tint under the icon's closed shapes. */
   tone?: 'line' | 'duotone'
   strokeWidth?: number

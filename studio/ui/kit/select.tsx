@@ -76,5 +76,8 @@ export function SelectLabel({ className, ...rest }: ComponentProps<typeof Primit
   return <Primitive.Label className={classNames('quobrix-menu-label', className)} {...rest} />
 }
 
-/** The rows look alike in both places; the name goes with the editor's trigger. */
+/**
+ * The rows look alike in both places; the name goes with the editor's trigger.
+ * @alias
+ */
 export const CompactSelectItem = SelectItem

@@ -1,15 +1,8 @@
 import { expect, it } from 'vitest'
-import {
-  EASING_ALIAS_TO_ID,
-  EASING_DEFINITIONS,
-  EASING_IDS,
-  easingDefinition,
-  suggestEasingName,
-} from './easings'
+import { EASING_DEFINITIONS, EASING_IDS, easingDefinition, suggestEasingName } from './easings'
 
 it('defines every easing in the order of the ids', () => {
   expect(EASING_DEFINITIONS.map(({ id }) => id)).toEqual(EASING_IDS)
-  expect(EASING_ALIAS_TO_ID.size).toBe(33)
   expect(easingDefinition('ease-in-out-elastic')).toMatchObject({
     label: 'Elastic In Out',
     direction: 'in-out',

@@ -46,7 +46,7 @@ export type EasingId = (typeof EASING_IDS)[number]
 
 export type EasingDirection = 'in' | 'out' | 'in-out' | 'none'
 
-export type EasingParameter =
+type EasingParameter =
   | { name: string; kind: 'number'; min: number; max: number; default: number }
   | { name: string; kind: 'enum'; values: readonly string[]; default: string }
   | { name: string; kind: 'points' }

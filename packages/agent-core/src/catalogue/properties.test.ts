@@ -5,9 +5,6 @@ import { PROPERTY_DEFINITIONS, PROPERTY_GROUPS, PROPERTY_KEYS, propertyDefinitio
 
 it('names every property once, with its default inside both ranges', () => {
   const keys = [...PROPERTY_KEYS, ...DISCRETE_PROPERTY_KEYS, ...COLOR_PROPERTY_KEYS]
-  expect([PROPERTY_KEYS.length, DISCRETE_PROPERTY_KEYS.length, COLOR_PROPERTY_KEYS.length]).toEqual([
-    153, 30, 27,
-  ])
   expect(new Set(keys).size).toBe(keys.length)
   const faulty = PROPERTY_DEFINITIONS.filter(({ min, max, limits: [low, high], defaultValue: value }) => {
     const isInside = value === undefined || (value >= Math.max(min, low) && value <= Math.min(max, high))

@@ -17,7 +17,7 @@ export type PropertyGroup =
   | 'shape'
   | 'style'
 
-export type PropertyUnit = '' | 's' | 'x' | 'px' | '°' | '%' | 'dB'
+type PropertyUnit = '' | 's' | 'x' | 'px' | '°' | '%' | 'dB'
 
 type Range = [low: number, high: number]
 
@@ -62,12 +62,12 @@ export const THREE_D_CAPABLE: LayerKinds = [
   'controller',
   'model',
 ]
-export const SCENE_OBJECTS: LayerKinds = ['camera', 'light']
+const SCENE_OBJECTS: LayerKinds = ['camera', 'light']
 export const LIT_LAYERS: LayerKinds = THREE_D_CAPABLE.filter((kind) => kind !== 'controller')
 export const LIGHT: LayerKinds = ['light']
-export const PLACED: LayerKinds = [...VISUAL_AND_CONTROLLER, ...SCENE_OBJECTS]
+const PLACED: LayerKinds = [...VISUAL_AND_CONTROLLER, ...SCENE_OBJECTS]
 export const PLACED_IN_3D: LayerKinds = [...THREE_D_CAPABLE, ...SCENE_OBJECTS]
-export const CROPPABLE: LayerKinds = ['video', 'composition']
+const CROPPABLE: LayerKinds = ['video', 'composition']
 export const CORNER_PINNABLE: LayerKinds = [
   'video',
   'text',
@@ -78,7 +78,7 @@ export const CORNER_PINNABLE: LayerKinds = [
   'composition',
 ]
 export const TIME_REMAPPABLE: LayerKinds = ['video', 'composition', 'model']
-export const AUDIBLE: LayerKinds = ['audio', 'video', 'composition']
+const AUDIBLE: LayerKinds = ['audio', 'video', 'composition']
 export const TEXT: LayerKinds = ['text']
 export const SHAPE: LayerKinds = ['shape']
 export const STYLED: LayerKinds = ['video', 'text', 'image', 'graphic', 'lottie', 'shape', 'composition']
@@ -261,7 +261,7 @@ export const TRANSFORM_PROPERTY_KEYS: readonly string[] = keysOfGroup('transform
 
 export const STYLE_PROPERTY_KEYS: readonly string[] = keysOfGroup('style')
 
-export const DEFINITION_BY_KEY: ReadonlyMap<string, PropertyDefinition> = new Map(
+const DEFINITION_BY_KEY: ReadonlyMap<string, PropertyDefinition> = new Map(
   PROPERTY_DEFINITIONS.map((definition) => [definition.key, definition]),
 )
 
@@ -353,7 +353,7 @@ function cornerPinProperties(corner: string): PropertyDefinition[] {
   }))
 }
 
-export function styleProperty(
+function styleProperty(
   key: string,
   label: string,
   unit: PropertyUnit,

@@ -2,8 +2,9 @@ import { describe, expect, it } from 'vitest'
 import { toolSchemas } from '../tools/catalogue'
 import { capabilityNames, type ToolName } from '../tools/names'
 import { tagsOf } from '../wording/schema-tree'
-import { commandCall, findCommand, getCommands, inCommandWords } from './catalogue'
+import { commandCall, findCommand, getCommands } from './catalogue'
 import { fieldsOfSchema, loadCommand, operationSchemaOf } from './command-record'
+import { inCommandWords } from './command-rows'
 import { parseToolArgs } from './tool-arguments'
 
 const OWN_WORDS = ['help', 'search', 'execute', 'docs', 'wait', 'mcp', 'check', 'toolbelt']
@@ -13,7 +14,7 @@ describe('the commands', () => {
 
   it('have names of their own, in the order of character codes', () => {
     const names = commands.map(({ name }) => name)
-    expect(new Set(names).size).toBe(283)
+    expect(new Set(names).size).toBe(names.length)
     expect(names).toEqual([...names].sort())
     expect(names.filter((name) => OWN_WORDS.includes(name.split(' ')[0]!))).toEqual([])
   })

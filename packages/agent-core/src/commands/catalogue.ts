@@ -3,7 +3,6 @@ import { type CommandRecord, makeCommand } from './command-record'
 import { COMMAND_ROWS, findRow } from './command-rows'
 
 export { type CommandRecord, commandCall } from './command-record'
-export { inCommandWords } from './command-rows'
 
 let commands: CommandRecord[] | undefined
 

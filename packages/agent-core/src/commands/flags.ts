@@ -62,7 +62,7 @@ export function flagOf(field: string): string {
   return field === 'expectedRevision' ? 'revision' : kebabCase(field)
 }
 
-export function fieldOf(flag: string): string {
+function fieldOf(flag: string): string {
   if (flag === 'revision') return 'expectedRevision'
   return flag.replace(/-([a-z0-9])/g, (_, first: string) => first.toUpperCase())
 }

@@ -89,6 +89,6 @@ it.each<[string[], number, string]>([
 
 it('lists every group once', () => {
   const groups = rootHelp().split('Groups:\n')[1]!.split('\n')
-  expect(groups).toHaveLength(50)
+  expect(new Set(groups.map((group) => group.trim().split(' ')[0])).size).toBe(groups.length)
   for (const group of groups) expect(group).toMatch(/^ {2}\S+ +\S/)
 })

@@ -61,7 +61,7 @@ export async function resultOf(
   return { exit, text: printJson(await reportOf(command, receipt, exit === EXIT.ok, host)) }
 }
 
-export function waitingResult(id: string, progress = 'on the person, or on long work'): CommandLineResult {
+function waitingResult(id: string, progress = 'on the person, or on long work'): CommandLineResult {
   const summary = `Still running: ${progress}. It goes on in the editor whatever you do; run quobrix wait ${id} until it answers, and do not start it again.`
   return { exit: EXIT.waiting, text: printJson({ ok: false, waiting: id, summary }) }
 }

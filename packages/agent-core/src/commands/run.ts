@@ -4,9 +4,7 @@ import { type CommandLineHost, type CommandLineResult, EXIT, UsageError } from '
 import { resultOf, runCommand } from './run-command'
 import { execute } from './steps'
 
-export type { CallOutcome, CommandLineHost, CommandLineResult } from './host'
-export { EXIT, parseJsonArgument, STATUS_EXIT, UsageError } from './host'
-export { waitingResult } from './run-command'
+export type { CommandLineHost, CommandLineResult } from './host'
 
 const HELP_FLAGS = ['--help', '-h']
 

@@ -24,7 +24,7 @@ export const graphicResourceNameSchema = z
     'Use a relative resource path without traversal.',
   )
 
-export const graphicResourceMimeSchema = z.enum([
+const graphicResourceMimeSchema = z.enum([
   'image/png',
   'image/jpeg',
   'image/webp',
@@ -76,8 +76,6 @@ const graphicStateSchema = z.strictObject({
     })
     .optional(),
 })
-
-export type GraphicState = z.infer<typeof graphicStateSchema>
 
 const pageText = z.string().max(4 * MIB)
 const sceneName = z.string().trim().min(1).max(120)
@@ -163,7 +161,7 @@ export const runtimeHtmlGraphicSchema = htmlGraphicSchema.superRefine((scene, co
 
 const lottieSide = z.int().min(16).max(1920)
 
-export const lottieGraphicSchema = z.strictObject({
+const lottieGraphicSchema = z.strictObject({
   version: z.literal(1),
   kind: z.literal('lottie'),
   name: sceneName,
@@ -271,5 +269,3 @@ export const sequenceFileSchema = z
       if (scene.fps !== fps) refuse(['scenes', index, 'fps'], 'Give every scene the fps of the sequence.')
     }
   })
-
-export type SequenceFile = z.infer<typeof sequenceFileSchema>

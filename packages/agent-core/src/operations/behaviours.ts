@@ -4,7 +4,7 @@ import { drivenProperty } from './property-schemas'
 import { madeOnUse, optionalId, seed } from './shared-fields'
 
 /** Motion laid on one property without keyframes, in that property's units. */
-export const behaviour = madeOnUse(() => {
+const behaviour = madeOnUse(() => {
   const component = z.number().min(-1e15).max(1e15)
   const numberOrVector = z.union([component, z.strictObject({ x: component, y: component })])
   const upToThousand = z.number().min(0).max(1000)
@@ -80,8 +80,6 @@ export const behaviour = madeOnUse(() => {
     }),
   ])
 })
-
-export type Behaviour = z.infer<typeof behaviour>
 
 export const setBehaviours = z.strictObject({
   type: z.literal('set_behaviours'),

@@ -3,7 +3,7 @@ import { idSchema, idsSchema } from '../fields'
 import { flag, fontWeight, madeOnUse, optionalColor, trimmedText } from './shared-fields'
 
 /** One change to one cue; times are seconds of the source. */
-export const captionEdit = madeOnUse(() => {
+const captionEdit = madeOnUse(() => {
   const sourceSeconds = z.number().max(10_000_000)
   const neighbour = z.enum(['previous', 'next'])
   return z.discriminatedUnion('type', [

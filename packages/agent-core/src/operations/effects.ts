@@ -37,8 +37,6 @@ const brushStroke = z.strictObject({
     .max(500),
 })
 
-export type BrushStroke = z.infer<typeof brushStroke>
-
 export const paintLiquify = z.strictObject({
   type: z.literal('paint_liquify'),
   itemId: idSchema,

@@ -21,7 +21,7 @@ import { setTextPreset, setTextStyle, styleText } from './text-styles'
 import { removeTransition, updateTransition } from './transitions'
 
 /** The commands keep this order. */
-export const finishingOperationSchema = z.discriminatedUnion('type', [
+const finishingOperationSchema = z.discriminatedUnion('type', [
   setTextStyle,
   styleText,
   setTextPreset,

@@ -28,7 +28,7 @@ export const easing = madeOnUse(() => {
 export type Easing = z.infer<typeof easing>
 
 /** Speed in the property's units a second, influence in percent of the segment that it shapes. */
-export const keyframeVelocity = madeOnUse(() => {
+const keyframeVelocity = madeOnUse(() => {
   const handle = z
     .strictObject({
       speed: z.number().min(0).max(1_000_000_000),
@@ -38,11 +38,7 @@ export const keyframeVelocity = madeOnUse(() => {
   return z.strictObject({ in: handle, out: handle })
 })
 
-export type KeyframeVelocity = z.infer<typeof keyframeVelocity>
-
 export const SPATIAL_TANGENT_MODES = ['corner', 'smooth', 'continuous', 'broken'] as const
-
-export type SpatialTangentMode = (typeof SPATIAL_TANGENT_MODES)[number]
 
 /** The handles of the motion path at a position key, as offsets from the key's position. */
 export const keyframeSpatial = madeOnUse(() => {

@@ -13,7 +13,7 @@ import { proposePlanFields, reviseScriptFields, writeScriptFields } from '../pla
 export const organizationNameSchema = z.string().trim().min(1).max(80)
 
 /** From the top of the library, one name a level. */
-export const folderPathSchema = z.array(organizationNameSchema).min(1).max(8)
+const folderPathSchema = z.array(organizationNameSchema).min(1).max(8)
 
 const tags = z.array(organizationNameSchema).max(20)
 

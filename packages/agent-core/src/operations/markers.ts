@@ -10,18 +10,16 @@ import {
   trimmedText,
 } from './shared-fields'
 
-export const MARKER_TRIGGER_KIND_IDS = ['beat', 'zoom', 'emphasis', 'cut', 'accent'] as const
+const MARKER_TRIGGER_KIND_IDS = ['beat', 'zoom', 'emphasis', 'cut', 'accent'] as const
 
-export type MarkerTriggerKindId = (typeof MARKER_TRIGGER_KIND_IDS)[number]
-
-export const markerNoteSchema = z.string().max(4000)
+const markerNoteSchema = z.string().max(4000)
 
 const note = markerNoteSchema.optional()
 const label = z.string().max(300)
 const zoomScale = z.number().min(0.1).max(10)
 
 /** A length of 0 turns a range into a point; a `clipId` of null takes the marker off its clip. */
-export const markerPatchSchema = z.strictObject({
+const markerPatchSchema = z.strictObject({
   frame: optionalFrame,
   label: label.optional(),
   color: optionalColor,

@@ -63,7 +63,7 @@ export const audioPlacementSchema = z.strictObject({
 export type AudioPlacement = z.infer<typeof audioPlacementSchema>
 
 /** A range of an asset, or whole words of a clip that plays forward. */
-export const assemblySegmentSchema = z.discriminatedUnion('type', [
+const assemblySegmentSchema = z.discriminatedUnion('type', [
   z.strictObject({ type: z.literal('media'), assetId: idSchema, sourceRange: sourceRangeSchema }),
   z.strictObject({
     type: z.literal('speech'),

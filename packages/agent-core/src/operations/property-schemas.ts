@@ -40,8 +40,6 @@ export const propertyValuesSchema = madeOnUse(() =>
     }),
 )
 
-export type PropertyValues = z.infer<typeof propertyValuesSchema>
-
 /** The key of a property that may have keyframes. */
 export const animatedProperty = z
   .union([

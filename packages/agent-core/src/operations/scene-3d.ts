@@ -19,10 +19,10 @@ import {
 
 export const PRIMITIVE_SHAPES = ['box', 'sphere', 'plane', 'cylinder', 'torus', 'cone'] as const
 
-export const ENVIRONMENT_PRESETS = ['studio', 'daylight', 'sunset'] as const
+const ENVIRONMENT_PRESETS = ['studio', 'daylight', 'sunset'] as const
 
 /** Focal lengths in millimetres on a film 36 mm wide. */
-export const CAMERA_PRESETS_MM = [15, 20, 24, 28, 35, 50, 80, 135, 200] as const
+const CAMERA_PRESETS_MM = [15, 20, 24, 28, 35, 50, 80, 135, 200] as const
 
 /** The text that the agent reads about the tool. */
 export const SCENE_3D_DESCRIPTION = [
@@ -136,7 +136,7 @@ const frameCamera = z.strictObject({
 
 const addOrbitNull = z.strictObject({ type: z.literal('add_orbit_null'), cameraItemId: idSchema })
 
-export const environmentSchema = madeOnUse(() =>
+const environmentSchema = madeOnUse(() =>
   z
     .strictObject({
       assetId: optionalId,
@@ -149,8 +149,6 @@ export const environmentSchema = madeOnUse(() =>
       'Give an assetId or a preset, not both.',
     ),
 )
-
-export type Environment = z.infer<typeof environmentSchema>
 
 const lightFields = {
   name: layerName,

@@ -111,8 +111,6 @@ export const shaderControlSchema = madeOnUse(() => {
   ])
 })
 
-export type ShaderControl = z.infer<typeof shaderControlSchema>
-
 /** A layer that the shader reads; a consumed one is not drawn itself. */
 export const shaderInputSchema = z.strictObject({
   ...parameterFields,
@@ -122,14 +120,12 @@ export const shaderInputSchema = z.strictObject({
   wrap: z.enum(['clamp', 'repeat', 'mirror']).default('clamp'),
 })
 
-export type ShaderInput = z.infer<typeof shaderInputSchema>
-
 const MIN_REGION_TEXELS = 64
 const MAX_REGION_TEXELS = 65_536
 
 const regionSide = z.int().min(1).max(4096)
 
-export const shaderPassSchema = z.strictObject({
+const shaderPassSchema = z.strictObject({
   name: parameterName,
   kind: z.enum(['fragment', 'compute']),
   scale: z.literal([1, 0.5, 0.25]).optional(),
@@ -143,8 +139,6 @@ export const shaderPassSchema = z.strictObject({
     )
     .optional(),
 })
-
-export type ShaderPass = z.infer<typeof shaderPassSchema>
 
 const shaderName = trimmedText(64)
 const shaderDescription = trimmedText(500)

@@ -32,7 +32,7 @@ const join = z.enum(LINE_JOINS).optional()
 const miterLimit = numberWithin(OPERATOR_LIMITS.offset.miterLimit).optional()
 const gradientType = z.enum(['solid', 'linear', 'radial', 'conic', 'diamond']).optional()
 
-export const gradientStop = z.strictObject({
+const gradientStop = z.strictObject({
   position: numberWithin(GRADIENT_STOP_LIMITS.position),
   color: colorSchema,
   opacity: optionalShare,
@@ -53,7 +53,7 @@ export const gradientGeometry = {
 }
 
 /** A fill over the shape's own. */
-export const extraFill = z.strictObject({
+const extraFill = z.strictObject({
   color: colorSchema,
   opacity: optionalShare,
   enabled: flag,
@@ -62,10 +62,8 @@ export const extraFill = z.strictObject({
   ...gradientGeometry,
 })
 
-export type ExtraFill = z.infer<typeof extraFill>
-
 /** A stroke under the shape's own; with `behindFill` it lies beneath the fills too. */
-export const extraStroke = z.strictObject({
+const extraStroke = z.strictObject({
   color: colorSchema,
   width: numberWithin(EXTRA_STROKE_LIMITS.width),
   opacity: optionalShare,
@@ -76,9 +74,7 @@ export const extraStroke = z.strictObject({
   dashOffset,
 })
 
-export type ExtraStroke = z.infer<typeof extraStroke>
-
-export const shapeOperator = madeOnUse(() => {
+const shapeOperator = madeOnUse(() => {
   const { offset, roundCorners, zigZag, puckerBloat, twist, wiggle } = OPERATOR_LIMITS
   return z.discriminatedUnion('type', [
     z.strictObject({
@@ -125,9 +121,7 @@ export const shapeOperator = madeOnUse(() => {
   ])
 })
 
-export type ShapeOperator = z.infer<typeof shapeOperator>
-
-export const shapeRepeater = madeOnUse(() => {
+const shapeRepeater = madeOnUse(() => {
   const limits = REPEATER_LIMITS
   const pixels = numberWithin(limits.positionX).optional()
   return z.strictObject({
@@ -145,8 +139,6 @@ export const shapeRepeater = madeOnUse(() => {
     enabled: flag,
   })
 })
-
-export type ShapeRepeater = z.infer<typeof shapeRepeater>
 
 const size = numberWithin(PART_LIMITS.width).optional()
 const points = wholeWithin(OUTLINE_LIMITS.points).optional()
@@ -184,18 +176,15 @@ const plainPartFields = {
 const booleanOperation = z.enum(['union', 'subtract', 'intersect', 'exclude'])
 
 export interface ShapePart extends z.infer<z.ZodObject<typeof plainPartFields>> {
-  shapeBooleans?: ShapeBoolean[]
+  shapeBooleans?: (ShapePart & { operation: z.infer<typeof booleanOperation>; enabled?: boolean })[]
 }
 
-export interface ShapeBoolean extends ShapePart {
-  operation: z.infer<typeof booleanOperation>
-  enabled?: boolean
-}
+type ShapeBoolean = NonNullable<ShapePart['shapeBooleans']>[number]
 
 const booleansByDepth: z.ZodType<ShapeBoolean>[] = []
 
 /** A part that is combined with the outline it belongs to. */
-export function shapeBooleanSchema(depth: number): z.ZodType<ShapeBoolean> {
+function shapeBooleanSchema(depth: number): z.ZodType<ShapeBoolean> {
   booleansByDepth[depth] ??= z.strictObject({
     ...shapePartFields(depth),
     operation: booleanOperation,
@@ -205,14 +194,14 @@ export function shapeBooleanSchema(depth: number): z.ZodType<ShapeBoolean> {
 }
 
 /** The parts of a part lie one deeper; those of the deepest have none. */
-export function shapePartFields(depth: number) {
+function shapePartFields(depth: number) {
   const shapeBooleans: z.ZodType<ShapeBoolean[]> =
     depth < MAX_PART_DEPTH ? z.array(shapeBooleanSchema(depth + 1)).max(12) : z.array(z.never()).max(0)
   return { ...plainPartFields, shapeBooleans: shapeBooleans.optional() }
 }
 
 /** A list takes the place of the shape's own; null removes the repeater or the morph. */
-export const shapeStyle = madeOnUse(() =>
+const shapeStyle = madeOnUse(() =>
   z.strictObject({
     fillColor: optionalColor,
     fillEnabled: flag,

@@ -41,8 +41,6 @@ export const textCaretSettingsSchema = madeOnUse(() =>
   }),
 )
 
-export type TextCaretSettings = z.infer<typeof textCaretSettingsSchema>
-
 /** The number that stands in place of the words; keying `counterValue` makes it count. */
 const counter = madeOnUse(() => {
   const affix = z.string().max(40).optional()
@@ -82,7 +80,7 @@ const textPath = madeOnUse(() => {
 })
 
 /** Lengths in pixels. Null takes away what a field sets. */
-export const textStyleSchema = madeOnUse(() => {
+const textStyleSchema = madeOnUse(() => {
   const pixels = z.number().min(0).max(1000).optional()
   const offset = z.number().min(-1000).max(1000)
   return z.strictObject({
@@ -128,14 +126,10 @@ export const textStyleSchema = madeOnUse(() => {
 export type TextStyle = z.infer<typeof textStyleSchema>
 
 /** Null gives the letters the layer's value back. */
-export const textRangeStyleSchema = z.strictObject(
-  clearableFields({ ...letterFields, fontFeatures, fontAxes }),
-)
-
-export type TextRangeStyle = z.infer<typeof textRangeStyleSchema>
+const textRangeStyleSchema = z.strictObject(clearableFields({ ...letterFields, fontFeatures, fontAxes }))
 
 /** Letters named by their words or by UTF-16 offsets; whoever applies it refuses a mix of both. */
-export const textRangeSchema = z.strictObject({
+const textRangeSchema = z.strictObject({
   text: z.string().min(1).max(500).optional(),
   occurrence: z.union([z.int().min(1).max(1000), z.literal('all')]).optional(),
   start: z.int().min(0).max(100_000).optional(),

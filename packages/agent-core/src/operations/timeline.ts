@@ -319,7 +319,7 @@ export const historyEditSchema = z.strictObject({ expectedRevision: revisionSche
 
 export type HistoryEdit = z.infer<typeof historyEditSchema>
 
-export const editHistoryEntrySchema = z.strictObject({
+const editHistoryEntrySchema = z.strictObject({
   entryId: idSchema,
   label: z.string().max(300),
   origin: z.enum(['agent', 'editor']),
@@ -327,8 +327,6 @@ export const editHistoryEntrySchema = z.strictObject({
   /** Of the receipt, where an agent's call made the entry. */
   undoToken: optionalId,
 })
-
-export type HistoryEntrySummary = z.infer<typeof editHistoryEntrySchema>
 
 const historyEntries = z.array(editHistoryEntrySchema).max(20)
 const count = z.int().min(0)

@@ -8,11 +8,9 @@ export const structurePageSchema = z.strictObject({
   limit: z.int().min(1).max(100).default(40),
 })
 
-export type StructurePage = z.infer<typeof structurePageSchema>
-
 const trackName = trimmedText(100).optional()
 
-export const trackPatchSchema = z.strictObject({
+const trackPatchSchema = z.strictObject({
   name: trackName,
   locked: flag,
   muted: flag,

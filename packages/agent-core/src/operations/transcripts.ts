@@ -29,7 +29,7 @@ export const transcriptCutSchema = transcriptClipSchema.extend({
 
 export type TranscriptCut = z.infer<typeof transcriptCutSchema>
 
-export const transcriptEntrySchema = z.strictObject({
+const transcriptEntrySchema = z.strictObject({
   id: idSchema,
   kind: z.enum(['word', 'segment']),
   text: z.string().max(500),

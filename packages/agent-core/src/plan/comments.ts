@@ -18,7 +18,7 @@ export function commentRange(
   return nearest < 0 ? null : { start: nearest, end: nearest + quote.length }
 }
 
-export function commentedText(
+function commentedText(
   content: Pick<PlanContent, 'scenes'>,
   comment: Pick<PlanComment, 'sceneId' | 'field'>,
 ): string {

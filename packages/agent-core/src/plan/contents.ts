@@ -71,7 +71,7 @@ export function remapPlanAssets(plan: ProjectPlan, rename: Rename): ProjectPlan 
   }
 }
 
-export function renameAssetField<Field extends string, Item extends { [name in Field]?: string }>(
+function renameAssetField<Field extends string, Item extends { [name in Field]?: string }>(
   record: Item,
   key: Field,
   rename: Rename,

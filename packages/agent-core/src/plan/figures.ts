@@ -49,12 +49,12 @@ export interface GenerationPriceRequest {
 }
 
 /** Without credits where the part cannot be priced here. */
-export interface PricedPart {
+interface PricedPart {
   what: 'voiceover' | 'avatar' | 'generated' | 'music'
   credits: number | null
 }
 
-export interface PlanSpan {
+interface PlanSpan {
   sceneId: string
   start: number
   end: number
@@ -89,7 +89,7 @@ export function briefFormat(brief: PlanBrief): PlanFormat {
   return { frame: brief.frame ?? frame, pacing: brief.pacing ?? pacing }
 }
 
-export function countWords(text: string): number {
+function countWords(text: string): number {
   return text.match(/\S+/g)?.length ?? 0
 }
 
@@ -98,7 +98,7 @@ export function narrationSeconds(text: string, pacing: PlanPacing): number {
   return Math.round((countWords(text) / PACING_WORDS_PER_SECOND[pacing]) * 2) / 2
 }
 
-export function sceneSeconds(scene: PlanOutlineScene, pacing: PlanPacing): number {
+function sceneSeconds(scene: PlanOutlineScene, pacing: PlanPacing): number {
   return (
     scene.seconds ?? Math.max(MIN_SCENE_SECONDS, narrationSeconds(scene.narration, scene.pacing ?? pacing))
   )

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { idSchema, keyedRecord, webLinkSchema } from '../fields'
 import { MAX_PLAN_COMMENTS } from './comments'
 
-export { isPlanApproved, planAssetIds, planContent, remapPlanAssets, renameAssetField } from './contents'
+export { isPlanApproved, planAssetIds, planContent, remapPlanAssets } from './contents'
 
 export const MAX_PLAN_VERSIONS = 50
 export const MAX_PLAN_SCENES = 60
@@ -90,7 +90,7 @@ export const planBriefSchema = z.strictObject({
 
 export type PlanBrief = z.infer<typeof planBriefSchema>
 
-export const planVisualSchema = z.strictObject({
+const planVisualSchema = z.strictObject({
   kind: z.enum(PLAN_VISUAL_KINDS),
   description: words(500),
   assetIds: z.array(idSchema).max(20).optional(),
@@ -213,8 +213,6 @@ export const planOutlineSchema = z.strictObject({
   scenes: z.array(planOutlineSceneSchema).min(1).max(MAX_PLAN_SCENES),
 })
 
-export type PlanOutline = z.infer<typeof planOutlineSchema>
-
 /** Other wordings of one field of a scene. */
 export const planAlternativeSchema = z.strictObject({
   id: idSchema,
@@ -222,8 +220,6 @@ export const planAlternativeSchema = z.strictObject({
   field: z.enum(['narration', 'onScreenText', 'beat']),
   options: z.array(words(2000)).min(2).max(5),
 })
-
-export type PlanAlternative = z.infer<typeof planAlternativeSchema>
 
 const planChangeSchema = z.strictObject({
   part: z.enum(PLAN_PARTS),

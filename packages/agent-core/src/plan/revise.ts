@@ -22,7 +22,7 @@ import {
 } from './records'
 import { addPlanVersion, checkPlanContent, findPlanScene, PlanError, type PlanVersionMeta } from './versions'
 
-export { addPlanVersion, PlanError, planChanges } from './versions'
+export { addPlanVersion, planChanges } from './versions'
 
 const withoutId = { id: true } as const
 const planSceneInputSchema = planSceneSchema.omit({ build: true, markerId: true }).partial(withoutId)

@@ -9,7 +9,7 @@ import {
   getCapabilityInfo,
   getCapabilityManifest,
 } from './catalogue'
-import { effectOf, type ToolName } from './names'
+import { capabilityNames, effectOf, type ToolName } from './names'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -18,7 +18,7 @@ afterEach(() => {
 
 it('lists every tool with its argument schema', () => {
   const catalog = getCapabilityCatalog()
-  expect(catalog).toHaveLength(128)
+  expect(catalog.map(({ name }) => name)).toEqual(capabilityNames)
   for (const entry of catalog) {
     expect(Object.keys(entry)).toEqual(['name', 'title', 'effect', 'description', 'inputSchema'])
     expect(entry.effect, entry.name).toBe(effectOf(entry.name))

@@ -130,7 +130,7 @@ export function listOptionsOnce(issue: ToldIssue, listed: Map<string, string>): 
 }
 
 /** Adds what is to be said of one issue. */
-export function tellOne(issue: Issue, context: TellingContext, out: ToldIssue[]): void {
+function tellOne(issue: Issue, context: TellingContext, out: ToldIssue[]): void {
   const place = placeOf(issue.path as Path, context)
   switch (issue.code) {
     case 'unrecognized_keys':

@@ -1,7 +1,7 @@
 import type { Size } from '@/base/geometry'
 import type { FrameUndo } from './frame-undo'
 
-export interface PlacedPicture extends Size {
+interface PlacedPicture extends Size {
   x: number
   y: number
 }

@@ -31,7 +31,7 @@ export function styledSpans(item: TextItem, ranges: readonly TextRange[]): TextS
 }
 
 /** UTF-16 offsets of the letters that a range names. */
-export function resolveRange(range: TextRange, text: string, pointer: string): Span[] {
+function resolveRange(range: TextRange, text: string, pointer: string): Span[] {
   const { start, end, occurrence } = range
   const hasOffsets = start !== undefined || end !== undefined
   if (range.text === undefined && !hasOffsets) {

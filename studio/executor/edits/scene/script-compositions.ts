@@ -124,7 +124,7 @@ export function sceneTimeline(scene: ScriptScene, { fps, width, height }: Canvas
 }
 
 /** Its layers and their animation, with what the timeline holds besides. */
-export function sceneEvaluationParts(
+function sceneEvaluationParts(
   scene: ScriptScene,
   { items, keyframes }: Pick<TimelineState, 'items' | 'keyframes'>,
 ): { layers: TimelineItem[]; entries: ItemKeyframes[] } {

@@ -66,7 +66,7 @@ export async function convertToShapes(call: CapabilityCall, context: HandlerCont
   }
 }
 
-export function outlineStrokePlan(
+function outlineStrokePlan(
   item: TimelineItem,
   { callId, scope }: Pick<CapabilityCall, 'callId' | 'scope'>,
   { assertCurrent }: Pick<HandlerContext, 'assertCurrent'>,

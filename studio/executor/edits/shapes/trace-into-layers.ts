@@ -65,7 +65,7 @@ export async function traceIntoLayers(
   }
 }
 
-export function tracePlanWording({
+function tracePlanWording({
   name,
   target,
   plan,

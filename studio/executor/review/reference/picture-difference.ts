@@ -111,7 +111,7 @@ export function colourAt({ data }: Picture, pixel: number): RgbUnit {
   return [data[at]! * opacity, data[at + 1]! * opacity, data[at + 2]! * opacity]
 }
 
-export function eachPixel(
+function eachPixel(
   { left, top, width, height }: LayerEdges,
   pictureWidth: number,
   visit: (pixel: number) => void,

@@ -7,7 +7,7 @@ export interface TranslationRequest {
 }
 
 /** The pasted code as a module of the engine's form, or why it can't be one. */
-export type TranslatedImport = (Omit<ReadImport, 'glsl'> & { source: string }) | { issues: ImportIssue[] }
+type TranslatedImport = (Omit<ReadImport, 'glsl'> & { source: string }) | { issues: ImportIssue[] }
 
 export type TranslationFailureKind = 'parse' | 'validation' | 'write' | 'crash'
 

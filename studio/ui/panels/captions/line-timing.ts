@@ -9,7 +9,7 @@ interface TimePoint {
 }
 
 /** Seconds of the source at a frame of the timeline, on the straight line through two known points. */
-export function sourceSecondsAt(frame: number, from: TimePoint, to: TimePoint): number {
+function sourceSecondsAt(frame: number, from: TimePoint, to: TimePoint): number {
   const span = to.frame - from.frame
   if (span === 0) return from.seconds
   return from.seconds + ((frame - from.frame) / span) * (to.seconds - from.seconds)

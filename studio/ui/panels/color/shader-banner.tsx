@@ -14,7 +14,7 @@ interface StatusBannerProps {
 }
 
 /** One claim in bold, what is behind it, and what can be done. */
-export function StatusBanner({ claim, tone = 'neutral', action, children }: StatusBannerProps) {
+function StatusBanner({ claim, tone = 'neutral', action, children }: StatusBannerProps) {
   return (
     <div className="quobrix-shader-banner" role="status" data-tone={tone}>
       {tone !== 'neutral' && <i />}

@@ -98,7 +98,7 @@ export function useShaderDraft(stored: CustomShaderDefinition): ShaderDraft {
 }
 
 /** What is wrong with the text needs no GPU to be told. */
-export async function admitShaderPreview(
+async function admitShaderPreview(
   shader: CustomShaderDefinition,
   { width, height }: Size,
 ): Promise<ShaderReport> {

@@ -20,7 +20,7 @@ interface StatusPill {
 }
 
 /** The draft's own word counts until it draws. */
-export function shaderStatusPill(
+function shaderStatusPill(
   isCompiling: boolean,
   draft: ShaderReport | null,
   committed: ShaderReport,

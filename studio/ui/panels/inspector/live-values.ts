@@ -11,7 +11,7 @@ import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 
 /** Values from outside React: a view that reads them draws again only when they have changed. */
-export interface LiveValueSource<Snapshot> {
+interface LiveValueSource<Snapshot> {
   getSnapshot(): Snapshot
   subscribe(listener: () => void): () => void
 }
@@ -42,10 +42,7 @@ export function useAtPlayhead<Value extends string | number | boolean>(read: () 
   return useSyncExternalStore(followShownMoment, read)
 }
 
-export function createLiveValueSource(
-  itemIds: readonly string[],
-  property: string,
-): LiveValueSource<ItemValues> {
+function createLiveValueSource(itemIds: readonly string[], property: string): LiveValueSource<ItemValues> {
   return createSource(() => itemIds.map((id) => liveValueOf(id, property)))
 }
 

@@ -24,7 +24,6 @@ import { openSourceMonitor } from '../source/open-source-monitor'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
 import { analyzeTargets } from './analysis-actions'
 import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
-import { cardTools } from './card-tools'
 import { canHoldSubtitles, EmbeddedSubtitlePickerStore, extractEmbeddedSubtitles } from './embedded-subtitles'
 import { placeAtPlayhead } from './place-at-playhead'
 import { relinkMedia } from './relink'
@@ -33,6 +32,7 @@ import { traceWithNotice } from './trace-notice'
 const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
 
 const INTERPOLATION_FACTORS = [2, 4]
+const interpolation = () => import('@/media/interpolation/interpolate-media')
 const upscaling = () => import('@/local-ai/upscale/upscale-media')
 
 interface CardMenuProps {
@@ -97,7 +97,6 @@ function WorkGroups({
   const hasSound = kind === 'audio' || (kind === 'video' && audioCodec !== undefined)
   const hasProxy = targets.some((target) => library.proxyStatus[target.id] === 'ready')
   const hasTranscript = targets.some((target) => library.transcriptStatus[target.id] === 'ready')
-  const { interpolate, cancelInterpolation } = cardTools
   const captionClipIds = resolveCaptionTargetClips(id).map((clip) => clip.id)
   const text = (name: string) => translate(`media.card.${name}`)
   const upscaleVariants = upscaleVariantsOf(media)
@@ -135,10 +134,12 @@ function WorkGroups({
         {canHoldSubtitles(media) && <SubtitleItem media={media} returnFocus={returnFocus} />}
       </Group>
       <Group title={text('menuInterpolation')}>
-        {interpolate &&
-          kind === 'video' &&
+        {kind === 'video' &&
           (library.interpolationStatus[id] === 'generating' ? (
-            <Item variant="destructive" onSelect={async () => (await cancelInterpolation!())(id)}>
+            <Item
+              variant="destructive"
+              onSelect={async () => (await interpolation()).cancelInterpolation(id)}
+            >
               {text('cancelInterpolation')}
             </Item>
           ) : (
@@ -146,7 +147,10 @@ function WorkGroups({
               <DropdownMenuSubTrigger>{text('interpolateFrames')}</DropdownMenuSubTrigger>
               <DropdownMenuSubContent>
                 {INTERPOLATION_FACTORS.map((factor) => (
-                  <Item key={factor} onSelect={async () => (await interpolate())(id, factor)}>
+                  <Item
+                    key={factor}
+                    onSelect={async () => (await interpolation()).interpolateMedia(id, factor)}
+                  >
                     {translate('media.card.interpolateFactor', { factor })}
                   </Item>
                 ))}

@@ -1,8 +1,8 @@
 import { LoaderCircle, Play, Square } from 'lucide'
 import { useEffect } from 'react'
 import { useStore } from '@/base/use-store'
+import type { Voice } from '@/creation/generation/voices'
 import {
-  type PlanVoiceChoice,
   playVoiceSample,
   stopVoiceSample,
   VoiceSamplePlayer,
@@ -17,7 +17,7 @@ const StopIcon = createIcon(Square, 'StopIcon')
 const LoadingIcon = createIcon(LoaderCircle, 'LoadingIcon')
 
 /** `language` as the plan writes it; samples are there by language alone. */
-export function VoiceSampleButton({ voice, language }: { voice: PlanVoiceChoice; language?: string }) {
+export function VoiceSampleButton({ voice, language }: { voice: Voice; language?: string }) {
   const translate = useTranslate()
   const spoken = (language ?? 'en').split('-')[0]!.toLowerCase()
   const key = voiceSampleKey(voice.id, spoken)

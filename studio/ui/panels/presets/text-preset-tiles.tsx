@@ -27,7 +27,7 @@ const MOTION_FONT_SIZE = 58
 const RESTING_FRAMES: Partial<Record<TextPreset['slot'], number>> = { in: 9, out: 51 }
 
 /** A designed title, alone on a small frame. */
-export function textStyleStage(presetId: string): { layer: StageLayer; stage: PreviewStage } {
+function textStyleStage(presetId: string): { layer: StageLayer; stage: PreviewStage } {
   const item = createTextItem({
     trackId: 'text-style-tile',
     from: 0,

@@ -7,7 +7,7 @@ import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
 import type { TranscriptionOptions } from '@/text/speech/transcription'
 
 /** Either the clips that get captions, or the media whose transcripts are made. */
-export interface TranscriptionRequest {
+interface TranscriptionRequest {
   clipIds?: readonly string[]
   mediaIds?: readonly string[]
 }

@@ -15,7 +15,7 @@ export interface TransitionLiveEdit {
   cancel(): void
 }
 
-export function transitionLiveEdit(transitionId: string): TransitionLiveEdit {
+function transitionLiveEdit(transitionId: string): TransitionLiveEdit {
   let drag: TransitionDrag | null = null
   const take = () => {
     const taken = drag

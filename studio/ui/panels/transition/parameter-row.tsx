@@ -12,7 +12,7 @@ const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
 
 type Value = number | string | boolean
 
-export interface Parameter {
+interface Parameter {
   key: string
   type: string
   label: string

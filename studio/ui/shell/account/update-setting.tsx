@@ -28,7 +28,7 @@ export function UpdateSetting() {
   )
 }
 
-export function UpdateAction({ state: { status } }: { state: UpdateState }) {
+function UpdateAction({ state: { status } }: { state: UpdateState }) {
   const translate = useTranslate()
   const { pending, send } = useStore(DesktopUpdateStore, (updates) => updates)
   if (status === 'unavailable') return null

@@ -1,5 +1,5 @@
 import { LoaderCircle, MessageCircle } from 'lucide'
-import { memo, type ReactNode, Suspense } from 'react'
+import { lazy, memo, type ReactNode, Suspense } from 'react'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -7,7 +7,6 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { ErrorBoundary } from '../start/error-boundary'
 import { useAgentEditing } from './agent-editing'
 import { useAgentPhase } from './agent-session-provider'
-import { AgentPanel } from './assistant-place'
 import { EditorRail } from './editor-rail'
 import { InteractionLockedPane } from './interaction-locked-pane'
 import { EditorLayoutStore } from './layout-store'
@@ -17,6 +16,10 @@ import { openAssistant, useResponsivePanelLayout } from './panel-layout'
 import { currentPanelTabViewKey, findPanelTab } from './panel-tabs'
 import { ClipInspector, sidePanel } from './places'
 import { SidePanelResizeHandle } from './side-panel-resize-handle'
+
+const AgentPanel = lazy(async () => ({
+  default: (await import('@/ui/panels/agent/agent-panel')).AgentPanel,
+}))
 
 const AssistantIcon = createIcon(MessageCircle, 'AssistantIcon')
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
@@ -47,7 +50,9 @@ export function useEditorDocks(locked: boolean): EditorDocks {
       assistant.mode === 'column' ? (
         <InteractionLockedPane locked={locked}>
           <ErrorBoundary level="feature">
-            <Suspense>{AgentPanel && <AgentPanel surface="editor" />}</Suspense>
+            <Suspense>
+              <AgentPanel surface="editor" />
+            </Suspense>
           </ErrorBoundary>
         </InteractionLockedPane>
       ) : (

@@ -32,7 +32,7 @@ export function importHotkeyPreset(preset: unknown): HotkeyImport {
   )
 }
 
-export function importBareKeymap(keymap: unknown): HotkeyImport {
+function importBareKeymap(keymap: unknown): HotkeyImport {
   const entries = isRecord(keymap) ? Object.entries(keymap) : []
   return collectBindings(
     entries.map(([id, binding]) => ({ ...resolvePresetCommand({ id }), binding })),
@@ -41,7 +41,7 @@ export function importBareKeymap(keymap: unknown): HotkeyImport {
 }
 
 /** By its id, an earlier id, its label or its default binding, in this order. */
-export function resolvePresetCommand(entry: Record<string, unknown>): {
+function resolvePresetCommand(entry: Record<string, unknown>): {
   key: HotkeyCommand | null
   wasRemapped: boolean
 } {

@@ -259,7 +259,7 @@ async function runLeftQuickTool(projectId: string): Promise<void> {
 }
 
 /** Does the work of a quick tool in the open project and shows what came of it. */
-export async function runPendingQuickTool(projectId: string, tool: PendingQuickTool): Promise<void> {
+async function runPendingQuickTool(projectId: string, tool: PendingQuickTool): Promise<void> {
   const event = log.startEvent('quick-tool-run', newOperationId())
   event.merge({ projectId, tool: tool.tool })
   const before = captureEditorSnapshot()

@@ -18,7 +18,7 @@ export function togglePlaying(): void {
 }
 
 /** Each press doubles the speed; the other way begins at the usual one. */
-export function shuttle(direction: 1 | -1): void {
+function shuttle(direction: 1 | -1): void {
   const { isPlaying, playbackRate, play, setPlaybackRate } = PlaybackStore.getState()
   const isFaster = isPlaying && Math.sign(playbackRate) === direction
   setPlaybackRate(isFaster ? direction * Math.min(FASTEST_SHUTTLE, Math.abs(playbackRate) * 2) : direction)
@@ -30,14 +30,14 @@ export function stepFrames(frames: number): void {
 }
 
 /** To the nearest beginning or end of a clip. */
-export function goToCut(direction: 1 | -1): void {
+function goToCut(direction: 1 | -1): void {
   const { currentFrame } = PlaybackStore.getState()
   const cuts = ItemsStore.getState().items.flatMap((item) => [item.from, itemEnd(item)])
   const ahead = cuts.filter((cut) => (cut - currentFrame) * direction > 0)
   if (ahead.length > 0) goToFrame(direction > 0 ? Math.min(...ahead) : Math.max(...ahead))
 }
 
-export function goToFrame(frame: number): void {
+function goToFrame(frame: number): void {
   const { isPlaying, pause, setPreviewFrame, setCurrentFrame } = PlaybackStore.getState()
   if (isPlaying) pause()
   setPreviewFrame(null)

@@ -75,7 +75,7 @@ function withoutNames(text: string): string {
   return scrubTelemetryText(text).replace(FILE_NAME, '<file>')
 }
 
-export function classifyError(error: unknown, name: string, message: string, subject: string): ErrorClass {
+function classifyError(error: unknown, name: string, message: string, subject: string): ErrorClass {
   if (error instanceof ApiError) return classOfStatus(error.status)
   if (name === 'TimeoutError' || /\b(timeout|timedout|timed? out)\b/i.test(message)) return 'timeout'
   if (name === 'NetworkError' || /failed to fetch|network/i.test(message)) return 'network'

@@ -53,7 +53,7 @@ export async function checkForAppUpdate(): Promise<void> {
 }
 
 /** At most one at a time; it stays until the person answers. */
-export async function showUpdateToast(reload = () => location.reload(), version = ''): Promise<void> {
+async function showUpdateToast(reload = () => location.reload(), version = ''): Promise<void> {
   if (isToastShown) return
   isToastShown = true
   dispatchEvent(new Event(ENSURE_TOASTER))
@@ -97,7 +97,7 @@ export async function showUpdateToast(reload = () => location.reload(), version 
 }
 
 /** True when there is nothing to save, too. */
-export async function saveOpenTimelineBeforeReload(): Promise<boolean> {
+async function saveOpenTimelineBeforeReload(): Promise<boolean> {
   const projectId = /^\/editor\/([^/]+)/.exec(location.pathname)?.[1]
   if (!projectId) return true
   try {

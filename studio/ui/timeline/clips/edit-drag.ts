@@ -10,7 +10,7 @@ import { showPageCursor } from './clip-cursor'
 import { endEditSession } from './edit-session'
 import { hideFloatingLabel } from './floating-label'
 
-export const DRAG_THRESHOLD_PX = 4
+const DRAG_THRESHOLD_PX = 4
 
 interface EditDrag {
   /** For the whole page. */

@@ -50,7 +50,7 @@ export async function pasteGraphicClipboard(
 }
 
 /** The clipboard with the scenes of its graphics in this project, and their reference assets in its library. */
-export async function importClipboardGraphics(
+async function importClipboardGraphics(
   clipboard: CopiedClips,
   projectId: string,
   guard: EditGuard,

@@ -10,5 +10,4 @@ export const {
   xToFrame,
   showWhole: showWholeClip,
   followLength: followClipLength,
-  zoomFrames,
 } = keyframeScale
