@@ -1,5 +1,6 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { type EngineOutput, runEngineLine } from './engine-line'
 import type { EngineOptions } from './engine-options'
 import { type EngineWork, HEADLESS, NO_PROJECT, type ToolArgs } from './headless-tools'
@@ -54,7 +55,7 @@ async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome
     if (!output.ok) return failureOf(output, imported)
     imported.push(resultOf(output))
   }
-  const count = `${imported.length} file${imported.length === 1 ? '' : 's'}`
+  const count = counted(imported.length, 'file')
   return { status: 'success', summary: `Imported ${count}.`, data: { imported } }
 }
 

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { startEngineService } from '@/headless/engine-service'
 import { runForClient } from '@/headless/lib/progress'
 import { noteWait } from '@/headless/output-claim'
@@ -52,7 +53,7 @@ export async function serveEngines(
   engine: EngineOptions,
   port: number,
 ): Promise<void> {
-  const options = Object.fromEntries(Object.entries(engine).filter(([, value]) => value !== undefined))
+  const options = withoutGaps(engine)
   const given = process.env.QUOBRIX_SERVICE_TOKEN
   const token = given || randomBytes(24).toString('base64url')
   const { url } = await startEngineService({ port, token, options, enqueue })

@@ -1,3 +1,4 @@
+import { askWorker } from '@/base/ask-worker'
 import { ReaderError, type ReaderErrorCode } from './records'
 
 export interface JsonLimits {
@@ -42,32 +43,20 @@ export function parseBoundedJson(text: string, limits: JsonLimits): unknown {
 }
 
 /** The worker's first answer; it never rejects and leaves the worker running. */
-export function callReaderWorker(
+export async function callReaderWorker(
   worker: Worker,
   message: unknown,
   transfer: Transferable[],
   timeoutMs: number,
 ): Promise<WorkerAnswer> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(
-      () => settle({ ok: false, reason: 'timeout', message: 'Reading the file took too long.' }),
-      timeoutMs,
-    )
-    const settle = (answer: WorkerAnswer) => {
-      clearTimeout(timer)
-      worker.removeEventListener('message', onMessage)
-      worker.removeEventListener('error', onError)
-      resolve(answer)
-    }
-    const onMessage = (event: MessageEvent) => settle({ ok: true, value: event.data })
-    const onError = (event: Event) => {
-      event.preventDefault()
-      settle({ ok: false, reason: 'failed', message: 'The file could not be read.' })
-    }
-    worker.addEventListener('message', onMessage)
-    worker.addEventListener('error', onError)
-    worker.postMessage(message, transfer)
-  })
+  try {
+    const signal = AbortSignal.timeout(timeoutMs)
+    return { ok: true, value: await askWorker(worker, message, { transfer, signal }) }
+  } catch (error) {
+    return (error as Error).name === 'TimeoutError'
+      ? { ok: false, reason: 'timeout', message: 'Reading the file took too long.' }
+      : { ok: false, reason: 'failed', message: 'The file could not be read.' }
+  }
 }
 
 /** A worker for one file; the caller's bytes stay usable. */

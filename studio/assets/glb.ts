@@ -1,5 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { parseBoundedJson, throwReaderError } from './bounded-reading'
-import { isPlainObject, type JsonObject } from './json-fields'
+import type { JsonObject } from './json-fields'
 import { MODEL_LIMITS, type ModelLimits } from './model-limits'
 
 export interface GlbContainer {
@@ -46,9 +47,7 @@ export function parseModelJson(bytes: Uint8Array, limits: ModelLimits = MODEL_LI
     maxDepth: limits.jsonDepth,
     maxValues: limits.jsonValues,
   })
-  return isPlainObject(json)
-    ? json
-    : throwReaderError('malformed', 'The model’s description is not an object.')
+  return isRecord(json) ? json : throwReaderError('malformed', 'The model’s description is not an object.')
 }
 
 export function encodeGlb(description: JsonObject, bin: Uint8Array | null): Uint8Array {

@@ -1,9 +1,9 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 import { decodedElements } from './gltf-buffers'
 import { type AccessorRecord, FLOAT, type MeshRecord } from './gltf-records'
 import {
   checkModelCount,
-  isPlainObject,
   type JsonObject,
   readObjectList,
   readOptionalIndex,
@@ -64,7 +64,7 @@ function checkChannel(channel: JsonObject, samplers: readonly Sampler[], model: 
   const { nodes, meshes, budget } = model
   const sampler = samplers[readRequiredIndex(channel.sampler, samplers.length, 'A channel’s sampler')]!
   const { target } = channel
-  if (!isPlainObject(target)) throwReaderError('malformed', 'Channel target.')
+  if (!isRecord(target)) throwReaderError('malformed', 'Channel target.')
   const index = readOptionalIndex(target.node, nodes.length, 'A channel’s node')
   const { path } = target
   if (!PATHS.includes(path)) throwReaderError('malformed', 'A channel animates an unknown property.')

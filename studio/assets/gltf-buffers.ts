@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 import {
   type AccessorRecord,
@@ -9,7 +10,6 @@ import {
 } from './gltf-records'
 import {
   checkModelCount,
-  isPlainObject,
   type JsonObject,
   readExtensionEntry,
   readFixedNumbers,
@@ -179,14 +179,14 @@ function checkSparse(
   views: readonly ViewRecord[],
   budget: DecodeBudget,
 ): void {
-  if (!isPlainObject(sparse)) throwReaderError('malformed', 'A sparse accessor is not an object.')
+  if (!isRecord(sparse)) throwReaderError('malformed', 'A sparse accessor is not an object.')
   const count = readWholeNumber(sparse.count, 'A sparse count')
   if (count < 1 || count > accessor.count) {
     throwReaderError('out_of_range', 'A sparse accessor changes more values than it has.')
   }
   const { indices, values } = sparse
-  if (!isPlainObject(indices)) throwReaderError('malformed', 'Sparse indices.')
-  if (!isPlainObject(values)) throwReaderError('malformed', 'Sparse values.')
+  if (!isRecord(indices)) throwReaderError('malformed', 'Sparse indices.')
+  if (!isRecord(values)) throwReaderError('malformed', 'Sparse values.')
 
   const indexType = readWholeNumber(indices.componentType, 'A sparse index type')
   if (!isComponentType(indexType) || !INDEX_TYPES.includes(indexType)) {

@@ -1,9 +1,9 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 import type { ViewRecord } from './gltf-records'
 import { type ImageProbe, probeImage } from './image-probe'
 import {
   checkModelCount,
-  isPlainObject,
   type JsonObject,
   readExtensionEntry,
   readObjectList,
@@ -57,7 +57,7 @@ export function chargeViewData(
   budget: DecodeBudget,
 ): void {
   const accessors = readObjectList(description, 'accessors', 'accessors')
-  const sparse = accessors.flatMap((accessor) => (isPlainObject(accessor.sparse) ? [accessor.sparse] : []))
+  const sparse = accessors.flatMap((accessor) => (isRecord(accessor.sparse) ? [accessor.sparse] : []))
   const readers = [
     ...accessors,
     ...readObjectList(description, 'images', 'images'),
@@ -115,7 +115,7 @@ function checkTextureReferences(
 ): void {
   if (typeof value !== 'object' || value === null) return
   for (const [key, field] of Object.entries(value)) {
-    if (!Array.isArray(value) && key.endsWith('Texture') && isPlainObject(field)) {
+    if (!Array.isArray(value) && key.endsWith('Texture') && isRecord(field)) {
       const index = readRequiredIndex(field.index, textures.length, 'A material texture')
       // The engine makes such a texture anew, with its own coordinates.
       const isCopy =

@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 import { readDracoHeader } from './draco-header'
 import { largestAccessorValue } from './gltf-buffers'
@@ -11,7 +12,6 @@ import {
 } from './gltf-records'
 import {
   checkModelCount,
-  isPlainObject,
   type JsonObject,
   readExtensionEntry,
   readObjectField,
@@ -155,7 +155,7 @@ function checkDracoPrimitive(
   if (header.faces * 3 !== elements || !fitsPoints) {
     throwReaderError('malformed', 'A Draco mesh decodes to another size than its accessors say.')
   }
-  if (!isPlainObject(entry.attributes)) {
+  if (!isRecord(entry.attributes)) {
     throwReaderError('malformed', 'A Draco primitive has no attribute map.')
   }
   const met = new Set<number>()
@@ -189,7 +189,7 @@ function countMorphTargets(
   }
   const names = new Set<string>()
   for (const target of targets) {
-    if (!isPlainObject(target)) throwReaderError('malformed', 'A morph target is not an object.')
+    if (!isRecord(target)) throwReaderError('malformed', 'A morph target is not an object.')
     for (const [name, value] of Object.entries(target)) {
       const index = readRequiredIndex(value, accessors.length, 'A morph target')
       if (accessors[index]!.count !== vertices) {

@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 import { checkAnimations } from './gltf-animations'
 import { readAccessors, readBuffers, readBufferViews } from './gltf-buffers'
@@ -8,7 +9,6 @@ import { countDrawnTriangles, readDefaultScene, readNodes, readSkins } from './g
 import { DRACO, MESHOPT_EXTENSIONS, type ValidatedModel } from './gltf-records'
 import {
   checkModelCount,
-  isPlainObject,
   type JsonObject,
   readExtensionEntry,
   readNameList,
@@ -91,7 +91,7 @@ export function checkGltfStructure(
 }
 
 function checkAssetVersion({ asset }: JsonObject): void {
-  if (!isPlainObject(asset) || typeof asset.version !== 'string') {
+  if (!isRecord(asset) || typeof asset.version !== 'string') {
     throwReaderError('malformed', 'The file has no glTF asset version.')
   }
   if (!/^2\.\d+$/.test(asset.version)) throwReaderError('unsupported', 'Only glTF 2.0 files are read.')

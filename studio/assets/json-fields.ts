@@ -1,22 +1,19 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 
 export type JsonObject = Record<string, unknown>
 
-export function isPlainObject(value: unknown): value is JsonObject {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 export function readObjectField(object: JsonObject, key: string, label: string): JsonObject {
   const value = object[key]
   if (value === undefined) return {}
-  return isPlainObject(value) ? value : throwReaderError('malformed', `${label} is not an object.`)
+  return isRecord(value) ? value : throwReaderError('malformed', `${label} is not an object.`)
 }
 
 export function readObjectList(object: JsonObject, key: string, label: string): JsonObject[] {
   const value = object[key]
   if (value === undefined) return []
   if (!Array.isArray(value)) throwReaderError('malformed', `${label} is not a list.`)
-  return value.every(isPlainObject) ? value : throwReaderError('malformed', `${label} holds a non-object.`)
+  return value.every(isRecord) ? value : throwReaderError('malformed', `${label} holds a non-object.`)
 }
 
 export function checkModelCount(count: number, limit: number, label: string): void {
@@ -57,10 +54,10 @@ export function readNameList(object: JsonObject, key: string, label: string): st
 export function readExtensionEntry(object: JsonObject, extension: string): JsonObject | undefined {
   const { extensions } = object
   if (extensions === undefined) return undefined
-  if (!isPlainObject(extensions)) {
+  if (!isRecord(extensions)) {
     throwReaderError('malformed', 'An extensions field is not an object.')
   }
   const entry = Object.hasOwn(extensions, extension) ? extensions[extension] : undefined
-  if (entry === undefined || isPlainObject(entry)) return entry
+  if (entry === undefined || isRecord(entry)) return entry
   throwReaderError('malformed', `The ${extension} entry is not an object.`)
 }

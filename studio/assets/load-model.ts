@@ -1,4 +1,4 @@
-import { callReaderWorker } from './bounded-reading'
+import { runReaderWorkerOnce } from './bounded-reading'
 import type { JsonObject } from './json-fields'
 import type { ModelSummary, ReadRefusal } from './records'
 
@@ -20,10 +20,11 @@ const LONGEST_LOAD_MS = 120_000
 
 /** Checks and decodes a `.glb` off the page; never rejects. */
 export async function loadModelInWorker(glb: Uint8Array): Promise<LoadedModel> {
-  const worker = new Worker(new URL('./model-load.worker.ts', import.meta.url), { type: 'module' })
-  const copy = glb.slice()
-  const answer = await callReaderWorker(worker, copy, [copy.buffer], LONGEST_LOAD_MS)
-  worker.terminate()
+  const answer = await runReaderWorkerOnce(
+    () => new Worker(new URL('./model-load.worker.ts', import.meta.url), { type: 'module' }),
+    glb,
+    LONGEST_LOAD_MS,
+  )
   if (answer.ok) return answer.value as LoadedModel
   return {
     ok: false,

@@ -1,5 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { AccessorRecord, ValidatedModel, ViewRecord } from './gltf-records'
-import { isPlainObject, type JsonObject, readNameList, readObjectList } from './json-fields'
+import { type JsonObject, readNameList, readObjectList } from './json-fields'
 import { modelBounds } from './model-bounds'
 import { cleanModelName, uniqueModelNames } from './model-names'
 import type { ModelAnimation, ModelSummary } from './records'
@@ -78,7 +79,7 @@ function morphTargetsOf(model: ValidatedModel): ModelSummary['morphTargets'] {
     const { targets } = model.meshes[index]!
     if (targets === 0) return []
     // Where exporters put the names, which the format has no field for.
-    const given = isPlainObject(mesh.extras) ? mesh.extras.targetNames : undefined
+    const given = isRecord(mesh.extras) ? mesh.extras.targetNames : undefined
     const labels = Array.from({ length: targets }, (_, target) =>
       cleanModelName(Array.isArray(given) ? given[target] : undefined, `Target ${target + 1}`),
     )

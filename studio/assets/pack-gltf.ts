@@ -1,16 +1,11 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { throwReaderError } from './bounded-reading'
 import { encodeGlb, paddedLength, parseModelJson } from './glb'
 import { isMeshoptFallback } from './gltf-buffers'
 import { probeModelImage } from './gltf-images'
 import { MESHOPT_EXTENSIONS } from './gltf-records'
 import { IMAGE_MEDIA_TYPES } from './image-probe'
-import {
-  isPlainObject,
-  type JsonObject,
-  readExtensionEntry,
-  readObjectList,
-  readWholeNumber,
-} from './json-fields'
+import { type JsonObject, readExtensionEntry, readObjectList, readWholeNumber } from './json-fields'
 import { MODEL_LIMITS, type ModelLimits } from './model-limits'
 import { decodeDataUri, resolveModelUri } from './model-uri'
 
@@ -35,7 +30,7 @@ export function packGltfModel(
   const images = readObjectList(doc, 'images', 'images').map((image) =>
     image.uri === undefined ? image : embedImage(image, files, { bin, views, limits }),
   )
-  if (!isPlainObject(doc.asset)) throwReaderError('malformed', 'The file has no glTF asset version.')
+  if (!isRecord(doc.asset)) throwReaderError('malformed', 'The file has no glTF asset version.')
   if (fallbacks.length > 0 && bin.length === 0) {
     throwReaderError('malformed', 'A compressed model has no data.')
   }

@@ -48,6 +48,10 @@ export function invertMatrix2D({ a, b, c, d, e, f }: Readonly<Matrix2D>): Matrix
   }
 }
 
+export function distanceBetween(from: Point, to: Point): number {
+  return Math.hypot(to.x - from.x, to.y - from.y)
+}
+
 export function distanceToSegment({ x, y }: Point, from: Point, to: Point): number {
   const [dx, dy] = [to.x - from.x, to.y - from.y]
   const along = ((x - from.x) * dx + (y - from.y) * dy) / (dx * dx + dy * dy || 1)

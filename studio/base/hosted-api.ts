@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { API_PROXY_PREFIX } from '@quobrix/desktop-bridge/bridge'
 import { getDesktopBridge } from './desktop-bridge'
 import { newId } from './ids'
@@ -246,10 +247,6 @@ function messageOfBody({ error, message }: ApiErrorBody): string | undefined {
   if (isRecord(error) && typeof error.message === 'string') return error.message
   if (typeof error === 'string') return error
   return typeof message === 'string' ? message : undefined
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }
 
 export function waitFor(milliseconds: number, signal: AbortSignal): Promise<void> {

@@ -1,4 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { createStore } from './store'
+import { keepValue, storedValue } from './stored-value'
 
 interface StudioSettings {
   /** Minutes; 0 turns autosave off. */
@@ -41,39 +43,26 @@ const DEFAULT_SETTINGS: StudioSettings = {
 /** What the person set for this device. */
 export const StudioSettingsStore = createStore<StudioSettingsState>((set) => ({
   ...DEFAULT_SETTINGS,
-  ...readStoredSettings(deviceStorage()?.getItem(STORAGE_KEY)),
+  ...readSettings(),
   setSetting(key, value) {
     set({ [key]: value })
-    storeSetting(key, value)
+    keepValue(STORAGE_KEY, { ...readSettings(), [key]: value })
   },
 }))
 
 // Another tab of the studio writes the same settings.
 if ('window' in globalThis) {
   window.addEventListener('storage', (event) => {
-    if (event.key === STORAGE_KEY) StudioSettingsStore.setState(readStoredSettings(event.newValue))
+    if (event.key === STORAGE_KEY) StudioSettingsStore.setState(readSettings())
   })
 }
 
-function storeSetting(key: keyof StudioSettings, value: unknown): void {
-  const storage = deviceStorage()
-  if (!storage) return
-  const stored = readStoredSettings(storage.getItem(STORAGE_KEY))
-  try {
-    storage.setItem(STORAGE_KEY, JSON.stringify({ ...stored, [key]: value }))
-  } catch {
-    // A full or blocked storage keeps the setting for this page only.
-  }
+function readSettings(): Partial<StudioSettings> {
+  return storedValue(STORAGE_KEY, knownSettings, {})
 }
 
-/** Keeps the known settings whose values have the right type. */
-function readStoredSettings(text: string | null | undefined): Partial<StudioSettings> {
-  let stored: unknown
-  try {
-    stored = JSON.parse(text ?? '{}')
-  } catch {
-    return {}
-  }
+/** Those whose values have the right type. */
+function knownSettings(stored: unknown): Partial<StudioSettings> {
   if (!isRecord(stored)) return {}
   return Object.fromEntries(
     Object.entries(DEFAULT_SETTINGS).flatMap(([key, standard]) => {
@@ -86,17 +75,4 @@ function readStoredSettings(text: string | null | undefined): Partial<StudioSett
 
 function isTextRecord(value: unknown): boolean {
   return isRecord(value) && Object.values(value).every((entry) => typeof entry === 'string')
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-/** Null in workers and Node, and where the browser blocks storage. */
-function deviceStorage(): Storage | null {
-  try {
-    return 'window' in globalThis ? window.localStorage : null
-  } catch {
-    return null
-  }
 }

@@ -1,6 +1,7 @@
+import { clamp } from '@/base/clamp'
 import { hexToRgbUnit, type RgbaUnit, type RgbUnit } from '@/base/color'
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, degreesToRadians, effectTimeSeconds, finiteOr, hexColorToRgba } from './packing'
+import { degreesToRadians, effectTimeSeconds, finiteOr, hexColorToRgba } from './packing'
 
 /** Reads parameters by their keys; a missing or unreadable value counts as the parameter's default. */
 export interface ParamReader<Key extends string> {
@@ -60,7 +61,7 @@ function paramReader(
   const limited = (key: string) => {
     const { min, max, unit } = specs[key]!
     const scale = unit === 'px' ? lengthScale : 1
-    return clampNumber(number(key), min! * scale, max! * scale)
+    return clamp(number(key), min! * scale, max! * scale)
   }
   return {
     number,

@@ -1,13 +1,10 @@
+import { clamp } from '@/base/clamp'
 import { parseHexColor, type RgbaUnit } from '@/base/color'
 import type { EffectParamSpec, EffectValues } from '@/document/records'
 
 /** A stored value may be missing or of any kind. */
 export function finiteOr(value: unknown, fallback: number): number {
   return typeof value === 'number' && Number.isFinite(value) ? value : fallback
-}
-
-export function clampNumber(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
 }
 
 export function degreesToRadians(degrees: number): number {
@@ -27,7 +24,7 @@ export function percentParam(
   min: number,
   max: number,
 ): number {
-  return clampNumber(finiteOr(values[key], defaultValue), min, max) / 100
+  return clamp(finiteOr(values[key], defaultValue), min, max) / 100
 }
 
 /** A length in pixels of the picture; its range counts those of the composition. */
@@ -39,11 +36,11 @@ export function lengthParam(
   max: number,
 ): number {
   const scale = finiteOr(values.lengthScale, 1)
-  return clampNumber(finiteOr(values[key], defaultValue), min * scale, max * scale)
+  return clamp(finiteOr(values[key], defaultValue), min * scale, max * scale)
 }
 
 export function seedValue(values: EffectValues): number {
-  return Math.round(clampNumber(finiteOr(values.seed, 0), 0, 9999))
+  return Math.round(clamp(finiteOr(values.seed, 0), 0, 9999))
 }
 
 /** Effects that move on their own also do so where no effect time is known, such as in a preview tile. */
@@ -67,7 +64,7 @@ export function packNumbers(
   const packed = new Float32Array(uniformRows(Object.keys(specs).length) * 4)
   Object.entries(specs).forEach(([key, spec], index) => {
     const value = finiteOr(values[key], Number(spec.default))
-    packed[index] = clampNumber(value, spec.min ?? value, spec.max ?? value)
+    packed[index] = clamp(value, spec.min ?? value, spec.max ?? value)
   })
   return packed
 }

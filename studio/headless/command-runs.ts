@@ -1,4 +1,5 @@
 import type { SourceSeconds } from '@quobrix/agent-core/fields'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
@@ -324,7 +325,7 @@ function fitMusic(args: object, options: Options): EngineRun {
 
 /** A project file has no revision to check. */
 function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unknown }): object {
-  return Object.fromEntries(Object.entries(args).filter(([, value]) => value !== undefined))
+  return withoutGaps(args)
 }
 
 function frameOfProject(options: Options, file: string): Answer {

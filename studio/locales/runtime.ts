@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { keepText, storedText } from '@/base/stored-value'
 import { installTranslator } from '@/base/translate'
 import { resolveLanguage } from './languages'
 import { loadLocaleBundle, loadStartTexts, textOf } from './load-locale'
@@ -47,11 +48,7 @@ export async function withEditorTexts<Module>(module: Promise<Module>): Promise<
 /** Rejects, and keeps the language, when the texts cannot be fetched. */
 export async function setInterfaceLanguage(code: string): Promise<void> {
   await switchTo(code, loadLocaleBundle)
-  try {
-    localStorage.setItem(STORAGE_KEY, language)
-  } catch {
-    // A blocked storage keeps the choice for this page only.
-  }
+  keepText(STORAGE_KEY, language)
 }
 
 async function switchTo(code: string, load: (language: string) => Promise<void>): Promise<void> {
@@ -73,14 +70,6 @@ async function switchTo(code: string, load: (language: string) => Promise<void>)
 
 /** The language chosen here, else the first of the browser's that the studio speaks. */
 function preferredLanguage(): string {
-  const tags = [storedLanguage(), ...navigator.languages].filter((tag) => tag !== null)
+  const tags = [storedText(STORAGE_KEY), ...navigator.languages].filter((tag) => tag !== null)
   return tags.find((tag) => resolveLanguage(tag) !== 'en' || /^en\b/i.test(tag)) ?? 'en'
-}
-
-function storedLanguage(): string | null {
-  try {
-    return localStorage.getItem(STORAGE_KEY)
-  } catch {
-    return null
-  }
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { CommandLineAttachment } from '../contract'
 import { providerEnvironment } from '../environment'
 
@@ -52,8 +53,4 @@ function readRecord(file: string): Record<string, unknown> {
   } catch {
     return {}
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -12,7 +12,7 @@ import type {
   QuickJSEmscriptenModule,
 } from '@jitl/quickjs-ffi-types'
 import { QuickJSFFI } from '@jitl/quickjs-wasmfile-release-sync/ffi'
-import { isRecord } from '@/document/values/stored-fields'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 
 export type ScriptValue = number | string
 export type ScriptPointer = JSValuePointer

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 import { byFrame } from '@/document/core/keyframe-edits'
 import type {
@@ -105,10 +106,6 @@ function numericLaneOf(lane: Lane, fps: number): NumericLane | null {
 function valueAt({ kind, property, keys, fps }: NumericLane, frame: number): Point {
   if (kind === 'scalar') return { x: evaluateLane(keys as Keyframe[], frame, 0, fps), y: 0 }
   return interpolateLane(property as 'position', keys as VectorKeyframe[], frame, { x: 0, y: 0 }, fps)
-}
-
-function distanceBetween(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
 }
 
 function pointOf({ value }: NumericKey): Point {

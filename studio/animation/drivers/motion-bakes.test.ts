@@ -45,7 +45,7 @@ it('keys a modifier so that the layer moves as before', () => {
       .map((key) => ({ id: '', frame: key.frame, value: key.value, easing: 'linear' as const }))
     for (const frame of [0, 7, 40, 89]) {
       const moved = resolveLocalItemTransform(item, { canvas, relativeFrame: frame, keyframes: own })
-      expect(Math.abs(evaluateLane(keys, frame, 0) - moved[property])).toBeLessThan(0.6)
+      expect(Math.abs(evaluateLane(keys, frame, 0, canvas.fps) - moved[property])).toBeLessThan(0.6)
     }
   }
 })

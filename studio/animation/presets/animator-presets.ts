@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type {
   Keyframe,
   KeyframeLane,
@@ -131,7 +132,7 @@ function buildStaggerSelector(
     type: 'stagger',
     mode: 'add',
     basedOn: options.basedOn ?? basedOn,
-    delayFrames: Math.max(0, options.staggerFrames ?? Math.round(timing.staggerSeconds * fps)),
+    delayFrames: Math.max(0, options.staggerFrames ?? secondsToFrames(timing.staggerSeconds, fps)),
     durationFrames: unitDuration(preset, options, fps),
     startFrame: Math.max(0, options.atFrame ?? 0),
     easing: easing.type,
@@ -197,7 +198,7 @@ function unitDuration(
   { durationFrames }: PresetApplyOptions,
   fps: number,
 ): number {
-  return Math.max(1, durationFrames ?? Math.round(timing.durationSeconds * fps))
+  return Math.max(1, durationFrames ?? secondsToFrames(timing.durationSeconds, fps))
 }
 
 function selectorOf(

@@ -1,3 +1,4 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { seededRandom } from '@/base/seeded-random'
 import type { TextAnimator, TextChange, TextItem, TextSpan } from '@/document/records'
 import { MAX_TEXT_CHANGES } from '@/document/values/text-changes'
@@ -27,7 +28,11 @@ export function decodeChangesForAnimator(
   const settled = starts.map((start) => start + SETTLE_SHARE * duration)
   const first = Math.max(0, Math.floor(Math.min(...starts)))
   const last = Math.max(first + 1, Math.ceil(Math.max(...settled)))
-  const step = Math.max(1, Math.round(SHORTEST_STEP_SECONDS * fps), Math.ceil((last - first) / (most - 1)))
+  const step = Math.max(
+    1,
+    secondsToFrames(SHORTEST_STEP_SECONDS, fps),
+    Math.ceil((last - first) / (most - 1)),
+  )
   const changes: TextChange[] = []
   const addChange = (frame: number, letters: readonly string[]) => {
     const { spanLayout, textSpans } = item

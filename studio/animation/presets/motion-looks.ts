@@ -1,5 +1,6 @@
 import { type EasingId, titleFromId } from '@quobrix/agent-core/catalogue/easings'
 import { VISUAL_AND_CONTROLLER } from '@quobrix/agent-core/catalogue/properties'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { ItemType, LayerBehaviour } from '@/document/records'
 import type { MotionModifierType } from '../values/motion-layers'
 import type {
@@ -144,7 +145,7 @@ export function blurEffectKeys(
     params: { radius: fromRadius, samples: 12 },
     ranges: { radius: { min: 0, max: 50 } },
     keys({ durationInFrames, fps }): GeneratedEffectKey[] {
-      const length = Math.round(ramp.seconds * fps)
+      const length = secondsToFrames(ramp.seconds, fps)
       const last = durationInFrames - 1
       if (length <= 0 || last <= 0) return []
       const [start, end] =
@@ -237,7 +238,7 @@ function moment(
       stops.flatMap(([seconds, amount, easing = 'ease-in-out-sine']) =>
         valuesOf(name, amount, scene).map(([property, value]) => ({
           property,
-          frame: Math.round(seconds * scene.fps),
+          frame: secondsToFrames(seconds, scene.fps),
           value,
           easing,
         })),
@@ -405,5 +406,5 @@ function wiggle(targetProperty: string, amplitude: number, seed: number): NewBeh
 }
 
 function lengthOf(seconds: number, { fps }: MotionScene): number {
-  return Math.max(1, Math.round(seconds * fps))
+  return lengthInFrames(seconds, fps)
 }

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { textMotionPresetDefinition } from './catalogue'
 import type { AnimationPreset, MotionLook } from './records'
 
@@ -10,7 +11,7 @@ export function presetLength(preset: AnimationPreset, frame: Size, fps: number):
   if (preset.library === 'motion') return motionPresetLength(preset, frame, fps)
   return preset.engine === 'text-motion'
     ? textMotionPresetDefinition(preset.legacyId).defaults.durationFrames
-    : Math.max(1, Math.round(preset.timing.durationSeconds * fps))
+    : lengthInFrames(preset.timing.durationSeconds, fps)
 }
 
 function motionPresetLength(preset: MotionLook, frame: Size, fps: number): number | undefined {

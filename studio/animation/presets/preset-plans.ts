@@ -1,6 +1,7 @@
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { newId } from '@/base/ids'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type {
   ItemKeyframes,
   ItemTransform,
@@ -73,7 +74,7 @@ export function presetApplyContext(
       const value = typeof own === 'object' ? 0 : (own ?? 0)
       const rest = restOf(window)
       const keys = rest && laneIndexOf(rest).lanes.get(property)?.keyframes
-      return keys ? valueAtFrame(property, keys, frame, value, undefined, fps) : value
+      return keys ? valueAtFrame(property, keys, frame, value, fps) : value
     },
     offers(setting) {
       offered ??= new Set(animatablePropertiesOf(item))
@@ -311,7 +312,7 @@ export function applySavedMotionPreset(
   const source = presetSourceOf(preset, options, context.applicationId)
   const intensity = intensityOf(options)
 
-  const frameOf = (key: { t: number }) => Math.round(key.t * context.fps)
+  const frameOf = (key: { t: number }) => secondsToFrames(key.t, context.fps)
   const { lanes, vectorLanes, discreteLanes, effectLanes, behaviours } = content
   const natural = windowOf(
     [...lanes, ...vectorLanes, ...discreteLanes, ...effectLanes].flatMap((lane) =>
@@ -377,7 +378,7 @@ export function applySavedTextPreset(
       keyframes: saved.map(({ t, value, temporalEase, spatial: _spatial, ...key }) => ({
         ...key,
         id: newId(),
-        frame: anchor + Math.round(t * fps),
+        frame: anchor + secondsToFrames(t, fps),
         value: typeof value === 'number' ? value * unit : value,
         ...(temporalEase && { temporalEase: scaleEaseSpeeds(temporalEase, unit) }),
         source,

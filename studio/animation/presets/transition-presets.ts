@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -84,7 +85,7 @@ export function clampPresetDuration(
   definition: TransitionDefinition,
   { fps, durationFrames, handleFrames }: { fps: number; durationFrames?: number; handleFrames?: number },
 ): { patch: TransitionSettings; clamped: boolean } {
-  const asked = durationFrames ?? Math.max(1, Math.round(preset.durationSeconds * fps))
+  const asked = durationFrames ?? lengthInFrames(preset.durationSeconds, fps)
   const inRange = Math.min(definition.maxDuration, Math.max(definition.minDuration, asked))
   const held = Math.min(inRange, handleFrames ?? inRange)
   const patch = {

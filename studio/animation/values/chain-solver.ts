@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import type { RigIk } from '@/document/records'
 
 type Bend = RigIk['bend']
@@ -15,9 +16,9 @@ const FIRST_BEND = 0.05
 export function solveChainPositions(points: readonly Point[], target: Point, bend: Bend): Point[] {
   const root = points[0]
   if (!root) return []
-  const lengths = points.slice(1).map((point, at) => distance(points[at]!, point))
+  const lengths = points.slice(1).map((point, at) => distanceBetween(points[at]!, point))
   const reach = lengths.reduce((sum, length) => sum + length, 0)
-  const way = distance(root, target)
+  const way = distanceBetween(root, target)
   if (way >= reach) {
     const direction =
       way > 0 ? { x: (target.x - root.x) / way, y: (target.y - root.y) / way } : { x: 0, y: 0 }
@@ -35,7 +36,7 @@ export function solveChainPositions(points: readonly Point[], target: Point, ben
     for (let at = last - 1; at >= 0; at--) joints[at] = towards(joints[at + 1]!, joints[at]!, lengths[at]!)
     joints[0] = root
     for (let at = 1; at <= last; at++) joints[at] = towards(joints[at - 1]!, joints[at]!, lengths[at - 1]!)
-    if (distance(joints[last]!, target) <= ARRIVED) break
+    if (distanceBetween(joints[last]!, target) <= ARRIVED) break
   }
   return joints
 }
@@ -44,8 +45,8 @@ export function solveChainPositions(points: readonly Point[], target: Point, ben
 function bendChainToward(points: readonly Point[], target: Point, bend: Bend): Point[] {
   const root = points[0]!
   const tip = points.at(-1)!
-  const span = distance(root, tip)
-  const aims = span > ON_LINE && distance(root, target) > ON_LINE
+  const span = distanceBetween(root, tip)
+  const aims = span > ON_LINE && distanceBetween(root, target) > ON_LINE
   const turn = aims ? angleFrom(root, target) - angleFrom(root, tip) : 0
   const isStraight = points.every((point) => distanceFromLine(point, root, tip) <= ON_LINE)
   const side = bend === 'clockwise' ? 1 : -1
@@ -61,7 +62,7 @@ function bendChainToward(points: readonly Point[], target: Point, bend: Bend): P
 }
 
 function towards(from: Point, to: Point, length: number): Point {
-  const way = distance(from, to)
+  const way = distanceBetween(from, to)
   if (way === 0) return { x: from.x + length, y: from.y }
   return { x: from.x + ((to.x - from.x) * length) / way, y: from.y + ((to.y - from.y) * length) / way }
 }
@@ -75,8 +76,8 @@ function turnAbout(centre: Point, point: Point, angle: number): Point {
 }
 
 function distanceFromLine(point: Point, from: Point, to: Point): number {
-  const length = distance(from, to)
-  return length > ON_LINE ? Math.abs(cross(from, to, point)) / length : distance(from, point)
+  const length = distanceBetween(from, to)
+  return length > ON_LINE ? Math.abs(cross(from, to, point)) / length : distanceBetween(from, point)
 }
 
 /** Above 0 where the point lies clockwise of the line. */
@@ -86,8 +87,4 @@ function cross(from: Point, to: Point, point: Point): number {
 
 function angleFrom(from: Point, to: Point): number {
   return Math.atan2(to.y - from.y, to.x - from.x)
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
 }

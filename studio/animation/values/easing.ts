@@ -4,6 +4,7 @@ import {
   easingDefinition,
   isEasingId,
 } from '@quobrix/agent-core/catalogue/easings'
+import { clamp } from '@/base/clamp'
 import type { EasingConfig } from '@/document/records'
 import { customCurveEase } from './custom-curve'
 import {
@@ -149,13 +150,13 @@ export function resolveEasingName(name: string): EasingConfig | null {
   const type = `ease-${suffix}-${FAMILY_OF_TWEEN_NAME.get(family) ?? family}`
   if (!isEasingId(type)) return null
   const [first, second] = values.map((value) => (Number.isFinite(value) ? value : undefined))
-  if (family === 'back' && first !== undefined) return { type, params: { overshoot: within(first, 0, 10) } }
+  if (family === 'back' && first !== undefined) return { type, params: { overshoot: clamp(first, 0, 10) } }
   if (family !== 'elastic' || (first === undefined && second === undefined)) return { type }
   return {
     type,
     params: {
-      ...(first !== undefined && { amplitude: within(first, 1, 10) }),
-      ...(second !== undefined && { period: within(second, 0.01, 10) }),
+      ...(first !== undefined && { amplitude: clamp(first, 1, 10) }),
+      ...(second !== undefined && { period: clamp(second, 0.01, 10) }),
     },
   }
 }
@@ -304,13 +305,9 @@ function bezierOfValues(values: readonly number[]): EasingConfig | null {
 
 function stepsOfValues([count, ...others]: readonly number[]): EasingConfig | null {
   if (count === undefined || !Number.isInteger(count) || count < 0 || others.length > 0) return null
-  return { type: 'steps', steps: { count: within(count, 1, 100), jump: 'end' } }
+  return { type: 'steps', steps: { count: clamp(count, 1, 100), jump: 'end' } }
 }
 
 function shortNumber(value: number): string {
   return String(Number(value.toFixed(5)))
-}
-
-function within(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

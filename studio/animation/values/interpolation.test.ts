@@ -41,7 +41,7 @@ describe('number lanes', () => {
     [30, 50],
     [99, 50],
   ])('is right at frame %d', (frame, value) => {
-    expect(evaluateLane(keys, frame, 7)).toBeCloseTo(value)
+    expect(evaluateLane(keys, frame, 7, 30)).toBeCloseTo(value)
   })
 
   it('takes speed and influence from the two keys', () => {
@@ -65,7 +65,7 @@ describe('positions', () => {
       place(100, 100, 0, { spatial: { inTangent: { x: 0, y: -100 } } }),
     ]
     const steps = Array.from({ length: 101 }, (_, frame) =>
-      interpolateLane('position', bent, frame, { x: 0, y: 0 }),
+      interpolateLane('position', bent, frame, { x: 0, y: 0 }, 30),
     )
     const lengths = steps
       .slice(1)
@@ -76,7 +76,7 @@ describe('positions', () => {
 
   it('moves a roving run as one', () => {
     const keys = [place(0, 0, 0), place(10, 30, 0, { roving: true }), place(40, 40, 0)]
-    expect(interpolateLane('position', keys, 20, { x: 0, y: 0 }).x).toBeCloseTo(20)
+    expect(interpolateLane('position', keys, 20, { x: 0, y: 0 }, 30).x).toBeCloseTo(20)
     expect(retimeRovingKeys('position', keys, 30).map(({ frame }) => Math.round(frame))).toEqual([0, 30, 40])
   })
 
@@ -84,7 +84,7 @@ describe('positions', () => {
     const arriving = { temporalEase: { in: { influence: 50, speed: 9 } } }
     const keys = [place(0, 0, 0, { easing: 'hold' }), place(10, 30, 0, arriving)]
     for (const property of ['position', 'scale'] as const) {
-      const at = (frame: number) => interpolateLane(property, keys, frame, { x: 0, y: 0 }).x
+      const at = (frame: number) => interpolateLane(property, keys, frame, { x: 0, y: 0 }, 30).x
       expect([at(5), at(9.9), at(10)]).toEqual([0, 0, 30])
     }
   })
@@ -120,11 +120,11 @@ describe('colours', () => {
 })
 
 it('reads a lane of any kind', () => {
-  expect(valueAtFrame('opacity', [key(0, 0), key(10, 1)], 5, 1)).toBe(0.5)
-  expect(valueAtFrame('fillColor', [key(0, '#000000'), key(10, '#ffffff')], 0, '#123456')).toBe('#000000')
-  expect(valueAtFrame('position', [place(0, 1, 2)], 5, { x: 0, y: 0 })).toEqual({ x: 1, y: 2 })
+  expect(valueAtFrame('opacity', [key(0, 0), key(10, 1)], 5, 1, 30)).toBe(0.5)
+  expect(valueAtFrame('fillColor', [key(0, '#000000'), key(10, '#ffffff')], 0, '#123456', 30)).toBe('#000000')
+  expect(valueAtFrame('position', [place(0, 1, 2)], 5, { x: 0, y: 0 }, 30)).toEqual({ x: 1, y: 2 })
   const switched = [{ id: 'a', frame: 5, value: true }]
-  expect([0, 5, 9].map((frame) => valueAtFrame('underline', switched, frame, false))).toEqual([
+  expect([0, 5, 9].map((frame) => valueAtFrame('underline', switched, frame, false, 30))).toEqual([
     false,
     true,
     true,

@@ -20,7 +20,6 @@ import { lastKeyAt } from './key-search'
 import { laneIndexOf } from './lane-index'
 import { distanceBetween, mixPoints, pathSegment } from './motion-path'
 
-const DEFAULT_FPS = 30
 /** Percent, of a handle that is not set. */
 const DEFAULT_INFLUENCE = 33.3
 const SPEED_SAMPLES = 24
@@ -42,7 +41,7 @@ export function evaluateLane(
   keys: readonly Keyframe[],
   frame: number,
   fallback: number,
-  fps = DEFAULT_FPS,
+  fps: number,
 ): number {
   const at = lastKeyAt(keys, frame)
   const key = keys[Math.max(0, at)]
@@ -52,7 +51,7 @@ export function evaluateLane(
 }
 
 /** The easing of the first key governs the way to the second. */
-export function interpolateKeyPair(a: Keyframe, b: Keyframe, frame: number, fps = DEFAULT_FPS): number {
+export function interpolateKeyPair(a: Keyframe, b: Keyframe, frame: number, fps: number): number {
   const from = Number(a.value)
   const distance = Number(b.value) - from
   return distance === 0 ? from : from + distance * segmentProgress(a, b, frame, distance, fps)
@@ -86,7 +85,7 @@ export function interpolateLane(
   keys: readonly VectorKeyframe[],
   frame: number,
   fallback: Point,
-  fps = DEFAULT_FPS,
+  fps: number,
 ): VectorValue {
   const placed = retimeRovingKeys(property, keys, fps)
   const first = placed[0]
@@ -215,8 +214,8 @@ export function valueAtFrame<Value extends AnyValue>(
   keys: AnyKeys,
   frame: number,
   base: Value,
+  fps: number,
   colorInterpolation?: 'srgb',
-  fps = DEFAULT_FPS,
 ): Value {
   const kind = parsePropertyKey(property)?.kind
   const value = (): AnyValue => {

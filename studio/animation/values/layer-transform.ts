@@ -94,7 +94,7 @@ function scaleAboutAnchor(transform: ResolvedTransform, scale: number): Resolved
   }
 }
 
-function withAnchor(transform: ItemTransform): ResolvedTransform {
+export function withAnchor(transform: ItemTransform): ResolvedTransform {
   const { width, height, anchorX = width / 2, anchorY = height / 2 } = transform
   return { ...transform, anchorX, anchorY }
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import { newId } from '@/base/ids'
 import type { ItemTransform, MotionLayer, MotionModifier } from '@/document/records'
 import { NEUTRAL_BLEND_VALUE } from '../properties/vector-components'
@@ -137,8 +138,8 @@ function addModifier(offsets: MotionOffsets, modifier: MotionModifier, moment: M
   const cycle = 2 * Math.PI * frequency
   const angle = cycle * (moment.frame / fps)
   const phase = cycle * (phaseFrames / fps)
-  const reachX = within(moment.frameWidth * 0.008, 4, 18) * amplitude
-  const reachY = within(moment.frameHeight * 0.014, 6, 28) * amplitude
+  const reachX = clamp(moment.frameWidth * 0.008, 4, 18) * amplitude
+  const reachY = clamp(moment.frameHeight * 0.014, 6, 28) * amplitude
   const turn = ROTATION_REACH * amplitude
   const noise = (channel: number) =>
     valueNoise(seed + channel * 7919, ((moment.frame + phaseFrames) / fps) * frequency)
@@ -164,8 +165,4 @@ function addModifier(offsets: MotionOffsets, modifier: MotionModifier, moment: M
       offsets.dOpacity -= gain('opacity') * FLICKER_REACH * amplitude * Math.abs(noise(4))
       break
   }
-}
-
-function within(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

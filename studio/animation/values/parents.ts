@@ -23,6 +23,7 @@ import {
 } from './box-matrix'
 import { solveChainPositions } from './chain-solver'
 import { evaluateLane, propertyKeysOf } from './interpolation'
+import { withAnchor } from './layer-transform'
 import { basisKeepingBlend, blendBases, normalizeWeights, type WeightedBasis } from './rig-blend'
 
 export { solveChainPositions }
@@ -153,7 +154,7 @@ export function bindTransformParent({
 }
 
 /** The weights of rig lanes at a frame of the timeline, the stored ones where nothing is keyed. */
-export function rigWeightAt(timelineFrame: number, getKeyframes: GetKeyframes, fps = 30) {
+export function rigWeightAt(timelineFrame: number, getKeyframes: GetKeyframes, fps: number) {
   return (item: TimelineItem, lane: string): number => {
     const stored =
       lane === IK_WEIGHT_LANE
@@ -448,9 +449,4 @@ function boxOf(transform: ItemTransform): ItemTransform {
   const { x, y, width, height, rotation, opacity, skew, skewAxis } = transform
   const { anchorX = width / 2, anchorY = height / 2 } = transform
   return { x, y, width, height, anchorX, anchorY, rotation, opacity, ...(skew && { skew, skewAxis }) }
-}
-
-function withAnchor(transform: ItemTransform): ResolvedTransform {
-  const { width, height, anchorX = width / 2, anchorY = height / 2 } = transform
-  return { ...transform, anchorX, anchorY }
 }

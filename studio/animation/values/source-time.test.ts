@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { TimelineItem } from '@/document/records'
+import type { Keyframe, TimelineItem } from '@/document/records'
 import { makeKeyframes, makeLayer } from './layer-fixture'
 import {
   clipFrameMapping,
@@ -86,8 +86,19 @@ describe('time keys', () => {
       ],
     })
     const lane = ramp.properties[0]!.keyframes
-    expect([0, 10, 15, 20, 25].map((frame) => speedRampIntegral(lane, frame))).toEqual([-10, 0, 7.5, 20, 35])
+    expect([0, 10, 15, 20, 25].map((frame) => speedRampIntegral(lane, frame, 30))).toEqual([
+      -10, 0, 7.5, 20, 35,
+    ])
     expect(itemSourceTimeAt(clip({ sourceStart: 30 }), 20, 30, { keyframes: ramp })).toBeCloseTo(2)
+  })
+
+  it('reads the speeds at its keys in the time of the project', () => {
+    const hardStart = { influence: 60, speed: 8 }
+    const lane = (frames: number): Keyframe[] => [
+      { id: 'a', frame: 0, value: 1, easing: 'linear', temporalEase: { out: hardStart } },
+      { id: 'b', frame: frames, value: 3, easing: 'linear' },
+    ]
+    expect(speedRampIntegral(lane(60), 30, 60)).toBeCloseTo(2 * speedRampIntegral(lane(30), 15, 30))
   })
 })
 

@@ -44,9 +44,9 @@ export function localFrameToSourceTime(request: SourceTimeRequest): number {
 
 /** The exact moment, also between two frames: for sound and blended pictures. */
 export function sourceMoment(request: SourceTimeRequest): number {
-  const { timeRemapKeyframes, localFrame, timeRemapExtrapolation } = request
+  const { timeRemapKeyframes, localFrame, timelineFps, timeRemapExtrapolation } = request
   const seconds = timeRemapKeyframes?.length
-    ? remappedTime(timeRemapKeyframes, localFrame, timeRemapExtrapolation)
+    ? remappedTime(timeRemapKeyframes, localFrame, timelineFps, timeRemapExtrapolation)
     : sourcePosition(request) / request.sourceFps
   return withinSource(seconds, request)
 }
@@ -192,7 +192,8 @@ function drawnRequest(
 function sourcePosition(request: SourceTimeRequest): number {
   const { localFrame, timelineFps, sourceFps, sourceStart = 0, speed = 1, speedRampKeyframes } = request
   const travelled = speedRampKeyframes?.length
-    ? speedRampIntegral(speedRampKeyframes, localFrame) - speedRampIntegral(speedRampKeyframes, 0)
+    ? speedRampIntegral(speedRampKeyframes, localFrame, timelineFps) -
+      speedRampIntegral(speedRampKeyframes, 0, timelineFps)
     : localFrame * speed
   const advanced = (travelled * sourceFps) / timelineFps
   if (!request.isReversed) return sourceStart + advanced
@@ -213,43 +214,44 @@ function onReversedGrid(position: number): number {
 }
 
 /** Frames of travel up to each key, from the first. */
-const travelToKeys = new WeakMap<readonly Keyframe[], Float64Array>()
+const travelToKeys = new WeakMap<readonly Keyframe[], { fps: number; table: Float64Array }>()
 
 /** Frames that a clip with these speed keys travels from its first key to a frame. */
-export function speedRampIntegral(keys: readonly Keyframe[], frame: number): number {
+export function speedRampIntegral(keys: readonly Keyframe[], frame: number, fps: number): number {
   const first = keys[0]
   if (!first) return 0
   const at = lastKeyAt(keys, frame)
   if (at < 0) return speedOf(first) * (frame - first.frame)
   const key = keys[at]!
   const next = keys[at + 1]
-  const travelled = travelTable(keys)[at]!
-  return travelled + (next ? travelBetween(key, next, frame) : speedOf(key) * (frame - key.frame))
+  const travelled = travelTable(keys, fps)[at]!
+  return travelled + (next ? travelBetween(key, next, frame, fps) : speedOf(key) * (frame - key.frame))
 }
 
 /** Source seconds of time-remap keys at a frame of the clip, continued past them. */
 function remappedTime(
   keys: readonly Keyframe[],
   frame: number,
+  fps: number,
   extrapolation: Extrapolation = 'hold',
 ): number {
   const first = keys[0]!.frame
   const last = keys.at(-1)!.frame
   const length = last - first
-  if ((frame >= first && frame <= last) || extrapolation === 'hold') return evaluateLane(keys, frame, 0)
+  if ((frame >= first && frame <= last) || extrapolation === 'hold') return evaluateLane(keys, frame, 0, fps)
   if (extrapolation === 'continue') {
     const [edge, side] = frame < first ? ([first, 'start'] as const) : ([last, 'end'] as const)
-    return evaluateLane(keys, edge, 0) + rampEndSlope(keys, side) * (frame - edge)
+    return evaluateLane(keys, edge, 0, fps) + rampEndSlope(keys, side, fps) * (frame - edge)
   }
-  if (length <= 0) return evaluateLane(keys, first, 0)
+  if (length <= 0) return evaluateLane(keys, first, 0, fps)
   const rounds = Math.floor((frame - first) / length)
   const into = frame - first - rounds * length
   const isMirrored = extrapolation === 'pingPong' && rounds % 2 !== 0
-  return evaluateLane(keys, isMirrored ? last - into : first + into, 0)
+  return evaluateLane(keys, isMirrored ? last - into : first + into, 0, fps)
 }
 
 /** Source seconds a frame at an end of time-remap keys. */
-function rampEndSlope(keys: readonly Keyframe[], end: 'start' | 'end'): number {
+function rampEndSlope(keys: readonly Keyframe[], end: 'start' | 'end', fps: number): number {
   const [outer, inner] = end === 'start' ? [keys[0], keys[1]] : [keys.at(-1), keys.at(-2)]
   if (!outer || !inner) return 0
   const leading = end === 'start' ? outer : inner
@@ -260,28 +262,28 @@ function rampEndSlope(keys: readonly Keyframe[], end: 'start' | 'end'): number {
       : Math.max(inner.frame, outer.frame - SLOPE_STEP)
   return frame === outer.frame
     ? 0
-    : (evaluateLane(keys, frame, 0) - Number(outer.value)) / (frame - outer.frame)
+    : (evaluateLane(keys, frame, 0, fps) - Number(outer.value)) / (frame - outer.frame)
 }
 
-function travelTable(keys: readonly Keyframe[]): Float64Array {
+function travelTable(keys: readonly Keyframe[], fps: number): Float64Array {
   const known = travelToKeys.get(keys)
-  if (known) return known
+  if (known?.fps === fps) return known.table
   const table = new Float64Array(keys.length)
   for (let at = 1; at < keys.length; at++) {
     const key = keys[at]!
-    table[at] = table[at - 1]! + travelBetween(keys[at - 1]!, key, key.frame)
+    table[at] = table[at - 1]! + travelBetween(keys[at - 1]!, key, key.frame, fps)
   }
-  travelToKeys.set(keys, table)
+  travelToKeys.set(keys, { fps, table })
   return table
 }
 
 /** The speed between two keys, summed up to a frame by Simpson's rule. */
-function travelBetween(key: Keyframe, next: Keyframe, frame: number): number {
+function travelBetween(key: Keyframe, next: Keyframe, frame: number, fps: number): number {
   const length = frame - key.frame
   if (length <= 0) return 0
   if (key.easing === 'hold') return speedOf(key) * length
   const speedAt = (share: number) =>
-    Math.max(SLOWEST, interpolateKeyPair(key, next, key.frame + length * share))
+    Math.max(SLOWEST, interpolateKeyPair(key, next, key.frame + length * share, fps))
   let sum = speedAt(0) + speedAt(1)
   for (let step = 1; step < INTEGRAL_STEPS; step++) sum += speedAt(step / INTEGRAL_STEPS) * (step % 2 ? 4 : 2)
   return (sum / (3 * INTEGRAL_STEPS)) * length

@@ -1,6 +1,6 @@
+import { toTenths, toThousandths } from '@/base/rounding'
 import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { MusicAnalyseRequest, TrackAnalysisSummary } from '../records'
-import { toMilliseconds, toTenths } from '../rounding'
 import { findBars } from './bars'
 import { type Clipping, ClippingMeter } from './clipping'
 import { findCues } from './cues'
@@ -66,7 +66,7 @@ export class SoundAnalyser {
 
   finish(): TrackAnalysisSummary {
     const { loudness, sampleRate, channelCount } = this
-    const duration = toMilliseconds(this.length / sampleRate)
+    const duration = toThousandths(this.length / sampleRate)
     const frames = this.frames.finish()
     const rhythm = measureRhythm(frames)
     const isSteady = rhythm.tempo.confidence >= STEADY_CONFIDENCE
@@ -164,7 +164,7 @@ function clippingOf(channels: readonly Clipping[]): Clipping {
 }
 
 function onsetTime(frame: number): number {
-  return toMilliseconds(frame * FRAME_SECONDS + ONSET_LAG_SECONDS)
+  return toThousandths(frame * FRAME_SECONDS + ONSET_LAG_SECONDS)
 }
 
 function roundLevel(level: number | null): number | null {

@@ -1,5 +1,5 @@
+import { toThousandths } from '@/base/rounding'
 import type { AudioCue, TrackAnalysisSummary } from '../records'
-import { toMilliseconds } from '../rounding'
 import { FRAME_SECONDS } from './sound-frames'
 
 type Measured = Pick<
@@ -38,7 +38,7 @@ export function findCues(measured: Measured, levels: Float32Array): AudioCue[] {
   const cues: AudioCue[] = [
     ...sections.map(({ start, end, bars, levelDb }): AudioCue => {
       const note = `${bars} ${bars === 1 ? 'bar' : 'bars'} at ${levelDb} dB`
-      return { time: toMilliseconds(start), end: toMilliseconds(end), kind: 'section', note }
+      return { time: toThousandths(start), end: toThousandths(end), kind: 'section', note }
     }),
     ...shifts
       .filter(({ db, fromDb }) => db >= LEAST_DROP_DB && fromDb > HEARD_DB)
@@ -102,5 +102,5 @@ function passages<Level>(
 }
 
 function cueOf(kind: AudioCue['kind'], { start, end }: Passage, note?: string): AudioCue {
-  return { time: toMilliseconds(start), end: toMilliseconds(end), kind, ...(note && { note }) }
+  return { time: toThousandths(start), end: toThousandths(end), kind, ...(note && { note }) }
 }

@@ -1,4 +1,4 @@
-import { toTenths } from '../rounding'
+import { toTenths } from '@/base/rounding'
 import { FRAME_SECONDS } from './sound-frames'
 
 interface LevelShift {

@@ -1,5 +1,5 @@
+import { toTenths } from '@/base/rounding'
 import type { SpeechAnalysis } from '../records'
-import { toTenths } from '../rounding'
 import { FRAME_SECONDS, HUM_SIZE, MAINS_HERTZ, powerToLevel, type SoundFrames } from './sound-frames'
 
 type Range = [start: number, end: number]

@@ -1,5 +1,5 @@
+import { toThousandths } from '@/base/rounding'
 import type { MusicGenerateRequest } from '../records'
-import { toMilliseconds } from '../rounding'
 
 export type MusicStyle = MusicGenerateRequest['style']
 
@@ -63,9 +63,9 @@ export function gridTimes({ bpm, bars }: Pick<BarGrid, 'bpm' | 'bars'>): {
 } {
   const bar = barSeconds(bpm)
   return {
-    beats: Array.from({ length: 4 * bars }, (_, index) => toMilliseconds((index * bar) / 4)),
-    downbeats: Array.from({ length: bars }, (_, index) => toMilliseconds(index * bar)),
-    finalHit: toMilliseconds(bars * bar),
+    beats: Array.from({ length: 4 * bars }, (_, index) => toThousandths((index * bar) / 4)),
+    downbeats: Array.from({ length: bars }, (_, index) => toThousandths(index * bar)),
+    finalHit: toThousandths(bars * bar),
   }
 }
 

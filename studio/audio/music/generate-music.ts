@@ -1,10 +1,10 @@
 import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { toThousandths } from '@/base/rounding'
 import { runAudioEffectChainOffline } from '../effects/effect-chain'
 import { loudnessOfChannels } from '../loudness/loudness-meter'
 import { LoudnessNormalizer } from '../loudness/mastering'
 import { LOUDNESS_TARGETS } from '../loudness/targets'
 import type { MusicGenerateRequest, MusicGrid, MusicResult } from '../records'
-import { toMilliseconds } from '../rounding'
 import { fitMusicBars, gridTimes, type MusicStyle } from './bar-grid'
 import { playEnding } from './ending'
 import { mixScore } from './mix-score'
@@ -72,8 +72,8 @@ function describeGrid({ bars, bar, sections }: Score, bpm: number): MusicGrid {
     ...gridTimes({ bpm, bars }),
     sections: sections.map(({ name, from }, index) => ({
       name,
-      start: toMilliseconds(from * bar),
-      end: toMilliseconds((sections[index + 1]?.from ?? bars) * bar),
+      start: toThousandths(from * bar),
+      end: toThousandths((sections[index + 1]?.from ?? bars) * bar),
     })),
   }
 }

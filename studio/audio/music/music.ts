@@ -1,3 +1,4 @@
+import { askNewWorker } from '@/base/ask-worker'
 import type { MixMeasures } from '../analysis/mix-measures'
 import type { SoundSummary } from '../analysis/sound-summary'
 import type { LoudnessMaster } from '../loudness/mastering'
@@ -23,25 +24,13 @@ export async function runMusicWorkerRequest<Type extends MusicRequest['type']>(
   if (typeof Worker === 'undefined') {
     return (await import('./run-music-request')).runMusicRequest(request) as MusicResults[Type]
   }
-  const worker = new Worker(new URL('./music.worker.ts', import.meta.url), {
-    type: 'module',
-    name: 'music-worker',
-  })
-  const stop = new AbortController()
-  try {
-    return await new Promise((resolve, reject) => {
-      signal?.addEventListener('abort', () => reject(signal.reason), { signal: stop.signal })
-      worker.onmessage = ({ data }: MessageEvent<Answer>) => {
-        if (data.ok) resolve(data.result as MusicResults[Type])
-        else reject(new Error(data.message))
-      }
-      worker.onerror = ({ message }) => reject(new Error(message || 'The music worker failed.'))
-      // Both sides of a sound may be one array.
-      const buffers = 'channels' in request ? request.channels.map(({ buffer }) => buffer as ArrayBuffer) : []
-      worker.postMessage({ ...request, id: 1 }, [...new Set(buffers)])
-    })
-  } finally {
-    stop.abort()
-    worker.terminate()
-  }
+  // Both sides of a sound may be one array.
+  const buffers = 'channels' in request ? request.channels.map(({ buffer }) => buffer as ArrayBuffer) : []
+  const answer = await askNewWorker<Answer>(
+    () => new Worker(new URL('./music.worker.ts', import.meta.url), { type: 'module', name: 'music-worker' }),
+    { ...request, id: 1 },
+    { transfer: [...new Set(buffers)], signal, failure: 'The music worker failed.' },
+  )
+  if (!answer.ok) throw new Error(answer.message)
+  return answer.result as MusicResults[Type]
 }

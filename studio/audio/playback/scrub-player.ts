@@ -1,4 +1,5 @@
 import { itemSourceFrameAt } from '@/animation/values/source-time'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
 import { itemGainOverride } from '@/document/core/live-gains'
@@ -116,7 +117,7 @@ export function scrubSourceTime(
     sourceFps,
     timelineFps,
   )
-  const mediaFrames = Math.round(mediaDurationSeconds * sourceFps)
+  const mediaFrames = secondsToFrames(mediaDurationSeconds, sourceFps)
   const start = item.sourceStart ?? 0
   const end = item.sourceEnd ?? item.sourceDuration ?? Math.max(start + 1, mediaFrames)
   const sourceFrame = item.isReversed ? Math.max(start, end - 1 - passed) : start + passed

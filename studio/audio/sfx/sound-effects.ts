@@ -4,6 +4,7 @@ import {
   SFX_KINDS,
   type SfxKindId,
 } from '@quobrix/agent-core/catalogue/audio-effects'
+import { clamp } from '@/base/clamp'
 import { seededRandom } from '@/base/seeded-random'
 import { AudioEffectChain, EFFECT_BLOCK } from '../effects/effect-chain'
 import { decibelsToGain } from '../gains'
@@ -69,11 +70,11 @@ function completeSettings(given: SoundEffectSettings): Required<SoundEffectSetti
   const { kind, seed = 1, pitch = 0, brightness = 0.5, intensity = 0.7 } = given
   return {
     kind,
-    seed: Math.round(within(seed, 0, 2 ** 31 - 1)),
-    durationSeconds: within(given.durationSeconds ?? SFX_KINDS[kind].seconds, 0.03, 8),
-    pitch: within(pitch, -24, 24),
-    brightness: within(brightness, 0, 1),
-    intensity: within(intensity, 0, 1),
+    seed: Math.round(clamp(seed, 0, 2 ** 31 - 1)),
+    durationSeconds: clamp(given.durationSeconds ?? SFX_KINDS[kind].seconds, 0.03, 8),
+    pitch: clamp(pitch, -24, 24),
+    brightness: clamp(brightness, 0, 1),
+    intensity: clamp(intensity, 0, 1),
   }
 }
 
@@ -113,8 +114,4 @@ function finishSound(channels: readonly Float32Array[], peakDb: number): void {
   for (const samples of channels) for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
   const gain = peak > 0 ? decibelsToGain(peakDb) / peak : 0
   for (const samples of channels) for (let i = 0; i < samples.length; i++) samples[i]! *= gain
-}
-
-function within(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

@@ -1,5 +1,6 @@
 import { providerIdSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { keepValue, storedValue } from '@/base/stored-value'
 
 const STORAGE_KEY = 'quobrix-agent-choice'
 
@@ -16,18 +17,9 @@ export type AgentChoice = z.infer<typeof choiceSchema>
 const NO_CHOICE: AgentChoice = { providerId: null, modelId: null, effort: null, runMode: 'auto' }
 
 export function readAgentChoice(): AgentChoice {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
-    return choiceSchema.safeParse(stored).data ?? NO_CHOICE
-  } catch {
-    return NO_CHOICE
-  }
+  return storedValue(STORAGE_KEY, (stored) => choiceSchema.safeParse(stored).data, NO_CHOICE)
 }
 
 export function rememberAgentChoice(choice: Partial<AgentChoice>): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...readAgentChoice(), ...choice }))
-  } catch {
-    // A full or blocked storage keeps the choice for this page only.
-  }
+  keepValue(STORAGE_KEY, { ...readAgentChoice(), ...choice })
 }

@@ -1,6 +1,7 @@
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { GenerateMediaArgs, ListGenerationModelsArgs } from '@quobrix/agent-core/tools/generation'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { waitFor } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
 import { hostedServiceToolError, refuseInvalid, ToolCallError } from '@/executor/core/errors'
@@ -70,7 +71,7 @@ export async function generateMedia({ args }: CapabilityCall, context: HandlerCo
   const assets = await importOutputs(model, request, view, context)
   const { creditsCharged, creditsRefunded } = view
   return {
-    summary: `${model.name} finished: ${count(assets.length, `${model.output.kind} asset`)} imported and verified in Assets. Review them and use insert_media to place.`,
+    summary: `${model.name} finished: ${counted(assets.length, `${model.output.kind} asset`)} imported and verified in Assets. Review them and use insert_media to place.`,
     data: {
       operationId,
       generationId: view.id,
@@ -120,7 +121,7 @@ async function submitAgentGeneration(
   assertCurrent()
   await approveService({
     credits,
-    summary: `Generate with ${model.name}: ${count(credits, 'credit')}`,
+    summary: `Generate with ${model.name}: ${counted(credits, 'credit')}`,
     details: generationApprovalDetails(model, request, attached, { operationId, credits }),
   })
   assertCurrent()
@@ -172,7 +173,7 @@ function generationApprovalDetails(
   { operationId, credits }: { operationId: string; credits: number },
 ): Approval['details'] {
   const names = files.map(({ media }) => media.fileName).join(', ')
-  const attached = files.length > 0 ? ` and ${count(files.length, 'project image')} (${names})` : ''
+  const attached = files.length > 0 ? ` and ${counted(files.length, 'project image')} (${names})` : ''
   const sent = prompt ? `this ${prompt.length}-character prompt` : 'no prompt'
   return [
     `Send ${sent}${attached} to the Quobrix generation service for ${name} by ${vendor}.`,
@@ -295,8 +296,4 @@ function describeSetting(setting: GenerationSetting) {
     ...(standard !== undefined && { default: standard }),
     ...(ignoredWithInputs && { ignoredWithInputs }),
   }
-}
-
-function count(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? '' : 's'}`
 }

@@ -1,6 +1,7 @@
 import { voiceoverCredits } from '@quobrix/agent-core/plan/figures'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import type { HandlerContext, ToolResult } from '@/executor/records'
@@ -53,7 +54,7 @@ async function narrate(
     const credits = voiceoverCredits(text, SERVICE_PRICES.tts)
     await context.approveService({
       credits,
-      summary: `Narrate with ${voice.name}: about ${credits} ${plural(credits, 'credit')}`,
+      summary: `Narrate with ${voice.name}: about ${counted(credits, 'credit')}`,
       details: [
         `Send this ${text.length}-character script to the Quobrix speech service, read by ${voice.name} (${language}). No project media is sent.`,
         `Script: ${text}`,
@@ -153,8 +154,4 @@ async function makeAvatarVideo(
     summary: `${title} is rendering as background work and lands on the timeline by itself, once, on a new track. Do not wait for it or call again.`,
     data: { operationId, status: 'rendering', seconds: price.seconds, timelineChanged: false },
   }
-}
-
-function plural(count: number, noun: string): string {
-  return count === 1 ? noun : `${noun}s`
 }

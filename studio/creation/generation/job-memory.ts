@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { keepValue, storedList } from '@/base/stored-value'
 import { currentAccount } from '@/storage/session'
 import type { GenerationJob } from './records'
 
@@ -18,12 +19,7 @@ type KeptJob = z.infer<typeof keptJobSchema>
 const MOST_JOBS = 200
 
 export function keptJobs(): KeptJob[] {
-  try {
-    const stored: unknown = JSON.parse(globalThis.localStorage?.getItem(storageKey()) ?? '[]')
-    return Array.isArray(stored) ? stored.flatMap((job) => keptJobSchema.safeParse(job).data ?? []) : []
-  } catch {
-    return []
-  }
+  return storedList(storageKey(), (job) => keptJobSchema.safeParse(job).data) ?? []
 }
 
 /** Jobs that are no longer listed stay known. */
@@ -32,12 +28,7 @@ export function keepJobs(jobs: readonly GenerationJob[]): void {
   const listed = new Set(jobs.map(({ id }) => id))
   const others = keptJobs().filter(({ id }) => !listed.has(id))
   const known = jobs.map((job) => keptJobSchema.parse(job))
-  try {
-    const text = JSON.stringify([...known, ...others].slice(0, MOST_JOBS))
-    globalThis.localStorage?.setItem(storageKey(), text)
-  } catch {
-    // A full storage forgets them with the page.
-  }
+  keepValue(storageKey(), [...known, ...others].slice(0, MOST_JOBS))
 }
 
 function storageKey(): string {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { createStore } from '@/base/store'
+import { keepValue, storedList } from '@/base/stored-value'
 import { currentAccount, subscribeSession } from '@/storage/session'
 import type { BackgroundTask } from '../records'
 
@@ -29,11 +30,7 @@ export function changeTasks(change: (tasks: readonly BackgroundTask[]) => readon
   const before = readStoredTasks() ?? TaskListStore.getState().tasks
   const tasks = change(before).filter((task, at) => at < MOST_TASKS || isPending(task))
   TaskListStore.setState({ tasks })
-  try {
-    globalThis.localStorage?.setItem(storageKey(), JSON.stringify(tasks))
-  } catch {
-    // A full storage keeps the list for this page only.
-  }
+  keepValue(storageKey(), tasks)
 }
 
 function isPending({ status, delivered }: BackgroundTask): boolean {
@@ -45,13 +42,7 @@ function storageKey(): string {
 }
 
 function readStoredTasks(): BackgroundTask[] | null {
-  try {
-    const stored: unknown = JSON.parse(globalThis.localStorage?.getItem(storageKey()) ?? 'null')
-    if (!Array.isArray(stored)) return null
-    return stored.flatMap((task) => taskSchema.safeParse(task).data ?? [])
-  } catch {
-    return null
-  }
+  return storedList(storageKey(), (task) => taskSchema.safeParse(task).data)
 }
 
 function readAgain(): void {

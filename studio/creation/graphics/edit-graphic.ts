@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditGraphicArgs, GraphicEditOperation } from '@quobrix/agent-core/tools/graphics'
 import { patchItem } from '@/document/core/item-patch'
@@ -72,7 +73,7 @@ function partsStep(clip: GraphicItem, { parts }: Operation<'set_parts'>, scene: 
   }
   const partsOf = (current: GraphicItem) =>
     parts.reduce((changed, { partId, reset, ...given }) => {
-      const change = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))
+      const change = withoutGaps(given)
       const { [partId]: _, ...others } = changed ?? {}
       return changePart(reset ? others : changed, partId, change)
     }, current.parts)

@@ -1,6 +1,7 @@
 import type { LottieGraphic } from '@quobrix/agent-core/graphics/records'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
-import { type Fields, isRecord } from '@/document/values/stored-fields'
+import type { Fields } from '@/document/values/stored-fields'
 import { refuseInvalid } from '@/executor/core/errors'
 import { openLottieRenderer } from '@/media/frames/lottie-renderer'
 import { settledWithin } from '@/media/frames/video-readiness'

@@ -1,5 +1,6 @@
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { EditorSnapshot, TimelineItem } from '@/document/records'
 import { runHandCommand } from '@/executor/core/hand-commands'
 import type { PendingQuickTool } from '../records'
@@ -54,7 +55,7 @@ async function* stepsOf(
       yield runHandCommand('music fit', {
         assetId: assetOf(made),
         atFrame: currentFrame,
-        durationFrames: Math.round(durationSeconds * fps),
+        durationFrames: secondsToFrames(durationSeconds, fps),
       })
     }
   }

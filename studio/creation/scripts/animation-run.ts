@@ -1,6 +1,7 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import { baseValueOf, valueAtFrame } from '@/animation/values/interpolation'
 import type { Rect } from '@/base/geometry'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { Canvas, ItemKeyframes, TimelineItem } from '@/document/records'
 import { layerKeyframes } from '@/executor/edits/scene/script-compositions'
 import type { SceneComposition, SceneKeyframe, SceneLayer, ScriptScene } from '@/executor/records'
@@ -89,7 +90,7 @@ export function callWindow(
   { fromEnd = false, seconds = defaultSeconds(recipe) }: { fromEnd?: boolean; seconds?: number } = {},
 ): CallWindow {
   const { fps } = canvas
-  const length = Math.max(1, Math.round((duration ?? seconds) * fps))
+  const length = lengthInFrames(duration ?? seconds, fps)
   const last = item.durationInFrames - 1
   const free = fromEnd ? Math.max(0, last - length) : 0
   const start = at === undefined ? free : Math.round(at * fps - item.from)
@@ -146,7 +147,7 @@ export function valueAt(run: AnimationRun, item: TimelineItem, property: string,
   const lane = keyframesOf(run, item.id).properties.find((entry) => entry.property === property)
   const resting = restingValue(run, item, property)
   if (!lane) return resting
-  return Number(valueAtFrame(property, lane.keyframes, frame, resting, undefined, run.canvas.fps))
+  return Number(valueAtFrame(property, lane.keyframes, frame, resting, run.canvas.fps))
 }
 
 /** The layer's keys as the preset engine reads them. */

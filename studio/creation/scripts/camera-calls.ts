@@ -1,4 +1,5 @@
 import type { Vector3 } from '@/base/matrix4'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { CameraItem, ItemTransform } from '@/document/records'
 import { presetLensZoom } from '@/scene3d/math/lens'
 import {
@@ -113,9 +114,9 @@ export function turntable(run: AnimationRun, call: CallOf<'turntable'>): void {
   const { item } = layer
   const { fps } = run.canvas
   const last = item.durationInFrames - 1
-  const start = call.at === undefined ? 0 : Math.round(call.at * fps) - item.from
+  const start = call.at === undefined ? 0 : secondsToFrames(call.at, fps) - item.from
   if (start < 0 || start >= last) refuseCall(`turntable at ${call.at} s is outside “${item.label}”.`)
-  const length = Math.max(1, Math.round((call.duration ?? defaultSeconds('turntable')) * fps))
+  const length = lengthInFrames(call.duration ?? defaultSeconds('turntable'), fps)
   const property = TURN_PROPERTIES[call.axis]
   const resting = item.transform?.[property] ?? 0
   const window = { start, end: Math.min(last, start + length) }

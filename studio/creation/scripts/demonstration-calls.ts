@@ -1,5 +1,6 @@
 import { IDENTITY, invert, placePoint } from '@/animation/values/box-matrix'
 import type { Point, Rect } from '@/base/geometry'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { ShapeItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import {
@@ -69,12 +70,12 @@ export function clickTarget(run: AnimationRun, call: CallOf<'click'>): void {
   const { item: cursor } = layer
   if (cursor.type === 'controller') refuseCall(`click moves a layer, and “${call.node}” is a container.`)
   const { fps } = run.canvas
-  const travel = Math.max(1, Math.round((call.duration ?? defaultSeconds('click')) * fps))
+  const travel = lengthInFrames(call.duration ?? defaultSeconds('click'), fps)
   const press = Math.round(fps * PRESS_SECONDS)
   const click =
     call.at === undefined
       ? Math.min(travel, cursor.durationInFrames - 1)
-      : Math.round(call.at * fps) - cursor.from
+      : secondsToFrames(call.at, fps) - cursor.from
   if (click - travel < 0 || click + 2 * press >= cursor.durationInFrames) {
     const told = (frame: number) => sceneTime(cursor.from + frame, fps)
     refuseCall(

@@ -1,4 +1,6 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { Rect, Size } from '@/base/geometry'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { NewItemBase } from '@/document/core/new-items'
 import { normalizeExtrusion, normalizeModelItem } from '@/document/load/feature-fields'
 import type {
@@ -112,14 +114,14 @@ export function buildMediaItem(
   }
   if (node.kind === 'image') return { ...picture, type: 'image', sourceStart: 0 }
   const sourceFps = asset.fps > 0 ? asset.fps : fps
-  const sourceStart = Math.round((node.start ?? 0) * sourceFps)
+  const sourceStart = secondsToFrames(node.start ?? 0, sourceFps)
   return {
     ...picture,
     type: 'video',
     sourceFps,
     sourceStart,
     sourceEnd: sourceStart + Math.round((base.durationInFrames * sourceFps) / fps),
-    sourceDuration: Math.max(1, Math.round(asset.durationSeconds * sourceFps)),
+    sourceDuration: lengthInFrames(asset.durationSeconds, sourceFps),
     trimStart: 0,
     trimEnd: 0,
     speed: 1,
@@ -206,10 +208,6 @@ export function extrusionOf(extrude: NonNullable<NodeOf<'text'>['extrude']>): Ex
 
 function fourOf(value: number | readonly number[] = 0): Radii {
   return typeof value === 'number' ? [value, value, value, value] : ([...value] as Radii)
-}
-
-export function withoutGaps<T extends object>(fields: T): { [Key in keyof T]?: NonNullable<T[Key]> } {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as never
 }
 
 function cornersOf([topLeft, topRight, bottomRight, bottomLeft]: Radii): Partial<ShapeItem> {

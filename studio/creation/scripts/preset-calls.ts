@@ -20,6 +20,7 @@ import { isSavedPreset } from '@/animation/presets/saved-presets'
 import { setTextMotionSlot } from '@/animation/presets/text-units'
 import { animatablePropertiesOf } from '@/animation/properties/animatable-properties'
 import { createMotionModifier } from '@/animation/values/motion-layers'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { PresetApplyOptions, TextItem, TimelineItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import {
@@ -90,14 +91,14 @@ function checkSavedPreset({ id, library, entry }: SavedPreset, call: PresetCall)
 function optionsOf(run: AnimationRun, call: PresetCall, item: TimelineItem): PresetApplyOptions {
   const { at, duration, intensity, stagger, basedOn, order, seed, unitAt, caret } = call
   const { fps } = run.canvas
-  const frameOf = (seconds: number) => Math.round(seconds * fps) - item.from
+  const frameOf = (seconds: number) => secondsToFrames(seconds, fps) - item.from
   const atFrame = at === undefined ? undefined : frameOf(at)
   if (atFrame !== undefined && (atFrame < 0 || atFrame >= item.durationInFrames)) {
     refuseCall(`${call.preset} at ${at} s is outside “${item.label}”.`)
   }
   return {
     ...(atFrame !== undefined && { atFrame }),
-    ...(duration !== undefined && { durationFrames: Math.max(1, Math.round(duration * fps)) }),
+    ...(duration !== undefined && { durationFrames: lengthInFrames(duration, fps) }),
     ...(intensity !== undefined && { intensity: Math.min(2, Math.max(0, intensity)) }),
     ...(stagger !== undefined && { staggerFrames: stagger * fps }),
     ...(basedOn && { basedOn }),

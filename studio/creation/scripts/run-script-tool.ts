@@ -1,11 +1,12 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { RunScriptArgs } from '@quobrix/agent-core/tools/scripts'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
-import { holdSceneForScope } from '@/executor/media/asset-read-set'
+import { holdSceneForScope, sceneMediaIds } from '@/executor/media/asset-read-set'
 import type { HandlerContext, ScriptScene, ToolPlan } from '@/executor/records'
 import { receiptLayoutNotes } from '@/executor/review/layout-inspection'
-import { compileSceneScript, sceneItemIds, sceneMediaIds } from './run-script'
+import { compileSceneScript, sceneItemIds } from './run-script'
 import { checkSceneEdits, commitScene, wrapSceneInRecipe } from './scene-edit'
 import { requireDrawableShaders } from './script-shaders'
 
@@ -75,8 +76,4 @@ function describeScene(scene: ScriptScene): string[] {
       : []),
     ...(scene.scene3d ? ['Sets the 3D render settings (scene3d) of the open timeline'] : []),
   ]
-}
-
-function counted(count: number, one: string, many = `${one}s`): string {
-  return `${count} ${count === 1 ? one : many}`
 }

@@ -3,6 +3,7 @@ import type { SafeArea } from '@quobrix/agent-core/records'
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { newId } from '@/base/ids'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -10,6 +11,7 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import type { Canvas, TimelineItem } from '@/document/records'
 import { refuseInvalid } from '@/executor/core/errors'
 import { validateSceneExpressions } from '@/executor/edits/scene/script-compositions'
+import { sceneMediaIds } from '@/executor/media/asset-read-set'
 import type { ScriptScene } from '@/executor/records'
 import { loadShaderLibrary } from '@/gpu/shaders/shader-library'
 import { resolveMediaUrls } from '@/storage/library/media-urls'
@@ -39,7 +41,10 @@ export async function compileSceneScript(
   { canvas, safeArea, values, signal, existingIds = {}, openMedia = false }: ScriptOptions,
 ): Promise<{ ok: true; scene: ScriptScene } | ScriptFailure> {
   const { fps } = canvas
-  const durationFrames = Math.max(Math.round(SHORTEST_SCENE_SECONDS * fps), timelineEndWithout(existingIds))
+  const durationFrames = Math.max(
+    secondsToFrames(SHORTEST_SCENE_SECONDS, fps),
+    timelineEndWithout(existingIds),
+  )
   const evaluated = await evaluatePlanScript(source, { canvas, duration: durationFrames / fps, values })
   if (!evaluated.ok) return { ...evaluated, message: `The script failed: ${evaluated.message}` }
   const { plan } = evaluated
@@ -96,13 +101,6 @@ async function openSceneMedia(scene: ScriptScene): Promise<ScriptScene> {
 /** Every layer of the scene, without those of its compositions. */
 export function sceneItemIds({ layers }: ScriptScene): string[] {
   return layers.map(({ item }) => item.id)
-}
-
-export function sceneMediaIds({ layers, compositions }: ScriptScene): string[] {
-  return [
-    ...layers.flatMap(({ item }) => item.mediaId ?? []),
-    ...compositions.flatMap(({ scene }) => sceneMediaIds(scene)),
-  ]
 }
 
 /** Where the open timeline ends without the recipe that is built anew, which would only grow otherwise. */

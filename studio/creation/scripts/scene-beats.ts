@@ -1,4 +1,5 @@
 import { findTransitionPreset, suggestPresetId } from '@/animation/presets/catalogue'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { SceneLayer, ScriptScene } from '@/executor/records'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
@@ -53,7 +54,7 @@ export function joinBeats(
         continue
       }
       const [left, right] = [beats[index]!, beats[index + 1]!]
-      const wanted = Math.max(1, Math.round(transition.duration * fps))
+      const wanted = lengthInFrames(transition.duration, fps)
       const durationFrames = Math.min(wanted, spareFrames(left, compositions))
       if (durationFrames < 1)
         refuse(`beat “${left.item.label}” has no time past its cut to play the transition.`)

@@ -1,3 +1,4 @@
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { SceneComposition } from '@/executor/records'
 import type { PlanIssue } from '../records'
 import type { CompileContext } from './compile-context'
@@ -57,7 +58,7 @@ export function compileScriptPrecomps(
     const durationInFrames =
       composition.duration === undefined
         ? timings.get(id)!.durationInFrames
-        : Math.max(1, Math.round(composition.duration * fps))
+        : lengthInFrames(composition.duration, fps)
     const compiled = compile(plan, {
       ...context,
       canvas: { ...context.canvas, width, height },

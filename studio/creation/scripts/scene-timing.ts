@@ -1,3 +1,4 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { PlanIssue } from '../records'
 import type { CompileContext } from './compile-context'
 import { containersOf } from './plan-references'
@@ -38,9 +39,9 @@ export function spanOf(
   around: { from: number; end: number },
   fps: number,
 ): { from: number; end: number } {
-  const from = at === undefined ? around.from : Math.round(at * fps)
+  const from = at === undefined ? around.from : secondsToFrames(at, fps)
   const start = at ?? from / fps
-  const end = duration === undefined ? around.end : Math.round((start + duration) * fps)
+  const end = duration === undefined ? around.end : secondsToFrames(start + duration, fps)
   return { from, end: Math.max(from + 1, end) }
 }
 

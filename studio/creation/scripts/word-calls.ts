@@ -1,3 +1,4 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { TextChange, TextItem } from '@/document/records'
 import { restyleText } from '@/document/values/text-spans'
 import { type AnimationRun, refuseCall, sceneTime } from './animation-run'
@@ -22,7 +23,7 @@ export function changeWords(run: AnimationRun, call: CallOf<'text'>): void {
   const first = call.at ?? from / fps + step
   const frames: number[] = []
   for (const at of call.texts.keys()) {
-    const frame = Math.round((first + at * step) * fps) - from
+    const frame = secondsToFrames(first + at * step, fps) - from
     frames.push(Math.max(frame, (frames.at(-1) ?? frame - 1) + 1))
   }
   const [start, end] = [frames[0]!, frames.at(-1)!]

@@ -6,6 +6,7 @@ import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import type { AudioCue, TrackAnalysisSummary } from '@/audio/records'
+import { toHundredths } from '@/base/rounding'
 import { itemEnd } from '@/document/core/item-rules'
 import { contentEndFrame } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -203,8 +204,4 @@ function movedBy({ beats, downbeats, onsets, cues, speech }: Marks, seconds: num
       plosives: speech.plosives.map(move),
     },
   }
-}
-
-function toHundredths(seconds: number): number {
-  return Math.round(seconds * 100) / 100
 }

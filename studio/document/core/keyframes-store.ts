@@ -1,4 +1,5 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import { createStore } from '@/base/store'
 import type {
@@ -247,7 +248,7 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
       const add = (keys: VectorKeyframe[]) => {
         const complete = completeVectorValue(property, keys, fields.frame, value)
         const key = { ...fields, id: newId(), value: complete, easing: fields.easing ?? 'linear' }
-        const put = putKeys(keys, [withoutUndefined<VectorKeyframe>(key)])
+        const put = putKeys(keys, [withoutGaps<VectorKeyframe>(key)])
         id = put.ids[0] ?? ''
         return put.lane
       }
@@ -277,7 +278,7 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
       const put = (lane: DiscreteKeyframe[]) => {
         const next = putKeys(
           lane.filter((key) => !gives(key)),
-          keys.map(({ keyframeId, ...key }) => withoutUndefined({ ...key, id: keyframeId ?? newId() })),
+          keys.map(({ keyframeId, ...key }) => withoutGaps({ ...key, id: keyframeId ?? newId() })),
         )
         ids = next.ids
         return next.lane
@@ -377,7 +378,7 @@ function changeKeys<Lane extends { keyframes: unknown[] }>(
 
 function newKey({ frame, value, easing, easingConfig, temporalEase, source }: NewKeyframe): Keyframe {
   const key = { id: newId(), frame, value, easing: easing ?? 'linear', easingConfig, temporalEase, source }
-  return withoutUndefined<Keyframe>(key)
+  return withoutGaps<Keyframe>(key)
 }
 
 function patchKeys<Key extends Keyframe | VectorKeyframe>(
@@ -421,9 +422,4 @@ function withoutTarget<Driver extends { targetProperty: string }>(
   targetProperty: string,
 ): Driver[] {
   return (drivers ?? []).filter((driver) => driver.targetProperty !== targetProperty)
-}
-
-/** Stored records have no fields that hold undefined. */
-function withoutUndefined<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }

@@ -1,6 +1,7 @@
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import type { Vector3 } from '@/base/matrix4'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { ItemTransform, ModelItem, ModelOptions, TimelineItem } from '../records'
 import { fitModelBox, type ModelBounds, type ModelFit, modelAnchorFields } from '../values/model-box'
 import type { NewItemBase } from './new-items'
@@ -155,8 +156,8 @@ export function clipSourceRange({
   const isStill = mediaType === 'image' || (mediaType === 'model' && !((media.duration ?? 0) > 0))
   const sourceFps = isStill ? projectFps : media.fps || fallbackSourceFps
   const sourceDuration = isStill
-    ? Math.round(STILL_SECONDS * projectFps)
-    : Math.max(1, Math.round((media.duration ?? 0) * sourceFps))
+    ? secondsToFrames(STILL_SECONDS, projectFps)
+    : lengthInFrames(media.duration ?? 0, sourceFps)
   const wanted = durationInFrames && Math.round((durationInFrames * sourceFps) / projectFps)
   const end = sourceEnd ?? (wanted ? Math.min(sourceDuration, sourceStart + wanted) : sourceDuration)
   return {
@@ -220,7 +221,7 @@ export function createModelItem(
 /** One round of the animation that plays, or as long as a still. */
 export function modelClipDuration(asset: ModelAsset, options: ModelClipOptions, fps: number): number {
   const seconds = playedAnimation(asset.metadata, options.clip)?.seconds
-  return Math.max(1, Math.round(((seconds || STILL_SECONDS) / (seconds ? (options.speed ?? 1) : 1)) * fps))
+  return lengthInFrames((seconds || STILL_SECONDS) / (seconds ? (options.speed ?? 1) : 1), fps)
 }
 
 /** The named animation, else the first. */

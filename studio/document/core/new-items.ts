@@ -1,6 +1,8 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import type { Vector3 } from '@/base/matrix4'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { translate } from '@/base/translate'
 import type {
   EffectEntry,
@@ -74,7 +76,7 @@ const MAX_LIGHTS = 32
 const MAX_SHADOW_LIGHTS = 8
 
 export function defaultLayerDurationFrames(fps: number): number {
-  return Math.round(DEFAULT_LAYER_SECONDS * fps)
+  return secondsToFrames(DEFAULT_LAYER_SECONDS, fps)
 }
 
 /** A centred line, or the designed title of that id, with its sample words unless `text` gives others. */
@@ -266,8 +268,4 @@ function designedLines(text: string, spans: TextItem['textSpans']): TextItem['te
   const lines = text.split('\n')
   if (!spans || (lines.length === 1 && spans.length > 1)) return undefined
   return lines.map((line, at) => ({ ...(spans[at] ?? spans.at(-1)), text: line }))
-}
-
-function withoutGaps<T extends object>(fields: T): T {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 }

@@ -1,6 +1,7 @@
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { type PropertyGroup, propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   DiscreteLane,
   GroupAnimation,
@@ -12,7 +13,6 @@ import type {
   VectorLane,
 } from '../records'
 import { isSameData } from '../values/same-data'
-import { isRecord } from '../values/stored-fields'
 
 interface ItemEdit {
   before: TimelineItem

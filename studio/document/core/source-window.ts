@@ -91,7 +91,7 @@ export function clampTrimToSource(
   item: TimelineItem,
   edge: Edge,
   amount: number,
-  fps = 30,
+  fps: number,
   travel?: SpeedTravel,
 ): { clampedAmount: number; maxExtend: number | null } {
   const maxExtend = sourceRoom(item, edge, fps, travel)
@@ -127,7 +127,7 @@ export function trimSourcePatch(
   edge: Edge,
   amount: number,
   newDuration: number,
-  fps = 30,
+  fps: number,
 ): { sourceStart: number } | { sourceEnd: number } | null {
   if (LOOPING.has(item.type)) return trimLoopingSource(item, edge, amount, fps)
   if (!isLimitedBySource(item)) return null

@@ -166,7 +166,7 @@ function withoutParent(track: Track): Track {
   return free
 }
 
-function byOrder(a: Track, b: Track): number {
+export function byOrder(a: Track, b: Track): number {
   return a.order - b.order
 }
 

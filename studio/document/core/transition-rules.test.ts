@@ -169,7 +169,7 @@ describe('what transitions cover', () => {
 describe('after an edit', () => {
   it('leaves transitions of other clips unjudged', () => {
     const far = fade('c', 'gone')
-    expect(validateTransitions(['a'], row(100, 50, 50), [far])).toEqual({
+    expect(validateTransitions(['a'], row(100, 50, 50), [far], [], FPS)).toEqual({
       valid: [far],
       repaired: [],
       broken: [],
@@ -203,10 +203,10 @@ describe('after an edit', () => {
     expect(shorter.repaired[0]?.repaired.durationInFrames).toBe(5)
     const moved = clips.map((clip) => ({ ...clip, trackId: 'V2' }))
     expect(
-      validateTransitions(['a', 'b'], moved, [fade('a', 'b', { durationInFrames: 4 })]).repaired,
+      validateTransitions(['a', 'b'], moved, [fade('a', 'b', { durationInFrames: 4 })], [], FPS).repaired,
     ).toMatchObject([{ repaired: { trackId: 'V2', durationInFrames: 4 } }])
     const apart = clips.map((clip) => (clip.id === 'b' ? { ...clip, from: 60 } : clip))
-    expect(validateTransitions(['b'], apart, [fade('a', 'b')]).broken).toHaveLength(1)
+    expect(validateTransitions(['b'], apart, [fade('a', 'b')], [], FPS).broken).toHaveLength(1)
   })
 })
 

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import { groupBy } from '@/base/group-by'
 import type { TimelineItem, Transition } from '../records'
 import { normalizeEasingConfig } from '../values/easing-config'
@@ -209,8 +210,8 @@ export function canAddTransition(
   left: TimelineItem,
   right: TimelineItem,
   frames: number,
-  alignment?: number,
-  fps = 30,
+  alignment: number | undefined,
+  fps: number,
 ): TransitionCheck {
   const refuse = (reason: string): TransitionCheck => ({ canAdd: false, reason })
   if (left.trackId !== right.trackId) return refuse('Clips must be on the same track')
@@ -270,7 +271,7 @@ export function validateTransitions(
   items: readonly TimelineItem[],
   transitions: readonly Transition[],
   removedIds: readonly string[] = [],
-  fps = 30,
+  fps: number,
 ): TransitionValidation {
   const touched = new Set([...itemIds, ...removedIds])
   const isTouched = ({ leftClipId, rightClipId }: Transition) =>
@@ -422,8 +423,4 @@ function textOrNothing(value: unknown): string | undefined {
 
 function wholeFrames(frames: number): number {
   return Math.max(0, Math.floor(frames) || 0)
-}
-
-function clampUnit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

@@ -1,7 +1,7 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { controlKindOf } from '../compositions/control-values'
 import type { CompositionControl, CompositionControls, TimelineItem } from '../records'
 import { choiceOf, type Reader, readText, recordOf } from '../values/field-readers'
-import { isRecord } from '../values/stored-fields'
 
 const readControl = recordOf<CompositionControl>(
   {

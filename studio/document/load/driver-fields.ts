@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { Point } from '@/base/geometry'
 import type { BehaviourAmount, LayerBehaviour, PropertyExpression, PropertyLink } from '../records'
 import {
@@ -12,7 +13,7 @@ import {
   wholeWithin,
 } from '../values/field-readers'
 import { normalizePresetSource } from '../values/preset-source'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 
 type Kind<Type extends LayerBehaviour['type']> = Extract<LayerBehaviour, { type: Type }>
 type SharedField = 'type' | 'id' | 'targetProperty' | 'enabled' | 'presetSource'

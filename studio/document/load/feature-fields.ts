@@ -1,5 +1,6 @@
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { patchItem } from '../core/item-patch'
 import type {
   CameraOptions,
@@ -32,7 +33,7 @@ import {
   recordOf,
   wholeWithin,
 } from '../values/field-readers'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 import { numberOfProperty } from './number-of-property'
 
 /** mm. */

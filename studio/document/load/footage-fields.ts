@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   CameraGround,
   CameraSolve,
@@ -26,7 +27,7 @@ import {
   recordOf,
   wholeWithin,
 } from '../values/field-readers'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 
 const readPositive = numberWithin(Number.MIN_VALUE, Number.POSITIVE_INFINITY)
 const readPoint = recordOf({ x: readNumber, y: readNumber }, ['x', 'y'])

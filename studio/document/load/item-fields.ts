@@ -6,6 +6,7 @@ import {
   graphicInstanceSchema,
   graphicSceneReferenceSchema,
 } from '@quobrix/agent-core/graphics/stored-scenes'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { recipeSpecSchema } from '@quobrix/agent-core/plan/recipes'
 import type { z } from 'zod'
 import { patchRecord } from '../core/patch-record'
@@ -39,7 +40,7 @@ import {
 import { GRADIENT_GEOMETRY_FIELDS, isPaintBlendMode } from '../values/paint'
 import { normalizePresetSource } from '../values/preset-source'
 import { readTransform, readTransformParent } from '../values/rig-parents'
-import { type Fields, isNumber, isRecord } from '../values/stored-fields'
+import { type Fields, isNumber } from '../values/stored-fields'
 import { readTextShadow, readTextStroke } from '../values/text-fields'
 import { normalizeExtrusion } from './feature-fields'
 import {

@@ -4,6 +4,7 @@ import {
 } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { EASING_ALIAS_TO_ID, isEasingId } from '@quobrix/agent-core/catalogue/easings'
 import { isColorProperty, VECTOR_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/property-keys'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { byFrame } from '../core/keyframe-edits'
 import { patchRecord } from '../core/patch-record'
 import type {
@@ -33,7 +34,7 @@ import {
   recordOf,
 } from '../values/field-readers'
 import { normalizeKeySource } from '../values/preset-source'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 import { readBehaviour, readExpression, readPropertyLink } from './driver-fields'
 
 type EasedKey = Keyframe | VectorKeyframe

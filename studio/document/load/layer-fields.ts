@@ -1,4 +1,5 @@
 import { EASING_IDS } from '@quobrix/agent-core/catalogue/easings'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   BevelStyle,
   Constraints,
@@ -40,7 +41,7 @@ import {
   normalizeShadowStyle,
 } from '../values/paint'
 import { normalizeRigParentEntry } from '../values/rig-parents'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 import { numberOfProperty } from './number-of-property'
 import { readVertices } from './shape-fields'
 

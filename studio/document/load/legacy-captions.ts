@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { captionTimingFields } from '../core/caption-timing'
 import { type ItemPatch, patchItem } from '../core/item-patch'
 import { itemEnd } from '../core/item-rules'
@@ -12,7 +13,7 @@ import type {
   Track,
 } from '../records'
 import { defaultCaptionStyle } from '../values/caption-box'
-import { type Fields, isNumber, isRecord } from '../values/stored-fields'
+import { type Fields, isNumber } from '../values/stored-fields'
 import { changeTimelines } from './stored-timelines'
 
 /** Clips once carried their captions themselves. */

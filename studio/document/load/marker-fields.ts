@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { Marker, MarkerTrigger } from '../records'
 import {
   choiceOf,
@@ -8,7 +9,7 @@ import {
   recordOf,
   wholeWithin,
 } from '../values/field-readers'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 
 const DEFAULT_MARKER_COLOR = '#3B82F6'
 const MAX_LABEL_LENGTH = 300

@@ -1,5 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { isSameData } from '../values/same-data'
-import { type Fields, isRecord } from '../values/stored-fields'
+import type { Fields } from '../values/stored-fields'
 
 export interface MergedEdits<T> {
   value: T

@@ -1,6 +1,7 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { createLogger } from '@/base/logger'
 import type { EffectEntry, Project, TimelineItem } from '../records'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 import { convertClipCaptions } from './legacy-captions'
 import { cutsToOverlaps, overlapsToCuts } from './legacy-transitions'
 import { changeTimelines } from './stored-timelines'

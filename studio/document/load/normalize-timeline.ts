@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import { type ItemPatch, patchItem } from '../core/item-patch'
 import { isItemType, normalizeTimelineItem } from '../core/item-rules'
@@ -18,7 +19,7 @@ import type {
 import { normalizeAudioEq } from '../values/audio-eq'
 import { normalizeCustomShader } from '../values/custom-shader'
 import { choiceOf, listOf, readText } from '../values/field-readers'
-import { type Fields, flagOr, isNumber, isRecord, numberOr, textOr } from '../values/stored-fields'
+import { type Fields, flagOr, isNumber, numberOr, textOr } from '../values/stored-fields'
 import { normalizeTextFields } from '../values/text-fields'
 import { normalizeCompositionControls } from './composition-controls'
 import {

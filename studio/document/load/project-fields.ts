@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   AssetOrganization,
   AssetPlacement,
@@ -18,7 +19,6 @@ import {
   readText,
   recordOf,
 } from '../values/field-readers'
-import { isRecord } from '../values/stored-fields'
 import { canvasOf } from './stored-timelines'
 
 const readEnvironmentSource: Reader<SceneEnvironment['source']> = (value) => {

@@ -4,6 +4,7 @@ import {
   OUTLINE_LIMITS,
   REPEATER_LIMITS,
 } from '@quobrix/agent-core/catalogue/setting-limits'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   ExtraFill,
   ExtraStroke,
@@ -30,7 +31,7 @@ import {
   wholeWithin,
 } from '../values/field-readers'
 import { normalizeGradientStops } from '../values/paint'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 
 const MAX_PARTS = 12
 /** A part in a part in a part in the shape. */

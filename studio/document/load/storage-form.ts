@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   CaptionCue,
   Composition,
@@ -11,7 +12,7 @@ import type {
   Track,
 } from '../records'
 import { fileNameId } from '../values/field-readers'
-import { type Fields, isRecord } from '../values/stored-fields'
+import type { Fields } from '../values/stored-fields'
 import { mediumOfStoredSound, withoutAddresses } from './session-addresses'
 
 const MEDIA_LANES = new Set(['imageAssetId', 'videoAssetId'])

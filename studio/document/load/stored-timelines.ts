@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
   Canvas,
   Composition,
@@ -8,7 +9,7 @@ import type {
   Track,
   Transition,
 } from '../records'
-import { isNumber, isRecord } from '../values/stored-fields'
+import { isNumber } from '../values/stored-fields'
 
 /** The lists of one stored timeline; entries that are no records are left out. */
 export interface TimelineLists {

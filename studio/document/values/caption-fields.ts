@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { patchRecord } from '../core/patch-record'
 import type {
   CaptionBackground,
@@ -8,7 +9,6 @@ import type {
   CaptionWordStyles,
 } from '../records'
 import { choiceOf, numberWithin, type Reader, readFlag, readText, recordOf } from './field-readers'
-import { isRecord } from './stored-fields'
 import { readTextShadow, readTextStroke } from './text-fields'
 
 const readCasing = choiceOf('source', 'upper', 'lower')

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type { EffectValues } from '../records'
 
@@ -109,8 +110,4 @@ function curveSlopes(points: readonly Point[]): number[] {
 function isPoint(value: unknown): value is Point {
   const { x, y } = (value ?? {}) as Partial<Point>
   return Number.isFinite(x) && Number.isFinite(y)
-}
-
-function clampUnit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

@@ -1,4 +1,5 @@
 import { webLinkSchema } from '@quobrix/agent-core/fields'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { parseHexColor } from '@/base/color'
 import type {
   CustomShaderDefinition,
@@ -9,7 +10,7 @@ import type {
   ShaderPass,
 } from '../records'
 import { ENGINE_NAMES, PASS_HELPER_NAMES, WGSL_WORDS } from './shader-names'
-import { type Fields, isNumber, isRecord, knownChoice } from './stored-fields'
+import { type Fields, isNumber, knownChoice } from './stored-fields'
 
 const LIMITS = {
   controls: 32,

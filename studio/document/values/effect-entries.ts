@@ -1,5 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EffectEntry } from '../records'
-import { isRecord, numberOr } from './stored-fields'
+import { numberOr } from './stored-fields'
 
 /** How a layer's time steps; the offset counts timeline frames. */
 export interface PosterizeTime {

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { ItemType } from '../records'
 
 /** Frames count from the clip's first one. */
@@ -142,8 +143,4 @@ function triangleGain(position: number, length: number, fadeIn: number): number 
   return position <= middle
     ? (position / Math.max(middle, 1)) * peak
     : ((length - position) / Math.max(length - middle, 1)) * peak
-}
-
-function clampUnit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

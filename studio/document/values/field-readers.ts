@@ -1,5 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { parseHexColor } from '@/base/color'
-import { type Fields, isNumber, isRecord } from './stored-fields'
+import { type Fields, isNumber } from './stored-fields'
 
 /** What can be used of a stored value; undefined for nothing. */
 export type Reader<T> = (value: unknown) => T | undefined

@@ -1,3 +1,4 @@
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { CaptionItem, CaptionWord, GraphicItem, Marker, MarkerTrigger } from '../records'
 
 /** How long a zoom takes to arrive and to leave. */
@@ -25,11 +26,7 @@ export function markerTriggersFor(
 
 /** The marker's length, else the trigger's, else half a second. */
 function triggerDurationFrames(marker: Marker, trigger: MarkerTrigger, fps: number): number {
-  return (
-    marker.durationInFrames ??
-    trigger.durationInFrames ??
-    Math.max(1, Math.round(DEFAULT_TRIGGER_SECONDS * fps))
-  )
+  return marker.durationInFrames ?? trigger.durationInFrames ?? lengthInFrames(DEFAULT_TRIGGER_SECONDS, fps)
 }
 
 /** The factor by which markers enlarge a layer at a timeline frame; 1 without a zoom. */

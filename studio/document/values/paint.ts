@@ -1,4 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { isRecord } from '@quobrix/agent-core/plain-data'
+import { clamp } from '@/base/clamp'
 import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
 import { invertMatrix2D, type Matrix2D } from '@/base/geometry'
 import { patchRecord } from '../core/patch-record'
@@ -16,7 +18,7 @@ import type {
   ShapeStyle,
   TimelineItem,
 } from '../records'
-import { isNumber, isRecord } from './stored-fields'
+import { isNumber } from './stored-fields'
 
 /** `rgba` holds red, green and blue from 0 to 255 and alpha from 0 to 1. */
 export interface GradientRampStop {
@@ -323,8 +325,4 @@ function drives(keyframes: ItemKeyframes | undefined, property: string): boolean
     lanes.some((lane) => lane.property === property && lane.keyframes.length > 0) ||
     drivers.some((driver) => driver.targetProperty === property && driver.enabled)
   )
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

@@ -1,6 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { KeySource, PresetApplyOptions, PresetSource, TextCaretSettings } from '../records'
 import { choiceOf, listOf, numberWithin, type Reader, readNumber, readText, recordOf } from './field-readers'
-import { isRecord } from './stored-fields'
 
 const MAX_UNIT_FRAMES = 10_000
 

@@ -1,6 +1,7 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { ItemTransform, RigParent, TransformParent } from '../records'
 import { type Reader, readText, recordOf } from './field-readers'
-import { isNumber, isRecord, numberOr } from './stored-fields'
+import { isNumber, numberOr } from './stored-fields'
 
 /** Numbers and switches; the same record when nothing else is in it. */
 export const readTransform: Reader<ItemTransform> = (value) => {

@@ -1,4 +1,4 @@
-import { isRecord } from './stored-fields'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 
 /** Whether both would be stored alike: a field without a value is as good as none. */
 export function isSameData(a: unknown, b: unknown): boolean {

@@ -1,8 +1,9 @@
 import { isEasingId } from '@quobrix/agent-core/catalogue/easings'
 import { MAX_EXPRESSION_LENGTH, SELECTOR_LIMITS } from '@quobrix/agent-core/catalogue/setting-limits'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EasingConfig, TextAnimator, TextAnimatorProperties, TextSelector } from '../records'
 import { normalizePresetSource } from './preset-source'
-import { type Fields, flagOr, isNumber, isRecord, numberOr, oneOf, textOr } from './stored-fields'
+import { type Fields, flagOr, isNumber, numberOr, oneOf, textOr } from './stored-fields'
 
 const SEED: Range = [0, 2_147_483_647]
 const OFFSET: Range = [-100_000, 100_000]

@@ -1,4 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { patchRecord } from '../core/patch-record'
 import type {
   FractionPair,
@@ -17,7 +18,7 @@ import type {
 } from '../records'
 import { numberWithin, type Reader, readFlag, readNumber, readText, recordOf } from './field-readers'
 import { normalizePresetSource, readCaretLook } from './preset-source'
-import { isNumber, isRecord, knownChoice, numberOr, oneOf, textOr } from './stored-fields'
+import { isNumber, knownChoice, numberOr, oneOf, textOr } from './stored-fields'
 import { normalizeTextAnimators } from './text-animator-fields'
 import { MAX_TEXT_CHANGES, textStateOf } from './text-changes'
 

@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { SpanStyle, TextItem, TextSpan, TextState } from '../records'
 
 /** The starting values of a new text, used where an item has none. */
@@ -124,10 +125,4 @@ function tidySpans(spans: readonly TextSpan[]): TextSpan[] {
 function hasSameLook(a: TextSpan, b: TextSpan): boolean {
   const look = (span: TextSpan) => JSON.stringify(Object.entries({ ...span, text: '' }).sort())
   return look(a) === look(b)
-}
-
-function withoutGaps(span: TextSpan): TextSpan {
-  return Object.fromEntries(
-    Object.entries(span).filter(([, value]) => value !== undefined),
-  ) as unknown as TextSpan
 }

@@ -107,7 +107,7 @@ export function clampSlipForTransitions(
   sourceFrames: number,
   items: readonly TimelineItem[],
   transitions: readonly Transition[],
-  fps = 30,
+  fps: number,
 ): number {
   const touched = transitionsOf(transitions, new Set([item.id]))
   const others = lookUp(items, touched)
@@ -134,7 +134,7 @@ export function clampRollForTransitions(
   frames: number,
   items: readonly TimelineItem[],
   transitions: readonly Transition[],
-  fps = 30,
+  fps: number,
 ): number {
   const touched = transitionsOf(transitions, new Set([left.id, right.id]))
   const others = lookUp(items, touched)
@@ -226,7 +226,7 @@ export function rippleTrimLimit(
   items: readonly TimelineItem[],
   transitions: readonly Transition[],
   keyframesByItemId: KeyframesByItemId,
-  fps = 30,
+  fps: number,
   excludedIds: readonly string[] = [],
   preserveKeyframes = true,
 ): number {

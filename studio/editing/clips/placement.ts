@@ -2,7 +2,13 @@ import { newId } from '@/base/ids'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { createTrack, normalizeTrackGroups, resolveTracks, trackKindOf } from '@/document/core/tracks'
+import {
+  byOrder,
+  createTrack,
+  normalizeTrackGroups,
+  resolveTracks,
+  trackKindOf,
+} from '@/document/core/tracks'
 import type { ItemType, TimelineItem, Track, TrackKind } from '@/document/records'
 
 const LONGEST_GROUP_NAME = 100
@@ -194,8 +200,4 @@ export function editableTracks(tracks: readonly Track[]): Track[] {
       .map((track) => track.id),
   )
   return tracks.filter((track) => !track.isGroup && !locked.has(track.id)).sort(byOrder)
-}
-
-function byOrder(a: Track, b: Track): number {
-  return a.order - b.order
 }

@@ -1,6 +1,7 @@
 import { keepKeysOnPicture } from '@/animation/presets/exit-moves'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import { localFrameToSourceFrame, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { ItemsStore } from '@/document/core/items-store'
 import { withScaledSpeed } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -15,7 +16,8 @@ export const TIME_LANES: ReadonlySet<string> = new Set(['timeRemap', 'speedRamp'
 /** What the clip's speed keys use of its source; nothing for clips of constant speed. */
 export function speedTravelOf(item: TimelineItem): SpeedTravel | undefined {
   const keys = speedKeysOf(item)
-  return keys.length > 0 ? (frame) => speedRampIntegral(keys, frame) : undefined
+  const { fps } = useTimelineStore.getState()
+  return keys.length > 0 ? (frame) => speedRampIntegral(keys, frame, fps) : undefined
 }
 
 export function hasTimeRemapKeys(itemId: string): boolean {
@@ -25,7 +27,7 @@ export function hasTimeRemapKeys(itemId: string): boolean {
 /** The frames of source that a clip plays, those that its time remap reaches included. */
 export function playedSource(item: TimelineItem, fps: number): { start: number; end: number } {
   const { sourceStart = 0, sourceEnd = sourceStart, sourceFps = fps } = item
-  const frames = timeRemapKeysOf(item.id).map((key) => Math.round(Number(key.value) * sourceFps))
+  const frames = timeRemapKeysOf(item.id).map((key) => secondsToFrames(Number(key.value), sourceFps))
   return { start: Math.min(sourceStart, ...frames), end: Math.max(sourceEnd, ...frames) }
 }
 

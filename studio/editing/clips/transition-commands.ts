@@ -48,10 +48,10 @@ export function addTransition(transition: NewTransition): string | undefined {
     left,
     right,
     TransitionsStore.getState().transitions,
+    fps,
     wanted ?? definition?.defaultDuration,
     alignment,
     wanted === undefined,
-    fps,
   )
   if (!placement?.canApply || placement.hasExisting) return undefined
   const added = normalizeTransition({
@@ -176,7 +176,7 @@ export function endTransitionDrag(drag: TransitionDrag, patch: Partial<Transitio
   return drag.committed
 }
 
-function findTransition(id: string): Transition | undefined {
+export function findTransition(id: string): Transition | undefined {
   return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
 }
 

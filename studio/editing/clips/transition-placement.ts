@@ -15,7 +15,7 @@ interface PlacementScene {
   items: readonly TimelineItem[]
   transitions: readonly Transition[]
   preferredDurationInFrames?: number
-  timelineFps?: number
+  timelineFps: number
 }
 
 interface PlacementOptions extends PlacementScene {
@@ -28,10 +28,10 @@ export function planTransitionAtCut(
   left: TimelineItem,
   right: TimelineItem,
   transitions: readonly Transition[],
+  fps: number,
   preferredFrames = DEFAULT_TRANSITION_FRAMES,
   alignment = CENTERED,
   allowClamp = true,
-  fps = 30,
 ): TransitionPlacement | null {
   if (!isTransitionCapable(left) || !isTransitionCapable(right) || left.trackId !== right.trackId) return null
   if (!clipsMeetAtCut(itemEnd(left), right.from)) return null
@@ -102,10 +102,10 @@ export function planTransitionAtEdge({
     left,
     right,
     transitions,
+    timelineFps,
     preferredDurationInFrames,
     alignment,
     allowDurationClamp,
-    timelineFps,
   )
 }
 
@@ -124,10 +124,9 @@ export function planTransitionsOnTrack({
       clips[at]!,
       right,
       transitions,
+      timelineFps,
       preferredDurationInFrames,
       alignment,
-      true,
-      timelineFps,
     )
     return placement?.canApply ? [placement] : []
   })

@@ -18,7 +18,7 @@ import {
 import { placeTransitions, planTransitionsOnTrack } from './transition-placement'
 
 const transitions = () => TransitionsStore.getState().transitions
-const scene = () => ({ items: ItemsStore.getState().items, transitions: transitions() })
+const scene = () => ({ items: ItemsStore.getState().items, transitions: transitions(), timelineFps: 30 })
 
 /** The first cut takes 12 frames, the second none, the third as many as wanted. */
 beforeEach(() =>

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import { FADE_CURVE_X, fadeInCurveValue, fadeOutCurveValue } from '@/document/values/fades'
 import type { SnapTarget } from '../records'
 
@@ -187,10 +188,6 @@ function fadeSpan({ handle, fadePixels, clipWidthPixels }: DrawnFade): { start: 
   return handle === 'in'
     ? { start: 0, end: length }
     : { start: clipWidthPixels - length, end: clipWidthPixels }
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.max(low, Math.min(high, value))
 }
 
 function shortNumber(value: number): string {

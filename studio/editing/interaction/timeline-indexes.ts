@@ -1,5 +1,6 @@
 import { groupBy } from '@/base/group-by'
 import { itemEnd } from '@/document/core/item-rules'
+import { byOrder } from '@/document/core/tracks'
 import type { TimelineItem, Track, Transition } from '@/document/records'
 import type { FrameRange } from '../records'
 
@@ -67,8 +68,4 @@ export function buildTrackSections(tracks: readonly Track[]): Track[] {
   return [...sections.video, ...sections.audio].flatMap((row) =>
     row.isCollapsed ? [row] : [row, ...(membersOf.get(row) ?? [])],
   )
-}
-
-function byOrder(a: Pick<Track, 'order'>, b: Pick<Track, 'order'>): number {
-  return a.order - b.order
 }

@@ -7,6 +7,7 @@ import {
   weightedParentTransform,
   worldTransformOf,
 } from '@/animation/values/parents'
+import { clampUnit } from '@/base/clamp'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -36,7 +37,7 @@ export function addRigParent({
   const child = editableItem(itemId)
   const parent = ItemsStore.getState().itemById.get(parentItemId)
   if (reason || !child || !parent) return { ok: false, reason: reason ?? 'missing' }
-  const share = clampWeight(weight)
+  const share = clampUnit(weight)
   const resolver = openTransformResolver(frame, canvas)
   const { local, world } = weightedParentTransform(child, share, resolver)
   const binding = bindTransformParent({
@@ -61,9 +62,7 @@ export function setRigParentWeight(
   weight: number,
 ): { ok: true } | Refusal {
   return changeRigParents('SET_RIG_PARENT_WEIGHT', itemId, rigParentId, (parents) =>
-    parents.map((parent) =>
-      parent.id === rigParentId ? { ...parent, weight: clampWeight(weight) } : parent,
-    ),
+    parents.map((parent) => (parent.id === rigParentId ? { ...parent, weight: clampUnit(weight) } : parent)),
   )
 }
 
@@ -96,7 +95,7 @@ export function setRigIk(
   const previousRoot = ItemsStore.getState().items.find((item) => item.rig?.ik?.tipItemId === tipItemId)
   const previous = previousRoot?.rig?.ik
   const bend = ik.bend ?? previous?.bend ?? (ik.at ? bendAt(chain, ik.at) : 'clockwise')
-  const weight = clampWeight(ik.weight ?? previous?.weight ?? 1)
+  const weight = clampUnit(ik.weight ?? previous?.weight ?? 1)
   runHistoryCommand(
     'SET_RIG_IK',
     () => {
@@ -238,8 +237,4 @@ function freeRigParentId(parentItemId: string, parents: readonly RigParent[]): s
   let id = base
   for (let number = 2; taken.has(id); number++) id = `${base}-${number}`
   return id
-}
-
-function clampWeight(weight: number): number {
-  return Math.max(0, Math.min(1, weight))
 }

@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues } from '@/document/records'
-import { clampNumber, finiteOr, lengthParam } from '../packing'
+import { finiteOr, lengthParam } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
 
@@ -41,7 +42,7 @@ export const bilateralBlur = blurEffect({
     return [
       blurModeFor(radius >= 0.5, pass),
       radius,
-      clampNumber(finiteOr(values.threshold, 0.15), 0.01, 1),
+      clamp(finiteOr(values.threshold, 0.15), 0.01, 1),
       discTapCount(radius),
       1 / width,
       1 / height,
@@ -57,7 +58,7 @@ fn gather(uv: vec2f) -> vec4f {
 
 /** As many as the disc has pixels, within what a frame can afford. */
 export function discTapCount(radius: number): number {
-  return clampNumber(Math.round(Math.PI * radius * radius), 8, 256)
+  return clamp(Math.round(Math.PI * radius * radius), 8, 256)
 }
 
 function radiusOf(values: EffectValues): number {

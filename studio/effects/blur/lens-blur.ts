@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, degreesToRadians, finiteOr, lengthParam } from '../packing'
+import { degreesToRadians, finiteOr, lengthParam } from '../packing'
 import { angleParam, numberParam, pixelParam, qualityParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 import { PREMULTIPLIED_WGSL } from './premultiplied'
@@ -45,8 +46,8 @@ export const lensBlur: GpuEffectDefinition = {
       radius,
       blades,
       degreesToRadians(finiteOr(values.rotation, 0)),
-      clampNumber(finiteOr(values.threshold, 0.9), 0, 1),
-      clampNumber(finiteOr(values.gain, 4), 0, 100),
+      clamp(finiteOr(values.threshold, 0.9), 0, 1),
+      clamp(finiteOr(values.gain, 4), 0, 100),
       samples,
       1 / width,
       1 / height,
@@ -121,7 +122,7 @@ fn irisEdge(angle: f32) -> f32 {
 function lensOf(values: EffectValues) {
   const radius = lengthParam(values, 'radius', 12, 0, 100)
   const blades = lensIrisBlades(values.iris ?? '6')
-  const samples = Math.round(clampNumber(finiteOr(values.samples, 192), 32, 512))
+  const samples = Math.round(clamp(finiteOr(values.samples, 192), 32, 512))
   return { radius, blades, samples, spacing: lensTapSpacing(radius, blades, samples) }
 }
 

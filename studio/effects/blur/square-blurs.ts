@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues } from '@/document/records'
-import { clampNumber, finiteOr, lengthParam } from '../packing'
+import { finiteOr, lengthParam } from '../packing'
 import { pixelParam, qualityParam } from '../param-specs'
 import { BLUR_MODES, blurEffect, blurModeFor, blurPassCount, separateModeFor } from './blur-effect'
 
@@ -124,7 +125,7 @@ function gaussianOf(values: EffectValues): { radius: number; samples: number } {
 }
 
 function isWideGaussian(radius: number, samples: number): boolean {
-  const rings = Math.floor(clampNumber(samples, 1, 64))
+  const rings = Math.floor(clamp(samples, 1, 64))
   return rings > MAX_GRID_REACH || radius * GAUSSIAN_END > rings
 }
 

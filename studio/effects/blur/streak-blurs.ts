@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues } from '@/document/records'
-import { clampNumber, degreesToRadians, finiteOr } from '../packing'
+import { degreesToRadians, finiteOr } from '../packing'
 import { angleParam, numberParam, pixelParam, qualityParam } from '../param-specs'
 import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
 
@@ -102,7 +103,7 @@ function motionBlurShutterAngle(values: EffectValues): number {
 }
 
 function motionBlurActive(values: EffectValues): boolean {
-  const exposed = clampNumber(motionBlurShutterAngle(values) / 360, 0, 1)
+  const exposed = clamp(motionBlurShutterAngle(values) / 360, 0, 1)
   const length = Math.min(Math.max(finiteOr(values.amount, 0.05), 0) * exposed, MAX_MOTION_LENGTH)
   return length >= MIN_MOTION_LENGTH && exposed >= 0.001
 }

@@ -1,6 +1,6 @@
+import { clamp } from '@/base/clamp'
 import { fragmentEffect } from '../fragment-effect'
 import type { ParamReader } from '../packed-effect'
-import { clampNumber } from '../packing'
 import { numberParam, qualityParam } from '../param-specs'
 
 const LARGEST_WINDOW_PX = 6
@@ -106,7 +106,7 @@ export const denoise = fragmentEffect({
   entryPoint: 'denoiseFragment',
   uniforms: [
     ['strength', (read) => read.share('strength') * STRONGEST_DENOISE],
-    ['reach', (read) => Math.round(clampNumber(read.number('searchRadius'), 1, LARGEST_SEARCH_PX))],
+    ['reach', (read) => Math.round(clamp(read.number('searchRadius'), 1, LARGEST_SEARCH_PX))],
   ],
   shader: /* wgsl */ `${WINDOW_WGSL}
 @fragment fn denoiseFragment(input: VertexOutput) -> @location(0) vec4f {
@@ -138,5 +138,5 @@ export const denoise = fragmentEffect({
 })
 
 function windowRadius(read: ParamReader<string>): number {
-  return Math.round(clampNumber(read.number('radius'), 0, LARGEST_WINDOW_PX))
+  return Math.round(clamp(read.number('radius'), 0, LARGEST_WINDOW_PX))
 }

@@ -1,5 +1,5 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues } from '@/document/records'
-import { clampNumber } from '../packing'
 import { colorWheels } from './color-wheels'
 
 export interface Look {
@@ -97,7 +97,7 @@ export const LOOKS: readonly Look[] = [
 export function lookGradeParams(lookId: string, intensity: number): EffectValues | null {
   const params = LOOKS.find(({ id }) => id === lookId)?.params
   if (!params) return null
-  const strength = clampNumber(intensity, 0, 1)
+  const strength = clamp(intensity, 0, 1)
   const values = Object.entries(colorWheels.params).map(([key, spec]) => {
     const neutral = Number(spec.default)
     const full = Number(params[key] ?? neutral)

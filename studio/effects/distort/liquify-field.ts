@@ -1,4 +1,4 @@
-import { clampNumber } from '../packing'
+import { clamp } from '@/base/clamp'
 import type { LiquifyPainting, LiquifyStroke } from '../records'
 
 /** Along the height of the frame. */
@@ -72,7 +72,7 @@ function continues({ aspect, strokes }: LiquifyPainting, earlier: LiquifyPaintin
 export function encodeLiquifyField({ offsets }: LiquifyField): Uint8Array<ArrayBuffer> {
   const data = new Uint8Array(offsets.length * 2)
   offsets.forEach((offset, index) => {
-    const stored = NO_OFFSET + Math.round(clampNumber(offset / LONGEST_OFFSET, -1, 1) * NO_OFFSET)
+    const stored = NO_OFFSET + Math.round(clamp(offset / LONGEST_OFFSET, -1, 1) * NO_OFFSET)
     data[index * 2] = stored >> 8
     data[index * 2 + 1] = stored & 255
   })
@@ -150,8 +150,8 @@ function moveLiquifyPoint(
 }
 
 function offsetAt({ columns, rows, aspect, offsets }: LiquifyField, [x, y]: Place, axis: 0 | 1): number {
-  const column = clampNumber((x / aspect) * (columns - 1), 0, columns - 1)
-  const row = clampNumber(y * (rows - 1), 0, rows - 1)
+  const column = clamp((x / aspect) * (columns - 1), 0, columns - 1)
+  const row = clamp(y * (rows - 1), 0, rows - 1)
   const left = Math.min(Math.floor(column), columns - 2)
   const top = Math.min(Math.floor(row), rows - 2)
   const [across, down] = [column - left, row - top]

@@ -1,4 +1,5 @@
-import { clampNumber } from '../packing'
+import { isRecord } from '@quobrix/agent-core/plain-data'
+import { clamp } from '@/base/clamp'
 import type { LiquifyPainting, LiquifyStroke } from '../records'
 
 export const LIQUIFY_TOOLS = [
@@ -25,7 +26,7 @@ export function parseLiquifyStrokes(painting: unknown): { painting: LiquifyPaint
       return { problem: 'strokes is not JSON' }
     }
   }
-  if (!isObject(value)) return { problem: 'strokes must be an object' }
+  if (!isRecord(value)) return { problem: 'strokes must be an object' }
   const { aspect, strokes } = value
   if (!isWithin(aspect, 0.1, 10)) return { problem: 'aspect must be the frame width over height' }
   if (!Array.isArray(strokes) || strokes.length > LIQUIFY_LIMITS.strokes) {
@@ -44,7 +45,7 @@ export function parseLiquifyStrokes(painting: unknown): { painting: LiquifyPaint
 
 function checkLiquifyStroke(stroke: unknown, index: number): string | null {
   const path = `strokes/${index}`
-  if (!isObject(stroke)) return `${path} is not a stroke`
+  if (!isRecord(stroke)) return `${path} is not a stroke`
   const tools: readonly unknown[] = LIQUIFY_TOOLS.map(([tool]) => tool)
   if (!tools.includes(stroke.tool)) return `${path}/tool must be one of ${tools.join(', ')}`
   if (!isWithin(stroke.size, 0.0001, 2)) return `${path}/size must be a radius from 0.0001 to 2 frame heights`
@@ -60,9 +61,5 @@ function isPoint(point: unknown): boolean {
 }
 
 function isWithin(value: unknown, low: number, high: number): value is number {
-  return typeof value === 'number' && clampNumber(value, low, high) === value
-}
-
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
+  return typeof value === 'number' && clamp(value, low, high) === value
 }

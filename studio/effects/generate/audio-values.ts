@@ -1,6 +1,7 @@
+import { clamp } from '@/base/clamp'
 import { fftInPlace } from '@/base/fft'
 import type { DataTextureImage, EffectValues } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { finiteOr } from '../packing'
 
 const MAX_FFT_SIZE = 16_384
 /** The level that an empty band shows; full scale is 0 dB. */
@@ -8,31 +9,31 @@ const FLOOR_DB = -60
 
 /** The part of the sound that an effect shows, from the frame's time on; it lies around that time. */
 export function audioWindow(values: EffectValues): [offsetSeconds: number, lengthSeconds: number] {
-  const length = clampNumber(finiteOr(values.audioDuration, 90), 1, 30_000) / 1000
-  const offset = clampNumber(finiteOr(values.audioOffset, 0), -30_000, 30_000) / 1000
+  const length = clamp(finiteOr(values.audioDuration, 90), 1, 30_000) / 1000
+  const offset = clamp(finiteOr(values.audioOffset, 0), -30_000, 30_000) / 1000
   return [offset - length / 2, length]
 }
 
 export function audioBandCount(values: EffectValues): number {
-  return Math.round(clampNumber(finiteOr(values.frequencyBands, 64), 1, 512))
+  return Math.round(clamp(finiteOr(values.frequencyBands, 64), 1, 512))
 }
 
 export function audioSampleCount(values: EffectValues): number {
-  return Math.round(clampNumber(finiteOr(values.displayedSamples, 200), 2, 1024))
+  return Math.round(clamp(finiteOr(values.displayedSamples, 200), 2, 1024))
 }
 
 /** The loudness of each frequency band, 0 to 1; the bands grow wider as they rise, as the ear hears them. */
 export function spectrumBands(values: EffectValues, samples: Float32Array, rate: number): number[] {
   const magnitudes = spectrumOf(samples)
   const size = magnitudes.length * 2
-  const low = clampNumber(finiteOr(values.startFrequency, 20), 1, rate / 2)
-  const high = clampNumber(finiteOr(values.endFrequency, 5000), low, rate / 2)
+  const low = clamp(finiteOr(values.startFrequency, 20), 1, rate / 2)
+  const high = clamp(finiteOr(values.endFrequency, 5000), low, rate / 2)
   const count = audioBandCount(values)
   const binAt = (band: number) => (low * (high / low) ** (band / count) * size) / rate
   return Array.from({ length: count }, (_, band) => {
     const level = bandLevel(magnitudes, binAt(band), binAt(band + 1))
     const decibels = 20 * Math.log10(Math.max(level, 1e-9))
-    return clampNumber(1 - decibels / FLOOR_DB, 0, 1)
+    return clamp(1 - decibels / FLOOR_DB, 0, 1)
   })
 }
 
@@ -46,7 +47,7 @@ export function waveformPeaks(values: EffectValues, samples: Float32Array): numb
     for (const sample of samples.subarray(start, end)) {
       if (Math.abs(sample) > Math.abs(peak)) peak = sample
     }
-    return clampNumber(peak, -1, 1)
+    return clamp(peak, -1, 1)
   })
 }
 
@@ -56,7 +57,7 @@ export function buildAudioValuesTexture(count: number, { audio }: EffectValues):
   const data = new Uint8Array(4 * count)
   for (let index = 0; index < count; index++) {
     const value = Number(entries[index] ?? 0)
-    const stored = Number.isNaN(value) ? 0 : Math.round(((clampNumber(value, -1, 1) + 1) / 2) * 65_535)
+    const stored = Number.isNaN(value) ? 0 : Math.round(((clamp(value, -1, 1) + 1) / 2) * 65_535)
     data[4 * index] = stored >> 8
     data[4 * index + 1] = stored & 255
   }

@@ -1,8 +1,9 @@
+import { clamp } from '@/base/clamp'
 import { distanceToSegment } from '@/base/geometry'
 import { thinPath } from '@/base/thinned-path'
 import type { DataTextureImage, EffectValues } from '@/document/records'
 import { packedEffect } from '../packed-effect'
-import { clampNumber, finiteOr } from '../packing'
+import { finiteOr } from '../packing'
 import { colorParam, numberParam, pixelParam, selectParam } from '../param-specs'
 import { GENERATE_WGSL, positionParam } from './generator'
 
@@ -108,6 +109,6 @@ function coordinateOf(text: string): number {
 }
 
 function coordinateBytes(place: number): [high: number, low: number] {
-  const stored = Math.round(clampNumber((place + 1) / 3, 0, 1) * 65_535)
+  const stored = Math.round(clamp((place + 1) / 3, 0, 1) * 65_535)
   return [stored >> 8, stored & 255]
 }

@@ -1,6 +1,7 @@
+import { clamp } from '@/base/clamp'
 import type { GpuEffectDefinition } from '@/document/records'
 import { LAYER_INPUT_WGSL } from '../layer-input'
-import { clampNumber, finiteOr } from '../packing'
+import { finiteOr } from '../packing'
 import { layerParam, numberParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -19,8 +20,8 @@ export const differenceKey: GpuEffectDefinition = {
   uniformSize: 16,
   packUniforms: ({ tolerance, softness }) =>
     new Float32Array([
-      clampNumber(finiteOr(tolerance, 0.1), 0, 1),
-      clampNumber(finiteOr(softness, 0.1), 0, 1),
+      clamp(finiteOr(tolerance, 0.1), 0, 1),
+      clamp(finiteOr(softness, 0.1), 0, 1),
       ...[0, 0],
     ]),
   shader: /* wgsl */ `${EFFECT_INPUT_WGSL}${LAYER_INPUT_WGSL}

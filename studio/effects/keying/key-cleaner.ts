@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr, percentParam } from '../packing'
+import { finiteOr, percentParam } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { MATTE_WGSL } from './matte'
 
@@ -68,8 +69,8 @@ struct Cleaner { change: f32, radius: f32, isFirst: f32, isLast: f32, clipBlack:
 }
 
 function planPasses(values: EffectValues): DespotPass[] {
-  const black = clampNumber(finiteOr(values.despotBlack, 0), 0, 16)
-  const white = clampNumber(finiteOr(values.despotWhite, 0), 0, 16)
+  const black = clamp(finiteOr(values.despotBlack, 0), 0, 16)
+  const white = clamp(finiteOr(values.despotWhite, 0), 0, 16)
   const plan: DespotPass[] = []
   if (black >= 1) plan.push({ change: GROW, radius: black }, { change: SHRINK, radius: black })
   if (white >= 1) plan.push({ change: SHRINK, radius: white }, { change: GROW, radius: white })

@@ -1,6 +1,7 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-stages'
-import { clampNumber, finiteOr, lengthParam } from '../packing'
+import { finiteOr, lengthParam } from '../packing'
 import { numberParam, pixelParam, qualityParam } from '../param-specs'
 import { MATTE_WGSL } from './matte'
 
@@ -38,8 +39,8 @@ export const matteChoker: GpuEffectDefinition = {
     stage[3] = endsIteration ? 1 : 0
     return new Float32Array([
       ...stage,
-      0.5 + clampNumber(finiteOr(values.choke, 20), -100, 100) / 200,
-      Math.max(clampNumber(finiteOr(values.grayLevelSoftness, 10), 0, 100) / 100, 0.001),
+      0.5 + clamp(finiteOr(values.choke, 20), -100, 100) / 200,
+      Math.max(clamp(finiteOr(values.grayLevelSoftness, 10), 0, 100) / 100, 0.001),
       0,
       0,
     ])
@@ -65,7 +66,7 @@ struct Choker { axis: vec4f, stage: vec4f, center: f32, width: f32 }
 
 function planPasses(values: EffectValues): ChokerPass[] {
   const sigma = lengthParam(values, 'softness', 4, 0, 100) / 2
-  const iterations = Math.round(clampNumber(finiteOr(values.iterations, 1), 1, 4))
+  const iterations = Math.round(clamp(finiteOr(values.iterations, 1), 1, 4))
   const blurs = sigma > MIN_SIGMA ? planAxisPasses(sigma, ['horizontal', 'vertical']) : [null]
   const iteration = blurs.map((blur, index) => ({ blur, endsIteration: index === blurs.length - 1 }))
   return Array.from({ length: iterations }, () => iteration).flat()

@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { finiteOr } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 
 /**
@@ -20,8 +21,8 @@ export const refineEdge: GpuEffectDefinition = {
   passes: () => 2,
   packUniforms({ radius, smoothing }, _width, _height, _timeSeconds, pass = 0) {
     return new Float32Array([
-      Math.round(clampNumber(finiteOr(radius, 4), 0, 16)),
-      10 ** (-5 + (4 * clampNumber(finiteOr(smoothing, 25), 0, 100)) / 100),
+      Math.round(clamp(finiteOr(radius, 4), 0, 16)),
+      10 ** (-5 + (4 * clamp(finiteOr(smoothing, 25), 0, 100)) / 100),
       pass === 0 ? 1 : 0,
       0,
     ])

@@ -1,7 +1,8 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { BILATERAL_WGSL, discTapCount } from '../blur/bilateral-blur'
 import { PREMULTIPLIED_WGSL } from '../blur/premultiplied'
-import { clampNumber, finiteOr, lengthParam, optionIndex, percentParam } from '../packing'
+import { finiteOr, lengthParam, optionIndex, percentParam } from '../packing'
 import { numberParam, pixelParam, qualityParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -38,14 +39,14 @@ export const cartoon: GpuEffectDefinition = {
     return new Float32Array([
       plan[pass] ?? MODES.draw,
       radius,
-      clampNumber(finiteOr(values.detailThreshold, 0.15), 0.01, 1),
+      clamp(finiteOr(values.detailThreshold, 0.15), 0.01, 1),
       discTapCount(radius),
       1 / width,
       1 / height,
-      Math.round(clampNumber(finiteOr(values.shadingSteps, 6), 1, 32)),
-      clampNumber(finiteOr(values.shadingSmoothness, 0.3), 0, 1),
-      clampNumber(finiteOr(values.edgeThreshold, 0.1), 0, 1),
-      clampNumber(finiteOr(values.edgeSoftness, 0.1), 0, 1),
+      Math.round(clamp(finiteOr(values.shadingSteps, 6), 1, 32)),
+      clamp(finiteOr(values.shadingSmoothness, 0.3), 0, 1),
+      clamp(finiteOr(values.edgeThreshold, 0.1), 0, 1),
+      clamp(finiteOr(values.edgeSoftness, 0.1), 0, 1),
       edgeReach,
       percentParam(values, 'edgeOpacity', 100, 0, 100) * (edgeWidth / edgeReach),
       optionIndex(values, 'render', ['fillAndEdges', 'fill', 'edges']),

@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { finiteOr } from '../packing'
 import { numberParam, pixelParam, qualityParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -37,7 +38,7 @@ export const glow: GpuEffectDefinition = {
       finiteOr(values.softness, 0.5),
       pass + 1,
       levelsOf(values),
-      Math.ceil(clampNumber(finiteOr(values.samplesPerRing, 16), 4, 64) / 4),
+      Math.ceil(clamp(finiteOr(values.samplesPerRing, 16), 4, 64) / 4),
       0,
       0,
     ]),
@@ -113,7 +114,7 @@ fn shrink(position: vec2f) -> vec4f {
 
 /** As precise as the shader reads it, so that both count the same passes. */
 function levelsOf(values: EffectValues): number {
-  const rings = Math.floor(clampNumber(finiteOr(values.rings, 4), 1, 32))
+  const rings = Math.floor(clamp(finiteOr(values.rings, 4), 1, 32))
   const reach = rings * REACH_PER_RING * Math.max(finiteOr(values.radius, 20), 0)
-  return Math.fround(clampNumber(Math.log2(reach / FIRST_REACH_PX), 1, MAX_LEVELS))
+  return Math.fround(clamp(Math.log2(reach / FIRST_REACH_PX), 1, MAX_LEVELS))
 }

@@ -1,6 +1,7 @@
+import { clamp } from '@/base/clamp'
 import type { RgbaUnit } from '@/base/color'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr, hexColorToRgba } from '../packing'
+import { finiteOr, hexColorToRgba } from '../packing'
 import { booleanParam, colorParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -183,12 +184,12 @@ fn coverAt(position: vec2f, dotsPerFrame: vec2f, pixel: f32, roughness: f32) -> 
 function sizeFromSpacing({ spacing, lengthScale }: EffectValues, height: number): number {
   const distance = finiteOr(spacing, 0) * finiteOr(lengthScale, 1)
   if (distance <= 0) return 0.5
-  const cells = clampNumber(height / distance, FEWEST_CELLS, MOST_CELLS)
+  const cells = clamp(height / distance, FEWEST_CELLS, MOST_CELLS)
   return ((MOST_CELLS - cells) / (MOST_CELLS - FEWEST_CELLS)) ** (1 / SIZE_EXPONENT)
 }
 
 function radiusFromDotSize({ dotSize, spacing }: EffectValues): number {
   const size = finiteOr(dotSize, 0)
   const distance = finiteOr(spacing, 0)
-  return size === 0 || distance <= 0 ? 1.25 : clampNumber((size / distance) * 2, 0, 2)
+  return size === 0 || distance <= 0 ? 1.25 : clamp((size / distance) * 2, 0, 2)
 }

@@ -1,8 +1,9 @@
+import { clamp } from '@/base/clamp'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-stages'
 import { NOISE_WGSL } from '../generate/noise'
 import { MATTE_WGSL } from '../keying/matte'
-import { clampNumber, finiteOr, lengthParam, percentParam, seedValue } from '../packing'
+import { finiteOr, lengthParam, percentParam, seedValue } from '../packing'
 import { numberParam, pixelParam, seedParam } from '../param-specs'
 
 const MIN_SIGMA = 0.25
@@ -39,11 +40,11 @@ export const roughenEdges: GpuEffectDefinition = {
         ? packStage(blur, width, height, { isLast: false, fromInput })
         : [0, 0, 1, 0, 0, 1, 0, fromInput ? 1 : 0]),
       borderOf(values),
-      clampNumber(finiteOr(values.edgeSharpness, 1), 0.1, 10),
+      clamp(finiteOr(values.edgeSharpness, 1), 0.1, 10),
       percentParam(values, 'influence', 100, 0, 100),
       plan.length > 0 ? borderOf(values) / 2 : 0.5,
       lengthParam(values, 'scale', 40, 4, 2000),
-      clampNumber(finiteOr(values.complexity, 2), 1, 10),
+      clamp(finiteOr(values.complexity, 2), 1, 10),
       finiteOr(values.evolution, 0) / 360,
       seedValue(values),
       width / 2 + finiteOr(values.offsetX, 0),

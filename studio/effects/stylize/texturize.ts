@@ -1,7 +1,8 @@
+import { clamp } from '@/base/clamp'
 import type { GpuEffectDefinition } from '@/document/records'
 import { NO_WRAP, SAMPLE_WGSL } from '../distort/warp-sampling'
 import { LAYER_INPUT_WGSL } from '../layer-input'
-import { clampNumber, degreesToRadians, finiteOr } from '../packing'
+import { degreesToRadians, finiteOr } from '../packing'
 import { layerParam, numberParam } from '../param-specs'
 
 /** Presses another layer into the picture as a relief. */
@@ -19,7 +20,7 @@ export const texturize: GpuEffectDefinition = {
   uniformSize: 16,
   packUniforms({ lightDirection, contrast }) {
     const angle = degreesToRadians(finiteOr(lightDirection, 135))
-    return new Float32Array([Math.cos(angle), -Math.sin(angle), clampNumber(finiteOr(contrast, 1), 0, 2), 0])
+    return new Float32Array([Math.cos(angle), -Math.sin(angle), clamp(finiteOr(contrast, 1), 0, 2), 0])
   },
   shader: /* wgsl */ `${SAMPLE_WGSL}${LAYER_INPUT_WGSL}
 struct Relief { light: vec2f, contrast: f32 }

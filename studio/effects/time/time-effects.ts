@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { finiteOr } from '../packing'
 import { layerParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 import { upscale } from './upscale'
@@ -11,12 +12,7 @@ const posterizeTime: GpuEffectDefinition = {
     phase: { ...numberParam('Phase', 0, 0, 1, 0.01), animatable: false },
   }),
   packUniforms: ({ frameRate, phase }: EffectValues) =>
-    new Float32Array([
-      clampNumber(finiteOr(frameRate, 8), 1, 60),
-      clampNumber(finiteOr(phase, 0), 0, 1),
-      0,
-      0,
-    ]),
+    new Float32Array([clamp(finiteOr(frameRate, 8), 1, 60), clamp(finiteOr(phase, 0), 0, 1), 0, 0]),
 }
 
 const echo = drawnByRenderer('gpu-echo', 'Echo', 'echoFragment', {

@@ -1,5 +1,5 @@
+import { clamp } from '@/base/clamp'
 import { packedEffect } from '../packed-effect'
-import { clampNumber } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -21,7 +21,7 @@ export const upscale = packedEffect({
   },
   entryPoint: 'upscaleFragment',
   pack: ({ limited, number, share }, width, height) => [
-    clampNumber(number('scale'), 1, 8),
+    clamp(number('scale'), 1, 8),
     share('sharpen'),
     limited('offsetX'),
     limited('offsetY'),

@@ -1,5 +1,6 @@
+import { clamp } from '@/base/clamp'
 import type { GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr, percentParam } from '../packing'
+import { finiteOr, percentParam } from '../packing'
 import { layerParam, numberParam, qualityParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -29,7 +30,7 @@ export const videoDenoise: GpuEffectDefinition = {
   packUniforms: (values) =>
     new Float32Array([
       percentParam(values, 'strength', 40, 0, 100) * FULL_STRENGTH,
-      Math.round(clampNumber(finiteOr(values.searchRadius, 2), 1, 3)),
+      Math.round(clamp(finiteOr(values.searchRadius, 2), 1, 3)),
       percentParam(values, 'temporal', 100, 0, 100),
       (values[VIDEO_DENOISE_PREVIOUS] ? 1 : 0) + (values[VIDEO_DENOISE_NEXT] ? 2 : 0),
     ]),

@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { updateProjectMetadata } from '@/document/compositions/canvas-and-controls'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -51,7 +52,7 @@ function changedCanvas({ type: _, relayout: _relayout, ...fields }: SetCanvas): 
   if (!before) refuseInvalid('The active canvas is unavailable.')
   const { backgroundColor, motionBlur, ...given } = fields
   const patch: Partial<ProjectMetadata> = {
-    ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
+    ...withoutGaps(given),
     ...(backgroundColor && { backgroundColor: backgroundColor.toLowerCase() }),
     ...(motionBlur && { motionBlur: normalizeMotionBlur(motionBlur) }),
   }

@@ -96,6 +96,6 @@ function captionWithCue(itemId: string, cueId: string): CaptionItem {
   return refuseInvalid('This caption line no longer exists. Read list_captions for the current cue IDs.')
 }
 
-function cuesOf({ transcript, cues }: CaptionItem) {
+export function cuesOf({ transcript, cues }: CaptionItem) {
   return transcript?.cues ?? cues
 }

@@ -1,8 +1,9 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { NormalizeAudioArgs } from '@quobrix/agent-core/tools/audio'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import { runMusicWorkerRequest } from '@/audio/music/music'
-import { toTenths } from '@/audio/rounding'
+import { toTenths } from '@/base/rounding'
 import { updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
@@ -13,7 +14,6 @@ import { runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { openReviewTimeline } from '../perception/open-view'
 import type { HandlerContext, ToolPlan } from '../records'
-import { countOf } from '../review/wording'
 import { audibleClips, clipName } from './edit-targets'
 import { workingCanvas } from './families'
 
@@ -53,7 +53,7 @@ export async function normalizeAudio(
     if ('reason' in outcome) skipped.push(outcome)
     else levelled.push(outcome)
   }
-  const summary = `Set ${countOf(levelled.length, 'clip')} to ${targetLufs} LUFS`
+  const summary = `Set ${counted(levelled.length, 'clip')} to ${targetLufs} LUFS`
   const skippedLines = skipped.map(({ itemId, reason }) => `${clipName(itemId)} is left alone: ${reason}.`)
   const data = { targetLufs, levelled, skipped }
   const summarize = () =>

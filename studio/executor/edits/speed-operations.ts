@@ -1,5 +1,6 @@
 import { TIME_REMAPPABLE } from '@quobrix/agent-core/catalogue/properties'
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { resolveEasingName } from '@/animation/values/easing'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import { updateItem } from '@/document/core/item-commands'
@@ -68,7 +69,7 @@ export const SPEED_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, keys, extrapolation }) =>
       keys.length === 0
         ? `Turn off time remap on ${clipName(itemId)}`
-        : `Set ${clipName(itemId)} time remap with ${keys.length} source-time key${keys.length === 1 ? '' : 's'} (${extrapolation} after the last key)`,
+        : `Set ${clipName(itemId)} time remap with ${counted(keys.length, 'source-time key')} (${extrapolation} after the last key)`,
     apply({ itemId, keys, extrapolation }) {
       const { id } = editableClip(itemId)
       const { fps } = useTimelineStore.getState()
@@ -82,7 +83,7 @@ export const SPEED_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, keys }) =>
       keys.length === 0
         ? `Turn off speed ramp on ${clipName(itemId)}`
-        : `Set ${clipName(itemId)} speed ramp with ${keys.length} key${keys.length === 1 ? '' : 's'}`,
+        : `Set ${clipName(itemId)} speed ramp with ${counted(keys.length, 'key')}`,
     apply({ itemId, keys }) {
       const timed = keys.map(({ frame, speed, easing }) => ({ frame, value: speed, easing }))
       replaceTimeKeys(editableClip(itemId).id, 'speedRamp', timed)

@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { newId } from '@/base/ids'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
@@ -62,7 +63,7 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, changes }) =>
       changes.length === 0
         ? `Remove the text changes of ${clipName(itemId)}`
-        : `Change the text of ${clipName(itemId)} ${changes.length} time${changes.length === 1 ? '' : 's'}, first to “${changes.toSorted(byFrame)[0]!.text}”`,
+        : `Change the text of ${clipName(itemId)} ${counted(changes.length, 'time')}, first to “${changes.toSorted(byFrame)[0]!.text}”`,
     apply({ itemId, changes }) {
       const title = titleOf(itemId, 'set_text_changes')
       const next = rewordChanges(title, changes)

@@ -1,6 +1,7 @@
 import type { TrackOperation, TrackPatch } from '@quobrix/agent-core/operations/tracks'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import {
+  byOrder,
   createTrack,
   editableTrack,
   normalizeTrackGroups,
@@ -188,8 +189,4 @@ function requireTrack(tracks: readonly Track[], trackId: string): Track {
 
 function requireEditableTrack(tracks: readonly Track[], trackId: string): Track {
   return refusingErrors(() => editableTrack(tracks, trackId))
-}
-
-function byOrder(a: Track, b: Track): number {
-  return a.order - b.order
 }

@@ -65,7 +65,7 @@ export function checkSoundAsset({ id, fileName, mimeType, audioCodec }: MediaMet
   }
 }
 
-function sceneMediaIds({ layers, compositions }: ScriptScene): string[] {
+export function sceneMediaIds({ layers, compositions }: ScriptScene): string[] {
   return [
     ...layers.flatMap(({ item }) => item.mediaId ?? []),
     ...compositions.flatMap(({ scene }) => sceneMediaIds(scene)),

@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import { keepDamagedProjectFile, readProjectFile, writeProjectFile } from '@/storage/workspace/project-files'
@@ -35,7 +36,7 @@ async function readIntactLog(projectId: string): Promise<ShotLog | null> {
     const stored = await readProjectFile(projectId, SHOT_LOG_PATH)
     if (stored === null) return { assets: {} }
     const { assets } = stored as Partial<ShotLog>
-    if (typeof assets === 'object' && assets !== null && !Array.isArray(assets)) return { assets }
+    if (isRecord(assets)) return { assets }
   } catch (error) {
     if (!(error instanceof CorruptJsonError)) throw error
   }

@@ -5,6 +5,7 @@ import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { measureHitInRange, type SoundMeasure, soundAroundHit } from '@/audio/analysis/sound-hits'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
 import { isAbortError } from '@/base/failures'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { DecodedBuffer } from '@/base/wav'
 import type { SoundAlignment } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
@@ -172,7 +173,7 @@ function alignHit(
     )
   }
   const offset = Math.max(0, hitSeconds - startSeconds)
-  const wanted = targetFrame - Math.round(offset * fps)
+  const wanted = targetFrame - secondsToFrames(offset, fps)
   const atFrame = Math.max(0, wanted)
   const start = startSeconds + (atFrame - wanted) / fps
   const lead = targetFrame - atFrame

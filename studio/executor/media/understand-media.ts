@@ -1,6 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { UnderstandMediaArgs } from '@quobrix/agent-core/tools/project'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { isAbortError } from '@/base/failures'
@@ -47,7 +48,7 @@ export async function understandMedia(
     await changeShotLog(projectId, (log) => {
       for (const { assetId, shot, text } of notes) shotOf(log, assetId, shot).note = text
     })
-    return { summary: `Saved ${notes.length} note${plural(notes.length)} to ${SHOT_LOG_PATH}.` }
+    return { summary: `Saved ${counted(notes.length, 'note')} to ${SHOT_LOG_PATH}.` }
   }
   const understand = async () => {
     const library = MediaLibraryStore.getState().mediaItems.filter(({ mimeType }) => kindOf(mimeType))
@@ -168,7 +169,7 @@ function resultOf({
   const lines = records.flatMap(describeShotLogRecord)
   const shots = records.flatMap((record) => record.shots ?? [])
   const summary = [
-    `Logged ${shots.length} shot${plural(shots.length)} in ${records.length} asset${plural(records.length)} (${reused} reused) to ${SHOT_LOG_PATH}.`,
+    `Logged ${counted(shots.length, 'shot')} in ${counted(records.length, 'asset')} (${reused} reused) to ${SHOT_LOG_PATH}.`,
     ...(leftOut > 0 ? [`${leftOut} more assets were left out; name them with --asset-ids.`] : []),
     ...(skipped.length > 0 ? [`Skipped (not video or audio, or missing): ${namesOf(skipped)}.`] : []),
     ...(failed.length > 0 ? [`Could not be read: ${namesOf(failed)}.`] : []),
@@ -199,8 +200,4 @@ function namesOf(assets: readonly MediaMetadata[]): string {
 function shotOf(log: ShotLog, assetId: string, number: number): ShotRecord {
   const shot = log.assets[assetId]?.shots?.find(({ n }) => n === number)
   return shot ?? refuseInvalid(`Asset ${assetId} has no shot ${number} in the log. Understand it first.`)
-}
-
-function plural(count: number): string {
-  return count === 1 ? '' : 's'
 }

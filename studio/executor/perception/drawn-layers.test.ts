@@ -101,5 +101,5 @@ it('finds where a layer moves, rests and is still being revealed', () => {
       60,
     ),
   ).toBeUndefined()
-  expect([4, 8].map((frame) => isRevealing(keyframes, frame))).toEqual([true, false])
+  expect([4, 8].map((frame) => isRevealing(keyframes, frame, 30))).toEqual([true, false])
 })

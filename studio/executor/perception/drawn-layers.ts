@@ -1,6 +1,7 @@
 import type { ResolvedTransform } from '@/animation/records'
 import { itemSourceFrameAt } from '@/animation/values/source-time'
 import type { Point, Size } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { patchItem } from '@/document/core/item-patch'
 import { enclosingGroup, itemEnd } from '@/document/core/item-rules'
@@ -101,8 +102,8 @@ function quadToTransform(
   canvas: Size,
   opacity: number,
 ): ResolvedTransform {
-  const width = distance(topLeft, topRight)
-  const height = distance(topLeft, bottomLeft)
+  const width = distanceBetween(topLeft, topRight)
+  const height = distanceBetween(topLeft, bottomLeft)
   const scaleX = transform.width === 0 ? 1 : width / transform.width
   const scaleY = transform.height === 0 ? 1 : height / transform.height
   const scale = Math.sqrt(scaleX * scaleY)
@@ -281,8 +282,4 @@ function isAnimated(keyframes: ItemKeyframes | undefined): boolean {
   const { properties, vectorProperties = [], behaviours = [], expressions = [] } = keyframes
   const lanes = [...properties, ...vectorProperties]
   return lanes.some((lane) => lane.keyframes.length > 1) || behaviours.length > 0 || expressions.length > 0
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
 }

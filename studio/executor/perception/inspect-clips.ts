@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { InspectClipsArgs } from '@quobrix/agent-core/tools/history'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
@@ -23,7 +24,7 @@ export async function inspectClips(
     captions: captionDetails(clip),
   }))
   return {
-    summary: `Inspected ${clips.length} clip${clips.length === 1 ? '' : 's'}.`,
+    summary: `Inspected ${counted(clips.length, 'clip')}.`,
     data: { revision, fps, clips },
   }
 }

@@ -48,7 +48,7 @@ export function inspectLayers(
       ...(isOpaque(layer) && { opaque: true }),
       ...(item.ui && { ui: true }),
       ...(isMark(layer) && { mark: true }),
-      ...(isRevealing(keyframes, relativeFrame) && { revealing: true }),
+      ...(isRevealing(keyframes, relativeFrame, view.fps) && { revealing: true }),
       ...(transform.opacity < FAINT_OPACITY && { faint: true }),
       ...(changing.has(nested?.path[0] ?? id) && { transitioning: true }),
       ...(projected && { projected }),

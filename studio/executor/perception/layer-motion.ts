@@ -57,14 +57,14 @@ export function isMovingAt(keyframes: ItemKeyframes | undefined, frame: number):
 }
 
 /** Whether an animation still hides a part of the layer. */
-export function isRevealing(keyframes: ItemKeyframes | undefined, frame: number): boolean {
+export function isRevealing(keyframes: ItemKeyframes | undefined, frame: number, fps: number): boolean {
   return (keyframes?.properties ?? []).some(({ property, keyframes: keys }) => {
     const values = keys.map(({ value }) => value).filter((value) => typeof value === 'number')
     if (values.length < 2 || values.length < keys.length) return false
     const [low, high] = [Math.min(...values), Math.max(...values)]
     const tolerance = (high - low) * REVEAL_TOLERANCE
     if (tolerance === 0) return false
-    const value = evaluateLane(keys, frame, high)
+    const value = evaluateLane(keys, frame, high, fps)
     if (GROWS_TO_REVEAL.has(property)) return value < high - tolerance
     if (SHRINKS_TO_REVEAL.has(property)) return value > low + tolerance
     return REVEALS_BY_NAME.test(property) && frame <= keys.at(-1)!.frame

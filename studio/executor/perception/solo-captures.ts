@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadLayerRenderArgs } from '@quobrix/agent-core/tools/pictures'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import type { EditGuard } from '@/base/abort-guard'
 import type { Size } from '@/base/geometry'
 import { refuseInvalid } from '../core/errors'
@@ -28,7 +29,7 @@ export function captureSoloLayers(
   const solo = visualReadSnapshot([frame], (view) => soloCopyAlongPath(view, path, ids, frame))
   const snapshot = { ...solo, backgroundColor: 'transparent' }
   const { fps, width, height } = snapshot
-  const lines = [`${tellLayers(ids.length)} alone at timeline frame ${frame}`]
+  const lines = [`${counted(ids.length, 'layer')} alone at timeline frame ${frame}`]
   return captureSnapshot(call, snapshot, { kind: 'solo layer', lines }, context, async (renderer, guard) => {
     const rendered = await renderer.frame(frame)
     const { warnings } = renderer
@@ -48,7 +49,7 @@ async function soloRenderResult(
   const padding = Math.round((solo.padding * rendered.width) / canvas.width)
   const crop = drawn ? growWithin(drawn, padding, rendered) : { left: 0, top: 0, ...sizeOf(rendered) }
   const picture = scaleToLongEdge(cutOut(rendered, crop), drawn ? maxSize : EMPTY_PICTURE_EDGE)
-  const alt = `${tellLayers(ids.length)} alone at frame ${frame}`
+  const alt = `${counted(ids.length, 'layer')} alone at frame ${frame}`
   const image = await encodeEvidencePicture(picture, alt, signal, 'image/png')
   assertCurrent()
 
@@ -56,7 +57,7 @@ async function soloRenderResult(
   const measured = drawn && scaleEdges(drawn, scale)
   return {
     summary: measured
-      ? `Rendered ${tellLayers(ids.length)} alone at frame ${frame}: ${measured.width}×${measured.height} px at ${measured.left},${measured.top}.`
+      ? `Rendered ${counted(ids.length, 'layer')} alone at frame ${frame}: ${measured.width}×${measured.height} px at ${measured.left},${measured.top}.`
       : `Nothing of these layers is drawn at frame ${frame}.`,
     images: [image],
     data: {
@@ -111,8 +112,4 @@ function centreOffset({ left, top, width, height }: LayerEdges, canvas: Size): {
 
 function sizeOf({ width, height }: Size): Size {
   return { width, height }
-}
-
-function tellLayers(count: number): string {
-  return `${count} layer${count === 1 ? '' : 's'}`
 }

@@ -1,3 +1,4 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
 import type {
   CheckAnswer,
@@ -145,7 +146,7 @@ function orderOf({ severity, waived }: MergedFinding): number {
 }
 
 function tellCount(findings: readonly MergedFinding[], unit: string): string {
-  const count = `${findings.length} ${unit}${findings.length === 1 ? '' : 's'}`
+  const count = counted(findings.length, unit)
   const codes = [...new Set(findings.map(({ code }) => code))]
   return codes.length > 0 ? `${count} (${codes.join(', ')})` : count
 }

@@ -1,4 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { itemEnd } from '@/document/core/item-rules'
 import type { SourceRange } from '@/storage/records'
 import { findQuietPauses, levelBetween } from '@/text/speech/quiet-pauses'
@@ -42,8 +43,8 @@ export function* checkDeadAir(
       code: 'dead_air',
       severity: isImpatient ? 'fail' : 'warn',
       message,
-      frame: Math.round(start * fps),
-      toFrame: Math.round(end * fps),
+      frame: secondsToFrames(start, fps),
+      toFrame: secondsToFrames(end, fps),
     }
   })
 }

@@ -1,5 +1,7 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { groupBy } from '@/base/group-by'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { itemEnd } from '@/document/core/item-rules'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
@@ -129,7 +131,7 @@ function checkPictureSource(clip: ClipSourceSpan, fps: number): ReviewFinding[] 
     if (frames >= FLASH_FRAMES_MAX) return []
     const side: Side = Math.abs(cut - sourceStart) < Math.abs(cut - sourceEnd) ? 'start' : 'end'
     const count = Math.max(1, Math.round(frames))
-    const message = `${count} frame${count === 1 ? '' : 's'} of another shot at the clip's ${side}: its source cuts at ${cut.toFixed(2)} s; ${side} the clip's source there`
+    const message = `${counted(count, 'frame')} of another shot at the clip's ${side}: its source cuts at ${cut.toFixed(2)} s; ${side} the clip's source there`
     const frame = side === 'start' ? item.from : itemEnd(item) - count
     return [{ ...about, category: 'pacing', code: 'flash_frame', severity: 'fail', message, frame }]
   })
@@ -138,7 +140,7 @@ function checkPictureSource(clip: ClipSourceSpan, fps: number): ReviewFinding[] 
     const percent = Math.round(100 * blownOut.clipped.highlights)
     const lead = sourceStart < sourceEnd ? blownOut.start - from : to - blownOut.end
     const message = `${percent}% of the source shot at ${blownOut.start.toFixed(2)}–${blownOut.end.toFixed(2)} s is blown out (a channel at its limit, from quobrix understand): use a better-exposed take, or pull the highlights down`
-    const frame = item.from + Math.round((Math.max(0, lead) / speed) * fps)
+    const frame = item.from + secondsToFrames(Math.max(0, lead) / speed, fps)
     findings.push({
       ...about,
       category: 'technical',

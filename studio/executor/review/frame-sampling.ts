@@ -1,3 +1,4 @@
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { itemEnd } from '@/document/core/item-rules'
 import { propertyTracks } from '@/document/core/keyframe-lanes'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
@@ -37,7 +38,7 @@ export function sampleReviewFrames(view: ReviewTimeline, limit = 16): SampledFra
   }
   if (spans.length > 0) addRest(cursor, last)
   else {
-    const step = Math.max(1, Math.round(2 * fps))
+    const step = lengthInFrames(2, fps)
     for (let frame = Math.round(fps); frame < last; frame += step) sampled.push({ frame, why: 'rest' })
   }
   sampled.push({ frame: last, why: 'end' })

@@ -1,5 +1,6 @@
 import { motionPresetSlots } from '@/animation/presets/apply-presets'
 import { evaluateLane } from '@/animation/values/interpolation'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import { transitionSpan } from '@/document/core/transition-rules'
 import type {
@@ -103,7 +104,7 @@ function landingFrame(layer: TimelineItem, view: LandingView): number | null {
   ]
   const cameraRest = layer.type === 'camera' ? null : cameraRigLanding(view)
   if (cameraRest !== null && layer.from < cameraRest && isIn3D(layer)) landings.push(cameraRest)
-  if (layer.fadeIn) landings.push(layer.from + Math.round(layer.fadeIn * fps))
+  if (layer.fadeIn) landings.push(layer.from + secondsToFrames(layer.fadeIn, fps))
   if (layer.type === 'text') landings.push(...textArrivals(layer))
   const matte = items.find(({ id }) => id === layer.trackMatte?.itemId)
   // A matte of its own would not bring this layer in.

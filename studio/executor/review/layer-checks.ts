@@ -1,3 +1,4 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { isSeen } from '../perception/backdrops'
 import { canvasEdges, fillsCanvas, meets, outsideBy } from '../perception/layer-edges'
 import type { InspectedLayer, LayerEdges, LayoutFrame } from '../records'
@@ -107,8 +108,8 @@ function textCut({ text }: InspectedLayer): LayerProblem | undefined {
   if (text.hiddenLines === 0 && letters === 0) return undefined
   const missing =
     letters > 0
-      ? `${letters} letter${letters === 1 ? '' : 's'} that find no room on the path`
-      : `${text.hiddenLines} line${text.hiddenLines === 1 ? '' : 's'} that find no room in the box`
+      ? `${counted(letters, 'letter')} that find no room on the path`
+      : `${counted(text.hiddenLines, 'line')} that find no room in the box`
   return { code: 'text_cut', message: `hides ${missing}: give it more room, or shorten the text` }
 }
 
@@ -158,7 +159,7 @@ function textRewrap({ text }: InspectedLayer): LayerProblem | undefined {
   const { lines, reflow } = text
   return {
     code: 'text_rewrap',
-    message: `re-wraps while it animates: ${lines} line${lines === 1 ? '' : 's'} here, ${reflow.lines} at frame ${reflow.frame}. Key layerScale (scale in a script) instead of its font size or box`,
+    message: `re-wraps while it animates: ${counted(lines, 'line')} here, ${reflow.lines} at frame ${reflow.frame}. Key layerScale (scale in a script) instead of its font size or box`,
   }
 }
 

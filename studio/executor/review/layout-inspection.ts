@@ -1,5 +1,6 @@
 import type { CapabilityCall, SafeArea } from '@quobrix/agent-core/records'
 import type { InspectLayoutArgs } from '@quobrix/agent-core/tools/pictures'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import type { EditGuard } from '@/base/abort-guard'
 import type { Point, Rect, Size } from '@/base/geometry'
 import type { ItemTransform, TimelineItem } from '@/document/records'
@@ -63,7 +64,7 @@ export async function inspectLayout(call: CapabilityCall, context: EditGuard): P
         const { rotation, opacity } = transform
         return { id, type, name: label, rotation, opacity, ...estimateLayerBounds(item, transform, canvas) }
       })
-    const summary = `Inspected ${layers.length} layer${layers.length === 1 ? '' : 's'} at frame ${frame}.`
+    const summary = `Inspected ${counted(layers.length, 'layer')} at frame ${frame}.`
     const data = { frame, canvas, layers }
     if (!report) return { summary, data }
     const undrawn = contrast ? tooLargeToDraw(snapshot) : undefined

@@ -1,3 +1,4 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { clipSourceSeconds } from '@/document/core/source-window'
@@ -10,7 +11,6 @@ import type { LevelTrack } from '@/text/speech/quiet-pauses'
 import { readShotLog } from '../media/shot-log'
 import type { ReviewTimeline, ShotRecord } from '../records'
 import type { ReviewSource, SourceLookup } from './clip-sources'
-import { countOf } from './wording'
 
 /** What was found out about media before. */
 export interface MediaKnowledge {
@@ -53,7 +53,7 @@ export async function readReviewSources(
   }
   const unheard = isTooLong
     ? `the clips play over ${MAX_HEARD_SECONDS / 60} minutes of sources`
-    : unread > 0 && `the sound of ${countOf(unread, 'source')} could not be read`
+    : unread > 0 && `the sound of ${counted(unread, 'source')} could not be read`
   return { sourceOf: (mediaId) => sources.get(mediaId), ...(unheard && { unheard }) }
 }
 

@@ -1,3 +1,5 @@
+import { toTenths } from '@/base/rounding'
+
 /** Levels in percent of full scale. */
 export interface ScopeStats {
   luma: Record<'min' | 'p2' | 'p25' | 'median' | 'p75' | 'p98' | 'max', number>
@@ -92,8 +94,4 @@ function quantile(bins: Uint32Array, share: number, count: number): number {
     if (seen >= wanted) return bin
   }
   return bins.length - 1
-}
-
-function toTenths(value: number): number {
-  return Math.round(value * 10) / 10
 }

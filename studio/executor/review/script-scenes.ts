@@ -1,5 +1,6 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import type { Canvas, TimelineItem } from '@/document/records'
@@ -13,7 +14,7 @@ import { motionSpans, pickEvenly, pictureEnd, type SampledFrame, sampleReviewFra
 import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'
 import { motionLines } from './motion/motion-notes'
 import { timelineMotionFindings } from './motion/video-motion'
-import { countOf, firstLines, quoteLabel } from './wording'
+import { firstLines, quoteLabel } from './wording'
 
 export interface NewLayerContext {
   view: ReviewTimeline
@@ -170,7 +171,7 @@ function layerNames({ items, compositionById }: ReviewTimeline): (id: string) =>
 }
 
 function tellUnmeasured(count: number): string {
-  const subject = Number.isFinite(count) ? countOf(count, 'new layer') : 'its new layers'
+  const subject = Number.isFinite(count) ? counted(count, 'new layer') : 'its new layers'
   return `not measured here: whether ${subject} show at all (covered, or the colour of what is behind them); verify_video renders and checks it`
 }
 

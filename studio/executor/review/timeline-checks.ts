@@ -1,4 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import type { Marker, TimelineItem } from '@/document/records'
@@ -6,7 +7,6 @@ import type { ReviewFinding, ReviewTimeline } from '../records'
 import { pictureEnd } from './frame-sampling'
 import { isFootage } from './motion/motion-timeline'
 import { isShortForm } from './motion/timing-problems'
-import { countOf } from './wording'
 
 /** Seconds that an end card may hold, and by how much it may miss them. */
 const END_CARD_SECONDS = [1.5, 3] as const
@@ -62,7 +62,7 @@ export function checkCutsOnBeat({ items, fps }: ReviewTimeline, markers: readonl
     const nearest = beats.reduce((best, beat) => (distanceTo(beat) < distanceTo(best) ? beat : best))
     const off = Math.round(distanceTo(nearest))
     if (off <= BEAT_TOLERANCE_FRAMES) return []
-    const message = `the cut at ${(from / fps).toFixed(2)} s is ${countOf(off, 'frame')} off the music's beat (frame ${Math.round(nearest)}): move it onto the beat`
+    const message = `the cut at ${(from / fps).toFixed(2)} s is ${counted(off, 'frame')} off the music's beat (frame ${Math.round(nearest)}): move it onto the beat`
     return [{ category: 'pacing', code: 'cut_off_beat', severity: 'warn', message, frame: from, itemId: id }]
   })
 }
@@ -101,7 +101,7 @@ const silentPromo: ReviewFinding = {
 }
 
 function soundPastPicture(late: readonly TimelineItem[], end: number): ReviewFinding {
-  const past = countOf(Math.max(...late.map(itemEnd)) - end, 'frame')
+  const past = counted(Math.max(...late.map(itemEnd)) - end, 'frame')
   const [subject, them] = late.length === 1 ? ['a sound runs', 'it'] : [`${late.length} sounds run`, 'them']
   const message = `${subject} ${past} past the last picture frame (${end}); those frames export black. Trim ${them} to end with the picture`
   const about = { category: 'technical', code: 'sound_past_picture', severity: 'fail', message } as const

@@ -1,10 +1,10 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { transitionProgressAt } from '@/gpu/transitions/transition-values'
 import { overlapArea, quoteLayer } from '../perception/layer-edges'
 import type { InspectedLayer, ReviewFinding, ReviewTimeline } from '../records'
-import { countOf } from './wording'
 
 /** How a transition moves the picture of one of its clips; px, alpha 0 to 1. */
 interface SideShift {
@@ -42,8 +42,8 @@ export function* findTransitionTextCollisions(
       const who =
         moving.length === 1
           ? `${quoteLayer(first!)} crosses`
-          : `${quoteLayer(first!)} and ${countOf(moving.length - 1, 'more word')} moving with it cross`
-      const message = `through the transition at ${(frames[0]! / view.fps).toFixed(2)} s, ${who} ${quoteLayer(other)} for ${countOf(frames.length, 'frame')} with both legible, so the words pile up; keep the text that stays clear of the moving text's path (or fade it out across the cut), move the text that enters, or crossfade instead`
+          : `${quoteLayer(first!)} and ${counted(moving.length - 1, 'more word')} moving with it cross`
+      const message = `through the transition at ${(frames[0]! / view.fps).toFixed(2)} s, ${who} ${quoteLayer(other)} for ${counted(frames.length, 'frame')} with both legible, so the words pile up; keep the text that stays clear of the moving text's path (or fade it out across the cut), move the text that enters, or crossfade instead`
       const about = {
         category: 'composition',
         code: 'transition_collision',

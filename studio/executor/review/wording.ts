@@ -1,8 +1,4 @@
 /** A count with its unit, which takes an s for any number but one. */
-export function countOf(count: number, unit: string): string {
-  return `${count} ${unit}${count === 1 ? '' : 's'}`
-}
-
 export function tellSeconds(seconds: number): string {
   return `${seconds.toFixed(2)} s`
 }

@@ -1,4 +1,5 @@
 import type { FootageOperation } from '@quobrix/agent-core/operations/footage'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditFootageArgs } from '@quobrix/agent-core/tools/tracking'
 import { toThousandths } from '@/base/rounding'
@@ -226,7 +227,7 @@ function erasedMatte({ itemId, box, atFrame }: Operation<'erase_object'>): Subje
 function depthOf({ itemId, type: _, ...given }: Operation<'set_depth'>): DepthSettings {
   const { depth } = filmClip(itemId)
   const kept = depth?.mode === given.mode ? depth : {}
-  const set = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))
+  const set = withoutGaps(given)
   return normalizeDepthSettings({ ...kept, ...set })
 }
 

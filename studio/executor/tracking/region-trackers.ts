@@ -1,4 +1,5 @@
 import type { Point, Rect } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import type { FractionPair } from '@/document/records'
 import { findCorners } from './corners'
 import type { Pyramid } from './grey-picture'
@@ -154,10 +155,6 @@ function createPlaneTracker(start: Corners, first: Pyramid): RegionTracker {
     const middle = (axis: 'x' | 'y') => shown.reduce((sum, corner) => sum + corner[axis], 0) / shown.length
     return { x: middle('x'), y: middle('y'), corners: shown.map(({ x, y }) => [x, y]) as Corners }
   }
-}
-
-function distanceBetween(one: Point, other: Point): number {
-  return Math.hypot(one.x - other.x, one.y - other.y)
 }
 
 function boundsOf(points: readonly Point[]): Rect {

@@ -1,3 +1,4 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { updateProjectMetadata } from '@/document/compositions/canvas-and-controls'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
@@ -66,8 +67,7 @@ export function reshapeTimeline(aspect: string, { plans, shots, centred, barred 
       ? [{ clipId: id, from: clip.from, to: clip.from + clip.durationInFrames, on: 'centre' as const }]
       : []
   })
-  const bars =
-    barred > 0 ? ` Left the bars of ${barred} clip${barred === 1 ? '' : 's'} out of the picture.` : ''
+  const bars = barred > 0 ? ` Left the bars of ${counted(barred, 'clip')} out of the picture.` : ''
   return `Made the timeline ${width}×${height} and reframed ${plans.length} clips.${describeShots([...shots, ...stretches])}${bars}`
 }
 
@@ -80,7 +80,7 @@ export function describeShots(shots: readonly (ReframedShot & { clipId?: string 
     .map(({ clipId, from, to }) => `${clipId ? `${clipId} ` : ''}frames ${from}–${to - 1}`)
   const more = centred.length > MAX_LISTED ? ` and ${centred.length - MAX_LISTED} more` : ''
   return [
-    salient > 0 ? ` ${salient} shot${salient === 1 ? '' : 's'} with no face framed on what stands out.` : '',
+    salient > 0 ? ` ${counted(salient, 'shot')} with no face framed on what stands out.` : '',
     centred.length > 0 ? ` Centred, no face or subject found: ${listed.join(', ')}${more}.` : '',
   ].join('')
 }

@@ -1,4 +1,5 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import '@/base/reader-worker'
 import type { Size } from '@/base/geometry'
 import { pictureDelayOf } from '@/media/frames/picture-delay'
@@ -60,7 +61,7 @@ export async function openTrackingFrames<Result>(
         (to - FRAME_INSET) / sourceFps + delay,
       )
       for await (const { canvas, timestamp } of pictures) {
-        const frame = Math.round((timestamp - delay) * sourceFps)
+        const frame = secondsToFrames(timestamp - delay, sourceFps)
         // A film of changing rate can show two pictures within one frame.
         if (frame === last) continue
         last = frame

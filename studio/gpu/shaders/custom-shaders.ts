@@ -1,3 +1,4 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { registerCustomGpuEffects } from '@/document/core/effect-registry'
 import type { CustomShaderDefinition, EffectParamSpec, EffectValues } from '@/document/records'
 import { controlToEffectParams, effectTypeOfShader, labelFromName } from '@/document/values/custom-shader'
@@ -100,7 +101,7 @@ export function compileShaderEffect(shader: CustomShaderDefinition): CompiledSha
         seed,
         scale: numberOr(values.lengthScale, 1),
         layerTime: numberOr(values.fxLayerTime, time),
-        frame: Math.round(time * fps),
+        frame: secondsToFrames(time, fps),
         progress: numberOr(values.fxProgress, 0),
       }
       const colorSpace = values.fxColorSpace === 'display-p3' ? 'display-p3' : 'srgb'

@@ -6,7 +6,7 @@ import { addTopTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createSolidItem } from '@/document/core/new-items'
-import { contentEndFrame, isTrackLocked, uniqueLayerLabel } from '@/document/core/open-timeline'
+import { contentEndFrame, uniqueLayerLabel } from '@/document/core/open-timeline'
 import { patchRecord } from '@/document/core/patch-record'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -21,6 +21,7 @@ import type {
 } from '@/document/records'
 import { effectTypeOfShader } from '@/document/values/custom-shader'
 import { addTransition, applyTransitionLook, updateTransition } from '@/editing/clips/transition-commands'
+import { editableItem } from '@/editing/keys/editable-item'
 import type { TransitionLook } from '@/editing/records'
 import { shaderEffectUses } from './shader-uses'
 import {
@@ -137,7 +138,7 @@ export function applyShader(
     'APPLY_SHADER',
     () => {
       const added = itemIds.flatMap((id) => {
-        const item = findEditableItem(id)
+        const item = editableItem(id)
         return item ? [{ item, entry: newShaderEffect(shaderId, values) }] : []
       })
       ItemsStore.getState()._setItemEffects(
@@ -187,7 +188,7 @@ export function addShaderLayer({
 
 /** Lays values over those that the effect has stored. */
 export function setShaderValues(itemId: string, effectId: string, values: EffectValues): void {
-  const effects = findEditableItem(itemId)?.effects
+  const effects = editableItem(itemId)?.effects
   if (!effects?.some(({ id }) => id === effectId)) return
   runHistoryCommand(
     'SET_SHADER_VALUES',
@@ -293,13 +294,8 @@ function findShader(shaderId: string): CustomShaderDefinition | undefined {
   return ShadersStore.getState().shaders.find(({ id }) => id === shaderId)
 }
 
-function findTransition(isWanted: (transition: Transition) => boolean): Transition | undefined {
+export function findTransition(isWanted: (transition: Transition) => boolean): Transition | undefined {
   return TransitionsStore.getState().transitions.find(isWanted)
-}
-
-function findEditableItem(itemId: string): TimelineItem | undefined {
-  const item = ItemsStore.getState().itemById.get(itemId)
-  return item && !isTrackLocked(item.trackId) ? item : undefined
 }
 
 function newShaderEffect(shaderId: string, values: EffectValues): EffectEntry {

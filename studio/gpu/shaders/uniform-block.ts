@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import { parseHexColor, type RgbUnit, srgbToDisplayP3, srgbToLinear } from '@/base/color'
 import type { CustomShaderDefinition, EffectValues, ShaderControl } from '@/document/records'
 import type { ShaderUniformField, WrappedShader } from '../records'
@@ -140,8 +141,4 @@ function packControl(
 
 function setFloats(data: DataView, start: number, values: readonly number[]): void {
   for (const [index, value] of values.entries()) data.setFloat32(start + index * 4, value, true)
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

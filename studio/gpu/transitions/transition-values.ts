@@ -1,5 +1,6 @@
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
+import { clamp } from '@/base/clamp'
 import { hexToRgbUnit, lightToDisplayP3, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { Transition, TransitionParameter } from '@/document/records'
@@ -179,8 +180,4 @@ function numberWithin(
 ): number {
   const number = typeof value === 'number' && Number.isFinite(value) ? value : Number(defaultValue)
   return clamp(step === 1 && unit === undefined ? Math.round(number) : number, min, max)
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

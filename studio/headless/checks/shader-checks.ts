@@ -1,4 +1,5 @@
 import { encodeBase64 } from '@/base/base64'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { CustomShaderDefinition, EffectValues } from '@/document/records'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { requestCachedDevice } from '@/gpu/device'
@@ -106,7 +107,7 @@ export async function checkShaderDeviceLoss({
   const render = async (name: string, onProgress?: (percent: number) => void) => {
     const project = { ...request.project, name }
     const { fileName, durationSeconds } = await renderProject({ ...request, project }, onProgress)
-    frameCount = Math.round(durationSeconds * request.settings.fps)
+    frameCount = secondsToFrames(durationSeconds, request.settings.fps)
     const file = await fetch(downloadUrl(fileName)!)
     return encodeBase64(new Uint8Array(await file.arrayBuffer()))
   }

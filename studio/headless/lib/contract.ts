@@ -1,6 +1,7 @@
 import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import { ENGINE_CONTAINERS, isSoundContainer } from '@quobrix/agent-core/export-formats'
 import { keyedRecord, matteColorSchema, videoKindSchema } from '@quobrix/agent-core/fields'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { type ToldIssue, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
 import { BUILT_IN_EFFECT_IDS } from '@/effects/catalogue'
@@ -276,8 +277,7 @@ function normalizeRefs(input: unknown): unknown {
 
 /** What is wrong with one operation; its own `callerId` and its references are left to whoever runs it. */
 export function editOpIssues(operation: unknown): ToldIssue[] {
-  const isRecord = typeof operation === 'object' && operation !== null && !Array.isArray(operation)
-  const { callerId: _, ...fields } = (isRecord ? operation : {}) as Record<string, unknown>
+  const { callerId: _, ...fields } = isRecord(operation) ? operation : {}
   const input = normalizeRefs(fields)
   const result = editOpSchema.safeParse(input)
   return result.success ? [] : tellSchemaIssues(result.error.issues, { schema: editOpSchema, input })

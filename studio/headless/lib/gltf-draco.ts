@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { compileFunction } from 'node:vm'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { DracoModule } from '@/assets/draco-decode'
 import { encodeGlb, paddedLength } from '@/assets/glb'
 import { DRACO } from '@/assets/gltf-records'
 import {
-  isPlainObject,
   type JsonObject,
   readExtensionEntry,
   readNameList,
@@ -101,7 +101,7 @@ export function readGlb(bytes: Uint8Array): Glb | null {
     if (type === BIN_CHUNK) bin = new Uint8Array(data)
     at = end
   }
-  return isPlainObject(json) ? { json, bin } : null
+  return isRecord(json) ? { json, bin } : null
 }
 
 function readDescription(data: Uint8Array): unknown {

@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { toThousandths } from '@/base/rounding'
 import type { SourceRange, TranscriptWord } from '@/storage/records'
 
 /** What a recogniser heard; times are seconds of the medium. */
@@ -41,8 +42,8 @@ export function whisperWords({ transcription = [] }: WhisperOutput, offset: numb
   for (const { text = '', offsets } of transcription.flatMap(({ tokens = [] }) => tokens)) {
     const said = text.trim()
     if (said === '' || CONTROL_TOKEN.test(text)) continue
-    const start = toMilliseconds((offsets?.from ?? 0) / 1000 + offset)
-    const end = toMilliseconds((offsets?.to ?? 0) / 1000 + offset)
+    const start = toThousandths((offsets?.from ?? 0) / 1000 + offset)
+    const end = toThousandths((offsets?.to ?? 0) / 1000 + offset)
     const word = words.at(-1)
     const isMark = PUNCTUATION.test(said)
     if (!word || (text.startsWith(' ') && !isMark)) {
@@ -56,7 +57,7 @@ export function whisperWords({ transcription = [] }: WhisperOutput, offset: numb
     const { start, end } = word
     if (end > start) return word
     const room = Math.min(start + MIN_WORD_SECONDS, words[at + 1]?.start ?? Number.POSITIVE_INFINITY)
-    return { ...word, end: toMilliseconds(Math.max(start + SHORTEST_SECONDS, room)) }
+    return { ...word, end: toThousandths(Math.max(start + SHORTEST_SECONDS, room)) }
   })
 }
 
@@ -66,8 +67,4 @@ export function whisperModelName(file: string): string {
   if (name.includes('tiny')) return 'whisper-tiny'
   if (name.includes('small')) return 'whisper-small'
   return /medium|large/.test(name) ? 'whisper-large' : 'whisper-base'
-}
-
-function toMilliseconds(seconds: number): number {
-  return Math.round(seconds * 1000) / 1000
 }

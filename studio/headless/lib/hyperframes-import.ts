@@ -6,6 +6,7 @@ import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-
 import { checkCodeLayer, declaredFontFamilies } from '@quobrix/agent-core/scenes/code-layer-checks'
 import { gainToDecibels } from '@/audio/gains'
 import { newId } from '@/base/ids'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { ItemKeyframes, TimelineItem, Track, TrackKind } from '@/document/records'
 import {
   type ProjectFileAccess,
@@ -104,7 +105,7 @@ export async function importHyperframes(
   const { html, files } = await packPage(page, referencedFiles(text, [folder, downloads]), folder)
 
   const projectId = newId()
-  const durationFrames = Math.max(1, Math.round(staticDuration * fps))
+  const durationFrames = lengthInFrames(staticDuration, fps)
   const source: GraphicScene = {
     version: 1,
     kind: 'html',
@@ -179,7 +180,7 @@ export function importedTimeline({ name, width, height, fps, durationFrames, sce
     if (automation.length === 0) continue
     const keys = automation.map(({ t, v }, index) => ({
       id: `${id}-volume-${index}`,
-      frame: Math.round(t * fps),
+      frame: secondsToFrames(t, fps),
       value: decibels(v),
       easing: 'linear' as const,
     }))
@@ -270,11 +271,11 @@ function placeSound(
   mediaSeconds: number,
 ): Omit<ImportedSound, 'id' | 'mediaId' | 'automation'> {
   const endSeconds = end > start ? end : Math.min(compositionSeconds, start + mediaSeconds)
-  const durationInFrames = Math.max(1, Math.round((endSeconds - start) * fps))
-  const sourceStart = Math.round(mediaStart * fps)
+  const durationInFrames = lengthInFrames(endSeconds - start, fps)
+  const sourceStart = secondsToFrames(mediaStart, fps)
   return {
     label: id,
-    from: Math.round(start * fps),
+    from: secondsToFrames(start, fps),
     durationInFrames,
     sourceStart,
     sourceEnd: sourceStart + Math.round(durationInFrames * playbackRate),

@@ -7,6 +7,7 @@ import {
   type VideoCodec,
 } from '@quobrix/agent-core/export-formats'
 import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { Project } from '@/document/records'
 import { usesGpuEffects } from '@/effects/catalogue'
 import type { LoudnessTarget } from '@/media/records'
@@ -209,9 +210,9 @@ export function computeRange(
   if (inSec === undefined && outSec === undefined && duration === undefined) return { hasRange: false }
   const start = inSec ?? 0
   const end = outSec ?? (duration === undefined ? undefined : start + duration)
-  const inPoint = Math.round(start * fps)
+  const inPoint = secondsToFrames(start, fps)
   if (end === undefined) return { hasRange: true, inPoint }
-  return { hasRange: true, inPoint, outPoint: Math.max(inPoint + 1, Math.round(end * fps)) }
+  return { hasRange: true, inPoint, outPoint: Math.max(inPoint + 1, secondsToFrames(end, fps)) }
 }
 
 /** Renders in the page and saves the file under the path of the job. */

@@ -1,5 +1,7 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { FileFinding } from '../records'
 import { mediaInput, readMeasurementLog, runMediaProgram } from './outside-programs'
 
@@ -172,7 +174,7 @@ export function comparedFrames(durationSeconds: number, fps: number): number[] {
 }
 
 function lastFrame({ duration, fps }: FileTiming): number {
-  return Math.max(0, Math.round(duration * fps) - 1)
+  return Math.max(0, secondsToFrames(duration, fps) - 1)
 }
 
 /** Those of the frames that the file has, as PNG pictures; each is decoded from the key frame before it. */
@@ -283,7 +285,7 @@ export function pictureLevelFindings(
   const faulty = [...picture.outOfRange.entries()].filter(([, share]) => share > OUT_OF_RANGE_SHARE)
   if (faulty.length === 0 || range === 'pc') return findings
   const [frame, share] = faulty.reduce((worst, next) => (next[1] > worst[1] ? next : worst))
-  const count = `${faulty.length} frame${faulty.length === 1 ? '' : 's'}`
+  const count = counted(faulty.length, 'frame')
   return [
     ...findings,
     {
@@ -303,8 +305,8 @@ export function blackFinding(
 ): FileFinding | undefined {
   const { duration, fps } = timing
   const isFinal = end >= duration - 1.5 / fps
-  const frame = Math.round(start * fps)
-  const toFrame = Math.max(frame, Math.round((isFinal ? duration : end) * fps) - 1)
+  const frame = secondsToFrames(start, fps)
+  const toFrame = Math.max(frame, secondsToFrames(isFinal ? duration : end, fps) - 1)
   const count = toFrame - frame + 1
   const frames = count === 1 ? '1 frame' : `${count} frames`
   const place = { category: 'technical', frame, toFrame }
@@ -459,8 +461,8 @@ function dropoutFinding({ start, stop }: { start: number; stop: number }, fps: n
   return {
     code: 'dropout',
     severity: 'warn',
-    frame: Math.round(start * fps),
-    toFrame: Math.round(stop * fps),
+    frame: secondsToFrames(start, fps),
+    toFrame: secondsToFrames(stop, fps),
     message: `the sound drops more than ${DROPOUT_DB} dB below its own level from ${start.toFixed(1)} to ${stop.toFixed(1)} s; keep the bed under the middle`,
   }
 }

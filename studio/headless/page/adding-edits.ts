@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { addItem as placeItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
@@ -55,7 +56,7 @@ export function addClip(edit: EditOf<'addClip'>): object {
   const { width, height } = openTimelineCanvas()
   const { fps: projectFps } = useTimelineStore.getState()
   const sourceFps = media.fps || projectFps
-  const [sourceStart, sourceEnd] = sourceRange?.map((seconds) => Math.round(seconds * sourceFps)) ?? []
+  const [sourceStart, sourceEnd] = sourceRange?.map((seconds) => secondsToFrames(seconds, sourceFps)) ?? []
   const source = { media, mediaType, projectFps, sourceStart, sourceEnd }
   const length = durationInFrames ?? clipSourceRange(source).durationInFrames
   const placement = { ...findPlace(mediaType, length, from, trackId), durationInFrames }

@@ -1,7 +1,8 @@
 import { nearestText } from '@quobrix/agent-core/wording/nearest-text'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
-import { fontCatalogue, fontOptionsOf, isCatalogueFamily, mayHaveFeature } from '@/text/fonts/catalogue'
+import { isFontAvailable } from '@/executor/edits/finishing/font-options'
+import { fontCatalogue, fontOptionsOf, mayHaveFeature } from '@/text/fonts/catalogue'
 import { embeddedFontFaces } from '@/text/fonts/project-faces'
 
 export interface FontFinding {
@@ -25,14 +26,14 @@ export function checkFontSettings(
   const spans = (style.textSpans ?? []).flatMap((span, index) => {
     const spanFamily = span.fontFamily ?? family
     // The whole text has told of its own family already.
-    if (spanFamily === family && !isKnown(family)) return []
+    if (spanFamily === family && !isFontAvailable(family)) return []
     return checkFamily(spanFamily, span, `${path}/textSpans/${index}`)
   })
   return [...own, ...spans]
 }
 
 function checkFamily(family: string, style: FontStyle, path: string): FontFinding[] {
-  if (isKnown(family)) return checkSettings(family, style, path)
+  if (isFontAvailable(family)) return checkSettings(family, style, path)
   const nearest = nearestText(family, knownFamilies(), 1)
   const alternative = nearest ? `, such as “${nearest}”` : ''
   return [
@@ -72,10 +73,6 @@ function checkSettings(
       return finding('fontAxes', tag, `${family}'s ${tag} axis ${range}`)
     }),
   ]
-}
-
-function isKnown(family: string): boolean {
-  return isCatalogueFamily(family) || embeddedFontFaces().some((face) => face.family === family)
 }
 
 function knownFamilies(): string[] {

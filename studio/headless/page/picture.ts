@@ -1,4 +1,5 @@
 import { isSeeThrough } from '@/base/color'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { ExportComposition } from '@/media/records'
 import type { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { type OffscreenRenderOptions, withOffscreenRenderer } from '@/render/frame/stills'
@@ -44,7 +45,7 @@ export function chosenFrame(
   { frame, atSeconds }: FrameChoice,
   { fps, durationInFrames }: Pick<ExportComposition, 'fps' | 'durationInFrames'>,
 ): number {
-  const wanted = frame ?? Math.round((atSeconds ?? 0) * fps)
+  const wanted = frame ?? secondsToFrames(atSeconds ?? 0, fps)
   return Math.max(0, Math.min(wanted, durationInFrames - 1))
 }
 

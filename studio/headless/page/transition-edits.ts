@@ -2,7 +2,12 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { sourceHandle, splitTransitionDuration } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Transition } from '@/document/records'
-import { addTransition, removeTransitions, updateTransition } from '@/editing/clips/transition-commands'
+import {
+  addTransition,
+  findTransition,
+  removeTransitions,
+  updateTransition,
+} from '@/editing/clips/transition-commands'
 import { DEFAULT_TRANSITION_FRAMES, planTransitionAtCut } from '@/editing/clips/transition-placement'
 import type { EditOf } from './edit-of'
 import { requireLayer } from './layer-edits'
@@ -15,7 +20,7 @@ export function addLayerTransition({ op: _, ...edit }: EditOf<'addTransition'>):
   const { fps } = useTimelineStore.getState()
   const id = addTransition(edit as Parameters<typeof addTransition>[0])
   if (id) return { id, durationInFrames: findTransition(id)!.durationInFrames }
-  const plan = planTransitionAtCut(left, right, transitions, durationInFrames, alignment, false, fps)
+  const plan = planTransitionAtCut(left, right, transitions, fps, durationInFrames, alignment, false)
   const reasons = plan?.hasExisting
     ? ['there is one at this cut already.']
     : plan
@@ -81,8 +86,4 @@ function assertTransitionUpdated(id: string, requested: Partial<Transition>): vo
 
 function requireTransition(id: string): void {
   if (!findTransition(id)) throw new Error(`id: transition "${id}" does not exist.`)
-}
-
-function findTransition(id: string): Transition | undefined {
-  return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
 }

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -106,9 +107,9 @@ export function openCaptionInSourceMonitor(mediaId: string, timeSec: number): vo
   const media = getMediaMetadataById(mediaId)
   if (!media) return
   const fps = media.fps || USUAL_FPS
-  const frames = Math.max(1, Math.round(media.duration * fps))
-  const inPoint = Math.max(0, Math.min(Math.round(timeSec * fps), frames - 1))
-  const outPoint = Math.min(frames, inPoint + Math.max(1, Math.round(MARKED_SECONDS * fps)))
+  const frames = lengthInFrames(media.duration, fps)
+  const inPoint = Math.max(0, Math.min(secondsToFrames(timeSec, fps), frames - 1))
+  const outPoint = Math.min(frames, inPoint + lengthInFrames(MARKED_SECONDS, fps))
   const monitor = SourceMonitorStore.getState()
   monitor.playerMethods?.pause()
   monitor.setMediaId(mediaId)

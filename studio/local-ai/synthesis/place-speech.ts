@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { runHistoryCommand } from '@/document/core/history'
 import { addItem, addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
@@ -57,7 +58,7 @@ function speechClip(media: SpeechMedia, src: string, trackId: string, from: numb
     canvasWidth: 0,
     canvasHeight: 0,
     originId: newId(),
-    placement: { trackId, from, durationInFrames: Math.max(1, Math.round(media.duration * fps)) },
+    placement: { trackId, from, durationInFrames: lengthInFrames(media.duration, fps) },
   })
 }
 

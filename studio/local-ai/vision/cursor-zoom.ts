@@ -1,11 +1,13 @@
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import type { Point, Rect } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { toHundredths } from '@/base/rounding'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import type { CursorZoom, PositionKey, ScaleKey, ZoomOnCursorRequest } from '@/executor/core/ports'
 import type { CursorTrack } from '@/executor/tracking/cursor-track'
 import { requestTracking } from '@/executor/tracking/worker-client'
-import { placeAt, toHundredths } from './reframe-framing'
+import { placeAt } from './reframe-framing'
 import { deadZoneHold, gaussianSmoothPath, simplifyPath } from './reframe-paths'
 import { clipSourceRange, shownSourceFrames } from './tracks-range'
 
@@ -93,10 +95,10 @@ export function cursorZoomKeys(input: CursorZoomInput): {
 } {
   const { track, sourceFrames, fps, box, hold = USUAL_HOLD } = input
   const zoom = Math.max(1, input.zoom ?? USUAL_ZOOM)
-  const easeFrames = Math.max(1, Math.round(EASE_SECONDS * fps))
+  const easeFrames = lengthInFrames(EASE_SECONDS, fps)
   const length = sourceFrames.length
   const clicks = track.clicks.map((click) => clipFrameOf(sourceFrames, click)).filter((frame) => frame >= 0)
-  const zooms = zoomWindows(clicks, easeFrames, Math.round(hold * fps), length)
+  const zooms = zoomWindows(clicks, easeFrames, secondsToFrames(hold, fps), length)
   const pans = cursorPans(input, zoom)
   const scale = new Map<number, ScaleKey>()
   const position = new Map<number, PositionKey>()

@@ -1,6 +1,7 @@
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import type { ReframedShot } from '@/executor/core/ports'
@@ -114,7 +115,7 @@ export async function cutsOfRanges(
   const frames = new Set<number>()
   for (const [start, end] of intervals) {
     const cuts = await cutsWithinRange(mediaId, start, end, signal)
-    for (const cut of cuts) frames.add(Math.round(cut * sourceFps))
+    for (const cut of cuts) frames.add(secondsToFrames(cut, sourceFps))
   }
   return [...frames].sort((a, b) => a - b)
 }

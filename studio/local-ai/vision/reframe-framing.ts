@@ -1,6 +1,8 @@
 import { lastKeyAt } from '@/animation/values/key-search'
 import { firstPlace } from '@/base/binary-search'
+import { clamp } from '@/base/clamp'
 import type { Point, Rect, Size } from '@/base/geometry'
+import { toHundredths } from '@/base/rounding'
 import type { PositionKey } from '@/executor/core/ports'
 import { deadZoneHold, gaussianSmoothPath, medianPath, simplifyPath } from './reframe-paths'
 
@@ -127,10 +129,6 @@ export function framingKeys(input: FramingInput, given?: FramingPath): Size & { 
   return { width, height, keys }
 }
 
-export function toHundredths(value: number): number {
-  return Math.round(value * 100) / 100
-}
-
 /** Between two samples the subject is on its way; undefined without any. */
 export function placeAt(samples: readonly SubjectSample[], frame: number): Point | undefined {
   const at = lastKeyAt(samples, frame)
@@ -159,8 +157,4 @@ function keptWithin(offset: number, side: number): number {
   const rest = (IN_VIEW - DEAD_ZONE) * side
   const beyond = Math.abs(offset) - free
   return beyond <= 0 ? offset : Math.sign(offset) * (free + rest * Math.tanh(beyond / rest))
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.max(low, Math.min(high, value))
 }

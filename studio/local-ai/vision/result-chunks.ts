@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { encodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
 
 export const CHUNK_FRAMES = 30
@@ -14,7 +15,7 @@ export function resultManifest(
     start,
     end,
     fps,
-    frames: Math.max(1, Math.round((end - start) * fps)),
+    frames: lengthInFrames(end - start, fps),
     chunkFrames: CHUNK_FRAMES,
     width,
     height,

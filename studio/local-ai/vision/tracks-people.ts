@@ -1,5 +1,6 @@
 import { degrees } from '@/animation/values/box-matrix'
 import type { Point, Size } from '@/base/geometry'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { MotionTrackSample } from '@/document/records'
 import { landmarkJob } from '@/document/values/landmarks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -106,7 +107,7 @@ function boxesOfFrame(
 ): VisionBoxes {
   const largest = salient.toSorted((a, b) => b[2] * b[3] - a[2] * a[3])[0]
   return {
-    frame: Math.round(t * sourceFps),
+    frame: secondsToFrames(t, sourceFps),
     boxes:
       kind === 'faces'
         ? faces.map((face) => faceBox(face, size))

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { bytesOf } from '../frames/key-packet-stream'
 
 const AVC_RECORD_HEAD = 6
 const SEQUENCE_PARAMETER_SET = 7
@@ -161,10 +162,4 @@ function withEmulationPrevention(bytes: Uint8Array): Uint8Array {
     zeros = byte === 0 ? zeros + 1 : 0
   }
   return new Uint8Array(unit)
-}
-
-function bytesOf(data: AllowSharedBufferSource): Uint8Array {
-  return ArrayBuffer.isView(data)
-    ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
-    : new Uint8Array(data)
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import type { ExportColorSpace } from '../records'
 
 type Rgb = [red: number, green: number, blue: number]
@@ -64,8 +65,4 @@ function encodeHlg(light: Rgb): Rgb {
     const scene = value * gain
     return scene <= 1 / 12 ? Math.sqrt(3 * scene) : HLG.a * Math.log(12 * scene - HLG.b) + HLG.c
   }) as Rgb
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import type { Rect } from '@/base/geometry'
 import type { FilmstripFrame } from '../records'
 
@@ -202,8 +203,4 @@ function nearestFrame(frames: readonly FilmstripFrame[], seconds: number): Films
   const later = frames[low]!
   const earlier = frames[Math.max(0, low - 1)]!
   return Math.abs(seconds - earlier.index) <= Math.abs(later.index - seconds) ? earlier : later
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

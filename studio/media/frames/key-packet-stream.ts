@@ -114,7 +114,7 @@ function createQueuedVideoDecoder(config: VideoDecoderConfig) {
   }
 }
 
-function bytesOf(data: AllowSharedBufferSource): Uint8Array {
+export function bytesOf(data: AllowSharedBufferSource): Uint8Array {
   return ArrayBuffer.isView(data)
     ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
     : new Uint8Array(data)

@@ -1,5 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { recordsIn } from '@/document/load/stored-timelines'
-import { type Fields, isNumber, isRecord } from '@/document/values/stored-fields'
+import { type Fields, isNumber } from '@/document/values/stored-fields'
 import { isLoopExpression, LOTTIE_MEDIA_LAYERS } from '@/storage/intake/lottie-losses'
 
 /** Of all compositions, as often as each is played. */

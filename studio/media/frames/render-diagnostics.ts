@@ -1,3 +1,5 @@
+import { storedText } from '@/base/stored-value'
+
 /** What the preview tells of its frames, for tools that look into the page. */
 export interface RenderDiagnostics {
   version: number
@@ -28,7 +30,7 @@ const ELEMENT_ID = 'quobrix-render-diagnostics'
 const WRITE_DELAY_MS = 100
 const MAX_TRACES = 500
 
-const isOn = readSwitch()
+const isOn = storedText(SWITCH_KEY) === 'on'
 const traces: FramePathTrace[] = []
 const workByItem = new Map<string, Record<DecoderEvent, number>>()
 let isWritePending = false
@@ -87,12 +89,4 @@ function findElement(): HTMLElement {
   element.type = 'application/json'
   element.hidden = true
   return document.documentElement.appendChild(element)
-}
-
-function readSwitch(): boolean {
-  try {
-    return localStorage.getItem(SWITCH_KEY) === 'on'
-  } catch {
-    return false
-  }
 }

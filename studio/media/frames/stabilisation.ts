@@ -1,5 +1,7 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Matrix2D, Point, Size } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { StabilisationRecord, StabilisationSettings } from '@/document/records'
 
 /**
@@ -26,7 +28,7 @@ const warpsByRecord = new WeakMap<StabilisationRecord, Stabilisation>()
 /** Bends the source's picture at a moment; null when the camera wasn't measured. */
 export function stabilisationWarpAt(record: StabilisationRecord, sourceTime: number): Matrix2D | null {
   const { frames, warps } = stabilisationOf(record)
-  const frame = Math.round(sourceTime * record.fps)
+  const frame = secondsToFrames(sourceTime, record.fps)
   const after = frames.findIndex((other) => other > frame)
   return warps[after < 0 ? warps.length - 1 : Math.max(0, after - 1)] ?? null
 }
@@ -68,8 +70,8 @@ export function measureShake(record: StabilisationRecord): { before: number; aft
     const poses = [path[index - 1]!, path[index]!].map((sample) => poseOf(sample, { width, height }))
     for (const probe of probes) {
       const [from, to] = poses.map((pose) => placePoint(pose, probe)) as [Point, Point]
-      before += distance(from, to)
-      after += distance(placePoint(warps[index - 1]!, from), placePoint(warps[index]!, to))
+      before += distanceBetween(from, to)
+      after += distanceBetween(placePoint(warps[index - 1]!, from), placePoint(warps[index]!, to))
     }
   }
   const count = Math.max(1, (path.length - 1) * probes.length)
@@ -146,8 +148,4 @@ function zoomThatHidesEdges(warps: readonly Matrix2D[], { width, height }: Size)
 function shareInside(from: number, to: number, length: number): number {
   if (to > length) return (length - from) / (to - from)
   return to < 0 ? from / (from - to) : 1
-}
-
-function distance(from: Point, to: Point): number {
-  return Math.hypot(to.x - from.x, to.y - from.y)
 }

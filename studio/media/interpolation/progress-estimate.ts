@@ -1,3 +1,5 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
+
 const GAPS_NEEDED = 4
 /** What a new time adds to the smoothed one. */
 const NEWEST_SHARE = 0.1
@@ -29,7 +31,7 @@ export class ProgressEstimate {
 
   get estimatedTotalFrames(): number {
     const fps = this.gaps.length >= GAPS_NEEDED ? 1 / medianOf(this.gaps) : this.fallbackFps
-    const estimate = fps > 0 && Number.isFinite(fps) ? Math.round(this.totalSeconds * fps) : 0
+    const estimate = fps > 0 && Number.isFinite(fps) ? secondsToFrames(this.totalSeconds, fps) : 0
     return Math.max(1, this.frames, estimate)
   }
 

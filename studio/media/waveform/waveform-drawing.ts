@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import type { Rect } from '@/base/geometry'
 import type { CachedWaveform } from '../records'
 
@@ -124,8 +125,4 @@ export function shouldReseekVideo(
   fps: number,
 ): boolean {
   return !video.seeking && Math.abs(video.currentTime - seconds) * fps >= RESEEK_FRAMES
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

@@ -2,6 +2,7 @@ import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { liesInMemory } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
 import { createLogger } from '@/base/logger'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type {
   CornerPin,
   EffectEntry,
@@ -309,7 +310,7 @@ export class RenderOrchestrator implements ExportRenderer {
     const switches = upcomingVideoAssetSwitches({
       previousFrame: this.previousFrame,
       frame,
-      windowFrames: Math.round(SWITCH_SECONDS * fps),
+      windowFrames: secondsToFrames(SWITCH_SECONDS, fps),
       fps,
       candidates: renderPlanOf(this.data).videoItems,
       keyframesOf: (itemId) => this.rctx.getCurrentKeyframes(itemId) ?? this.data.keyframesMap.get(itemId),

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import type { EyeContactRecord, EyeSample, EyeShape } from '@/document/records'
 import type { VisionFace, VisionFrame } from '@/storage/workspace/vision-format'
 
@@ -61,7 +62,7 @@ export function eyeFromLandmarks(
   let [left, right] = [points[0]!, points[1]!]
   for (const [at, from] of points.entries()) {
     for (const to of points.slice(at + 1)) {
-      if (distance(from, to) > distance(left, right)) [left, right] = [from, to]
+      if (distanceBetween(from, to) > distanceBetween(left, right)) [left, right] = [from, to]
     }
   }
   if (left.x > right.x) [left, right] = [right, left]
@@ -71,7 +72,7 @@ export function eyeFromLandmarks(
   const offsets = points.map(({ x, y }) => (x - middle.x) * normal.x + (y - middle.y) * normal.y)
   const low = Math.min(0, ...offsets)
   const high = Math.max(0, ...offsets)
-  const rx = distance(left, right) / 2
+  const rx = distanceBetween(left, right) / 2
   const ry = (high - low) / 2
   if (rx < SMALLEST_EYE_PX || ry <= 0) return null
   const rise = (low + high) / 2
@@ -98,8 +99,4 @@ function eachField(read: (field: keyof EyeShape) => number): EyeShape {
 
 function areaOf({ box: [, , width, height] }: VisionFace): number {
   return width * height
-}
-
-function distance(a: Point, b: Point): number {
-  return Math.hypot(a.x - b.x, a.y - b.y)
 }

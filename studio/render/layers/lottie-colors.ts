@@ -1,6 +1,7 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { RgbUnit } from '@/base/color'
 import { recordsIn } from '@/document/load/stored-timelines'
-import { type Fields, isNumber, isRecord } from '@/document/values/stored-fields'
+import { type Fields, isNumber } from '@/document/values/stored-fields'
 
 /** A fill or stroke of an animation that can be given another colour. */
 export interface LottieColorTarget {

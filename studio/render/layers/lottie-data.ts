@@ -1,7 +1,8 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { hexToRgbUnit, parseHexColor } from '@/base/color'
 import { recordsIn } from '@/document/load/stored-timelines'
 import type { LottieItem } from '@/document/records'
-import { type Fields, isRecord } from '@/document/values/stored-fields'
+import type { Fields } from '@/document/values/stored-fields'
 import {
   type LottieRenderer,
   type LottieRendererOptions,

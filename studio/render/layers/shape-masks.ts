@@ -1,6 +1,7 @@
 import type { CanvasSettings } from '@/animation/records'
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import { layerAge } from '@/document/core/later-starts'
 import type { ItemTransform, ShapeItem, ShapePath } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
@@ -131,8 +132,4 @@ function cutByMask(
     pool.release(drawn.canvas)
     pool.release(soft.canvas)
   }
-}
-
-function clampUnit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

@@ -1,8 +1,9 @@
 import type { PooledCanvas } from '@/base/canvas-pool'
+import { clamp } from '@/base/clamp'
 import type { Rect } from '@/base/geometry'
 import { matteSourceItemAt } from '@/document/core/matte-sources'
 import type { EffectEntry, EffectValues } from '@/document/records'
-import { clampNumber, finiteOr } from '@/effects/packing'
+import { finiteOr } from '@/effects/packing'
 import { VIDEO_DENOISE_NEXT, VIDEO_DENOISE_PREVIOUS } from '@/effects/time/video-denoise'
 import { uploadFormat } from '@/gpu/source-upload'
 import { releaseLayerResult } from '../frame/layer-composition'
@@ -81,7 +82,7 @@ async function drawEchoes(
     ctx.drawImage(source, 0, 0)
     ctx.globalCompositeOperation = operation
     for (let echo = 1; echo <= count; echo++) {
-      const opacity = clampNumber(start * decay ** echo, 0, 1)
+      const opacity = clamp(start * decay ** echo, 0, 1)
       if (opacity === 0) continue
       await withFrame(frame + echo * echoTimeFrames, layer, (picture) => {
         ctx.globalAlpha = opacity
@@ -144,7 +145,7 @@ async function displaceTime(
   const { first, count, stride } = settings.grid
   const { from, durationInFrames } = request.renderSpan ?? request.item
   // Beyond its ends the layer stands still.
-  const nearest = (wanted: number) => clampNumber(wanted, from, from + durationInFrames - 1)
+  const nearest = (wanted: number) => clamp(wanted, from, from + durationInFrames - 1)
   const results: (LayerResult | null)[] = []
   const fitted = layerMap && fitMap(layerMap, String(mapLayer), String(mapBehavior), stack)
   try {
@@ -203,8 +204,8 @@ async function blurPixelMotion(
 ): Promise<LayerResult | null> {
   const { frame, rctx } = layer.stack
   const { strictEffects, colorBlending, colorSpace } = rctx.canvasSettings
-  const shutterAngle = clampNumber(finiteOr(effect.params.shutterAngle, 180), 0, 720)
-  const samples = clampNumber(finiteOr(effect.params.samples, 16), 2, 64)
+  const shutterAngle = clamp(finiteOr(effect.params.shutterAngle, 180), 0, 720)
+  const samples = clamp(finiteOr(effect.params.samples, 16), 2, 64)
   if (shutterAngle === 0) return null
   const flow = await rctx.opticalFlowPipeline()
   if (!flow && strictEffects) throw new Error(EFFECTS_UNAVAILABLE)

@@ -1,6 +1,7 @@
+import { clamp } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
 import type { EffectValues } from '@/document/records'
-import { clampNumber, finiteOr } from '@/effects/packing'
+import { finiteOr } from '@/effects/packing'
 
 export interface EchoSettings {
   count: number
@@ -23,14 +24,14 @@ const ECHO_OPERATIONS: Readonly<Record<string, GlobalCompositeOperation>> = {
 
 /** Null for an echo that leaves the layer as it is. */
 export function echoSettings(params: EffectValues, fps: number): EchoSettings | null {
-  const count = Math.floor(clampNumber(finiteOr(params.numberOfEchoes, 3), 0, 16))
+  const count = Math.floor(clamp(finiteOr(params.numberOfEchoes, 3), 0, 16))
   const echoTimeFrames = finiteOr(params.echoTime, -1 / fps) * fps
   if (count === 0 || Math.abs(echoTimeFrames) < SHORTEST_ECHO_FRAMES) return null
   return {
     count,
     echoTimeFrames,
-    start: clampNumber(finiteOr(params.startingIntensity, 1), 0, 4),
-    decay: clampNumber(finiteOr(params.decay, 0.5), -4, 4),
+    start: clamp(finiteOr(params.startingIntensity, 1), 0, 4),
+    decay: clamp(finiteOr(params.decay, 0.5), -4, 4),
     operation: ECHO_OPERATIONS[String(params.operator)] ?? 'source-over',
   }
 }
@@ -53,8 +54,8 @@ export function displacementGrid(
   { width, height }: Size,
   bytesPerPixel: 4 | 8,
 ): DisplacementGrid | null {
-  const maxOffset = clampNumber(finiteOr(params.maxTime, 0.5), 0, 10) * fps
-  const wanted = Math.round(fps / clampNumber(finiteOr(params.timeResolution, 8), 1, 60))
+  const maxOffset = clamp(finiteOr(params.maxTime, 0.5), 0, 10) * fps
+  const wanted = Math.round(fps / clamp(finiteOr(params.timeResolution, 8), 1, 60))
   const reach = Math.floor(maxOffset)
   if (reach === 0) return null
   const fitting = Math.min(MOST_SAMPLES, MAX_SAMPLE_BYTES / (width * height * bytesPerPixel))

@@ -1,5 +1,6 @@
 import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { CompositionItem, TimelineItem } from '@/document/records'
@@ -180,8 +181,4 @@ async function morph(
   })
   if (picture) target.drawImage(picture, 0, 0, width, height)
   return Boolean(picture)
-}
-
-function clampUnit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

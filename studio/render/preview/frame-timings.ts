@@ -1,3 +1,4 @@
+import { toHundredths } from '@/base/rounding'
 import { isRecordingDiagnostics } from '@/media/frames/render-diagnostics'
 import { recordSample } from '../frame/preview-samples'
 
@@ -57,10 +58,10 @@ export class FrameTimings {
       direction,
       requestedFrame: request.frame,
       renderedFrame: frame,
-      requestToDequeueMs: roundMs(dequeuedAt! - requestedAt),
-      requestToRenderStartMs: roundMs(renderStartedAt - requestedAt),
-      requestToPresentMs: roundMs(performance.now() - requestedAt),
-      renderMs: roundMs(renderFinishedAt - renderStartedAt),
+      requestToDequeueMs: toHundredths(dequeuedAt! - requestedAt),
+      requestToRenderStartMs: toHundredths(renderStartedAt - requestedAt),
+      requestToPresentMs: toHundredths(performance.now() - requestedAt),
+      renderMs: toHundredths(renderFinishedAt - renderStartedAt),
       supersededByRequests: this.latestSeq - seq,
     })
   }
@@ -70,10 +71,10 @@ export class FrameTimings {
     const shownAt = performance.now()
     if (!hasStandIns) {
       this.standIns.delete(frame)
-      if (known) known.sample.exactReplacementMs = roundMs(shownAt - known.shownAt)
+      if (known) known.sample.exactReplacementMs = toHundredths(shownAt - known.shownAt)
     } else if (request && !known) {
       const { seq, workspace, requestedAt } = request
-      const firstVisibleMs = roundMs(shownAt - requestedAt)
+      const firstVisibleMs = toHundredths(shownAt - requestedAt)
       const sample = { seq, workspace, frame, firstVisibleMs, exactReplacementMs: null }
       this.standIns.set(frame, { sample, shownAt })
       recordSample('fallbacks', sample)
@@ -85,8 +86,4 @@ export class FrameTimings {
 function openWorkspace(): string | null {
   const editor = document.querySelector<HTMLElement>('[data-editor-workspace]')
   return editor?.dataset.editorWorkspace ?? null
-}
-
-function roundMs(ms: number): number {
-  return Math.round(ms * 100) / 100
 }

@@ -1,3 +1,5 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
+
 /** Steps of the drag that are decoded ahead: further on where it goes, both ways while it rests. */
 const OFFSETS = { '-1': [-1, -2, -3, -4], 0: [1, -1, 2, -2], 1: [1, 2, 3, 4] } as const
 const MOST_TIMES = 4
@@ -26,7 +28,7 @@ export function trimPanelLookahead({
   targetFrame: number
   times: number[]
 } {
-  const targetFrame = Math.max(0, Math.round(targetTime * fps))
+  const targetFrame = Math.max(0, secondsToFrames(targetTime, fps))
   const direction = Math.sign(targetFrame - (previousFrame ?? targetFrame)) as -1 | 0 | 1
   if (!(duration > 0 && Number.isFinite(duration) && fps > 0)) return { direction, targetFrame, times: [] }
   const lastFrame = Math.max(0, Math.floor(duration * fps) - 1)

@@ -1,4 +1,5 @@
 import type { Point, Size } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapeGeometry, ShapePath, ShapeType } from '@/document/records'
 import { MAX_SHAPE_VERTICES } from '@/document/values/shape-path'
 
@@ -166,7 +167,7 @@ function roundedPolygonPath(corners: readonly Point[], radius: number): ShapePat
   const vertices = corners.flatMap((corner, at): PathVertex[] => {
     const before = corners.at(at - 1)!
     const after = corners[(at + 1) % corners.length]!
-    const shorter = Math.min(distance(before, corner), distance(after, corner))
+    const shorter = Math.min(distanceBetween(before, corner), distanceBetween(after, corner))
     const cut = Math.min(radius, shorter / 2)
     if (cut === 0) return [plainVertex(corner.x, corner.y)]
     const enter = towards(corner, before, cut)
@@ -318,11 +319,7 @@ function pointCount(points: number): number {
   return Math.min(MAX_POINTS, Math.max(3, Math.round(points) || 3))
 }
 
-function distance(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
-}
-
 function towards(from: Point, to: Point, length: number): Point {
-  const share = length / distance(from, to)
+  const share = length / distanceBetween(from, to)
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
 }

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { ShapeItem } from '@/document/records'
 import { firstPointAfter, type PathPoint, pointAtProgress, type SampledPolyline } from './path-sampling'
 import { hasTaper } from './taper'
@@ -238,8 +239,4 @@ function trimOf({ trimPathStart = 0, trimPathEnd = 100, trimPathOffset = 0 }: St
 
 function positiveRest(value: number, period: number): number {
   return ((value % period) + period) % period
-}
-
-function clampUnit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

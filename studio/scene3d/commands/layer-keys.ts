@@ -3,6 +3,7 @@ import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Canvas, ItemTransform, Keyframe, VectorKeyframe } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { writeLaneKeyframe, writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-writer'
@@ -148,6 +149,7 @@ function turnOrientations(itemId: string, change: Matrix4): void {
 function rewriteTriple(itemId: string, properties: Triple, change: (values: Vector3) => Vector3): void {
   const { getKeyframesForItem, _replaceLaneKeyframes } = KeyframesStore.getState()
   const container = getKeyframesForItem(itemId)
+  const { fps } = useTimelineStore.getState()
   const { transform } = ItemsStore.getState().itemById.get(itemId)!
   const own = properties.map((property) => transform?.[property] ?? 0)
   const lanes = properties.map((property) => propertyKeysOf(container, property))
@@ -156,9 +158,10 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
       ? (container?.vectorProperties?.find(({ property }) => property === 'position')?.keyframes ?? [])
       : []
   const valuesAt = (frame: number): Vector3 => {
-    const [x, y, z] = lanes.map((keys, at) => evaluateLane(keys, frame, own[at]!)) as [number, number, number]
+    const values = lanes.map((keys, at) => evaluateLane(keys, frame, own[at]!, fps))
+    const [x, y, z] = values as unknown as Vector3
     if (vector.length === 0) return [x, y, z]
-    const place = interpolateLane('position', vector, frame, { x, y })
+    const place = interpolateLane('position', vector, frame, { x, y }, fps)
     return [place.x, place.y, lanes[2]!.length > 0 ? z : (place.z ?? z)]
   }
   const changed = change(own as unknown as Vector3)

@@ -1,4 +1,5 @@
 import { degrees, radians } from '@/animation/values/box-matrix'
+import { clamp } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
 import { IDENTITY4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import type { CameraRecord } from '../records'
@@ -83,7 +84,7 @@ export function fitOrthoViewToPoints(
   const scale = bounded.length > 0 ? Math.min(...bounded) : 1
   return {
     target: add3(add3(scale3(right, u.middle), scale3(down, v.middle)), scale3(forward, w.middle)),
-    scale: clamp(scale, SCALE_LIMITS),
+    scale: clamp(scale, ...SCALE_LIMITS),
   }
 }
 
@@ -134,8 +135,8 @@ export function moveViewCamera(
 function orbit(eye: Vector3, point: Vector3, distance: number, right: Vector3, dx: number, dy: number) {
   const yaw = rotationMatrix(0, dx * ORBIT_RATE, 0)
   const away = subtract3(eye, point)
-  const elevation = degrees(Math.asin(clamp(-away[1] / distance, [-1, 1])))
-  const change = clamp(elevation + dy * ORBIT_RATE, ELEVATION_LIMITS) - elevation
+  const elevation = degrees(Math.asin(clamp(-away[1] / distance, -1, 1)))
+  const change = clamp(elevation + dy * ORBIT_RATE, ...ELEVATION_LIMITS) - elevation
   const turn = multiply4(turnAbout(placePoint4(yaw, right), change), yaw)
   return { eye: add3(point, placePoint4(turn, away)), pointOfInterest: point, turn }
 }
@@ -150,8 +151,4 @@ function turnAbout([x, y, z]: Vector3, angle: number): Matrix4 {
     ...[x * z * rest + y * sin, y * z * rest - x * sin, cos + z * z * rest, 0],
     ...[0, 0, 0, 1],
   ]
-}
-
-function clamp(value: number, [least, most]: readonly [number, number]): number {
-  return Math.min(most, Math.max(least, value))
 }

@@ -40,7 +40,7 @@ export function modelPoseAt(
   item: ModelItem,
   keyframes: ItemKeyframes | undefined,
   frame: number,
-  fps = 30,
+  fps: number,
 ): ModelPose {
   const { clip, loop = 'loop' } = item.model ?? {}
   // Only animated models have a length of their own.

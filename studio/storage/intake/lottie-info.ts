@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { encodeBase64 } from '@/base/base64'
 
 export interface LottieInfo {
@@ -91,8 +92,4 @@ function parseJson(text: string): unknown {
 
 function isWithin(value: unknown, largest: number): value is number {
   return typeof value === 'number' && value > 0 && value <= largest
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }

@@ -1,3 +1,4 @@
+import { askWorker } from '@/base/ask-worker'
 import { newId } from '@/base/ids'
 import { StudioSettingsStore } from '@/base/settings'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -86,14 +87,9 @@ export async function encodeImageSequence<Result>(
   const worker = new Worker(new URL('./image-sequence.worker.ts', import.meta.url), { type: 'module' })
   try {
     await initializeWorkerStorage(worker, scope)
-    const answer = await new Promise<ImageSequenceAnswer>((resolve) => {
-      worker.onmessage = (event: MessageEvent<ImageSequenceAnswer>) => resolve(event.data)
-      worker.onerror = (event) => {
-        event.preventDefault()
-        resolve({ ok: false, message: 'The image sequence could not be encoded.' })
-      }
-      const request: ImageSequenceRequest = { frames, fps, scopeId: scope.id, path }
-      worker.postMessage(request)
+    const request: ImageSequenceRequest = { frames, fps, scopeId: scope.id, path }
+    const answer = await askWorker<ImageSequenceAnswer>(worker, request, {
+      failure: 'The image sequence could not be encoded.',
     })
     if (!answer.ok) throw new Error(answer.message)
     const { video, mimeType } = answer

@@ -1,5 +1,6 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import type { EditGuard } from '@/base/abort-guard'
+import { askNewWorker } from '@/base/ask-worker'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
 import { convertHdrPlate, drawDocument, flattenPhotoshopFile, repairSvgFile } from './convert-file'
@@ -100,24 +101,13 @@ export async function computeContentHash(file: Blob, signal?: AbortSignal): Prom
 }
 
 async function hashInWorker(file: Blob, signal?: AbortSignal): Promise<string> {
-  const worker = new Worker(new URL('./content-hash.worker.ts', import.meta.url), { type: 'module' })
-  let cancel = () => {}
-  try {
-    return await new Promise<string>((resolve, reject) => {
-      cancel = () => reject(signal?.reason)
-      signal?.addEventListener('abort', cancel)
-      worker.onerror = () => reject(new Error('Media fingerprint worker failed.'))
-      worker.onmessage = (event: MessageEvent<{ hash?: unknown }>) => {
-        const { hash } = event.data
-        if (typeof hash === 'string' && SHA256.test(hash)) resolve(hash)
-        else reject(new Error('Could not fingerprint this media file.'))
-      }
-      worker.postMessage(file)
-    })
-  } finally {
-    signal?.removeEventListener('abort', cancel)
-    worker.terminate()
-  }
+  const { hash } = await askNewWorker<{ hash?: unknown }>(
+    () => new Worker(new URL('./content-hash.worker.ts', import.meta.url), { type: 'module' }),
+    file,
+    { signal, failure: 'Media fingerprint worker failed.' },
+  )
+  if (typeof hash === 'string' && SHA256.test(hash)) return hash
+  throw new Error('Could not fingerprint this media file.')
 }
 
 async function isAnimatedPng(file: File): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import type { MediaCaption, MediaMetadata, VisualCaptions } from '../records'
@@ -58,8 +59,4 @@ function keptFields(
   if (!stored) return {}
   const { captions: _, sampleIntervalSec, contentHash, ...ofAnalysis } = stored
   return withoutGaps({ sampleIntervalSec, contentHash, ...(!isNewAnalysis && ofAnalysis) })
-}
-
-function withoutGaps<T extends object>(fields: T): T {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 }

@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import type { LeftOut } from '../intake/left-out'
@@ -57,7 +58,7 @@ export function describeFile(file: FileFacts, mimeType: string): MediaMetadata {
 
 export function describeProbedFile(file: FileFacts, mimeType: string, probed: ProbedMedia): MediaMetadata {
   const { type, ...facts } = probed
-  const known = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
+  const known = withoutGaps(facts)
   if (type === 'video') return { ...describeFile(file, mimeType), ...known, fpsMeasured: true }
   const { duration = 0, width = 0, height = 0, codec = 'unknown', bitrate = 0 } = facts
   const { audioCodecSupported = true, sourceColor } = facts

@@ -1,6 +1,6 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { createLogger } from '@/base/logger'
 import { createStore, type Store } from '@/base/store'
-import { isRecord } from '@/document/values/stored-fields'
 import { currentWorkspaceRoot } from '../session'
 import { readJson, withWorkspaceLock, writeJsonAtomic } from './workspace-files'
 

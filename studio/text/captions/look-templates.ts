@@ -1,6 +1,7 @@
 import type { GraphicControl } from '@quobrix/agent-core/graphics/controls'
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { Size } from '@/base/geometry'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { kineticLook, popLook, sweepLook } from './look-scripts'
 
 type SceneFont = GraphicScene['fonts'][number]
@@ -56,7 +57,7 @@ export function buildCaptionLookScene(id: string, canvas: Size, fps: number): Gr
     width: Math.round(canvas.width),
     height: Math.round(canvas.height),
     fps,
-    durationFrames: Math.round(DURATION_SECONDS * fps),
+    durationFrames: secondsToFrames(DURATION_SECONDS, fps),
     html: '<div id="captions"></div>',
     css: [...fonts.map((font) => FONT_RULES[font]), css].join('\n'),
     javascript,

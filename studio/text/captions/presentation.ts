@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type {
   CaptionMotionSettings,
   CaptionPresentation,
@@ -123,8 +124,4 @@ export function captionStyleChange(change: {
     ...(Object.keys(position).length > 0 && { position }),
     ...(color !== undefined && { wordStyles: { default: { color } } }),
   }
-}
-
-function withoutGaps<Fields extends object>(fields: Fields): Fields {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields
 }

@@ -2,6 +2,7 @@ import { runTextSelectorExpression } from '@/animation/drivers/expressions'
 import { staggerTiming, textUnits, unitRanks } from '@/animation/presets/text-units'
 import { cubicBezierEase, evaluateEasing } from '@/animation/values/easing'
 import { valueNoise } from '@/animation/values/value-noise'
+import { clampUnit } from '@/base/clamp'
 import type { TextSelector, TextUnit } from '@/document/records'
 
 export interface SelectorContext {
@@ -129,12 +130,12 @@ function shapeValue(
   place: number,
   side: number,
 ): number {
-  const c = clampShare(covered)
-  const x = clampShare(place)
+  const c = clampUnit(covered)
+  const x = clampUnit(place)
   switch (shape) {
     case 'square': {
       const softness = Math.min(1, Math.max(0.0001, smoothness / 100))
-      return clampShare((c - (0.5 - softness / 2)) / softness)
+      return clampUnit((c - (0.5 - softness / 2)) / softness)
     }
     case 'ramp-up':
       return side === 0 ? c * x : side > 0 ? 1 : 0
@@ -153,7 +154,7 @@ function easeAmount({ easeLow, easeHigh }: RangeSelector, value: number): number
   if (easeLow === 0 && easeHigh === 0) return value
   const low = easeLow / 100
   const high = easeHigh / 100
-  return cubicBezierEase(clampShare(value), {
+  return cubicBezierEase(clampUnit(value), {
     x1: Math.max(low, 0),
     y1: Math.max(-low, 0),
     x2: 1 - Math.max(high, 0),
@@ -197,8 +198,4 @@ function combine(total: number | undefined, amount: number, mode: TextSelector['
     case 'difference':
       return Math.abs((total ?? 0) - amount)
   }
-}
-
-function clampShare(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

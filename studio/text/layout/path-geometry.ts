@@ -1,4 +1,5 @@
 import type { PathCurve, Point, Rect, Size } from '@/base/geometry'
+import { distanceBetween } from '@/base/geometry'
 import type { PathVertex, TextPath } from '@/document/records'
 import type { PathGeometry, ResolvedTextStyle, TextLine } from '../records'
 
@@ -322,8 +323,4 @@ function estimateLength({ from, control1, control2, to }: PathCurve): number {
   const around =
     distanceBetween(from, control1) + distanceBetween(control1, control2) + distanceBetween(control2, to)
   return (distanceBetween(from, to) + around) / 2
-}
-
-function distanceBetween(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import type { SourceRange } from '@/storage/records'
 import type { LevelTrack } from './quiet-pauses'
 
@@ -119,8 +120,4 @@ function thresholdsFor(
     if (levelAt(1) >= voice) [silence, audio] = [room, voice]
   }
   return { silence: 10 ** (silence / 20), audio: 10 ** (Math.max(audio, silence + 1) / 20) }
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-  return Math.min(highest, Math.max(lowest, value))
 }

@@ -1,3 +1,4 @@
+import { askNewWorker } from '@/base/ask-worker'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
@@ -203,7 +204,6 @@ function resolveSilenceSettings(request: SilenceRequest): SilenceSettings {
   }
 }
 
-/** One worker a call, which ends with it. */
 async function detectInWorker(
   level: LevelTrack,
   spans: SourceRange[],
@@ -211,22 +211,12 @@ async function detectInWorker(
   signal?: AbortSignal,
 ): Promise<SourceRange[]> {
   if (typeof Worker === 'undefined') return findSilences(level, spans, settings)
-  const worker = new Worker(new URL('./silence-detection.worker.ts', import.meta.url), { type: 'module' })
   const request: SilenceWorkerRequest = { id: newId(), level, spans, settings }
-  const settled = new AbortController()
-  try {
-    return await new Promise<SourceRange[]>((resolve, reject) => {
-      signal?.addEventListener('abort', () => reject(signal.reason), { signal: settled.signal })
-      worker.onerror = ({ message }) => reject(new Error(message || 'The silence detector stopped'))
-      worker.onmessage = ({ data }: MessageEvent<SilenceWorkerAnswer>) => {
-        if (data.id !== request.id) return
-        if ('error' in data) reject(new Error(data.error))
-        else resolve(data.ranges)
-      }
-      worker.postMessage(request)
-    })
-  } finally {
-    settled.abort()
-    worker.terminate()
-  }
+  const answer = await askNewWorker<SilenceWorkerAnswer>(
+    () => new Worker(new URL('./silence-detection.worker.ts', import.meta.url), { type: 'module' }),
+    request,
+    { signal, failure: 'The silence detector stopped' },
+  )
+  if ('error' in answer) throw new Error(answer.error)
+  return answer.ranges
 }

@@ -1,5 +1,6 @@
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
 import { addItemOnNewTrack } from '@/document/core/item-commands'
@@ -279,7 +280,7 @@ async function saveVoiceRecording({ file, durationMs, startFrame, projectId }: U
 function placeTake(media: MediaMetadata, blobUrl: string, startFrame: number): void {
   const { fps } = useTimelineStore.getState()
   const { tracks } = ItemsStore.getState()
-  const offset = Math.round((VoiceRecorderStore.getState().syncOffsetMs / 1000) * fps)
+  const offset = secondsToFrames(VoiceRecorderStore.getState().syncOffsetMs / 1000, fps)
   const order = Math.max(-1, ...tracks.map((track) => track.order)) + 1
   const track = createTrack({ tracks, kind: 'audio', order })
   const clip = createMediaClipItem({
@@ -295,7 +296,7 @@ function placeTake(media: MediaMetadata, blobUrl: string, startFrame: number): v
     placement: {
       trackId: track.id,
       from: Math.max(0, startFrame + offset),
-      durationInFrames: Math.max(1, Math.round(media.duration * fps)),
+      durationInFrames: lengthInFrames(media.duration, fps),
     },
   })
   addItemOnNewTrack(clip, [...tracks, track])

@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { clampUnit } from '@/base/clamp'
 import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
 import { Button } from './button'
 import { ColorDropper, isPreviewShown } from './color-dropper'
@@ -47,8 +48,8 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
     const area = event.currentTarget.getBoundingClientRect()
     let last = current
     const follow = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
-      const saturation = unit((clientX - area.left) / area.width)
-      last = { ...current, saturation, value: 1 - unit((clientY - area.top) / area.height) }
+      const saturation = clampUnit((clientX - area.left) / area.width)
+      last = { ...current, saturation, value: 1 - clampUnit((clientY - area.top) / area.height) }
       change(last, onLiveChange)
     }
     startPointerDrag(event, {
@@ -64,8 +65,8 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
     if (!direction) return
     event.preventDefault()
     const step = event.shiftKey ? KEY_STEP * 10 : KEY_STEP
-    const saturation = unit(current.saturation + direction[0] * step)
-    change({ saturation, value: unit(current.value + direction[1] * step) }, onCommit)
+    const saturation = clampUnit(current.saturation + direction[0] * step)
+    change({ saturation, value: clampUnit(current.value + direction[1] * step) }, onCommit)
   }
 
   const take = (hex: string) => {
@@ -158,8 +159,4 @@ function toHex(color: PickedColor): string {
 
 function alphaTrack(color: string): string {
   return `linear-gradient(to right, transparent, ${color}), repeating-conic-gradient(#999 0 25%, #fff 0 50%) 0 0 / 8px 8px`
-}
-
-function unit(value: number): number {
-  return Math.min(1, Math.max(0, value))
 }

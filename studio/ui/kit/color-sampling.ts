@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import { formatHexColor } from '@/base/color'
 import type { Point, Rect, Size } from '@/base/geometry'
 
@@ -66,7 +67,8 @@ export function pickColorAtPointer(
 /** The square stays inside the picture. */
 function loupeCorner({ x, y }: Point, { width, height }: Size): Point {
   const half = Math.floor(LOUPE_SIDE / 2)
-  return { x: clamp(x - half, width - LOUPE_SIDE), y: clamp(y - half, height - LOUPE_SIDE) }
+  const within = (start: number, side: number) => clamp(start, 0, Math.max(0, side - LOUPE_SIDE))
+  return { x: within(x - half, width), y: within(y - half, height) }
 }
 
 /** Where the element shows its picture, by its object fit. */
@@ -96,8 +98,4 @@ function sourceSizeOf(element: PictureElement): Size {
 
 function hexAt(data: Uint8ClampedArray, at: number): string {
   return formatHexColor([data[at]! / 255, data[at + 1]! / 255, data[at + 2]! / 255, 1])
-}
-
-function clamp(value: number, high: number): number {
-  return Math.max(0, Math.min(high, value))
 }

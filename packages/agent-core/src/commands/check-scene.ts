@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { keyedRecord } from '../fields'
 import { graphicResourceNameSchema } from '../graphics/records'
+import { isRecord } from '../plain-data'
 import { checkGraphicScene } from '../scenes/code-layer-checks'
+import { counted } from '../wording/counted'
 import { tellSchemaIssues } from '../wording/issues'
 import {
   type CommandLineHost,
   type CommandLineResult,
   EXIT,
-  isJsonObject,
   parseJsonArgument,
   printJson,
   UsageError,
@@ -48,7 +49,7 @@ export async function checkScene(
     throw new UsageError(`${path}: --scene takes the id of one of its scenes.`)
   }
   const manifest = parseJsonArgument(await read(path, host), path)
-  if (!isJsonObject(manifest)) throw new UsageError(`${path} holds no scene or sequence.`)
+  if (!isRecord(manifest)) throw new UsageError(`${path} holds no scene or sequence.`)
   const isSequence = manifest.kind === 'sequence'
   const scenes = readScenes(isSequence ? manifest.scenes : [manifest], path)
   const chosen = sceneId === undefined ? scenes : scenes.filter(({ id }) => id === sceneId)
@@ -60,7 +61,7 @@ export async function checkScene(
     findings.push(...(isSequence ? found.map((finding) => ({ scene: scene.id, ...finding })) : found))
   }
   const ok = findings.every(({ severity }) => severity !== 'fail')
-  const count = `${findings.length} finding${findings.length === 1 ? '' : 's'}`
+  const count = counted(findings.length, 'finding')
   const summary = findings.length === 0 ? 'No findings.' : `${count}: fix them before placing.`
   return { exit: ok ? EXIT.ok : EXIT.failed, text: printJson({ ok, command: 'check', summary, findings }) }
 }

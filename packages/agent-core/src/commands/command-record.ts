@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutGaps } from '../plain-data'
 import type { ToolEffect, ToolRecord } from '../records'
 import { loadTool } from '../tools/families'
 import type { ToolName } from '../tools/names'
@@ -49,7 +50,7 @@ export function commandCall(
   if (argument !== undefined) {
     const beside = ['expectedRevision', ...(command.with ?? [])]
     const [top, inner] = divide(input, (name) => beside.includes(name))
-    return { tool, args: { ...withoutAbsent(top), [argument]: inner } }
+    return { tool, args: { ...withoutGaps(top), [argument]: inner } }
   }
   const toolFields = fieldsOfSchema(command.toolSchema)
   const isUntitled = Object.hasOwn(toolFields, 'summary') && input.summary === undefined
@@ -112,8 +113,4 @@ function divide<Value>(
     Object.fromEntries(entries.filter(([name]) => isFirst(name))),
     Object.fromEntries(entries.filter(([name]) => !isFirst(name))),
   ]
-}
-
-function withoutAbsent(fields: Input): Record<string, unknown> {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 }

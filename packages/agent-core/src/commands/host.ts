@@ -1,3 +1,4 @@
+import { isRecord } from '../plain-data'
 import type { ReceiptStatus, ToolReceipt } from '../records'
 import type { ToolName } from '../tools/names'
 
@@ -62,16 +63,12 @@ export function parseJsonArgument(text: string, label: string): unknown {
   }
 }
 
-export function isJsonObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 /** No command takes as many; copying thousands of wrong ones would take seconds. */
 const MAX_FIELDS = 1000
 
 /** A JSON object that can be a command's input. */
 export function isCommandInput(value: unknown): value is Record<string, unknown> {
-  return isJsonObject(value) && Object.keys(value).length <= MAX_FIELDS
+  return isRecord(value) && Object.keys(value).length <= MAX_FIELDS
 }
 
 export function printJson(value: unknown): string {

@@ -1,3 +1,4 @@
+import { isRecord } from '../plain-data'
 import { jsonText } from '../wording/describe-schema'
 import { loadCommand } from './command-record'
 import { parseJsonOrFile } from './flags'
@@ -6,7 +7,6 @@ import {
   type CommandLineResult,
   EXIT,
   isCommandInput,
-  isJsonObject,
   printJson,
   UsageError,
 } from './host'
@@ -35,7 +35,7 @@ export async function execute(
   for (const [index, step] of steps.entries()) {
     const { command, args, sequence: own } = await readStep(step)
     const result = await runCommand(command, fillReferences(args, reports), host, own ?? sequence)
-    const report = reportOf(result, isJsonObject(step) ? step.command : undefined)
+    const report = reportOf(result, isRecord(step) ? step.command : undefined)
     reports.push(report)
     const isRead = command.effect === 'read' || command.effect === 'visual'
     const isLast = index === steps.length - 1
@@ -64,7 +64,7 @@ function reportOf({ exit, text }: CommandLineResult, command: unknown): StepRepo
   if (exit === EXIT.usage) return { ok: false, command, error: text }
   try {
     const report: unknown = JSON.parse(text)
-    if (isJsonObject(report)) return report
+    if (isRecord(report)) return report
   } catch {}
   return { ok: exit === EXIT.ok, command, text }
 }
@@ -92,7 +92,7 @@ function resolveReference(text: string, reports: readonly StepReport[]): unknown
   if (!report) throw new UsageError(`${text}: step ${reports.length + 1} can only use the steps before it.`)
   let value: unknown = report
   for (const key of keys) {
-    const isThere = Array.isArray(value) ? /^\d+$/.test(key) : isJsonObject(value)
+    const isThere = Array.isArray(value) ? /^\d+$/.test(key) : isRecord(value)
     if (!isThere || !Object.hasOwn(value as object, key)) {
       throw new UsageError(`${text}: step ${number}'s receipt has no ${path}.`)
     }

@@ -1,3 +1,4 @@
+import { counted } from '../wording/counted'
 import { openComments } from './comments'
 import { isPlanApproved, tellMissingVersion, versionContent } from './contents'
 import type {
@@ -333,8 +334,4 @@ function sum(parts: readonly PricedPart[]): number {
 /** Rounds up, but not for the trace that a product of decimals lies above a whole number. */
 function wholeCredits(credits: number): number {
   return Math.max(0, Math.ceil(credits - 1e-9))
-}
-
-function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
 }

@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { counted } from './counted'
 import { describeSchema, jsonText, kindOf, listOf, quote, valuesList } from './describe-schema'
 import { nearestText } from './nearest-text'
 import type { Path, SchemaNode } from './schema-tree'
@@ -241,10 +242,6 @@ function boundOf(issue: IssueOf<'too_big' | 'too_small'>): string {
 function sizeOf(value: unknown, origin: string): string | undefined {
   if (typeof value === 'string' && origin === 'string') return counted(value.length, 'character')
   return Array.isArray(value) ? counted(value.length, 'item') : undefined
-}
-
-function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
 }
 
 function tellUnknownFields(

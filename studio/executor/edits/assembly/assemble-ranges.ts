@@ -1,5 +1,6 @@
 import type { RangeAssembly } from '@quobrix/agent-core/operations/placement'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
@@ -53,7 +54,7 @@ export async function assembleRanges(call: CapabilityCall, context: HandlerConte
     const impact = checkPlacementImpact(edit)
     destinationSpans(edit, items, canvas.fps)
     const newTrackIds = new Set(tracksAddedBy(edit, tracks).map(({ id }) => id))
-    const summary = `Assemble ${segments.length} source range${segments.length === 1 ? '' : 's'} at frame ${edit.atFrame}`
+    const summary = `Assemble ${counted(segments.length, 'source range')} at frame ${edit.atFrame}`
     return {
       summary,
       details: [

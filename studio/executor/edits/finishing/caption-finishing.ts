@@ -1,6 +1,7 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionCue, CaptionItem, CaptionWord } from '@/document/records'
 import { editCaptionCue, updateCaptionWords } from '@/text/captions/commands'
@@ -8,7 +9,7 @@ import { applyCueEdit } from '@/text/captions/cue-edits'
 import { isCatalogueFamily } from '@/text/fonts/catalogue'
 import { findClips, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import { captionsSharingCue } from '../caption-operations'
+import { captionsSharingCue, cuesOf } from '../caption-operations'
 import { findCaption } from '../caption-styles'
 import { clipName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -57,7 +58,7 @@ export const CAPTION_FINISHING: FamiliesOf<FinishingOperation> = {
   style_caption_words: {
     check: (operation) => void wordsToStyle(operation),
     describe: ({ itemId, wordIds: { length } }) =>
-      `Style ${length} caption word${length === 1 ? '' : 's'} of ${clipName(itemId)}`,
+      `Style ${counted(length, 'caption word')} of ${clipName(itemId)}`,
     apply(operation) {
       const { caption, words } = wordsToStyle(operation)
       updateCaptionWords(
@@ -112,10 +113,6 @@ function wordsToStyle({ itemId, cueId, wordIds, patch }: StyleWords): {
     )
   if (words.some(isShared)) refuseInvalid('Overlapping caption words need manual styling review.')
   return { caption, words }
-}
-
-function cuesOf({ transcript, cues }: CaptionItem): readonly CaptionCue[] {
-  return transcript?.cues ?? cues
 }
 
 function withoutStamps(cues: readonly CaptionCue[]): CaptionCue[] {

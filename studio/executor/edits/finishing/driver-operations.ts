@@ -1,4 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { nearest } from '@quobrix/agent-core/wording/issues'
 import { checkBehaviour } from '@/animation/drivers/behaviours'
 import {
@@ -87,7 +88,7 @@ export const DRIVER_OPERATIONS: FamiliesOf<FinishingOperation> = {
     describe: ({ itemId, behaviours: { length } }) =>
       length === 0
         ? `Remove the behaviours of ${clipName(itemId)}`
-        : `Give ${clipName(itemId)} ${length} behaviour${length === 1 ? '' : 's'}`,
+        : `Give ${clipName(itemId)} ${counted(length, 'behaviour')}`,
     apply(operation) {
       const { id } = editableClip(operation.itemId)
       KeyframesStore.getState()._replaceBehaviours(id, storedBehaviours(operation))

@@ -1,6 +1,7 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { addEffect, removeEffect, updateEffect } from '@/document/core/item-commands'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -71,7 +72,7 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
   paint_liquify: {
     check: (operation, _, canvas) => void paintedStrokes(stillEffect(operation), operation, canvas),
     describe: ({ itemId, strokes, replace }) =>
-      `${replace ? 'Start the Liquify painting over with' : 'Paint'} ${strokes.length} Liquify brush stroke${strokes.length === 1 ? '' : 's'} on ${clipName(itemId)}`,
+      `${replace ? 'Start the Liquify painting over with' : 'Paint'} ${counted(strokes.length, 'Liquify brush stroke')} on ${clipName(itemId)}`,
     apply(operation, canvas) {
       const { id } = editableClip(operation.itemId)
       const before = stillEffect(operation)

@@ -1,4 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { stateAnimationKeys } from '@/animation/drivers/behaviours'
 import { animatableColorKeys } from '@/animation/properties/animatable-properties'
@@ -30,7 +31,7 @@ export const GROUP_STATE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     check: (operation) => void requestedStates(operation),
     describe: ({ itemId, states, changes = [] }) =>
       states
-        ? `Give ${clipName(itemId)} ${states.length} state${states.length === 1 ? '' : 's'} and ${changes.length} move${changes.length === 1 ? '' : 's'} between them`
+        ? `Give ${clipName(itemId)} ${counted(states.length, 'state')} and ${counted(changes.length, 'move')} between them`
         : `Remove the states of ${clipName(itemId)}`,
     apply: (operation) =>
       updateItem(groupOf(operation.itemId).id, { groupStates: requestedStates(operation) }),

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { InspectFinishingArgs } from '@quobrix/agent-core/tools/finishing'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { diagnoseAnimationGraph } from '@/animation/drivers/dependencies'
 import { easingName } from '@/animation/values/easing'
 import { compositionIndex } from '@/document/compositions/compositions'
@@ -60,7 +61,7 @@ export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolRe
     }
   })
   return {
-    summary: `Finishing state of ${clips.length} clip${clips.length === 1 ? '' : 's'}.`,
+    summary: `Finishing state of ${counted(clips.length, 'clip')}.`,
     data: { clips: inspected, ...(Object.keys(space.blocks).length > 0 && { scene3D: space.summary }) },
   }
 }

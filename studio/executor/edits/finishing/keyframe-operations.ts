@@ -1,5 +1,6 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
 import { formatHexColor, parseHexColor } from '@/base/color'
 import { runHistoryCommand } from '@/document/core/history'
@@ -150,5 +151,5 @@ function storedColor(text: string): string {
 }
 
 function countKeys({ length }: readonly unknown[]): string {
-  return `${length} keyframe${length === 1 ? '' : 's'}`
+  return counted(length, 'keyframe')
 }

@@ -6,6 +6,7 @@ import { textMotionLooks } from '@/animation/presets/text-motion-looks'
 import { clampPresetDuration } from '@/animation/presets/transition-presets'
 import { easingName } from '@/animation/values/easing'
 import type { Size } from '@/base/geometry'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 
@@ -79,8 +80,8 @@ function textPresetTiming(preset: TextPreset, fps: number): object {
   const { durationSeconds, staggerSeconds } = preset.timing
   return {
     basedOn: preset.basedOn,
-    durationFrames: Math.max(1, Math.round(durationSeconds * fps)),
-    staggerFrames: Math.round(staggerSeconds * fps),
+    durationFrames: lengthInFrames(durationSeconds, fps),
+    staggerFrames: secondsToFrames(staggerSeconds, fps),
   }
 }
 

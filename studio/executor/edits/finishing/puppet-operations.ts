@@ -1,4 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { capturePuppetMesh } from '@/animation/puppet/puppet-mesh'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemType, Puppet, TimelineItem } from '@/document/records'
@@ -28,7 +29,7 @@ export const PUPPET_OPERATIONS: FamiliesOf<FinishingOperation> = {
     check: checkPuppet,
     describe: ({ itemId, pins }) =>
       pins?.length
-        ? `Bend ${clipName(itemId)} by ${pins.length} pin${pins.length === 1 ? '' : 's'}`
+        ? `Bend ${clipName(itemId)} by ${counted(pins.length, 'pin')}`
         : `Remove the puppet pins of ${clipName(itemId)}`,
     async prepare(operation, { signal }) {
       const { itemId, pins } = operation

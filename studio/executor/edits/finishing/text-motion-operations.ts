@@ -1,5 +1,6 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { TextAnimator as RequestedAnimator } from '@quobrix/agent-core/operations/text-animators'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { applyTextMotionEffect, removePresetApplications } from '@/animation/presets/apply-presets'
 import { textMotionPresetDefinition } from '@/animation/presets/catalogue'
@@ -57,7 +58,7 @@ export const TEXT_MOTION_OPERATIONS: FamiliesOf<FinishingOperation> = {
     describe: ({ itemId, animators: { length } }) =>
       length === 0
         ? `Remove the text animators of ${clipName(itemId)}`
-        : `Animate ${clipName(itemId)} with ${length} text animator${length === 1 ? '' : 's'}`,
+        : `Animate ${clipName(itemId)} with ${counted(length, 'text animator')}`,
     apply({ itemId, animators, perspective }) {
       const [title] = titles([itemId], 'Text animators target')
       setTextAnimators(title!.id, storedAnimators(title!, animators))

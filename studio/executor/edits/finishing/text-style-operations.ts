@@ -1,4 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TextItem } from '@/document/records'
@@ -35,7 +36,7 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
   style_text: {
     check: ({ itemId, ranges }) => void styledSpans(textLayers([itemId])[0]!, ranges),
     describe: ({ itemId, ranges: { length } }) =>
-      `Style ${length} range${length === 1 ? '' : 's'} of letters in ${clipName(itemId)}`,
+      `Style ${counted(length, 'range')} of letters in ${clipName(itemId)}`,
     apply({ itemId, ranges }) {
       const [text] = textLayers([itemId])
       updateItem(text!.id, { textSpans: styledSpans(text!, ranges), spanLayout: 'inline' })

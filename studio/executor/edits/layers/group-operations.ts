@@ -1,5 +1,7 @@
 import type { GroupStyle as RequestedStyle } from '@quobrix/agent-core/fields'
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { dependsThroughParentsOrLinks } from '@/animation/drivers/dependencies'
 import { isGroupController } from '@/document/core/item-rules'
 import { normalizeGroupStyle } from '@/document/load/feature-fields'
@@ -37,7 +39,7 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
   ungroup: {
     check: ({ itemIds }) => void groupsOf(itemIds),
     describe: ({ itemIds: { length } }) =>
-      `Ungroup ${length} group${length === 1 ? '' : 's'}, keeping their layers in place`,
+      `Ungroup ${counted(length, 'group')}, keeping their layers in place`,
     apply({ itemIds }, canvas) {
       const groups = groupsOf(itemIds)
       const groupItemIds = groups.map(({ id }) => id)
@@ -106,7 +108,7 @@ function mergedStyle(current: GroupStyle = {}, requested: RequestedStyle = {}): 
   const { cornerRadius, layout, ...fields } = requested
   return normalizeGroupStyle({
     ...current,
-    ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)),
+    ...withoutGaps(fields),
     ...(cornerRadius !== undefined && { cornerRadii: cornerRadius }),
     ...(layout !== undefined && { layout }),
   })

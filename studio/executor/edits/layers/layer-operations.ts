@@ -1,6 +1,7 @@
 import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
 import type { LayerMask } from '@quobrix/agent-core/fields'
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { newId } from '@/base/ids'
 import { enclosingGroup, isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -202,5 +203,5 @@ function idsOf(itemIds: readonly string[]): string[] {
 }
 
 export function countLayers({ length }: readonly string[]): string {
-  return `${length} layer${length === 1 ? '' : 's'}`
+  return counted(length, 'layer')
 }

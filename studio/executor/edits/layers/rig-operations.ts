@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
 import {
@@ -63,10 +64,9 @@ function checkRig({ itemId, follow, ik }: SetRig): void {
   const parents = parentsAbove(layer)
   const root = parents[ik.bones - 1]
   if (!root) {
-    const count = parents.length
-    const ending = count === 1 ? '' : 's'
+    const { length } = parents
     refuseInvalid(
-      `${itemId} has ${count} parent${ending} above it, so IK can turn at most ${count} bone${ending}. Parent its bones with set_parent first.`,
+      `${itemId} has ${counted(length, 'parent')} above it, so IK can turn at most ${counted(length, 'bone')}. Parent its bones with set_parent first.`,
     )
   }
   const reason = rigIkRefusal(root.id, layer.id, target.id)

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { OccludeLayersArgs, PlaceBehindSubjectArgs } from '@quobrix/agent-core/tools/mattes'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,7 +12,6 @@ import { setLayerOcclusion, setSubjectMatte, subjectMatteRefusal } from '@/editi
 import { findClips } from '../../core/edit-transaction'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
-import { countOf } from '../../review/wording'
 import { visualClips } from '../edit-targets'
 import { checkMatteClip, type MatteEdit, planMatteEdit } from './matted-clips'
 
@@ -35,7 +35,7 @@ export async function placeBehindSubject(
     const layers = visualClips(itemIds)
     if (subjectId === null) {
       return {
-        summary: `Bring ${countOf(layers.length, 'layer')} out from behind their subject`,
+        summary: `Bring ${counted(layers.length, 'layer')} out from behind their subject`,
         details: ['The layers draw whole, in front of the subject.'],
         apply: () => setLayerOcclusion(idsOf(layers)),
       }
@@ -43,7 +43,7 @@ export async function placeBehindSubject(
     const subject = checkMatteClip(findClips([subjectId])[0]!)
     if (layers.includes(subject)) refuseInvalid('A clip cannot sit behind its own subject.')
     return withMattes([subject], {
-      summary: `Place ${countOf(layers.length, 'layer')} behind the subject of ${subjectId}`,
+      summary: `Place ${counted(layers.length, 'layer')} behind the subject of ${subjectId}`,
       details: [
         'Each layer shows only where the subject is not. Keep the layers above the clip on the timeline.',
         UNTIL_READY,
@@ -94,7 +94,7 @@ function occlusionWording(
   occlusion: Occlusion | undefined,
   count: number,
 ): Pick<MatteEdit, 'summary' | 'details'> {
-  const layers = countOf(count, 'layer')
+  const layers = counted(count, 'layer')
   if (!occlusion || occlusion.mode === 'front') {
     return {
       summary: `Bring ${layers} in front of their subject`,
@@ -145,7 +145,7 @@ function withMattes(sources: readonly TimelineItem[], edit: MatteEdit): MatteEdi
   if (bare.length === 0) return edit
   return {
     summary: edit.summary,
-    details: [...edit.details, `${countOf(bare.length, 'clip')} without a matte: a person matte is added.`],
+    details: [...edit.details, `${counted(bare.length, 'clip')} without a matte: a person matte is added.`],
     apply() {
       setSubjectMatte(idsOf(bare), { kind: 'person' })
       edit.apply()

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadMatteCandidatesArgs, ReadMatteStatusArgs } from '@quobrix/agent-core/tools/mattes'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { toThousandths } from '@/base/rounding'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,7 +12,6 @@ import { findClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { executorPorts } from '../../core/ports'
 import type { HandlerContext, ToolResult } from '../../records'
-import { countOf } from '../../review/wording'
 import { refusingFailures } from '../../tracking/tracking-jobs'
 import { checkMatteClip, pickedSourceSeconds } from './matted-clips'
 
@@ -24,7 +24,7 @@ export async function readMatteStatus({ args, scope }: CapabilityCall): Promise<
   }
   const told = await Promise.all(clips.map((clip) => describeMatte(clip, items, scope.projectId)))
   const ready = told.filter((clip) => 'state' in clip && clip.state === 'ready').length
-  return { summary: `${ready} of ${countOf(told.length, 'matte')} ready.`, data: { clips: told } }
+  return { summary: `${ready} of ${counted(told.length, 'matte')} ready.`, data: { clips: told } }
 }
 
 /** What the model offers for a click; the clip stays as it is. */
@@ -48,7 +48,7 @@ export async function readMatteCandidates(
   return {
     summary:
       candidates.length > 0
-        ? `${countOf(candidates.length, 'mask')} at ${x.toFixed(2)}, ${y.toFixed(2)}; apply one with matte refine --candidate.`
+        ? `${counted(candidates.length, 'mask')} at ${x.toFixed(2)}, ${y.toFixed(2)}; apply one with matte refine --candidate.`
         : 'Nothing stands out at that point.',
     data: { itemId: clip.id, atSource, candidates },
   }

@@ -6,6 +6,7 @@ import type {
   RefineMatteArgs,
   RemoveMatteArgs,
 } from '@quobrix/agent-core/tools/mattes'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { toThousandths } from '@/base/rounding'
 import type { SubjectMatte, TimelineItem } from '@/document/records'
@@ -13,7 +14,6 @@ import { idsOf } from '@/editing/clips/item-ids'
 import { setSubjectMatte } from '@/editing/clips/subject-matte'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
-import { countOf } from '../../review/wording'
 import { matteClips, pickedBox, pickedSourceSeconds, planMatteEdit } from './matted-clips'
 
 const MAX_LISTED_NAME = 80
@@ -28,7 +28,7 @@ export async function mattePerson(
   return planMatteEdit(callId, context, () => {
     const clips = matteClips(itemIds)
     return {
-      summary: `${cutOut ? 'Cut out' : 'Matte'} the people in ${countOf(clips.length, 'clip')}`,
+      summary: `${cutOut ? 'Cut out' : 'Matte'} the people in ${counted(clips.length, 'clip')}`,
       details: [
         ...clips.map(listedName),
         cutOut
@@ -95,7 +95,7 @@ export async function refineMatte(
           ? `Refine the object matte of ${nameOf(clip!)}`
           : `Matte candidate ${matte.candidate} at ${placeOf(x, y)} of ${nameOf(clip!)}`,
       details: [
-        `${countOf(strokeCount, 'brush stroke')} on the frame at ${toThousandths(matte.at!)}s of the source.`,
+        `${counted(strokeCount, 'brush stroke')} on the frame at ${toThousandths(matte.at!)}s of the source.`,
         'SAM 2.1 follows the corrected mask through the clip again on this device.',
       ],
       apply: () => setSubjectMatte([clip!.id], matte),
@@ -111,7 +111,7 @@ export async function removeMatte(
   return planMatteEdit(callId, context, () => {
     const clips = matteClips(itemIds)
     return {
-      summary: `Take the matte off ${countOf(clips.length, 'clip')}`,
+      summary: `Take the matte off ${counted(clips.length, 'clip')}`,
       details: [
         ...clips.map(listedName),
         'The whole shot is drawn again, and layers placed behind its subject come out from behind it.',

@@ -1,10 +1,11 @@
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import type { Canvas, Transition } from '@/document/records'
 import { labelFromName } from '@/document/values/custom-shader'
 import {
   addShaderLayer,
   applyShader,
   duplicateShader,
+  findTransition,
   registerShader,
   removeShader,
   setShaderValues,
@@ -37,7 +38,7 @@ export function describeStep(step: ShaderStep, work: ShaderWork): string {
       return `Change the shader “${step.definition.name}”.`
     case 'apply': {
       const { length } = step.itemIds
-      return `Apply “${shaderName(work, step.shaderId)}” to ${length} layer${length === 1 ? '' : 's'}.`
+      return `Apply “${shaderName(work, step.shaderId)}” to ${counted(length, 'layer')}.`
     }
     case 'add_layer':
       return `Add a “${shaderName(work, step.shaderId)}” shader layer.`
@@ -131,8 +132,4 @@ function joins(
   { leftClipId, rightClipId }: Pick<Transition, 'leftClipId' | 'rightClipId'>,
 ): boolean {
   return transition.leftClipId === leftClipId && transition.rightClipId === rightClipId
-}
-
-function findTransition(isWanted: (transition: Transition) => boolean): Transition | undefined {
-  return TransitionsStore.getState().transitions.find(isWanted)
 }

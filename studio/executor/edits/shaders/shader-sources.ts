@@ -1,4 +1,5 @@
 import type { ShaderOperation } from '@quobrix/agent-core/operations/shaders'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import { patchRecord } from '@/document/core/patch-record'
 import type { CustomShaderDefinition, ShaderControl, ShaderPass } from '@/document/records'
@@ -51,7 +52,7 @@ export function changedShader(
   }
   if (shader.form === 'module') checkImportedUpdate(shader, { edits, passes, ...fields })
   const next = patchRecord<CustomShaderDefinition>(shader, {
-    ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)),
+    ...withoutGaps(fields),
     ...(passes !== undefined && { passes: passes ? storedPasses(passes) : undefined }),
     source: editedSource(fields.source ?? shader.source, edits),
   })

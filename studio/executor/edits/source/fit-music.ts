@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { addMarker } from '@/document/core/marker-commands'
@@ -103,7 +104,7 @@ export async function fitMusic(
 
 function framesToPictureEnd(atFrame: number, { duration }: MediaMetadata, canvas: Canvas): number {
   const end = pictureEndFrame(canvas)
-  if (end === undefined) return Math.max(1, Math.round(duration * canvas.fps))
+  if (end === undefined) return lengthInFrames(duration, canvas.fps)
   if (end > atFrame) return end - atFrame
   return refuseInvalid(
     `The picture ends at frame ${end}. Start the music earlier, or give durationFrames. Nothing was placed.`,
@@ -157,6 +158,6 @@ function markMusic(
 }
 
 function framesOf(times: readonly number[], atFrame: number, durationFrames: number, fps: number): number[] {
-  const frames = times.map((time) => Math.round(time * fps)).filter((frame) => frame < durationFrames)
+  const frames = times.map((time) => secondsToFrames(time, fps)).filter((frame) => frame < durationFrames)
   return [...new Set(frames)].map((frame) => atFrame + frame)
 }

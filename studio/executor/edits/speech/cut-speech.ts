@@ -1,6 +1,7 @@
 import type { TranscriptClip } from '@quobrix/agent-core/operations/transcripts'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -37,7 +38,7 @@ export function cutTranscript(call: CapabilityCall, context: HandlerContext): Pr
   return planSpeechEdit(call, context, targets, {
     plan: (lease, entries, { spans }) => cutSpansPlan(lease, entries, spans, mode),
     summarize: ({ matched }) =>
-      `${mode === 'delete' ? 'Delete' : 'Keep only'} ${matched} spoken passage${matched === 1 ? '' : 's'}`,
+      `${mode === 'delete' ? 'Delete' : 'Keep only'} ${counted(matched, 'spoken passage')}`,
     nothing: 'The named words fill the whole window. No clips changed.',
   })
 }
@@ -46,7 +47,7 @@ export function removeFillers(call: CapabilityCall, context: HandlerContext): Pr
   const { targets, preset } = call.args as RemoveFillersArgs
   return planSpeechEdit(call, context, targets, {
     plan: (lease, entries) => fillerCandidatesPlan(lease, entries, preset),
-    summarize: ({ matched }) => `Remove ${matched} filler${matched === 1 ? '' : 's'}`,
+    summarize: ({ matched }) => `Remove ${counted(matched, 'filler')}`,
     nothing: 'No filler word can be removed from these clips. No clips changed.',
   })
 }

@@ -1,3 +1,4 @@
+import { toHundredths } from '@/base/rounding'
 import type { SourceRange } from '@/storage/records'
 
 /** Seconds, and what is said then. */
@@ -29,9 +30,5 @@ export function buildTranscriptLines(
       length >= MOST_WORDS ||
       line.end - line.start >= LONGEST_SECONDS
   }
-  return lines.map(({ start, end, words }) => [hundredths(start), hundredths(end), words.join(' ')])
-}
-
-function hundredths(seconds: number): number {
-  return Math.round(seconds * 100) / 100
+  return lines.map(({ start, end, words }) => [toHundredths(start), toHundredths(end), words.join(' ')])
 }

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { SplitVoiceoverArgs } from '@quobrix/agent-core/tools/speech'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -19,7 +20,6 @@ import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
-import { countOf } from '../../review/wording'
 import { clipName } from '../edit-targets'
 
 interface VoiceCuts {
@@ -63,7 +63,7 @@ export async function splitVoiceover(
     .filter(({ isUntranscribed }) => isUntranscribed)
     .map(({ clip }) => `${clipName(clip.id)} has no transcript, so it is cut at its pauses.`)
   const cutting = cuts.filter(({ frames }) => frames.length > 0)
-  const summary = `Split ${countOf(cutting.length, 'voice clip')} into ${count + cutting.length} pieces`
+  const summary = `Split ${counted(cutting.length, 'voice clip')} into ${count + cutting.length} pieces`
   return {
     summary,
     details: [

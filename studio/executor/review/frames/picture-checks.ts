@@ -1,8 +1,10 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { FrameSpan } from '../../perception/layer-motion'
 import type { ReviewFinding } from '../../records'
 import { isShortForm, stillLimits } from '../motion/timing-problems'
-import { countOf, tellTime } from '../wording'
+import { tellTime } from '../wording'
 import type { FrameMeasure } from './frame-measures'
 
 export interface StillContext {
@@ -75,14 +77,14 @@ function emptyRunFinding(first: number, last: number, look: string, lastFrame: n
   const length = last - first + 1
   const place = { frame: first, ...(length > 1 && { toFrame: last }) }
   if (last >= lastFrame && look === 'black') {
-    const message = `the video ends on ${countOf(length, 'frame')} of black: something runs past the picture (often a sound), or the last beat ends early`
+    const message = `the video ends on ${counted(length, 'frame')} of black: something runs past the picture (often a sound), or the last beat ends early`
     return { category: 'technical', code: 'black_end', severity: 'fail', message, ...place }
   }
   if (first === 0) {
     const message = `the video opens on ${look} until frame ${last + 1}: frame 0 is the poster, so show the hook on it`
     return { category: 'pacing', code: 'empty_first_frame', severity: 'fail', message, ...place }
   }
-  const message = `${countOf(length, 'frame')} of ${look} with nothing on it between beats: overlap the next entrance with the exit, or use a transition`
+  const message = `${counted(length, 'frame')} of ${look} with nothing on it between beats: overlap the next entrance with the exit, or use a transition`
   const severity = length >= EMPTY_FRAMES_FAIL ? 'fail' : 'warn'
   return { category: 'pacing', code: 'empty_frames', severity, message, ...place }
 }
@@ -114,14 +116,14 @@ export function flashFindings(measures: readonly FrameMeasure[], fps: number): R
 export function greyCrossfadeFindings(measures: readonly FrameMeasure[], fps: number): ReviewFinding[] {
   const findings: ReviewFinding[] = []
   for (let first = 0; first < measures.length - 2; first++) {
-    const last = endOfFade(measures, first, Math.round(CROSSFADE_SECONDS * fps))
+    const last = endOfFade(measures, first, secondsToFrames(CROSSFADE_SECONDS, fps))
     const [start, end] = [measures[first]!, measures[last]!]
     const isFlat = Math.min(start.spread, end.spread) < FLAT_SPREAD
     if (last - first < 2 || isFlat || Math.abs(start.luma - end.luma) < CROSSFADE_LUMA_DELTA) continue
     const middle = measures[Math.round((first + last) / 2)]!
     if (middle.spread <= GREY_DIP * Math.min(start.spread, end.spread)) {
       const way = start.luma > end.luma ? 'light to dark' : 'dark to light'
-      const frames = countOf(end.frame - start.frame, 'frame')
+      const frames = counted(end.frame - start.frame, 'frame')
       const message = `the whole picture crossfades from ${way} in ${frames}, through a muddy mid-grey: use a push or a wipe, or cut on the beat`
       const place = { frame: start.frame, toFrame: end.frame }
       findings.push({ category: 'colour', code: 'grey_crossfade', severity: 'warn', message, ...place })

@@ -1,8 +1,9 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { SOUND_ROLES } from '../../media/sound-roles'
 import type { ReviewFinding } from '../../records'
-import { countOf } from '../wording'
 import type { MixReport } from './mix-report'
 import type { EffectRecord } from './placed-effects'
 
@@ -71,9 +72,9 @@ export function mixSummary(report: MixReport, findings: readonly ReviewFinding[]
   const aim = target
     ? `target ${target.integratedLufs} LUFS / ${target.truePeakDbtp} dBTP (master ${sign}${tell(masterGainDb)} dB)`
     : 'no loudness target'
-  const checks = count('fail') > 0 ? countOf(count('fail'), 'failing check') : 'every check passes'
-  const warnings = count('warn') > 0 ? `, ${countOf(count('warn'), 'warning')}` : ''
-  const faults = `${countOf(report.dropouts.length, 'drop-out')}, ${countOf(report.discontinuityCount, 'click')}`
+  const checks = count('fail') > 0 ? counted(count('fail'), 'failing check') : 'every check passes'
+  const warnings = count('warn') > 0 ? `, ${counted(count('warn'), 'warning')}` : ''
+  const faults = `${counted(report.dropouts.length, 'drop-out')}, ${counted(report.discontinuityCount, 'click')}`
   return `Mix ${tell(integratedLufs)} LUFS, LRA ${tell(loudnessRangeLu)} LU, true peak ${tell(truePeakDbtp)} dBTP, ${aim}; ${faults}; ${checks}${warnings}.`
 }
 
@@ -84,7 +85,7 @@ function faultFindings({
   rangeStartSeconds,
   fps,
 }: MixReport): ReviewFinding[] {
-  const frameOf = (seconds: number) => Math.round((rangeStartSeconds + seconds) * fps)
+  const frameOf = (seconds: number) => secondsToFrames(rangeStartSeconds + seconds, fps)
   const findings = dropouts.map(({ startSeconds, endSeconds, depthLu }): ReviewFinding => {
     const [from, to] = [startSeconds, endSeconds].map((seconds) => (rangeStartSeconds + seconds).toFixed(2))
     const message = `The music drops ${tell(depthLu)} LU under its level at ${from}–${to} s: close the gap between its clips, or ease the ducking there.`
@@ -100,7 +101,7 @@ function faultFindings({
     .slice(0, 5)
     .map(({ seconds }) => `${(rangeStartSeconds + seconds).toFixed(2)} s`)
   const more = discontinuityCount > times.length ? ', …' : ''
-  const message = `The mix has ${countOf(discontinuityCount, 'click')} (at ${times.join(', ')}${more}): give the clip edges there a 0.02 s audio fade, or cut in a pause.`
+  const message = `The mix has ${counted(discontinuityCount, 'click')} (at ${times.join(', ')}${more}): give the clip edges there a 0.02 s audio fade, or cut in a pause.`
   return [...findings, { ...finding('discontinuity', 'fail', message), frame: frameOf(first.seconds) }]
 }
 
@@ -109,7 +110,7 @@ function effectFindings(effect: EffectRecord, fps: number): ReviewFinding[] {
   const findings: ReviewFinding[] = []
   if (offsetMs !== null && Math.abs(offsetMs) > (HIT_TOLERANCE_FRAMES * 1000) / fps + 1) {
     const late = finding('sfx_off_landing', 'fail', tellLateHit(effect, offsetMs))
-    findings.push({ ...late, itemId, frame: Math.round(hitSeconds * fps) })
+    findings.push({ ...late, itemId, frame: secondsToFrames(hitSeconds, fps) })
   }
   const { label: roleName, lufs } = SOUND_ROLES[role]
   const [low, high] = lufs

@@ -1,6 +1,7 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
-import { countOf, tellTime } from '../wording'
+import { tellTime } from '../wording'
 import { coveredAtExit, hasEdgeMotion } from './edge-motion'
 import { flickerPresetRanges } from './flicker-ranges'
 import { changeBetween, keyPairsOf, motionTracksOf } from './key-moves'
@@ -54,8 +55,8 @@ export function findCutsAndPops(timeline: MotionTimeline): MotionFinding[] {
     if (!count) return []
     appearing.delete(frame)
     vanishing.delete(frame)
-    const left = `${countOf(leaving.length, 'layer')} vanish${leaving.length === 1 ? 'es' : ''}`
-    const entered = `${countOf(count, 'layer')} start${count === 1 ? 's' : ''}`
+    const left = `${counted(leaving.length, 'layer')} vanish${leaving.length === 1 ? 'es' : ''}`
+    const entered = `${counted(count, 'layer')} start${count === 1 ? 's' : ''}`
     const message = `at ${tellTime(frame, view.fps)} ${left} as ${entered}, with no transition or exit: the beats cut into each other. Build the beats with beats() and a transition, or give the leaving layers an exit that overlaps the next entrance.`
     return [{ code: 'hard_cut', message, frame }]
   })
@@ -95,7 +96,7 @@ export function findOpacitySnap(item: TimelineItem, { keyframesOf, view }: Motio
   if (!snap) return []
   const [from, to] = snap
   const frame = item.from + from.frame
-  const message = `opacity goes from ${from.value} to ${to.value} in ${countOf(to.frame - from.frame, 'frame')} at ${tellTime(frame, view.fps)}: it flickers. Fade over 6 frames or more, or move it on with scale or position.`
+  const message = `opacity goes from ${from.value} to ${to.value} in ${counted(to.frame - from.frame, 'frame')} at ${tellTime(frame, view.fps)}: it flickers. Fade over 6 frames or more, or move it on with scale or position.`
   return [{ code: 'opacity_snap', message, itemId: item.id, frame }]
 }
 

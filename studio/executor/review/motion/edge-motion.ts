@@ -63,7 +63,11 @@ function mayHide(item: TimelineItem): boolean {
   return item.type === 'video' || item.type === 'composition' || plainFillOf(item) !== undefined
 }
 
-function hasOwnEdgeMotion(item: TimelineItem, edge: LayerEdge, { keyframesOf }: MotionTimeline): boolean {
+function hasOwnEdgeMotion(
+  item: TimelineItem,
+  edge: LayerEdge,
+  { keyframesOf, view }: MotionTimeline,
+): boolean {
   const isStart = edge === 'start'
   if ((isStart ? item.fadeIn : item.fadeOut) || (isStart ? item.textMotion?.in : item.textMotion?.out))
     return true
@@ -80,7 +84,7 @@ function hasOwnEdgeMotion(item: TimelineItem, edge: LayerEdge, { keyframesOf }: 
       ),
     ) ||
     layered.some(({ keyframes: keys }) => keys.length > 1 && isAtEdge(keys[0]!.frame, keys.at(-1)!.frame)) ||
-    isRevealing(keyframes, isStart ? 0 : last)
+    isRevealing(keyframes, isStart ? 0 : last, view.fps)
   )
 }
 

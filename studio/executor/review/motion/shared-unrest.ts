@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
@@ -35,7 +36,7 @@ export function findDrift(candidates: readonly TimelineItem[], timeline: MotionT
   const drifting = [...creeps].filter(([id]) => !parentsOf(id, itemById).some((parent) => creeps.has(parent)))
   if (drifting.length < 2) return []
   const inTransition = transitionTest(timeline)
-  const limit = Math.round(DRIFT_SECONDS * view.fps)
+  const limit = secondsToFrames(DRIFT_SECONDS, view.fps)
   for (const [first, last] of crowdedSpans(
     drifting.map(([, span]) => span),
     2,
@@ -62,7 +63,7 @@ export function findCrossingMoves(
   const movers = candidates.flatMap((item) => moverOf(item, timeline) ?? [])
   const inTransition = transitionTest(timeline)
   const fast = CROSS_MIN_SPEED * Math.max(view.width, view.height)
-  const needed = Math.max(1, Math.round(CROSS_SECONDS * view.fps))
+  const needed = lengthInFrames(CROSS_SECONDS, view.fps)
   const spans = movers.map(({ span }) => span)
   for (const [first, last] of crowdedSpans(spans, CROSS_MIN_LAYERS)) {
     const involved = movers.filter(({ span: [from, to] }) => from < last && to > first)

@@ -1,4 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { labOf, parseHexColor } from '@/base/color'
 import { itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
@@ -7,7 +8,7 @@ import { plainFillOf } from '../../perception/backdrops'
 import { canvasEdges, overlapArea } from '../../perception/layer-edges'
 import { type FrameSpan, mergeSpans } from '../../perception/layer-motion'
 import type { ReviewTimeline } from '../../records'
-import { countOf, tellTime } from '../wording'
+import { tellTime } from '../wording'
 import { timelineMotionWindows } from './activity'
 import { isBackground, layerBoxAt, nestedPace, nestedView, readMotionTimeline } from './motion-timeline'
 import { visibleSpans } from './opacity'
@@ -64,7 +65,7 @@ function findEmptyStretches({ view, endFrame }: MotionTimeline): MotionFinding[]
   return gapsBetween(contentSpans(view), endFrame)
     .filter(([start, end]) => end - start >= BACKGROUND_FRAMES_MIN)
     .map(([frame, end]) => {
-      const message = `${countOf(end - frame, 'frame')} from ${tellTime(frame, view.fps)} show only the background. Start the next element during the transition, or open on it, so no frame is empty.`
+      const message = `${counted(end - frame, 'frame')} from ${tellTime(frame, view.fps)} show only the background. Start the next element during the transition, or open on it, so no frame is empty.`
       return { code: 'background_only', message, frame }
     })
 }
@@ -107,7 +108,7 @@ function flashOf(item: TimelineItem, { view, endFrame, keyframesOf }: MotionTime
   const spans = visibleSpans(item, keyframesOf(item.id), undefined, FLASH_OPACITY)
   const seen = spans.reduce((frames, [start, end]) => frames + end - start, 0)
   if (seen === 0 || seen > FLASH_SECONDS_MAX * view.fps) return []
-  const message = `a light full-frame layer flashes for ${countOf(seen, 'frame')} at ${tellTime(from, view.fps)}: it washes the picture out and strobes. Hand the beats over with a transition (beats()) instead.`
+  const message = `a light full-frame layer flashes for ${counted(seen, 'frame')} at ${tellTime(from, view.fps)}: it washes the picture out and strobes. Hand the beats over with a transition (beats()) instead.`
   return [{ code: 'flash', message, itemId: item.id, frame: from }]
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import type { ShaderControl, ShaderInput } from '@/document/records'
 import { FAINTEST_IMPORTED_ALPHA } from '../uniform-block'
 import { pickControlName } from './control-names'
@@ -121,8 +122,4 @@ function upright(point: string): string {
 
 function glslPair([x = 0, y = 0]: readonly number[]): string {
   return `vec2(${x}, ${y})`
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

@@ -1,6 +1,7 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { type JsonLimits, parseBoundedJson } from '@/assets/bounded-reading'
 import { formatHexColor } from '@/base/color'
-import { type Fields, isNumber, isRecord } from '@/document/values/stored-fields'
+import { type Fields, isNumber } from '@/document/values/stored-fields'
 import { declarationQualifier } from './glsl-source'
 import { checkImportedCode, importIssue, unsupported } from './import-issues'
 import { ImportedControls, type ImportedRange } from './imported-controls'

@@ -1,5 +1,5 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { type JsonLimits, parseBoundedJson } from '@/assets/bounded-reading'
-import { isRecord } from '@/document/values/stored-fields'
 import { declarationQualifier, declaredTypeAndNames, statementText } from './glsl-source'
 import { checkImportedCode, importIssue, unsupported } from './import-issues'
 import { ImportedControls } from './imported-controls'

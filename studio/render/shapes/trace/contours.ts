@@ -1,4 +1,4 @@
-import { distanceToSegment, type Point } from '@/base/geometry'
+import { distanceBetween, distanceToSegment, type Point } from '@/base/geometry'
 import { thinPath } from '@/base/thinned-path'
 import type { FractionPair, PathVertex, ShapePath } from '@/document/records'
 
@@ -95,7 +95,7 @@ export function simplifyContour(
   const at = (index: number) => contour[index % count]!
   let opposite = 0
   for (let index = 1; index < count; index++) {
-    if (apart(at(0), at(index)) > apart(at(0), at(opposite))) opposite = index
+    if (distanceBetween(at(0), at(index)) > distanceBetween(at(0), at(opposite))) opposite = index
   }
   const halves = [
     [0, opposite],
@@ -135,7 +135,7 @@ function alignCorners(
     const isBetweenStraight = before?.isStraight && after?.isStraight && turn > LEAST_CORNER_DEGREES
     const isCorner = turn > cornerDegrees || isBetweenStraight === true
     const meeting = isCorner && before && after ? meetingPoint(...before.line, ...after.line) : null
-    return { ...(meeting && apart(meeting, point) <= FURTHEST_CORNER ? meeting : point), isCorner }
+    return { ...(meeting && distanceBetween(meeting, point) <= FURTHEST_CORNER ? meeting : point), isCorner }
   })
 }
 
@@ -172,8 +172,8 @@ export function smoothContour(points: readonly ContourPoint[]): ShapePath {
   const vertices = points.map((point, at): PathVertex => {
     const before = points.at(at - 1)!
     const after = points[(at + 1) % points.length]!
-    const [arriving, leaving] = [apart(before, point), apart(point, after)]
-    const through = apart(before, after)
+    const [arriving, leaving] = [distanceBetween(before, point), distanceBetween(point, after)]
+    const through = distanceBetween(before, after)
     const position: FractionPair = [point.x, point.y]
     if (point.isCorner || through === 0) return { position, inHandle: [0, 0], outHandle: [0, 0] }
     const along = { x: (after.x - before.x) / through, y: (after.y - before.y) / through }
@@ -194,9 +194,12 @@ function sharpenCorners(points: readonly ContourPoint[]): ContourPoint[] {
   for (let at = 0; at < count; at++) {
     const [before, from, to, after] = [-1, 0, 1, 2].map((step) => points[(at + step + count) % count]!)
     const isCut =
-      count > 3 && apart(from!, to!) <= CUT_CORNER && apart(before!, from!) > 2 && apart(to!, after!) > 2
+      count > 3 &&
+      distanceBetween(from!, to!) <= CUT_CORNER &&
+      distanceBetween(before!, from!) > 2 &&
+      distanceBetween(to!, after!) > 2
     const corner = isCut ? meetingPoint(before!, from!, to!, after!) : null
-    if (!corner || apart(corner, from!) > 1 || apart(corner, to!) > 1) {
+    if (!corner || distanceBetween(corner, from!) > 1 || distanceBetween(corner, to!) > 1) {
       sharp.push(from!)
       continue
     }
@@ -223,8 +226,4 @@ function angleBetween(before: Point, point: Point, after: Point): number {
     Math.atan2(after.y - point.y, after.x - point.x) - Math.atan2(point.y - before.y, point.x - before.x)
   const degrees = Math.abs((turn * 180) / Math.PI) % 360
   return degrees > 180 ? 360 - degrees : degrees
-}
-
-function apart(a: Point, b: Point): number {
-  return Math.hypot(b.x - a.x, b.y - a.y)
 }

@@ -1,5 +1,6 @@
 import type { ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { createStore } from '@/base/store'
+import { keepValue, storedList } from '@/base/stored-value'
 
 const STORAGE_KEY = 'quobrix-favorite-models'
 
@@ -11,28 +12,15 @@ interface FavoriteModels {
 
 /** The models that stand first on this device. */
 export const FavoriteModelsStore = createStore<FavoriteModels>((set, get) => ({
-  keys: readKeys(),
+  keys: storedList(STORAGE_KEY, (key) => (typeof key === 'string' ? key : null)) ?? [],
   toggle(key) {
     const { keys } = get()
     const next = keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]
     set({ keys: next })
-    try {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify(next))
-    } catch {
-      // A full or blocked storage keeps the choice for this page only.
-    }
+    keepValue(STORAGE_KEY, next)
   },
 }))
 
 export function favoriteKey(providerId: ProviderId, modelId: string): string {
   return `${providerId} ${modelId}`
-}
-
-function readKeys(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : []
-  } catch {
-    return []
-  }
 }

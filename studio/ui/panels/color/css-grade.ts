@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { clamp } from '@/base/clamp'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, EffectValues } from '@/document/records'
 import { CURVE_CHANNELS, curveShadowHighlightPoints } from '@/document/values/color-curves'
@@ -164,8 +165,4 @@ function overlayStyle({ overlays }: FilterState): CSSProperties | undefined {
     return `linear-gradient(${wash}, ${wash})`
   })
   return { backgroundImage: washes.join(', ') }
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }

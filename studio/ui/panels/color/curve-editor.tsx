@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { toThousandths } from '@/base/rounding'
 import { cleanColorCurvePoints, evaluateColorCurve } from '@/document/values/color-curves'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -125,11 +126,7 @@ function movePoint(points: readonly Point[], at: number, { x, y }: Point): Point
   const after = points[at + 1]
   const place =
     before && after ? Math.min(after.x - SMALLEST_GAP, Math.max(before.x + SMALLEST_GAP, x)) : points[at]!.x
-  return points.with(at, { x: roundPlace(place), y: roundPlace(Math.min(1, Math.max(0, y))) })
-}
-
-function roundPlace(value: number): number {
-  return Math.round(value * 1000) / 1000
+  return points.with(at, { x: toThousandths(place), y: toThousandths(Math.min(1, Math.max(0, y))) })
 }
 
 function traceOf(points: readonly Point[]): string {

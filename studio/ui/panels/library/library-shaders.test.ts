@@ -46,7 +46,7 @@ test('a shader that draws by itself gets a selected layer, in one step', () => {
 })
 
 test('a transition shader comes and goes with its transition', () => {
-  const place = planTransitionAtCut(item('a'), item('b'), [])!
+  const place = planTransitionAtCut(item('a'), item('b'), [], 30)!
   const id = setLibraryTransition(first('transition'), place)
   expect(SelectionStore.getState().selectedTransitionId).toBe(id)
   expect(TransitionsStore.getState().transitions[0]).toMatchObject({ id, presentation: 'shader' })

@@ -30,7 +30,7 @@ export function addLaneKeyframe(itemId: string, property: string, timelineFrame:
   const lane = findKeyframeLane(container, property)
   const base = baseValueOf(item, property, canvas) as PropertyValue | undefined
   const interpolation = container?.properties.find((entry) => entry.property === property)?.colorInterpolation
-  const value = valueAtFrame(property, lane?.keyframes ?? [], frame, base ?? 0, interpolation, canvas.fps)
+  const value = valueAtFrame(property, lane?.keyframes ?? [], frame, base ?? 0, canvas.fps, interpolation)
   if (lane?.kind === 'discrete') setDiscreteKeyframes([{ itemId, property, frame, value }])
   else addKeyframe(itemId, property, frame, value as number | string)
 }

@@ -1,7 +1,7 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import type { EffectEntry } from '@/document/records'
 import { isValidEffectEntry } from '@/document/values/effect-entries'
-import { isRecord } from '@/document/values/stored-fields'
 import { EFFECT_PRESETS_PATH } from '@/storage/workspace/paths'
 import { createPresetStore, findNamed } from '@/storage/workspace/preset-store'
 

@@ -1,8 +1,9 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { normalizeTransition } from '@/document/core/transition-rules'
 import type { Transition, TransitionSettings } from '@/document/records'
-import { isRecord } from '@/document/values/stored-fields'
 import { TRANSITION_PRESETS_PATH } from '@/storage/workspace/paths'
 import { createPresetStore, findNamed } from '@/storage/workspace/preset-store'
 
@@ -36,7 +37,7 @@ export function transitionPresetSettings(
   { name, seconds, look }: TransitionPreset,
   fps: number,
 ): TransitionSettings {
-  const durationInFrames = Math.max(1, Math.round(seconds * fps))
+  const durationInFrames = lengthInFrames(seconds, fps)
   return { ...look, durationInFrames, presetId: undefined, presetName: name }
 }
 

@@ -1,5 +1,6 @@
 import { LoaderCircle, TextCursorInput } from 'lucide'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { keepText, storedChoice } from '@/base/stored-value'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
@@ -32,7 +33,7 @@ import { Slider } from '@/ui/kit/slider'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { languageNames } from '@/ui/shell/home/spoken-languages'
-import { keepChoice, readChoice, useStoredChoice } from '@/ui/shell/home/stored-choice'
+import { useStoredChoice } from '@/ui/shell/home/stored-choice'
 import { addSpeech } from './add-speech'
 import { type DeviceVoice, furtherVoices, learnVoice, standardVoices } from './device-voices'
 import { Choice } from './dialog-choice'
@@ -276,14 +277,14 @@ function useVoices() {
   useEffect(() => void addVoices(), [addVoices])
   const chooseVoice = (next: string) => {
     setKey(next)
-    keepChoice(VOICE_KEY, next)
+    keepText(VOICE_KEY, next)
   }
   return { voices, voice: voices.find((voice) => voice.key === key)!, chooseVoice, addVoices }
 }
 
 function storedVoice(voices: readonly DeviceVoice[], standard: string): string {
   const keys = voices.map(({ key }) => key)
-  return readChoice(VOICE_KEY, keys, standard)
+  return storedChoice(VOICE_KEY, keys, standard)
 }
 
 interface WorkOptions {

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
@@ -75,7 +76,7 @@ function DurationRow({ transition, edit }: RowProps) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const label = translate('editor.motionGenerator.duration')
-  const patchOf = (seconds: number) => ({ durationInFrames: Math.max(1, Math.round(seconds * fps)) })
+  const patchOf = (seconds: number) => ({ durationInFrames: lengthInFrames(seconds, fps) })
   return (
     <PropertyRow label={label}>
       <NumberField

@@ -10,6 +10,7 @@ afterEach(() => vi.unstubAllGlobals())
 function stubPage(innerHeight: number): Map<string, string> {
   const items = new Map<string, string>()
   vi.stubGlobal('innerHeight', innerHeight)
+  vi.stubGlobal('window', globalThis)
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, value: string) => items.set(key, value),

@@ -1,3 +1,4 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { findHotkeyCommand, HOTKEY_COMMANDS, type HotkeyCommand, normalizeBinding } from '@/base/hotkeys'
 
 export interface HotkeyImport {
@@ -85,8 +86,4 @@ function collectBindings(entries: readonly PresetBinding[], sourceVersion: numbe
 
 function normalizeLabel(label: string): string {
   return label.trim().replace(/\s+/g, ' ').toLowerCase()
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

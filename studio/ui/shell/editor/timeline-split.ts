@@ -1,3 +1,4 @@
+import { keepValue, storedValue } from '@/base/stored-value'
 import { EditorLayoutMetrics } from './layout-metrics'
 
 /** Percent of the height below the title bar. */
@@ -48,22 +49,13 @@ export function readStoredTimelineSize(): number {
 
 export function storeTimelineSize(size: number): void {
   const key = layoutKey(timelineSplitLimits(innerHeight))
-  try {
-    localStorage.setItem(
-      GROUP_ID,
-      JSON.stringify({ ...readLayouts(), [key]: { layout: [100 - size, size] } }),
-    )
-  } catch {
-    // The split then lasts as long as the page.
-  }
+  keepValue(GROUP_ID, { ...readLayouts(), [key]: { layout: [100 - size, size] } })
 }
 
-function readLayouts(): Partial<Record<string, { layout?: unknown[] } | null>> {
-  try {
-    return JSON.parse(localStorage.getItem(GROUP_ID) ?? 'null') ?? {}
-  } catch {
-    return {}
-  }
+type StoredLayouts = Partial<Record<string, { layout?: unknown[] } | null>>
+
+function readLayouts(): StoredLayouts {
+  return storedValue(GROUP_ID, (stored) => stored as StoredLayouts, {})
 }
 
 /** Stored layouts are found by the exact texts of both parts' limits. */

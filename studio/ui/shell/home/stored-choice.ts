@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { keepText, storedChoice } from '@/base/stored-value'
 
 /** A choice that the page remembers; a stored value that is no longer offered counts as none. */
 export function useStoredChoice<Value extends string>(
@@ -6,30 +7,10 @@ export function useStoredChoice<Value extends string>(
   choices: readonly Value[],
   standard: Value,
 ): [Value, (value: Value) => void] {
-  const [value, setValue] = useState(() => readChoice(key, choices, standard))
+  const [value, setValue] = useState(() => storedChoice(key, choices, standard))
   const choose = (next: Value) => {
     setValue(next)
-    keepChoice(key, next)
+    keepText(key, next)
   }
   return [value, choose]
-}
-
-export function readChoice<Value extends string>(
-  key: string,
-  choices: readonly Value[],
-  standard: Value,
-): Value {
-  try {
-    return choices.find((choice) => choice === localStorage.getItem(key)) ?? standard
-  } catch {
-    return standard
-  }
-}
-
-export function keepChoice(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // A blocked storage keeps the choice for this page only.
-  }
 }

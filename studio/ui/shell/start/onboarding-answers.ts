@@ -1,5 +1,6 @@
 import { hostedApiJson } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
+import { keepValue, storedValue } from '@/base/stored-value'
 import { currentAccount } from '@/storage/session'
 
 export type OnboardingAnswers = Readonly<Record<string, string>>
@@ -13,11 +14,7 @@ interface OnboardingRecord {
 const log = createLogger('Onboarding')
 
 export function readOnboardingRecord(accountKey: string): OnboardingRecord | null {
-  try {
-    return JSON.parse(localStorage.getItem(storageKey(accountKey)) ?? 'null')
-  } catch {
-    return null
-  }
+  return storedValue(storageKey(accountKey), (stored) => stored as OnboardingRecord, null)
 }
 
 /** Never rejects: what cannot be delivered now goes out with the next start. */
@@ -40,7 +37,7 @@ export async function deliverPendingAnswers(accountKey: string): Promise<void> {
 }
 
 function writeRecord(accountKey: string, record: OnboardingRecord): void {
-  localStorage.setItem(storageKey(accountKey), JSON.stringify(record))
+  keepValue(storageKey(accountKey), record)
 }
 
 function storageKey(accountKey: string): string {

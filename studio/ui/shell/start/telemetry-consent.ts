@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import { storedValue } from '@/base/stored-value'
 
 /** What the person allows or declines, one by one. */
 export const CONSENT_CATEGORIES = ['errors', 'agent', 'usage'] as const
@@ -29,18 +30,9 @@ export const TelemetryClient = createStore<{
   setConsent(consent: TelemetryConsent): void
 }>((set) => ({
   ready: false,
-  consent: readStored<TelemetryConsent>(CONSENT_KEY) ?? NO_CONSENT,
+  consent: storedValue(CONSENT_KEY, (stored) => stored as TelemetryConsent, NO_CONSENT),
   setConsent(consent) {
     localStorage.setItem(CONSENT_KEY, JSON.stringify(consent))
     set({ consent })
   },
 }))
-
-/** Null when nothing readable is stored. */
-export function readStored<T>(key: string): T | null {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null') as T | null
-  } catch {
-    return null
-  }
-}

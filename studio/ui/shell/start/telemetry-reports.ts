@@ -3,12 +3,13 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { hostedApiFetch } from '@/base/hosted-api'
 import { newId } from '@/base/ids'
 import type { ForwardedLogRecord } from '@/base/logger'
+import { keepValue, storedList, storedValue } from '@/base/stored-value'
 import { listenToTelemetry, WORKER_ERROR_CHANNEL, type WorkerErrorReport } from '@/base/telemetry'
 import { currentAccount } from '@/storage/session'
 import { buildErrorReport } from './error-report'
 import { exportMetrics } from './export-metrics'
 import { loadRuntimeSettings } from './runtime-settings'
-import { type ConsentCategory, readStored, TelemetryClient } from './telemetry-consent'
+import { type ConsentCategory, TelemetryClient } from './telemetry-consent'
 
 interface TelemetryRecord {
   name: string
@@ -88,9 +89,8 @@ function takeLogRecord(record: ForwardedLogRecord): void {
 /** Counts once for each person who uses this browser. */
 function recordMilestone(name: string): void {
   const key = `${MILESTONES_KEY}:${currentAccount()?.key}`
-  const reached = readStored<string[]>(key) ?? []
-  if (reached.includes(name)) return
-  localStorage.setItem(key, JSON.stringify([...reached, name]))
+  const reached = storedList(key, String) ?? []
+  if (reached.includes(name) || !keepValue(key, [...reached, name])) return
   enqueue('usage', 'onboarding.milestone', { name })
 }
 
@@ -160,7 +160,7 @@ function systemFamily(): string {
 }
 
 function installId(): string {
-  const id = readStored<string>(INSTALL_KEY) ?? newId()
-  localStorage.setItem(INSTALL_KEY, JSON.stringify(id))
+  const id = storedValue(INSTALL_KEY, (stored) => stored as string, newId())
+  keepValue(INSTALL_KEY, id)
   return id
 }

@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import { keepText, storedChoice } from '@/base/stored-value'
 import { applyStoredTheme } from './theme'
 
 export const THEME_PREFERENCES = ['light', 'dark', 'system'] as const
@@ -12,13 +13,9 @@ export const ThemePreferenceStore = createStore<{
   preference: ThemePreference
   setPreference(preference: ThemePreference): void
 }>((set) => ({
-  preference: readPreference(),
+  preference: storedChoice(STORAGE_KEY, THEME_PREFERENCES, 'dark'),
   setPreference(preference) {
-    try {
-      localStorage.setItem(STORAGE_KEY, preference)
-    } catch {
-      return
-    }
+    if (!keepText(STORAGE_KEY, preference)) return
     applyStoredTheme()
     set({ preference })
   },
@@ -32,17 +29,8 @@ export function followThemeChanges(): () => void {
   const followOtherTab = (event: StorageEvent) => {
     if (event.key !== STORAGE_KEY) return
     applyStoredTheme()
-    ThemePreferenceStore.setState({ preference: readPreference() })
+    ThemePreferenceStore.setState({ preference: storedChoice(STORAGE_KEY, THEME_PREFERENCES, 'dark') })
   }
   addEventListener('storage', followOtherTab, options)
   return () => stop.abort()
-}
-
-function readPreference(): ThemePreference {
-  try {
-    const stored = localStorage.getItem(STORAGE_KEY)
-    return THEME_PREFERENCES.find((preference) => preference === stored) ?? 'dark'
-  } catch {
-    return 'dark'
-  }
 }

@@ -1,3 +1,4 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { TimelineItem } from '@/document/records'
 import { FADE_CURVE_X, fadeItemTypes } from '@/document/values/fades'
 import { fadeCurvePath } from '@/editing/interaction/pointer-intents'
@@ -17,7 +18,7 @@ export interface ClipFade {
 
 /** The fade at the start and the one at the end; null for what cannot fade. */
 export function clipFades(item: TimelineItem, fps: number): [ClipFade, ClipFade] | null {
-  const framesOf = (seconds = 0) => Math.min(item.durationInFrames, Math.round(seconds * fps))
+  const framesOf = (seconds = 0) => Math.min(item.durationInFrames, secondsToFrames(seconds, fps))
   if (item.type === 'audio') {
     return [
       {

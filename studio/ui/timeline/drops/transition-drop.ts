@@ -64,7 +64,7 @@ export function transitionPlaceAtPlayhead(transition: DraggedTransition): Transi
   const { fps: timelineFps } = useTimelineStore.getState()
   const chosen = transitions.find(({ id }) => id === selectedTransitionId)
   const [left, right] = [itemById.get(chosen?.leftClipId ?? ''), itemById.get(chosen?.rightClipId ?? '')]
-  if (left && right) return planTransitionAtCut(left, right, transitions)
+  if (left && right) return planTransitionAtCut(left, right, transitions, timelineFps)
   const beside = placeTransitions({
     selectedItemIds,
     items,
@@ -83,8 +83,11 @@ export function transitionPlaceAtPlayhead(transition: DraggedTransition): Transi
 /** Why there is no cut for a transition. */
 export function tellNoCut(): void {
   const { tracks } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
   const doClipsTouch = tracks.some(({ id }) =>
-    clipsInOrder(id).some((right, at, clips) => at > 0 && planTransitionAtCut(clips[at - 1]!, right, [])),
+    clipsInOrder(id).some(
+      (right, at, clips) => at > 0 && planTransitionAtCut(clips[at - 1]!, right, [], fps),
+    ),
   )
   notices.warning(translate(doClipsTouch ? 'timeline.crossfade.noFootage' : 'library.noCut'))
 }
@@ -106,7 +109,7 @@ function transitionPlaceNear(
   const clips = clipsInOrder(trackId)
   const length = transitionDefinition(presentation)?.defaultDuration
   const places = clips.slice(1).flatMap((right, at) => {
-    const place = planTransitionAtCut(clips[at]!, right, transitions, length, undefined, true, fps)
+    const place = planTransitionAtCut(clips[at]!, right, transitions, fps, length)
     return place?.canApply ? [place] : []
   })
   return nearestPlace(places, frame)

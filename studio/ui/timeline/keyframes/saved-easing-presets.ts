@@ -2,6 +2,7 @@ import { isEasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { EasingPreset } from '@/animation/values/easing'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { keepValue, storedList } from '@/base/stored-value'
 import { translate } from '@/base/translate'
 import type { EasingConfig } from '@/document/records'
 
@@ -9,7 +10,7 @@ const STORAGE_KEY = 'quobrix-easing-presets'
 
 /** The person's own curves on this device, the newest last. */
 export const SavedEasingPresetsStore = createStore<{ presets: readonly EasingPreset[] }>(() => ({
-  presets: readStored(),
+  presets: storedList(STORAGE_KEY, (stored) => (isEasingPreset(stored) ? stored : null)) ?? [],
 }))
 
 /** Answers the preset; a curve that needs no name of its own is not saved. */
@@ -43,20 +44,7 @@ function presetOf(name: string, config: EasingConfig): EasingPreset | null {
 
 function store(presets: readonly EasingPreset[]): void {
   SavedEasingPresetsStore.setState({ presets })
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(presets))
-  } catch {
-    // Without storage they last as long as the page.
-  }
-}
-
-function readStored(): EasingPreset[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.filter(isEasingPreset) : []
-  } catch {
-    return []
-  }
+  keepValue(STORAGE_KEY, presets)
 }
 
 function isEasingPreset(value: unknown): value is EasingPreset {

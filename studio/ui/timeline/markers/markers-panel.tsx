@@ -1,4 +1,5 @@
 import { BetweenVerticalStart, ChevronLeft, ChevronRight, Plus, Trash2 } from 'lucide'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { useStore } from '@/base/use-store'
 import { updateMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -76,7 +77,7 @@ function MarkerFields({ marker }: { marker: Marker }) {
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const { id, note = '', durationInFrames = 0 } = marker
   const setLength = (seconds: number) =>
-    updateMarker(id, { durationInFrames: Math.round(seconds * fps) || undefined })
+    updateMarker(id, { durationInFrames: secondsToFrames(seconds, fps) || undefined })
   const removeLabel = translate('projects.settings.hotkeys.items.removeMarker', {
     defaultValue: 'Remove the marker',
   })

@@ -1,5 +1,6 @@
 import { X } from 'lucide'
 import { useState } from 'react'
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { attachMarkerTrigger, removeMarkerTrigger } from '@/document/core/marker-commands'
@@ -79,7 +80,7 @@ function TriggerForm({ markerId }: { markerId: string }) {
         layer.type === 'graphic' && {
           sceneFrame: Math.min(
             layer.scene.durationFrames - 1,
-            Math.max(0, Math.round(sceneTime * layer.scene.fps)),
+            Math.max(0, secondsToFrames(sceneTime, layer.scene.fps)),
           ),
           ...(beat.trim() && { beat: beat.trim() }),
         }),

@@ -1,3 +1,4 @@
+import { secondsToFrames } from '@/base/seconds-to-frames'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { formatTimecode } from '@/document/values/timecode'
 import { rulerTickInterval } from '@/editing/interaction/ruler-intervals'
@@ -113,7 +114,7 @@ export function placeRulerLabels(
 /** 01:15, with hours where there are any and frames where the ruler shows parts of a second. */
 function rulerTime(seconds: number, { type }: TickInterval): string {
   const { fps } = useTimelineStore.getState()
-  const time = formatTimecode(Math.round(seconds * fps), fps)
+  const time = formatTimecode(secondsToFrames(seconds, fps), fps)
   const parts = [time.minutes, time.seconds, ...(type === 'frame' ? [time.frames] : [])]
   if (time.hours > 0) parts.unshift(time.hours)
   return parts.map((part) => String(part).padStart(2, '0')).join(':')

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL } from '@/document/core/zoom-store'
 import { timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
 import { PIXELS_PER_SECOND_AT_LEVEL_1 } from './scale'
@@ -148,8 +149,4 @@ function scrollbarEdgeZoom({
     nextThumbTravel,
     nextScrollLeft: canScroll ? (nextThumbLeft / nextThumbTravel) * nextMaxScrollLeft : 0,
   }
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.max(low, Math.min(high, value))
 }

@@ -1,11 +1,11 @@
 import { useState } from 'react'
+import { keepText, storedChoice } from '@/base/stored-value'
 import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { Input } from '@/ui/kit/input'
 import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProjectFrameArtwork } from '../frame-artwork'
 import { FRAME_RATES } from '../frames'
-import { keepChoice, readChoice } from '../stored-choice'
 import { ChoiceChip } from './choice-chip'
 import { OptionGroup } from './option-group'
 import { QuickToolForm, RunButton } from './quick-tool-form'
@@ -22,13 +22,13 @@ const LONGEST_NAME = 100
 export function BlankForm({ run }: { run: QuickToolRun }) {
   const translate = useTranslate()
   const [name, setName] = useState('')
-  const [frame, setFrame] = useState(() => readChoice(FRAME_KEY, FRAME_IDS, 'widescreen'))
-  const [rate, setRate] = useState(() => readChoice(RATE_KEY, RATES, String(DEFAULT_CANVAS.fps)))
+  const [frame, setFrame] = useState(() => storedChoice(FRAME_KEY, FRAME_IDS, 'widescreen'))
+  const [rate, setRate] = useState(() => storedChoice(RATE_KEY, RATES, String(DEFAULT_CANVAS.fps)))
 
   const create = () =>
     run.go({ tool: 'blank', name, frame, fps: Number(rate) }, () => {
-      keepChoice(FRAME_KEY, frame)
-      keepChoice(RATE_KEY, rate)
+      keepText(FRAME_KEY, frame)
+      keepText(RATE_KEY, rate)
     })
 
   return (

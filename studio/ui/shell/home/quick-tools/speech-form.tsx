@@ -1,9 +1,9 @@
 import { useState } from 'react'
+import { keepText, storedChoice } from '@/base/stored-value'
 import type { FootageClip } from '@/creation/records'
 import { captionGalleryRecipes, DEFAULT_CAPTION_RECIPE_ID } from '@/text/captions/recipes'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { spokenLanguages } from '../spoken-languages'
-import { keepChoice, readChoice } from '../stored-choice'
 import { ChoiceChip } from './choice-chip'
 import { ClipPicker } from './clip-picker'
 import { QuickToolForm, RunButton } from './quick-tool-form'
@@ -21,15 +21,15 @@ export default function SpeechForm({ tool, run }: { tool: 'captions' | 'transcri
     ...spokenLanguages().map(({ code, name }) => ({ id: code, label: name })),
   ]
   const [clip, setClip] = useState<FootageClip | null>(null)
-  const [look, setLook] = useState(() => readChoice(LOOK_KEY, idsOf(looks), DEFAULT_CAPTION_RECIPE_ID))
-  const [language, setLanguage] = useState(() => readChoice(LANGUAGE_KEY, idsOf(languages), 'auto'))
+  const [look, setLook] = useState(() => storedChoice(LOOK_KEY, idsOf(looks), DEFAULT_CAPTION_RECIPE_ID))
+  const [language, setLanguage] = useState(() => storedChoice(LANGUAGE_KEY, idsOf(languages), 'auto'))
 
   const start = async () => {
     if (!clip) return
     const spoken = { clip, language: { id: language } }
     await run.go(tool === 'captions' ? { tool, ...spoken, look } : { tool, ...spoken }, () => {
-      keepChoice(LANGUAGE_KEY, language)
-      if (tool === 'captions') keepChoice(LOOK_KEY, look)
+      keepText(LANGUAGE_KEY, language)
+      if (tool === 'captions') keepText(LOOK_KEY, look)
     })
   }
   return (
