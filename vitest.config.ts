@@ -77,7 +77,7 @@ export default defineConfig({
           include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', '**/node_modules/**'],
           testTimeout: 30_000,
-          setupFiles: ['scripts/patient-waits.ts'],
+          setupFiles: ['scripts/patient-waits.ts', 'studio/locales/speak-english.ts'],
           hookTimeout: 30_000,
           benchmark: { include: ['bench/**/*.bench.ts'] },
         },
@@ -93,7 +93,7 @@ export default defineConfig({
           // The processor stands in for the GPU here, and films decode while others draw: each test may try twice.
           retry: 1,
           expect: { poll: { timeout: 30_000 } },
-          setupFiles: ['scripts/patient-waits.ts'],
+          setupFiles: ['scripts/patient-waits.ts', 'studio/locales/speak-english.ts'],
           hookTimeout: 120_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {

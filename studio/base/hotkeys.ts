@@ -1,7 +1,7 @@
 import { focusedPlace } from './focused-place'
 import { characterOnKey } from './keyboard-layout'
 import { StudioSettingsStore } from './settings'
-import { translate } from './translate'
+import { translateOr } from './translate'
 
 /**
  * Every command that has a key. A binding is written `mod+alt+shift+key`: `mod` is Command on a Mac and
@@ -328,14 +328,6 @@ export function hotkeyLabels(binding: string): string[] {
 }
 
 const TOKEN_LABELS: Record<string, string> = {
-  mod: 'Ctrl',
-  alt: 'Alt',
-  shift: 'Shift',
-  escape: 'Esc',
-  delete: 'Del',
-  insert: 'Ins',
-  pageup: 'PgUp',
-  pagedown: 'PgDn',
   left: '←',
   right: '→',
   up: '↑',
@@ -371,8 +363,8 @@ export function keyCapLabel(place: string): string {
   }
   const sign = isMac() ? MAC_SIGNS[place] : undefined
   if (sign) return sign
-  const defaultValue = TOKEN_LABELS[place] ?? place.charAt(0).toUpperCase() + place.slice(1)
-  return place.length > 1 ? translate(`hotkeys.keys.${place}`, { defaultValue }) : defaultValue
+  const english = TOKEN_LABELS[place] ?? place.charAt(0).toUpperCase() + place.slice(1)
+  return place.length > 1 ? translateOr(`hotkeys.keys.${place}`, english) : english
 }
 
 function toToken(text: string): string {

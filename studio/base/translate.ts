@@ -1,8 +1,38 @@
-export interface TranslateOptions {
-  /** The English text for a key without one. */
-  defaultValue?: string
-  defaultValue_one?: string
-  defaultValue_other?: string
+/**
+ * Filled by the English texts, which stand after all that speaks.
+ * @public
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: its one member is declared where the texts are.
+export interface EnglishTexts {}
+
+type KeysOf<Tree> = Tree extends string
+  ? never
+  : {
+      [Key in keyof Tree & string]: Tree[Key] extends string ? FormOf<Key> : `${Key}.${KeysOf<Tree[Key]>}`
+    }[keyof Tree & string]
+
+type FormOf<Key extends string> = Key extends `${infer Stem}_${'one' | 'other'}` ? Stem : Key
+
+/** A key that has an English text; of those for one and for many the part that they share. */
+export type TextKey = KeysOf<EnglishTexts[keyof EnglishTexts]>
+
+/** What may stand behind a shared beginning of keys. */
+export type TextIn<Group extends string> = TextKey extends infer Key
+  ? Key extends `${Group}.${infer Name}`
+    ? Name
+    : never
+  : never
+
+/** A key with a part that only the running studio knows passes when a text can have it. */
+type KnownKey<Key extends string> = Key extends TextKey
+  ? Key
+  : string extends Key
+    ? TextKey
+    : [Extract<TextKey, Key>] extends [never]
+      ? TextKey
+      : Key
+
+export interface TextValues {
   /** Fills `{{count}}` and picks the key's form `_one` or `_other`. */
   count?: number
   [name: string]: unknown
@@ -26,16 +56,19 @@ export function installTranslator(installed: Translator): void {
   translator = installed
 }
 
-/** The text of the active language, else the default, else the key. */
-export function translate(key: string, options: TranslateOptions = {}): string {
-  const plural = options.count === undefined ? null : pluralSuffix(options.count)
-  const text =
-    (plural && translator.translate(key + plural)) ??
-    translator.translate(key) ??
-    (plural && options[`defaultValue${plural}`]) ??
-    options.defaultValue ??
-    key
-  return fillPlaceholders(text, options)
+/** The text of the active language, else the English one. */
+export function translate<const Key extends string>(key: KnownKey<Key>, values: TextValues = {}): string {
+  return fillPlaceholders(findText(key, values) ?? key, values)
+}
+
+/** For what has its English words where it is defined, not among the texts. */
+export function translateOr(key: string, english: string, values: TextValues = {}): string {
+  return fillPlaceholders(findText(key, values) ?? english, values)
+}
+
+function findText(key: string, { count }: TextValues): string | undefined {
+  const form = count === undefined ? undefined : translator.translate(key + pluralSuffix(count))
+  return form ?? translator.translate(key)
 }
 
 export function interfaceLanguage(): string {

@@ -70,7 +70,7 @@ export const mediaAnalysisService = {
     const isAlone = !batchInFlight && !library.analysisProgress
     if (isAlone) library.beginAnalysisRun(1)
     markAnalyzed(found.id, true)
-    showProgress(progressLine('analyzing', 'Analyzing {{name}}', { name: found.fileName }))
+    showProgress(translate('media.analysis.analyzing', { name: found.fileName }))
     try {
       const contentHash = await mediaAnalysisService.resolveContentHash(found, guard)
       const isDone = await describeMedia(found, contentHash, guard, {
@@ -158,7 +158,7 @@ export async function analyzeProjectMedia(
     guard.assertCurrent()
     MediaAnalysisStore.setState({
       error: null,
-      progress: progressLine('preparing', 'Preparing local analysis'),
+      progress: translate('media.analysis.preparing'),
     })
     library.beginAnalysisRun(job.entries.length)
     await update({ phase: 'analyzing' })
@@ -269,14 +269,10 @@ function markAnalyzed(mediaId: string, isAnalyzed: boolean): void {
 
 function progressText(name: string, { stage, framesAnalyzed, totalFrames }: AnalysisProgress): string {
   if (stage === 'loading-model') {
-    return progressLine('loadingModel', 'Loading local model for {{name}}', { name })
+    return translate('media.analysis.loadingModel', { name })
   }
   const counts = { name, done: framesAnalyzed, total: totalFrames }
-  return progressLine('frames', '{{name}}: {{done}} / {{total}} sampled frames', counts)
-}
-
-function progressLine(key: string, defaultValue: string, values?: Record<string, unknown>): string {
-  return translate(`media.analysis.${key}`, { ...values, defaultValue })
+  return translate('media.analysis.frames', counts)
 }
 
 function showProgress(progress: string): void {

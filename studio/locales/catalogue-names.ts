@@ -1,7 +1,7 @@
 import type { AudioEffectDefinition, AudioEffectParameter } from '@quobrix/agent-core/catalogue/audio-effects'
 import { type EasingId, easingDefinition } from '@quobrix/agent-core/catalogue/easings'
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import { interfaceLanguage, translate } from '@/base/translate'
+import { interfaceLanguage, translate, translateOr } from '@/base/translate'
 import type {
   CaptionRecipe,
   EffectParamSpec,
@@ -16,7 +16,7 @@ import type { LibraryShader } from '@/gpu/records'
 
 /** The name of a shader of the project is the person's own. */
 export function effectName({ id, name, custom }: GpuEffectDefinition): string {
-  return custom ? name : translate(`effects.names.${id}`, { defaultValue: name })
+  return custom ? name : translateOr(`effects.names.${id}`, name)
 }
 
 /** One key serves several effects; those that call it otherwise have a text of their own. */
@@ -29,15 +29,14 @@ export function effectParamLabel(
   const point = /^mesh(\d)(\d)([XY])$/.exec(param)
   if (point) {
     const [, row, column, axis] = point
-    return translate('effects.params.meshPoint', {
-      defaultValue: label,
+    return translateOr('effects.params.meshPoint', label, {
       row: Number(row) + 1,
       column: Number(column) + 1,
       axis,
     })
   }
-  const defaultValue = translate(`effects.params.${param}`, { defaultValue: label })
-  return translate(`effects.paramsOf.${id}.${param}`, { defaultValue })
+  const english = translateOr(`effects.params.${param}`, label)
+  return translateOr(`effects.paramsOf.${id}.${param}`, english)
 }
 
 export function effectParamOptions(
@@ -46,21 +45,21 @@ export function effectParamOptions(
 ): { value: string; label: string }[] {
   if (custom) return [...options]
   return options.map(({ value, label }) => {
-    const defaultValue = translate(`effects.options.${value}`, { defaultValue: label })
-    return { value, label: translate(`effects.optionsOf.${id}.${value}`, { defaultValue }) }
+    const english = translateOr(`effects.options.${value}`, label)
+    return { value, label: translateOr(`effects.optionsOf.${id}.${value}`, english) }
   })
 }
 
 export function transitionName({ id, label }: TransitionDefinition): string {
-  return translate(`transitions.names.${id}`, { defaultValue: label })
+  return translateOr(`transitions.names.${id}`, label)
 }
 
 export function transitionDescription({ id, description }: TransitionDefinition): string {
-  return translate(`transitions.descriptions.${id}`, { defaultValue: description })
+  return translateOr(`transitions.descriptions.${id}`, description)
 }
 
 export function transitionParameterLabel({ key, label }: TransitionParameter): string {
-  return translate(`transitions.params.${key}`, { defaultValue: label })
+  return translateOr(`transitions.params.${key}`, label)
 }
 
 export function audioEffectTexts({ type, label, description }: AudioEffectDefinition): {
@@ -68,25 +67,25 @@ export function audioEffectTexts({ type, label, description }: AudioEffectDefini
   description: string
 } {
   return {
-    name: translate(`audioEffects.names.${type}`, { defaultValue: label }),
-    description: translate(`audioEffects.descriptions.${type}`, { defaultValue: description }),
+    name: translateOr(`audioEffects.names.${type}`, label),
+    description: translateOr(`audioEffects.descriptions.${type}`, description),
   }
 }
 
 export function audioEffectParamLabel({ key, label }: AudioEffectParameter): string {
-  return translate(`audioEffects.params.${key}`, { defaultValue: label })
+  return translateOr(`audioEffects.params.${key}`, label)
 }
 
 export function captionStyleName({ id, label }: { id: string; label: string }): string {
-  return translate(`captionStyles.names.${id}`, { defaultValue: label })
+  return translateOr(`captionStyles.names.${id}`, label)
 }
 
 export function captionStyleDescription({ id, description }: CaptionRecipe): string {
-  return translate(`captionStyles.descriptions.${id}`, { defaultValue: description })
+  return translateOr(`captionStyles.descriptions.${id}`, description)
 }
 
 export function textStyleName({ id, label }: TextStylePreset): string {
-  return translate(`textStyles.names.${id}`, { defaultValue: label })
+  return translateOr(`textStyles.names.${id}`, label)
 }
 
 export function libraryShaderTexts({ id, name, description = '' }: LibraryShader): {
@@ -94,8 +93,8 @@ export function libraryShaderTexts({ id, name, description = '' }: LibraryShader
   description: string
 } {
   return {
-    name: translate(`shaderLibrary.names.${id}`, { defaultValue: name }),
-    description: translate(`shaderLibrary.descriptions.${id}`, { defaultValue: description }),
+    name: translateOr(`shaderLibrary.names.${id}`, name),
+    description: translateOr(`shaderLibrary.descriptions.${id}`, description),
   }
 }
 
@@ -105,21 +104,20 @@ const TOOL_NAMES = / \((?:set_\w+ \w+|shapeMorph)\)/
 export function propertyHint(property: string): string {
   // The English sentences stand in the catalogue that agents read too.
   const description = interfaceLanguage() === 'en' ? propertyDefinition(property)?.description : undefined
-  const defaultValue = description?.replace(TOOL_NAMES, '') ?? ''
-  return translate(`keyframes.hints.${property}`, { defaultValue })
+  const english = description?.replace(TOOL_NAMES, '') ?? ''
+  return translateOr(`keyframes.hints.${property}`, english)
 }
 
 /** An axis of a variable typeface. */
 export function fontAxisName(tag: string): string {
-  return translate(`keyframes.fontAxes.${tag}`, { defaultValue: tag })
+  return translateOr(`keyframes.fontAxes.${tag}`, tag)
 }
 
 export function easingName(id: EasingId): string {
   const { label } = easingDefinition(id)!
   const [, direction, family] = /^ease-(in-out|in|out)-(?!out$)(\w+)$/.exec(id) ?? []
-  if (!family) return translate(`timeline.keyframeEditor.easing.${id}`, { defaultValue: label })
+  if (!family) return translateOr(`timeline.keyframeEditor.easing.${id}`, label)
   return translate('presets.ease.curve', {
-    defaultValue: label,
     family: translate(`presets.ease.families.${family}`),
     direction: translate(`presets.ease.directions.${direction}`),
   })

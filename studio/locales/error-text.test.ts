@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { installTranslator } from '@/base/translate'
 import { errorText } from './error-text'
 import { loadLocaleBundle, textOf } from './load-locale'
-import { errors } from './partials/en/errors'
+import english from './partials/en/errors'
 
 test.each([
   ['The font of this scene is odd.', 'The font of this scene is odd.'],
@@ -31,5 +31,5 @@ test('each sentence is one that the studio still says', () => {
     const parts = text.split(/\{\{\w+\}\}/).map((part) => part.replace(/[.*+?^$()|[\]\\]/g, '\\$&'))
     return new RegExp(parts.join('\\$\\{[^`]*?\\}')).test(source)
   }
-  expect(Object.values(errors).filter((text) => !isSaid(text))).toEqual([])
+  expect(Object.values(english.errors).filter((text) => !isSaid(text))).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { interfaceLanguage, translate } from '@/base/translate'
-import { errors } from './partials/en/errors'
+import english from './partials/en/errors'
 
 /**
  * Errors speak English, as logs, agents and workers need them. The person reads the sentence of their language, lines
@@ -22,7 +22,7 @@ function sentenceOf(english: string): string {
 let known: [key: string, sentence: RegExp][] | undefined
 
 function sentences(): [string, RegExp][] {
-  known ??= Object.entries(errors).map(([key, text]) => {
+  known ??= Object.entries(english.errors).map(([key, text]) => {
     const pattern = text
       .replace(/[.*+?^$()|[\]\\]/g, '\\$&')
       .replace(/\{\{(\w+)\}\}/g, (_placeholder, name: string) => `(?<${name}>.+?)`)

@@ -36,7 +36,7 @@ import { resolveLanguage, SUPPORTED_LANGUAGES } from './languages'
 import { loadLocaleBundle, textOf } from './load-locale'
 import { mergeTexts, type TextTree } from './text-tree'
 
-const textModules = import.meta.glob<{ default: TextTree }>(['./*.json', './partials/*/*.ts'], {
+const textModules = import.meta.glob<{ default: TextTree }>('./partials/*/*.ts', {
   eager: true,
 })
 
@@ -79,7 +79,7 @@ describe('every language', () => {
   const languages = SUPPORTED_LANGUAGES.map(({ code }) => code).filter((code) => code !== 'en')
   test.each(languages)('%s has each English module with its keys and placeholders', (code) => {
     for (const path of Object.keys(textModules).filter(isEnglish)) {
-      const translated = path.replace('./en.json', `./${code}.json`).replace('/en/', `/${code}/`)
+      const translated = path.replace('/en/', `/${code}/`)
       expect(signature(textModules[translated]?.default ?? {}), translated).toEqual(
         signature(textModules[path]!.default),
       )
@@ -171,7 +171,7 @@ describe('the running interface', () => {
 })
 
 function isEnglish(path: string): boolean {
-  return path === './en.json' || path.startsWith('./partials/en/')
+  return path.startsWith('./partials/en/')
 }
 
 /** Each key with its placeholders and tags, which a translation may put in another order. */

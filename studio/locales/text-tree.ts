@@ -2,15 +2,9 @@ export interface TextTree {
   readonly [key: string]: string | TextTree
 }
 
-/** The texts of a language: its base file first, then the partials by name. */
-export function mergeModules(modules: Readonly<Record<string, { default?: TextTree }>>): TextTree {
-  const paths = Object.keys(modules).sort()
-  const ordered = [...paths.filter(isBaseFile), ...paths.filter((path) => !isBaseFile(path))]
-  return mergeTexts(ordered.map((path) => modules[path]!.default ?? {}))
-}
-
-function isBaseFile(path: string): boolean {
-  return path.endsWith('.json')
+/** The texts of a language: one file for each first word of a key, and names that English has in the code. */
+export function mergeModules(modules: Readonly<Record<string, { default: TextTree }>>): TextTree {
+  return mergeTexts(Object.values(modules).map((module) => module.default))
 }
 
 /** Records merge key by key at every depth; of two texts for one key the later wins. */

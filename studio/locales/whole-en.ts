@@ -1,3 +1,11 @@
-import { mergeModules } from './text-tree'
+import * as files from './english-files'
+import { mergeTexts } from './text-tree'
 
-export default mergeModules(import.meta.glob(['./en.json', './partials/en/*.ts'], { eager: true }))
+/** All English texts. Their keys are those that `translate` takes. */
+export default mergeTexts(Object.values(files))
+
+declare module '@/base/translate' {
+  interface EnglishTexts {
+    files: (typeof files)[keyof typeof files]
+  }
+}

@@ -307,7 +307,7 @@ export class AgentSessionController {
 
   continueAfterFailure(): void {
     if (!this.store.getState().canContinue) return
-    this.begin(CONTINUE_REQUEST, { shown: translate('agentPanel.continue', { defaultValue: 'Continue' }) })
+    this.begin(CONTINUE_REQUEST, { shown: translate('agentPanel.continue') })
   }
 
   approve(callId: string, isApproved: boolean, options: ApproveOptions = {}): void {

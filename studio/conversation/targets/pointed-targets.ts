@@ -1,5 +1,5 @@
 import { createStore } from '@/base/store'
-import { translate } from '@/base/translate'
+import { type TextIn, type TextValues, translate } from '@/base/translate'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import type { CaptionItem, TimelineItem } from '@/document/records'
@@ -123,11 +123,7 @@ function describeCaption(
   const cue = cues[index]
   const word = cue?.words?.find((entry) => entry.id === wordId)
   if (!caption || !cue || (wordId !== undefined && !word)) {
-    return describeGone(
-      'caption',
-      shownAs('captionLine', 'Caption line {{number}}', { number: '' }),
-      'caption line',
-    )
+    return describeGone('caption', shownAs('captionLine', { number: '' }), 'caption line')
   }
   const { clipId } = caption.source
   const clip = items.find((item) => item.id === clipId)
@@ -139,8 +135,8 @@ function describeCaption(
   return {
     kind: 'caption',
     label: word
-      ? shownAs('captionWord', 'Caption word {{text}}', { text: cut(word.text, 20) })
-      : shownAs('captionLine', 'Caption line {{number}}', { number: line }),
+      ? shownAs('captionWord', { text: cut(word.text, 20) })
+      : shownAs('captionLine', { number: line }),
     line: `caption ${caption.id} (follows clip ${clipId}) line ${line}: cue ${cue.id} ${quote(cue.text)}${told}${place}`,
     data: {
       kind: 'caption',
@@ -159,7 +155,7 @@ function describeText({ itemId, start, end }: TargetOf<'text'>, { items }: Targe
   const item = items.find((entry) => entry.id === itemId)
   const text = item?.type === 'text' ? (item.textSpans?.map((span) => span.text).join('') ?? item.text) : ''
   if (!item || end > text.length || start >= end)
-    return describeGone('text', shownAs('titleText', 'Title text'), 'title characters')
+    return describeGone('text', shownAs('titleText'), 'title characters')
   const selected = text.slice(start, end)
   return {
     kind: 'text',
@@ -180,7 +176,7 @@ function describeRegion(
   const showing = layers.length > 0 ? `; layers showing then: ${listItems(layers)}` : ''
   return {
     kind: 'region',
-    label: shownAs('region', 'Region {{size}} at {{time}}', {
+    label: shownAs('region', {
       size: `${w}×${h}`,
       time: formatFrameDuration(frame, fps),
     }),
@@ -271,13 +267,12 @@ function frames(from: number, end: number): string {
 }
 
 function countedClips(count: number): string {
-  const english = { defaultValue_one: '{{count}} clip', defaultValue_other: '{{count}} clips' }
-  return translate('agentPanel.targets.clips', { count, ...english })
+  return translate('agentPanel.targets.clips', { count })
 }
 
 /** In the person’s language, as the agent reads the line instead. */
-function shownAs(key: string, defaultValue: string, values: Record<string, unknown> = {}): string {
-  return translate(`agentPanel.targets.${key}`, { defaultValue, ...values }).trim()
+function shownAs(key: TextIn<'agentPanel.targets'>, values?: TextValues): string {
+  return translate(`agentPanel.targets.${key}`, values).trim()
 }
 
 function quote(text: string, length = QUOTE_LENGTH): string {

@@ -177,9 +177,7 @@ async function checkTask(task: BackgroundTask): Promise<void> {
       finishTask(key, result)
       if (result.status === 'completed') await announce(key)
     } else if (result === 'unknown' && Date.now() - task.startedAt > UNKNOWN_WORK_LIMIT_MS) {
-      const error = translate('backgroundTasks.neverReached', {
-        defaultValue: 'This work never reached Quobrix, so nothing was charged.',
-      })
+      const error = translate('backgroundTasks.neverReached')
       finishTask(key, { status: 'failed', error })
     } else {
       updateTask(key, {})
@@ -227,12 +225,9 @@ async function announce(key: string): Promise<void> {
   const handler = handlers.get(task.kind)
   const isElsewhere = isTaskElsewhere(task, MediaLibraryStore.getState().currentProjectId)
   if (!isElsewhere && projectId && handler?.deliver && !delivered) {
-    const keepsTrying = translate('backgroundTasks.keepsTrying', {
-      defaultValue: 'Quobrix keeps trying while this project is open.',
-    })
+    const keepsTrying = translate('backgroundTasks.keepsTrying')
     notices.error(
       translate('backgroundTasks.readyNotAdded', {
-        defaultValue: '{{title}} is ready but could not be added',
         title,
       }),
       { description: error ? `${error} ${keepsTrying}` : keepsTrying },
@@ -241,9 +236,9 @@ async function announce(key: string): Promise<void> {
   }
   const show = { label: translate('backgroundTasks.show'), onClick: () => BackgroundTaskRegistry.show(key) }
   const whereItLands = isElsewhere
-    ? translate('backgroundTasks.openProject', { defaultValue: 'Open its project to add it.' })
-    : translate('backgroundTasks.savedToAssets', { defaultValue: 'Saved to this project’s Assets.' })
-  notices.success(translate('backgroundTasks.readyTitle', { defaultValue: '{{title}} is ready', title }), {
+    ? translate('backgroundTasks.openProject')
+    : translate('backgroundTasks.savedToAssets')
+  notices.success(translate('backgroundTasks.readyTitle', { title }), {
     ...(handler?.deliver && { description: whereItLands }),
     ...(!isElsewhere && handler?.open && { action: show }),
   })

@@ -209,7 +209,7 @@ export function showGeneration({ key }: BackgroundTask): void {
 
 /** `Queued, 3 ahead`. */
 export function jobStatusText({ status, queuePosition = 0 }: GenerationView): string {
-  const text = translate(`editor.generate.status.${status}`)
+  const text = translate(`editor.generate.status.${status as string}`)
   return status === 'queued' && queuePosition > 0
     ? translate('editor.generate.status.ahead', { status: text, count: queuePosition })
     : text

@@ -1,5 +1,6 @@
 import { ALL_FORMATS, BlobSource, Input } from 'mediabunny'
 import { beforeAll, expect, it } from 'vitest'
+import { translate } from '@/base/translate'
 import { makeTestSound, makeTestVideo } from '@/media/media-fixture'
 import { sampleStartAt } from '@/text/speech/speech-audio'
 import { trimVoiceSample } from './voice-sample'
@@ -33,4 +34,6 @@ it.each([
   ['noAudio', () => trimVoiceSample(silentFilm, 0, 1)],
   ['empty', () => trimVoiceSample(film, 1.5, 1)],
   ['empty', () => trimVoiceSample(film, 30, 40)],
-])('refuses with %s', (reason, trim) => expect(trim()).rejects.toThrow(`voiceClone.errors.${reason}`))
+])('refuses with %s', (reason, trim) =>
+  expect(trim()).rejects.toThrow(translate(`voiceClone.errors.${reason}`)),
+)

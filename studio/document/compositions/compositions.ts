@@ -151,7 +151,7 @@ export function createSequence(name?: string, open = true): string {
   const { width, height, fps, backgroundColor } = projectCanvas()
   const sequence: Composition = {
     id: newId(),
-    name: name?.trim() || freeName(translate('timeline.sequences.stem', { defaultValue: 'Sequence' })),
+    name: name?.trim() || freeName(translate('timeline.sequences.stem')),
     editorKind: 'sequence',
     items: [],
     tracks: [video, createTrack({ tracks: [video], kind: 'audio', order: 1 })],
@@ -179,9 +179,7 @@ export function duplicateSequence(sourceId: string | null, name?: string, open =
   const sequence: Composition = {
     ...copyTimeline({ ...source, compositionControls }),
     id: newId(),
-    name:
-      name?.trim() ||
-      freeName(translate('projects.copyName', { name: source.name, defaultValue: '{{name}} copy' })),
+    name: name?.trim() || freeName(translate('projects.copyName', { name: source.name })),
     editorKind: 'sequence',
     width,
     height,
@@ -213,9 +211,7 @@ export function createCompositeComposition(
   const backgroundColor = settings.backgroundColor ?? canvas.backgroundColor
   const composition: Composition = {
     id: newId(),
-    name:
-      settings.name?.trim() ||
-      freeName(translate('editor.addLayer.Composition', { defaultValue: 'Composition' })),
+    name: settings.name?.trim() || freeName(translate('editor.addLayer.Composition')),
     editorKind: 'composite-2d',
     items: [],
     tracks: [],

@@ -242,7 +242,8 @@ it.each([
   ['UPDATE_TRANSFORMS', { operation: 'opacity', count: 1 }, 'Adjust opacity (item)'],
   ['UPDATE_TRANSFORMS', { operation: 'move', count: 2 }, 'Move 2 items'],
   ['UPDATE_TRANSFORMS', { count: 3 }, 'Transform 3 items'],
-  ['SPLIT_ITEM', {}, 'Split item'],
+  ['SPLIT_ITEM', {}, 'Split clip'],
+  ['SOME_STEP', {}, 'Some step'],
 ])('%s %o reads "%s"', (type, payload, label) => {
   expect(historyLabel(type, payload)).toBe(label)
 })

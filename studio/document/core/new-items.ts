@@ -227,7 +227,7 @@ export function createTemplateLayer({
 }): TimelineItem {
   const { itemType, label, textStylePresetId, effects = [] } = template
   if (itemType === 'text') {
-    const text = textStylePresetId ? undefined : translate('library.newText', { defaultValue: SAMPLE_TEXT })
+    const text = textStylePresetId ? undefined : translate('library.newText')
     return createTextItem({ ...placement, label, textStylePresetId, text })
   }
   if (itemType === 'adjustment') {

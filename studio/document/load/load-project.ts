@@ -179,16 +179,13 @@ function openProject({ project, isChanged, repairs, lostSound }: ReadyProject, i
 function tellRepairs(repairs: readonly string[]): void {
   if (repairs.length > 0) {
     log.warn('The project was repaired while it opened', repairs)
-    const title = translate('project.repaired', { defaultValue: 'This project was repaired while it opened' })
+    const title = translate('project.repaired')
     notices.warning(title, { description: repairs.slice(0, 3).join('\n') })
   }
   if (PlanStore.getState().unreadable === undefined) return
-  notices.warning(
-    translate('project.planUnreadable', { defaultValue: 'The plan of this project could not be read' }),
-    {
-      description: translate('project.planKept', { defaultValue: 'It stays in the project as it is.' }),
-    },
-  )
+  notices.warning(translate('project.planUnreadable'), {
+    description: translate('project.planKept'),
+  })
 }
 
 /** Captions and texts name the medium that they tell of, but play none. */

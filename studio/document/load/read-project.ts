@@ -32,9 +32,5 @@ export function loadProjectDocument(record: unknown): { project: Project; warnin
 /** Opening a newer project would lose what this version does not know at the next save. */
 export function assertProjectNotNewer(record: Pick<Project, 'schemaVersion'>): void {
   if (storedSchemaVersion(record) <= CURRENT_SCHEMA_VERSION) return
-  throw new Error(
-    translate('project.savedByNewerVersion', {
-      defaultValue: 'This project was saved by a newer version of Studio. Update Studio to open it.',
-    }),
-  )
+  throw new Error(translate('project.savedByNewerVersion'))
 }

@@ -252,22 +252,15 @@ async function renewCover(request: SaveRequest, written: Project, event: TimedEv
 async function keepOtherVersion(stored: Project): Promise<void> {
   if (keptVersions.has(stored)) return
   const name = translate('project.otherVersion', {
-    defaultValue: '{{name}} (other changes)',
     name: stored.name,
   })
   await documentPorts.copyProjectRecord(stored, name)
   keptVersions.add(stored)
-  notices.warning(
-    translate('project.changedTwice', {
-      defaultValue: 'Another program changed the same things in this project',
+  notices.warning(translate('project.changedTwice'), {
+    description: translate('project.otherVersionKept', {
+      name,
     }),
-    {
-      description: translate('project.otherVersionKept', {
-        defaultValue: 'Its version is kept as the project “{{name}}”.',
-        name,
-      }),
-    },
-  )
+  })
 }
 
 function currentContent(): SavedContent {

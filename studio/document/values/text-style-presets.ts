@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { translateOr } from '@/base/translate'
 import type { TextItem, TextSpan } from '../records'
 import { textDefaults } from './text-spans'
 import {
@@ -79,7 +79,7 @@ export function buildTextPresetFields(presetId: string, canvas: PresetCanvas, sc
 /** Line by line, in the language of the interface. */
 function sampleWords({ id, eyebrow, title, subtitle }: TextStylePreset): string[] {
   const lines = [...(eyebrow ? [eyebrow.text] : []), title, ...(subtitle ? [subtitle.text] : [])]
-  return translate(`textStyles.samples.${id}`, { defaultValue: lines.join('\n') }).split('\n')
+  return translateOr(`textStyles.samples.${id}`, lines.join('\n')).split('\n')
 }
 
 /** All that the design gives a layer, around its own words; fields that the design leaves out are cleared. */

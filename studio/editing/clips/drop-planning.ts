@@ -262,7 +262,7 @@ function placementNotice({
   requestedCount,
   placedCount,
   label,
-  emptyMessage = translate('timeline.drop.nothingAdded', { defaultValue: 'Unable to add dropped items' }),
+  emptyMessage = translate('timeline.drop.nothingAdded'),
 }: {
   requestedCount: number
   placedCount: number
@@ -271,16 +271,12 @@ function placementNotice({
 }): string {
   if (placedCount === 0) {
     return translate('timeline.drop.noRoom', {
-      defaultValue:
-        '{{emptyMessage}}. No compatible track or open space was available for {{requested}} {{label}}.',
       emptyMessage,
       requested: requestedCount,
       label,
     })
   }
   return translate('timeline.drop.partlyAdded', {
-    defaultValue:
-      'Added {{placed}} of {{requested}} {{label}}. {{missing}} could not be placed because no compatible track or open space was available.',
     placed: placedCount,
     requested: requestedCount,
     label,

@@ -36,11 +36,7 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
 }): Promise<DroppedMedia<Media>[] | null> {
   const { supported, entries, errors } = await dropped
   if (!supported) {
-    notices.warning(
-      translate('timeline.drop.unsupported', {
-        defaultValue: 'Drag-drop not supported in this browser. Use Chrome or Edge.',
-      }),
-    )
+    notices.warning(translate('timeline.drop.unsupported'))
     return null
   }
   if (errors.length > 0) notices.error(errors.join('\n'))
@@ -49,7 +45,7 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
   try {
     await matchProject(entries)
   } catch (error) {
-    const title = translate('timeline.drop.notInspected', { defaultValue: 'Unable to inspect dropped file.' })
+    const title = translate('timeline.drop.notInspected')
     notices.error(title, { description: reasonOf(error) })
     return null
   }
@@ -57,16 +53,12 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
   try {
     imported = await importHandles(entries.map((entry) => entry.handle))
   } catch (error) {
-    const title = translate('timeline.drop.importFailed', {
-      defaultValue: 'Unable to import dropped files.',
-    })
+    const title = translate('timeline.drop.importFailed')
     notices.error(title, { description: reasonOf(error) })
     return null
   }
   if (imported.length === 0) {
-    notices.error(
-      translate('timeline.drop.nothingImported', { defaultValue: 'Unable to import dropped files' }),
-    )
+    notices.error(translate('timeline.drop.nothingImported'))
     return null
   }
   const placeable = imported.flatMap((media): DroppedMedia<Media>[] => {
@@ -74,11 +66,7 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
     return mediaType ? [{ media, mediaId: media.id, mediaType, label: media.fileName }] : []
   })
   if (placeable.length > 0) return placeable
-  notices.warning(
-    translate('timeline.drop.nonePlaceable', {
-      defaultValue: 'Dropped files were imported, but none could be placed on the timeline.',
-    }),
-  )
+  notices.warning(translate('timeline.drop.nonePlaceable'))
   return null
 }
 
@@ -99,14 +87,12 @@ export async function matchProjectToDroppedVideo({
   if (!video || !libraryTypes || libraryTypes.some((type) => type.startsWith('video/'))) return
   const { mimeType, width, height, fps } = await readVideo(video.file)
   if (!mimeType.startsWith('video/') || !width || !height || !fps) {
-    throw new Error(
-      translate('timeline.drop.videoNotInspected', { defaultValue: 'Unable to inspect dropped video.' }),
-    )
+    throw new Error(translate('timeline.drop.videoNotInspected'))
   }
   offerMatch({ fileName: video.file.name, width, height, fps })
 }
 
 function reasonOf(error: unknown): string {
   const message = error instanceof Error ? error.message : ''
-  return message || translate('common.tryAgain', { defaultValue: 'Please try again.' })
+  return message || translate('common.tryAgain')
 }

@@ -166,9 +166,7 @@ function joinKeyframes([first, ...removed]: readonly TimelineItem[]): void {
 function acceptsCut(targets: readonly TimelineItem[], frame: number): boolean {
   const refusal = findCutRefusal(targets, frame)
   if (refusal === 'transition') {
-    notices.warning(
-      translate('timeline.splitInTransition', { defaultValue: 'Cannot split inside a transition zone' }),
-    )
+    notices.warning(translate('timeline.splitInTransition'))
     playInterfaceSound('error')
   }
   return refusal === undefined

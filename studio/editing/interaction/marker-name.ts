@@ -7,5 +7,5 @@ export function markerName(
   number: number,
   translate: typeof Translate,
 ): string {
-  return marker.label || translate('timeline.overview.marker', { defaultValue: 'Marker {{number}}', number })
+  return marker.label || translate('timeline.overview.marker', { number })
 }

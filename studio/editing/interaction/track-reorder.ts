@@ -147,7 +147,7 @@ export function overviewStripEntries<Span extends LoggedSpan>({
     .toSorted((a, b) => a.from - b.from)
     .map((span, at) => ({
       ...span,
-      label: translate('timeline.overview.section', { defaultValue: 'Section {{number}}', number: at + 1 }),
+      label: translate('timeline.overview.section', { number: at + 1 }),
     }))
   return {
     shots,

@@ -66,7 +66,7 @@ function planGroupInBox({
 }): GroupPlan | undefined {
   const box = groupBoundingBox(childWorlds, groupStyle.padding)
   if (!box) return undefined
-  const label = uniqueLayerLabel(translate('timeline.trackMenu.groupName', { defaultValue: 'Group' }))
+  const label = uniqueLayerLabel(translate('timeline.trackMenu.groupName'))
   const { order, parentTrackId } = groupTrackPlacement(children, tracks, 'below')
   const track: Track = {
     ...createTrack({ tracks, kind: 'video', order, name: label }),

@@ -1,10 +1,11 @@
 import { clamp } from '@/base/clamp'
+import type { TextIn, TextKey } from '@/base/translate'
 import type { EffectValues } from '@/document/records'
 import { colorWheels } from './color-wheels'
 
 export interface Look {
   id: string
-  nameKey: string
+  nameKey: TextKey
   /** At full strength; what is not named stays neutral. */
   params: EffectValues
 }
@@ -107,6 +108,6 @@ export function lookGradeParams(lookId: string, intensity: number): EffectValues
   return Object.fromEntries(values)
 }
 
-function look(id: string, params: EffectValues): Look {
+function look(id: TextIn<'effects.looks'>, params: EffectValues): Look {
   return { id, nameKey: `effects.looks.${id}`, params }
 }

@@ -1,5 +1,6 @@
 import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
+import '@/locales/speak-english'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'

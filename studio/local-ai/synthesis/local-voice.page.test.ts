@@ -12,13 +12,17 @@ it('tries a failed load again, and keeps the model when a voice is missing', asy
   const cache = await caches.open('quobrix-model-files')
   const vocoder = new URL('onnx/vocoder.onnx', SPEECH_MODEL_FOLDER)
   await cache.put(vocoder, new Response('no model'))
-  await expect(generateSpeechFile(REQUEST)).rejects.toThrow('localSpeech.modelUnavailable')
+  await expect(generateSpeechFile(REQUEST)).rejects.toThrow(
+    'The voice model could not be loaded. Check the connection and try again.',
+  )
   expect(runtime()).toMatchObject({ state: 'error', errorMessage: expect.any(String) })
   await storeTinyVoice()
   const stages: string[] = []
   const unknown = { ...REQUEST, voice: 'M9', onProgress: (stage: string) => stages.push(stage) }
-  await expect(generateSpeechFile(unknown)).rejects.toThrow('localSpeech.modelUnavailable')
-  expect(stages.filter((stage) => stage.endsWith('.network'))).toHaveLength(4)
+  await expect(generateSpeechFile(unknown)).rejects.toThrow(
+    'The voice model could not be loaded. Check the connection and try again.',
+  )
+  expect(stages.filter((stage) => /\(\d\/4\)/.test(stage))).toHaveLength(4)
   expect(runtime()).toMatchObject({ state: 'ready', activeJobs: 0 })
 })
 
@@ -28,18 +32,17 @@ it('speaks piece by piece with pauses between, twice as fast when asked', async 
   const faster = generateSpeechFile({ ...REQUEST, speed: 2 })
   const { file, duration } = await spoken
   expect(duration).toBeCloseTo(2 * TINY_SECONDS + 0.3)
-  expect([file.name, file.type]).toEqual([
-    'Good morning How are you - localSpeech.voices.female.wav',
-    'audio/wav',
-  ])
+  expect([file.name, file.type]).toEqual(['Good morning How are you - Female 1.wav', 'audio/wav'])
   const samples = new Int16Array(await file.arrayBuffer(), 44)
   expect(samples).toHaveLength(duration * TINY_RATE)
   expect([samples[0], samples[TINY_SECONDS * TINY_RATE], samples.at(-1)]).toEqual([
     ...[Math.round(TINY_LEVEL * 32_767), 0, Math.round(TINY_LEVEL * 32_767)],
   ])
-  expect(stages.slice(-3)).toEqual(
-    ['voice', 'segment', 'segment'].map((stage) => `localSpeech.stages.${stage}`),
-  )
+  expect(stages.slice(-3)).toEqual([
+    'Loading Female 1 voice style...',
+    'Generating Supertonic segment 1/2...',
+    'Generating Supertonic segment 2/2...',
+  ])
   expect((await faster).duration).toBeCloseTo(TINY_SECONDS + 0.3)
   expect(runtime()).toMatchObject({ feature: 'tts', state: 'ready', activeJobs: 0, backend: 'wasm' })
   await RuntimeRegistry.unloadRuntime(LOCAL_VOICE_RUNTIME)

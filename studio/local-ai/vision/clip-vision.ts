@@ -49,12 +49,12 @@ function allItems(): TimelineItem[] {
 function requestClipVision(item: TimelineItem, fps: number, projectId: string): void {
   const matte = segmentationJobFor(item, fps)
   if (matte && !visionJobState(matte)) {
-    const title = translate('visionTasks.matte', { defaultValue: 'Subject matte' })
+    const title = translate('visionTasks.matte')
     void requestVisionJob(matte, title, projectId)
   }
   const depth = depthJobFor(item, fps)
   if (depth && !visionJobState(depth)) {
-    void requestVisionJob(depth, translate('visionTasks.depth', { defaultValue: 'Depth map' }), projectId)
+    void requestVisionJob(depth, translate('visionTasks.depth'), projectId)
   }
   if (!matte || !item.subjectMatte?.erase || visionJobState(matte)?.state !== 'ready') return
   const fill = fillJobState(matte.mediaId, matte.key)

@@ -23,14 +23,6 @@ interface Found {
   leans?: boolean
 }
 
-const LABELS: Record<MotionTrack['kind'], string> = {
-  point: 'Point',
-  plane: 'Surface',
-  object: 'Object',
-  face: 'Face',
-  hand: 'Hand',
-}
-
 const log = createLogger('MotionTracks')
 
 /** Follows a region of a clip's picture, up to where it is lost. */
@@ -45,7 +37,7 @@ export async function trackMotion(request: TrackMotionRequest): Promise<MotionTr
       throw new Error('The tracker lost it straight away: choose a sharper, more textured region.')
     }
     event.success({ samples: samples.length, method })
-    const name = label ?? translate(`tracking.kinds.${kind}`, { defaultValue: LABELS[kind] })
+    const name = label ?? translate(`tracking.kinds.${kind}`)
     return {
       id: newId(),
       kind,

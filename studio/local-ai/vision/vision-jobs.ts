@@ -83,7 +83,7 @@ export async function runFillJob(mediaId: string, matteKey: string): Promise<Vis
       throw error
     }
   })
-  const title = translate('visionTasks.fill', { defaultValue: 'Object removal' })
+  const title = translate('visionTasks.fill')
   const projectId = MediaLibraryStore.getState().currentProjectId
   const data = { mediaId, matteKey }
   BackgroundTaskRegistry.register({ key: storedResultId(fill), kind: TASK_KIND, title, projectId, data })

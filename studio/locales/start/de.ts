@@ -2,10 +2,7 @@ import { mergeModules } from '../text-tree'
 
 export default mergeModules(
   import.meta.glob(
-    [
-      '../de.json',
-      '../partials/de/{account,agent-chooser,background-tasks,changelog,composer,creation,editor,errors,failures,hotkeys,launch,media,onboarding,project-bundles,project-copies,projects,workspaces}.ts',
-    ],
+    '../partials/de/{account,agent-chooser,app,app-shell,auth,color-picker,common,composer,creation,errors,hotkeys,language,launch,media,onboarding,privacy,project,project-tabs,projects,quick-tools,run-mode,theme,workspaces}.ts',
     { eager: true },
   ),
 )

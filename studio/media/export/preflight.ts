@@ -1,4 +1,5 @@
 import { containerOfCodec, type VideoCodec } from '@quobrix/agent-core/export-formats'
+import type { TextIn, TextKey } from '@/base/translate'
 import type { ExportComposition, ExportSettings, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
 import { hasItemsWithSound } from './audio-track'
@@ -12,11 +13,11 @@ export interface ExportCheck {
   id: string
   severity: 'ok' | 'info' | 'warning' | 'error'
   /** Keys of interface texts, as the next ones. */
-  titleKey: string
+  titleKey: TextKey
   titleParams?: Record<string, string>
-  detailKey: string
+  detailKey: TextKey
   detailParams?: Record<string, string>
-  fixKey?: string
+  fixKey?: TextKey
   fixParams?: Record<string, string>
 }
 
@@ -172,19 +173,26 @@ export function predictRenderPath(request: {
   return 'worker'
 }
 
+type CheckId =
+  TextIn<'export.preflight.checks'> extends infer Name
+    ? Name extends `${infer Id}.title`
+      ? Id
+      : never
+    : never
+
 function check(
-  id: string,
+  id: CheckId,
   severity: ExportCheck['severity'],
   detailParams?: Record<string, string>,
   hasFix = false,
 ): ExportCheck {
-  const texts = `export.preflight.checks.${id}`
+  const texts = `export.preflight.checks.${id}` as const
   return {
     id,
     severity,
     titleKey: `${texts}.title`,
     detailKey: `${texts}.detail`,
     ...(detailParams && { detailParams }),
-    ...(hasFix && { fixKey: `${texts}.fix` }),
+    ...(hasFix && { fixKey: `${texts}.fix` as TextKey }),
   }
 }

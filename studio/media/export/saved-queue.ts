@@ -72,9 +72,7 @@ export async function restoreRenderQueue(
 }
 
 function lostFilmText(): string {
-  return translate('export.ended.lost', {
-    defaultValue: 'The studio was closed before this film was exported, and it could not be kept.',
-  })
+  return translate('export.ended.lost')
 }
 
 function restoreSnapshot({ snapshot, transcriptCues }: SavedSnapshot): ExportComposition {

@@ -109,12 +109,8 @@ function CaptionApplyProjectButton({ onApply }: { onApply(): void }) {
       type="button"
       className="quobrix-caption-apply"
       data-gizmo="caption-apply-project"
-      aria-label={translate('preview.captions.applyToProjectLabel', {
-        defaultValue: 'Apply caption placement to whole project',
-      })}
-      title={translate('preview.captions.applyToProject', {
-        defaultValue: 'Apply placement to whole project',
-      })}
+      aria-label={translate('preview.captions.applyToProjectLabel')}
+      title={translate('preview.captions.applyToProject')}
       onPointerDown={(event) => event.stopPropagation()}
       onMouseDown={(event) => {
         event.preventDefault()

@@ -107,7 +107,7 @@ function EffectWindow({ entry, view, onDrag, onNudge }: EffectWindowProps) {
           kind={handle === 'center' ? 'centre' : handle === 'rotation' ? 'turn' : 'vertex'}
           name={`window-${handle}`}
           at={places[handle]}
-          label={translate(`preview.effectWindow.${handle}`, { defaultValue: handle })}
+          label={translate(`preview.effectWindow.${handle}`)}
           onPress={(press) => onDrag(handle, press)}
           {...(handle === 'center' && { onNudge: (way: Point) => onNudge(handle, way) })}
         />

@@ -74,7 +74,7 @@ export function GraphicPartEditor({ item, partId, frame, view, openView }: Graph
       <button
         type="button"
         className="quobrix-part-ground"
-        aria-label={translate('preview.graphicParts.leave', { defaultValue: 'Leave the parts' })}
+        aria-label={translate('preview.graphicParts.leave')}
         tabIndex={-1}
         onPointerDown={(event) => {
           event.stopPropagation()
@@ -158,7 +158,7 @@ function GraphicPartWordsField({ transform, view, words, onDone }: GraphicPartWo
       autoFocus
       defaultValue={words}
       maxLength={2000}
-      aria-label={translate('preview.graphicParts.typeWords', { defaultValue: 'Words' })}
+      aria-label={translate('preview.graphicParts.typeWords')}
       style={{ ...boxStyle(transform, view), fontSize: Math.min(48, Math.max(11, 0.6 * height)) }}
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}

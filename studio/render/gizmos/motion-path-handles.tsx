@@ -58,8 +58,7 @@ export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionP
   const layer = stored && !isTrackLocked(item.trackId) ? { item, keyframes: stored, space } : null
   const drag = (press: PointerEvent, editAt: (way: Point, isBroken: boolean) => ItemKeyframes) =>
     layer && startPathDrag(press, layer, openStage(), editAt, setTried)
-  const keyLabel = ({ frame }: MotionPathPoint) =>
-    translate('preview.motionPath.key', { frame, defaultValue: 'Position at frame {{frame}}' })
+  const keyLabel = ({ frame }: MotionPathPoint) => translate('preview.motionPath.key', { frame })
   return (
     <>
       <svg className="quobrix-canvas-lines" data-gizmo="motion-path" aria-hidden="true">
@@ -92,7 +91,6 @@ export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionP
             at={to}
             label={translate('preview.motionPath.tangent', {
               frame: point.frame,
-              defaultValue: 'Curve at frame {{frame}}',
             })}
             onPress={(press) =>
               drag(press, (way, isBroken) => pullPathTangent(layer, point, side, way, isBroken))

@@ -95,12 +95,5 @@ function canRefit(
 }
 
 function refusalOf(blocked: 'topology' | 'frame'): string {
-  return blocked === 'topology'
-    ? translate('preview.path.topology', {
-        defaultValue: 'The path is animated, so its points can be moved but not added or removed.',
-      })
-    : translate('preview.path.frame', {
-        defaultValue:
-          'The path is animated and takes no keyframe here. Move the playhead into the clip, outside transitions.',
-      })
+  return blocked === 'topology' ? translate('preview.path.topology') : translate('preview.path.frame')
 }

@@ -108,7 +108,7 @@ export function PathEditor({ item, maskId, gizmoScene, frame, view, openStage }:
       itemId={item.id}
       view={view}
       marquee={marquee}
-      label={translate('preview.path.edit', { defaultValue: 'Points of the path' })}
+      label={translate('preview.path.edit')}
       onPress={(press, at, hit) => {
         if (!hit) {
           const isOnShape =

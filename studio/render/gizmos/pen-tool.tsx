@@ -99,7 +99,7 @@ export function PenTool({ view, openView }: PenToolProps) {
       <PathCanvas
         path={{ vertices, closed: false, mapping, selected: new Set([vertices.length - 1]), dragged }}
         view={view}
-        label={translate('preview.path.draw', { defaultValue: 'Draw a shape' })}
+        label={translate('preview.path.draw')}
         onPress={press}
         onDoubleClick={() => finish(latest.current, false)}
         onKeyDown={editByKey}
@@ -147,7 +147,7 @@ function addDrawnShape(vertices: readonly PathVertex[], closed: boolean, canvas:
   })
   const drawn = {
     ...shape,
-    label: translate('editor.shapeOperators.path', { defaultValue: shape.label }),
+    label: translate('editor.shapeOperators.path'),
     ...normalizePathToBox(vertices, canvasBox(canvas)),
     ...(!closed && {
       pathClosed: false,

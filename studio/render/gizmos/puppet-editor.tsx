@@ -100,7 +100,7 @@ export function PuppetEditor({ item, frame, view, openView }: PuppetEditorProps)
         type="button"
         className="quobrix-part-ground"
         data-gizmo="puppet"
-        aria-label={translate('preview.puppet.addPin', { defaultValue: 'Set a pin' })}
+        aria-label={translate('preview.puppet.addPin')}
         onPointerDown={(event) => {
           event.stopPropagation()
           const { x, y } = clientToCanvasPoint(event.clientX, event.clientY, openView())
@@ -125,7 +125,7 @@ export function PuppetEditor({ item, frame, view, openView }: PuppetEditorProps)
             name={`pin-${at}`}
             at={mapping.toScreen([place.x, place.y])}
             isSelected={id === selectedPinId}
-            label={translate('preview.puppet.pin', { number: at + 1, defaultValue: 'Pin {{number}}' })}
+            label={translate('preview.puppet.pin', { number: at + 1 })}
             onPress={(press) => dragPin(press, id)}
             onKeyDown={(event) => {
               if (event.key === 'Escape') stopEditing()

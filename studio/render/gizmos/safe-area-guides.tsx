@@ -10,8 +10,8 @@ export function SafeAreaGuides({ view }: { view: OverlayView }) {
   const [right, bottom] = [safe.left + safe.width, safe.top + safe.height]
   const margin = (px: number) => `${Math.round(px)}px`
   const labelTop = safe.top * scale + 16
-  const top = translate('preview.captions.safeTop', { defaultValue: 'safe top' })
-  const below = translate('preview.captions.safeBottom', { defaultValue: 'safe bottom' })
+  const top = translate('preview.captions.safeTop')
+  const below = translate('preview.captions.safeBottom')
   return (
     <>
       <div className="quobrix-safe-guide" data-direction="horizontal" style={{ top: safe.top * scale }}>

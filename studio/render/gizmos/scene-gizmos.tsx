@@ -118,7 +118,7 @@ function TargetGizmo({ targets, target, gizmoScene, view, openView }: TargetGizm
       type="button"
       className="quobrix-scene-gizmo"
       data-gizmo="gizmo-3d"
-      aria-label={translate(`scene3d.gizmo.${mode}`, { defaultValue: mode })}
+      aria-label={translate(`scene3d.gizmo.${mode}`)}
       onPointerDown={(event) => {
         const handle = event.button === 0 && hitAt(event)
         if (!handle) return
@@ -219,7 +219,7 @@ function PointOfInterest({ target, camera, scale, onPress }: PointOfInterestProp
       kind="centre"
       name="point-of-interest"
       at={{ x: place[0] * scale, y: place[1] * scale }}
-      label={translate('preview.pointOfInterest', { defaultValue: 'Point of interest' })}
+      label={translate('preview.pointOfInterest')}
       onPress={(press) => onPress(press, target)}
     />
   )

@@ -59,7 +59,7 @@ function moveView(press: PointerEvent, tool: CameraTool, gizmoScene: GizmoScene,
   }
   const camera = scene.activeCameraId === null ? undefined : scene.item(scene.activeCameraId)
   if (!camera) {
-    notices.info(translate('scene3d.tool.needsCamera', { defaultValue: 'Add a camera to move the view' }))
+    notices.info(translate('scene3d.tool.needsCamera'))
   } else if (!isTrackLocked(camera.trackId)) {
     beginCameraDrag(press, tool, gizmoTargetOf(scene, camera), scene.camera, { view, frame })
   }

@@ -35,11 +35,11 @@ export function SceneToolbar({ gizmoScene, items, view }: SceneToolbarProps) {
   return (
     <fieldset
       className="quobrix-scene-toolbar"
-      aria-label={translate('scene3d.toolbar.label', { defaultValue: '3D view' })}
+      aria-label={translate('scene3d.toolbar.label')}
       onPointerDown={(event) => event.stopPropagation()}
     >
       <Choice
-        label={translate('scene3d.toolbar.view', { defaultValue: 'View' })}
+        label={translate('scene3d.toolbar.view')}
         value={viewport.view}
         options={VIEWS.map((name) => [name, translate(`scene3d.view.${name}`)] as const)}
         onChange={(name) => store.setView(compositionKey, name)}

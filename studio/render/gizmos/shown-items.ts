@@ -46,14 +46,12 @@ const POSITION_PROPERTIES: ReadonlySet<string> = new Set(['position', 'x', 'y'])
 /** Why a layer cannot be moved by hand; undefined when it can. */
 export function moveBlockOf(item: TimelineItem): string | undefined {
   if (isTrackLocked(item.trackId)) {
-    return translate('preview.blocked.trackLocked', { defaultValue: 'The track of this layer is locked' })
+    return translate('preview.blocked.trackLocked')
   }
   const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
   const { expressions, links } = keyframes ? containerDrivers(keyframes) : { expressions: [], links: [] }
   const isDriven = [...expressions, ...links].some(
     ({ enabled, targetProperty }) => enabled && POSITION_PROPERTIES.has(targetProperty),
   )
-  return isDriven
-    ? translate('preview.blocked.driven', { defaultValue: 'An expression or a link moves this layer' })
-    : undefined
+  return isDriven ? translate('preview.blocked.driven') : undefined
 }

@@ -32,11 +32,7 @@ function PreviewScreen({ colorSpace }: { colorSpace: PredefinedColorSpace }) {
     <>
       <canvas ref={screen} className="quobrix-preview-screen" data-preview-screen="" />
       {isBehind && (
-        <div
-          className="quobrix-preview-behind"
-          role="status"
-          aria-label={translate('preview.behind', { defaultValue: 'The picture is being loaded' })}
-        />
+        <div className="quobrix-preview-behind" role="status" aria-label={translate('preview.behind')} />
       )}
     </>
   )

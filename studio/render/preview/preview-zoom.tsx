@@ -42,7 +42,7 @@ function usePreviewZoom(): PreviewZoom {
     zoom,
     setZoom,
     zoomPresets: [
-      { label: translate('preview.zoom.auto', { defaultValue: 'Fit' }), value: 'fit' },
+      { label: translate('preview.zoom.auto'), value: 'fit' },
       ...SCALES.map((value) => ({ label: inPercent(value), value })),
     ],
     handlePresetZoom: ({ value }) => setZoom(value === 'fit' ? FIT : value),
@@ -62,10 +62,9 @@ export function PreviewZoomMenu() {
       <Menu.Trigger
         ref={button}
         className="quobrix-preview-zoom"
-        data-tooltip={translate('preview.zoom.tooltip', { label, defaultValue: 'Zoom: {{label}}' })}
+        data-tooltip={translate('preview.zoom.tooltip', { label })}
         aria-label={translate('preview.zoom.ariaLabel', {
           label,
-          defaultValue: 'Zoom of the preview: {{label}}',
         })}
         onKeyDown={(event) => {
           if (event.key === ' ') event.preventDefault()

@@ -41,8 +41,8 @@ function placeMarkedRange(mode: 'insert' | 'overwrite'): void {
   revealFrame(edit.atFrame)
   notices.success(
     mode === 'insert'
-      ? translate('preview.sourceEdit.inserted', { defaultValue: 'Insert edit applied' })
-      : translate('preview.sourceEdit.overwritten', { defaultValue: 'Overwrite edit applied' }),
+      ? translate('preview.sourceEdit.inserted')
+      : translate('preview.sourceEdit.overwritten'),
   )
 }
 

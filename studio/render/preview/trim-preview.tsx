@@ -161,9 +161,9 @@ function drawnClipOf(item: TimelineItem | undefined): TimelineItem | undefined {
 }
 
 function inLabel(): string {
-  return translate('preview.trim.in', { defaultValue: 'IN' })
+  return translate('preview.trim.in')
 }
 
 function outLabel(): string {
-  return translate('preview.trim.out', { defaultValue: 'OUT' })
+  return translate('preview.trim.out')
 }

@@ -34,7 +34,7 @@ export async function showFilePicker(
   accept: Record<string, string[]>,
   { multiple }: { multiple: boolean },
 ): Promise<FileSystemFileHandle[]> {
-  const title = translate('media.picker.mediaFiles', { defaultValue: 'Media files' })
+  const title = translate('media.picker.mediaFiles')
   try {
     return await pickFiles({ id: PICKER_ID, title, multiple, accept })
   } catch (error) {

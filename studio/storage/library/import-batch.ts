@@ -1,4 +1,4 @@
-import { type TranslateOptions, translate } from '@/base/translate'
+import { type TextIn, type TextValues, translate } from '@/base/translate'
 import type { ImportedMedia, MediaMetadata } from '../records'
 
 export interface BatchImportReport {
@@ -74,7 +74,8 @@ export function formatBatchImportMessage(report: BatchImportReport): string | nu
   const duplicates = duplicateNames.length
   const unsupported = unsupportedCodecs.length
   if (duplicates + unsupported + blackFileNames.length + failedCount === 0) return null
-  const tell = (key: string, values: TranslateOptions) => translate(`media.import.result.${key}`, values)
+  const tell = (key: TextIn<'media.import.result'>, values: TextValues) =>
+    translate(`media.import.result.${key}`, values)
   const sentences: string[] = []
   if (importedCount > 0) sentences.push(tell('imported', { count: importedCount }))
   if (duplicates > 0) {

@@ -115,7 +115,7 @@ it('tells the person and the caller once what was left out, and of which layers'
   const { notes } = await mediaLibraryService.importMediaFile(file, 'film')
   expect(notes).toEqual(['layer masks are not applied: Sky, Sun', 'ZIP-compressed layers were left out: …'])
   expect(told.map(({ title, description }) => [title, description?.split('\n').length])).toEqual([
-    ['media.import.leftOut.title', 2],
+    ['Parts of masks.psd look different here.', 2],
   ])
 })
 

@@ -33,6 +33,6 @@ export async function withProjectHeld<T>(
   try {
     return (await navigator.locks.request(`quobrix-open-project:${projectId}`, { signal }, task)) as T
   } catch (error) {
-    throw error === signal.reason ? new Error(translate('editor.shell.openElsewhere')) : error
+    throw error === signal.reason ? new Error(translate('app.openElsewhere')) : error
   }
 }

@@ -42,7 +42,6 @@ export function subtitleTrackLabel({ name, language, trackNumber, codecId }: Emb
   if (name) return name
   if (language !== 'und') return languageName(language)
   return translate('media.embeddedSubtitles.trackInfo', {
-    defaultValue: 'Track {{n}} · {{codec}}',
     n: trackNumber,
     codec: codecId.replace('S_TEXT/', ''),
   })

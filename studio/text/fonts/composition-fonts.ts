@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
+import { translateOr } from '@/base/translate'
 import type {
   Composition,
   ImportedFontRecord,
@@ -190,8 +190,6 @@ function tellMissingFeatures(item: TextItem): void {
     toldFeatures.add(issue.message)
     const { tag, offered, message } = issue
     const features = offered.join(', ')
-    notices.warning(
-      translate('fonts.missingFeature', { defaultValue: message, font: fontFamily, tag, features }),
-    )
+    notices.warning(translateOr('fonts.missingFeature', message, { font: fontFamily, tag, features }))
   }
 }

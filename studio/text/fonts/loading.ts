@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
+import { translateOr } from '@/base/translate'
 import type { TextItem } from '@/document/records'
 import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
 import { resolveTextSpans } from '../layout/text-style'
@@ -337,8 +337,8 @@ function tellMissingFonts(missing: readonly string[]): void {
   if (families.length === 0) return
   for (const family of families) toldFamilies.add(family)
   notices.warning(
-    translate('fonts.unavailable', {
-      defaultValue: '{{fonts}} could not be loaded. {{fallback}} is shown instead.',
+    // The worker that exports has no texts, and logs this.
+    translateOr('fonts.unavailable', '{{fonts}} could not be loaded. {{fallback}} is shown instead.', {
       fonts: families.join(', '),
       fallback: DEFAULT_FONT_FAMILY,
     }),

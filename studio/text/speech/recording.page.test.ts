@@ -88,7 +88,7 @@ it('keeps a take that cannot be saved until it can', async () => {
   await startVoiceRecording()
   await vi.waitFor(() => expect(state().elapsedMs).toBeGreaterThan(200))
   await stopVoiceRecording()
-  expect(state()).toMatchObject({ status: 'idle', error: 'recording.errors.saveFailed' })
+  expect(state()).toMatchObject({ status: 'idle', error: 'The recording could not be saved.' })
   expect(state().unsavedTake!.file.size).toBeGreaterThan(0)
   await startVoiceRecording()
   expect(state().status).toBe('idle')
@@ -109,10 +109,10 @@ it('starts over behind the end, and leaves nothing of a take that is given up', 
 })
 
 it.each([
-  ['NotAllowedError', 'recording.errors.permissionDenied'],
-  ['NotFoundError', 'recording.errors.noDevice'],
-  ['NotReadableError', 'recording.errors.deviceBusy'],
-  ['TypeError', 'recording.errors.startFailed'],
+  ['NotAllowedError', 'The microphone is blocked. Allow it in the browser and try again.'],
+  ['NotFoundError', 'No microphone was found. Connect one and try again.'],
+  ['NotReadableError', 'Another application is using the microphone.'],
+  ['TypeError', 'The recording could not start. Try again.'],
 ])('tells the person of a %s', async (name, error) => {
   vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValue(new DOMException('', name))
   await startVoiceRecording()

@@ -104,8 +104,6 @@ export function showRemovalOverlays(
     upsertOverlay(itemId, {
       id: overlayId,
       label: translate('timeline.removalRanges', {
-        defaultValue_one: '{{count}} {{noun}} range',
-        defaultValue_other: '{{count}} {{noun}} ranges',
         count: shown.length,
         noun,
       }),

@@ -2,7 +2,7 @@ import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
-import { translate } from '@/base/translate'
+import { type TextKey, translate } from '@/base/translate'
 import { addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { createMediaClipItem } from '@/document/core/new-clips'
@@ -238,7 +238,7 @@ function endTake(): CurrentTake | null {
   return ended
 }
 
-function reset(errorKey?: string): void {
+function reset(errorKey?: TextKey): void {
   VoiceRecorderStore.setState({ ...IDLE, error: errorKey === undefined ? null : translate(errorKey) })
 }
 
@@ -303,7 +303,7 @@ function placeTake(media: MediaMetadata, blobUrl: string, startFrame: number): v
   SelectionStore.getState().selectItems([clip.id])
 }
 
-function recordingStartErrorKey(error: unknown): string {
+function recordingStartErrorKey(error: unknown): TextKey {
   const { name } = error as { name?: string }
   if (name === 'NotAllowedError' || name === 'SecurityError') return 'recording.errors.permissionDenied'
   if (name === 'NotFoundError' || name === 'OverconstrainedError') return 'recording.errors.noDevice'

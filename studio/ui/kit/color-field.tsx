@@ -24,7 +24,7 @@ interface ColorFieldProps {
 export function ColorField(props: ColorFieldProps) {
   const { color, id, allowAlpha = false, disabled, className, onLiveChange, onCommit } = props
   const translate = useTranslate()
-  const label = props.label ?? translate('common.color', { defaultValue: 'Colour' })
+  const label = props.label ?? translate('common.color')
   const digits = allowAlpha ? 8 : 6
   const input = useRef<HTMLInputElement>(null)
   /** What is typed while the field has the focus, and the colour that it started from. */
@@ -66,7 +66,7 @@ export function ColorField(props: ColorFieldProps) {
         <PopoverTrigger
           data-slot="color-swatch"
           style={{ '--swatch': color } as CSSProperties}
-          aria-label={translate('colorPicker.open', { defaultValue: '{{label}}: pick', label })}
+          aria-label={translate('colorPicker.open', { label })}
           disabled={disabled}
         />
         <PopoverContent align="start" alignOffset={-4} sideOffset={8}>

@@ -80,7 +80,7 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
     if (choice) take(choice.sRGBHex)
   }
 
-  const areaLabel = translate('colorPicker.area', { defaultValue: 'Saturation and brightness' })
+  const areaLabel = translate('colorPicker.area')
   const percent = (share: number) => Math.round(share * 100)
   return (
     <div data-slot="color-picker" style={{ '--hue': hue, '--thumb': opaque } as CSSProperties}>
@@ -102,7 +102,7 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
       <div data-slot="color-picker-sliders">
         <div>
           <Slider
-            label={translate('colorPicker.hue', { defaultValue: 'Hue' })}
+            label={translate('colorPicker.hue')}
             style={{ '--track': HUES, '--thumb': hue } as CSSProperties}
             max={359}
             value={current.hue}
@@ -111,7 +111,7 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
           />
           {allowAlpha && (
             <Slider
-              label={translate('colorPicker.opacity', { defaultValue: 'Opacity' })}
+              label={translate('colorPicker.opacity')}
               style={{ '--track': alphaTrack(opaque) } as CSSProperties}
               value={percent(current.alpha)}
               onLiveChange={(next) => change({ alpha: next / 100 }, onLiveChange)}
@@ -123,9 +123,7 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
           <Button
             variant="ghost"
             size="icon-xs"
-            aria-label={translate('colorPicker.eyedropper', {
-              defaultValue: 'Pick a colour from the screen',
-            })}
+            aria-label={translate('colorPicker.eyedropper')}
             onClick={() => (isPreviewShown() ? setIsDropping(true) : pickFromScreen())}
           >
             <PipetteIcon />

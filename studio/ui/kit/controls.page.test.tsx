@@ -273,7 +273,7 @@ describe('a colour field', () => {
       />,
     )
     await page.getByRole('button', { name: 'Fill: pick' }).click()
-    const dropper = page.getByRole('button', { name: 'Pick a colour from the screen' })
+    const dropper = page.getByRole('button', { name: 'Pick a color from the screen' })
     await dropper.click()
     await userEvent.keyboard('{Escape}')
     await dropper.click()

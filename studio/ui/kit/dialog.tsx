@@ -90,7 +90,7 @@ function CloseButton() {
     <Primitive.Close asChild>
       <Button data-dialog-close="" variant="ghost" size="icon-xs">
         <CloseIcon />
-        <span className="quobrix-hidden-text">{translate('common.close', { defaultValue: 'Close' })}</span>
+        <span className="quobrix-hidden-text">{translate('common.close')}</span>
       </Button>
     </Primitive.Close>
   )

@@ -161,7 +161,7 @@ export function NumberField({
         aria-valuemin={Number.isFinite(min) ? min : undefined}
         aria-valuemax={Number.isFinite(max) ? max : undefined}
         aria-valuetext={shownText && withUnit(shownText, unit)}
-        placeholder={shown === 'mixed' ? translate('common.mixed', { defaultValue: 'Mixed' }) : undefined}
+        placeholder={shown === 'mixed' ? translate('common.mixed') : undefined}
         disabled={disabled}
         value={draft?.text ?? (shownText && withUnit(shownText, unit))}
         onFocus={() => setDraft({ text: shownText, isTyped: false })}

@@ -201,7 +201,7 @@ describe('tracks', () => {
     await userEvent.click(page.getByRole('button', { name: 'V2', exact: true }))
     await userEvent.click(page.getByRole('button', { name: 'V1', exact: true }), { modifiers: ['Shift'] })
     await userEvent.click(header('V1'), { button: 'right' })
-    await userEvent.click(page.getByRole('menuitem', { name: 'timeline.trackMenu.group' }))
+    await userEvent.click(page.getByRole('menuitem', { name: 'Group tracks' }))
     await expect.element(page.getByRole('textbox', { name: 'Track name' })).toHaveFocus()
     await userEvent.keyboard('Pictures{Enter}')
     const group = ItemsStore.getState().tracks.find((entry) => entry.isGroup)

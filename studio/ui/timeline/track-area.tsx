@@ -136,7 +136,7 @@ export function TrackArea() {
                 id="timeline-track-sections"
                 className="quobrix-track-sections"
                 role="application"
-                aria-label={translate('timeline.clips', { defaultValue: 'Clips' })}
+                aria-label={translate('timeline.clips')}
                 data-track-section-scroll=""
                 ref={pane}
                 onPointerDown={pressEmptyPlace}

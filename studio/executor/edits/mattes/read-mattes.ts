@@ -62,7 +62,7 @@ async function describeMatte(
   const job = segmentationJobFor(clip, useTimelineStore.getState().fps)
   if (!clip.subjectMatte || !job) return { itemId: clip.id, matte: null }
   const { kind, cutOut = false, erase } = clip.subjectMatte
-  const title = translate('visionTasks.matte', { defaultValue: 'Subject matte' })
+  const title = translate('visionTasks.matte')
   const status = await executorPorts.matteJobStatus(job, title, projectId)
   const behind = items.flatMap(({ id: itemId, occlusion }) =>
     occlusion?.sourceId === clip.id ? { itemId, mode: occlusion.mode } : [],

@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: 'Erste Version' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: 'Erste Version',
+  },
+}

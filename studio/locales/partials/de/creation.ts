@@ -1,3 +1,5 @@
-export const creation = { title: 'Was möchtest du heute erschaffen?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: 'Was möchtest du heute erschaffen?',
+  },
+}

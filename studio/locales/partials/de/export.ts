@@ -15,7 +15,11 @@ export default {
       matteColor: 'Farbe hinter dem Bild',
       loudness: 'Lautheit',
       loudnessHint: 'Bringt den gesamten Ton auf den Pegel, den die Plattform erwartet.',
-      loudnessOption: { off: 'Wie gemischt', social: 'Soziale Medien (−14 LUFS)', web: 'Web (−16 LUFS)' },
+      loudnessOption: {
+        off: 'Wie gemischt',
+        social: 'Soziale Medien (−14 LUFS)',
+        web: 'Web (−16 LUFS)',
+      },
       fileName: 'Name',
       format: 'Format',
       size: 'Größe',
@@ -26,7 +30,11 @@ export default {
       spanOnly: 'Nur vom In- bis zum Out-Punkt',
       video: 'Video',
       audio: 'Nur Ton',
-      qualityOption: { low: 'Kleine Datei', medium: 'Mittel', high: 'Hoch' },
+      qualityOption: {
+        low: 'Kleine Datei',
+        medium: 'Mittel',
+        high: 'Hoch',
+      },
     },
     progress: {
       estimatingTime: 'Restzeit wird geschätzt …',
@@ -102,7 +110,10 @@ export default {
           detail: 'Dieser Browser kann nicht im Hintergrund rendern.',
           fix: 'Lass diesen Tab im Vordergrund, bis der Export fertig ist.',
         },
-        'settings-invalid': { title: 'Diese Einstellungen funktionieren nicht', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'Diese Einstellungen funktionieren nicht',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: 'Es gibt nichts zu exportieren',
           detail: 'Die Timeline ist leer. Füg erst einen Clip hinzu.',
@@ -143,7 +154,6 @@ export default {
       held: '„{{name}}“ ist noch nicht exportiert',
       heldWhy: 'Das Studio wurde geschlossen, bevor der Export fertig war.',
       lost: 'Das Studio wurde vor dem Export dieses Films geschlossen, und er konnte nicht aufbewahrt werden.',
-
       show: 'Zeigen',
       done: '„{{name}}“ ist fertig',
       failed: '„{{name}}“ konnte nicht exportiert werden',

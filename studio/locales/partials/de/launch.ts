@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'Der Editor ist bereit',
-  open: 'Öffnen',
-  openTitle: 'Den Editor jetzt öffnen',
-  foldAssistant: 'Assistenten einklappen',
+export default {
+  launch: {
+    editorReady: 'Der Editor ist bereit',
+    open: 'Öffnen',
+    openTitle: 'Den Editor jetzt öffnen',
+    foldAssistant: 'Assistenten einklappen',
+  },
 }
-
-export default { launch }

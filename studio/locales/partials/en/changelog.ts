@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: 'Initial release' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: 'Initial release',
+  },
+}

@@ -1,3 +1,5 @@
-export const creation = { title: 'What do you want to create today?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: 'What do you want to create today?',
+  },
+}

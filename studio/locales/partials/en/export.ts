@@ -15,7 +15,11 @@ export default {
       matteColor: 'Color behind the picture',
       loudness: 'Loudness',
       loudnessHint: 'Brings the whole sound to the level that the place of publication expects.',
-      loudnessOption: { off: 'As mixed', social: 'Social media (−14 LUFS)', web: 'Web (−16 LUFS)' },
+      loudnessOption: {
+        off: 'As mixed',
+        social: 'Social media (−14 LUFS)',
+        web: 'Web (−16 LUFS)',
+      },
       fileName: 'Name',
       format: 'Format',
       size: 'Size',
@@ -26,7 +30,11 @@ export default {
       spanOnly: 'Only from in to out point',
       video: 'Video',
       audio: 'Sound only',
-      qualityOption: { low: 'Small file', medium: 'Medium', high: 'High' },
+      qualityOption: {
+        low: 'Small file',
+        medium: 'Medium',
+        high: 'High',
+      },
     },
     progress: {
       estimatingTime: 'Estimating the time left…',
@@ -101,7 +109,10 @@ export default {
           detail: 'This browser cannot render in the background.',
           fix: 'Keep this tab in front until the export is done.',
         },
-        'settings-invalid': { title: 'These settings do not work', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'These settings do not work',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: 'Nothing to export',
           detail: 'The timeline is empty. Add a clip first.',
@@ -133,7 +144,10 @@ export default {
       failedNext: 'Try again, or choose a smaller size or another format.',
       noCaptions: 'No captions show in this part of the film',
     },
-    leave: { title: 'An export is running', description: 'It stops as soon as another project opens.' },
+    leave: {
+      title: 'An export is running',
+      description: 'It stops as soon as another project opens.',
+    },
     ended: {
       held: '“{{name}}” is not exported yet',
       heldWhy: 'The studio was closed before it was done.',

@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'The editor is ready',
-  open: 'Open',
-  openTitle: 'Open the editor now',
-  foldAssistant: 'Fold the assistant away',
+export default {
+  launch: {
+    editorReady: 'The editor is ready',
+    open: 'Open',
+    openTitle: 'Open the editor now',
+    foldAssistant: 'Fold the assistant away',
+  },
 }
-
-export default { launch }

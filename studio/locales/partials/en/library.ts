@@ -1,59 +1,44 @@
-export const library = {
-  search: 'Search the library',
-  none: 'Nothing found for “{{query}}”.',
-  sampleText: 'Your title',
-  newText: 'Your Text Here',
-  noCut: 'A transition needs two clips that touch.',
-  looks: 'Looks',
-  saved: 'Saved',
-  save: 'Save',
-  rename: 'Rename',
-  savedFor: 'Saves',
-  design: 'Design',
-  textStyles: {
-    essential: 'Essential',
-    broadcast: 'Broadcast',
-    editorial: 'Editorial',
-    launch: 'Launch',
-    social: 'Social',
-  },
-  fills: {
-    title: 'Backgrounds',
-    solid: 'Solid',
-    gradient: 'Gradient',
-  },
-  animated: {
-    text: 'Text',
-    motion: 'Clips',
-  },
-  parts: {
-    carried: 'Goes into the preset',
-    left: 'Stays with the clip',
-  },
-  direction: 'Direction',
-  directions: {
-    'from-left': 'From the left',
-    'from-right': 'From the right',
-    'from-top': 'From the top',
-    'from-bottom': 'From the bottom',
-  },
-  pace: 'Pace',
-  linear: 'Even',
-}
-
-export const editor = {
-  transitions: {
-    category: {
-      basic: 'Basic',
-      dissolve: 'Dissolves',
-      wipe: 'Wipes',
-      slide: 'Slides',
-      iris: 'Irises',
-      mask: 'Masks',
-      motion: 'Motion',
-      custom: 'Stylized',
+export default {
+  library: {
+    search: 'Search the library',
+    none: 'Nothing found for “{{query}}”.',
+    sampleText: 'Your title',
+    newText: 'Your Text Here',
+    noCut: 'A transition needs two clips that touch.',
+    looks: 'Looks',
+    saved: 'Saved',
+    save: 'Save',
+    rename: 'Rename',
+    savedFor: 'Saves',
+    design: 'Design',
+    textStyles: {
+      essential: 'Essential',
+      broadcast: 'Broadcast',
+      editorial: 'Editorial',
+      launch: 'Launch',
+      social: 'Social',
     },
+    fills: {
+      title: 'Backgrounds',
+      solid: 'Solid',
+      gradient: 'Gradient',
+    },
+    animated: {
+      text: 'Text',
+      motion: 'Clips',
+    },
+    parts: {
+      carried: 'Goes into the preset',
+      left: 'Stays with the clip',
+    },
+    direction: 'Direction',
+    directions: {
+      'from-left': 'From the left',
+      'from-right': 'From the right',
+      'from-top': 'From the top',
+      'from-bottom': 'From the bottom',
+    },
+    pace: 'Pace',
+    linear: 'Even',
   },
 }
-
-export default { library, editor }

@@ -1,34 +1,41 @@
-const localModels = {
-  title: 'Local AI',
-  downloadingTitle: 'Downloading AI',
-  description: 'These models describe and find your footage on this device. Nothing you edit leaves it.',
-  models: {
-    lfm: { label: 'Video understanding', purpose: 'Descriptions of sampled frames' },
-    clip: { label: 'Visual search', purpose: 'Find related footage' },
-    minilm: { label: 'Text search', purpose: 'Find related descriptions' },
-  },
-  unavailable: '{{name}} is not available in this build of the studio.',
-  ready: 'Ready',
-  checking: 'Checking…',
-  download: 'Download {{size}}',
-  remove: 'Delete {{size}}',
-  stop: 'Stop',
-  hide: 'Continue in the background',
-  done: 'Done',
-  automatic: 'Describe new footage by itself',
-  loaded: 'Loaded models',
-  unload: 'Unload {{name}}',
-  unloadAll: 'Unload all',
-  states: {
-    loading: 'Loading',
-    downloading: 'Downloading',
-    preparing: 'Preparing',
+export default {
+  localModels: {
+    title: 'Local AI',
+    downloadingTitle: 'Downloading AI',
+    description: 'These models describe and find your footage on this device. Nothing you edit leaves it.',
+    models: {
+      lfm: {
+        label: 'Video understanding',
+        purpose: 'Descriptions of sampled frames',
+      },
+      clip: {
+        label: 'Visual search',
+        purpose: 'Find related footage',
+      },
+      minilm: {
+        label: 'Text search',
+        purpose: 'Find related descriptions',
+      },
+    },
+    unavailable: '{{name}} is not available in this build of the studio.',
     ready: 'Ready',
-    running: 'Running',
-    error: 'Failed',
+    checking: 'Checking…',
+    download: 'Download {{size}}',
+    remove: 'Delete {{size}}',
+    stop: 'Stop',
+    hide: 'Continue in the background',
+    done: 'Done',
+    automatic: 'Describe new footage by itself',
+    loaded: 'Loaded models',
+    unload: 'Unload {{name}}',
+    unloadAll: 'Unload all',
+    states: {
+      loading: 'Loading',
+      downloading: 'Downloading',
+      preparing: 'Preparing',
+      ready: 'Ready',
+      running: 'Running',
+      error: 'Failed',
+    },
   },
 }
-
-const visionTasks = { matte: 'Subject matte', depth: 'Depth map', fill: 'Object removal' }
-
-export default { localModels, visionTasks }

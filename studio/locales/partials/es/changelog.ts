@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: 'Primera versión' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: 'Primera versión',
+  },
+}

@@ -1,3 +1,5 @@
-export const creation = { title: '¿Qué quieres crear hoy?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: '¿Qué quieres crear hoy?',
+  },
+}

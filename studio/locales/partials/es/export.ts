@@ -30,7 +30,11 @@ export default {
       spanOnly: 'Solo del punto de entrada al de salida',
       video: 'Video',
       audio: 'Solo sonido',
-      qualityOption: { low: 'Archivo pequeño', medium: 'Media', high: 'Alta' },
+      qualityOption: {
+        low: 'Archivo pequeño',
+        medium: 'Media',
+        high: 'Alta',
+      },
     },
     progress: {
       estimatingTime: 'Calculando el tiempo restante…',
@@ -106,7 +110,10 @@ export default {
           detail: 'Este navegador no puede renderizar en segundo plano.',
           fix: 'Mantén esta pestaña a la vista hasta que termine la exportación.',
         },
-        'settings-invalid': { title: 'Estas opciones no funcionan', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'Estas opciones no funcionan',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: 'No hay nada que exportar',
           detail: 'La línea de tiempo está vacía. Añade primero un clip.',
@@ -147,7 +154,6 @@ export default {
       held: '“{{name}}” aún no se ha exportado',
       heldWhy: 'El estudio se cerró antes de que terminara.',
       lost: 'El estudio se cerró antes de exportar esta película y no se pudo conservar.',
-
       show: 'Mostrar',
       done: '“{{name}}” está listo',
       failed: 'No se pudo exportar “{{name}}”',

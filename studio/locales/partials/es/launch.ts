@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'El editor está listo',
-  open: 'Abrir',
-  openTitle: 'Abrir el editor ahora',
-  foldAssistant: 'Plegar el asistente',
+export default {
+  launch: {
+    editorReady: 'El editor está listo',
+    open: 'Abrir',
+    openTitle: 'Abrir el editor ahora',
+    foldAssistant: 'Plegar el asistente',
+  },
 }
-
-export default { launch }

@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: 'Première version' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: 'Première version',
+  },
+}

@@ -1,3 +1,5 @@
-export const creation = { title: 'Que voulez-vous créer aujourd’hui ?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: 'Que voulez-vous créer aujourd’hui ?',
+  },
+}

@@ -30,7 +30,11 @@ export default {
       spanOnly: 'Seulement du point d’entrée au point de sortie',
       video: 'Vidéo',
       audio: 'Son seulement',
-      qualityOption: { low: 'Fichier léger', medium: 'Moyenne', high: 'Élevée' },
+      qualityOption: {
+        low: 'Fichier léger',
+        medium: 'Moyenne',
+        high: 'Élevée',
+      },
     },
     progress: {
       estimatingTime: 'Estimation du temps restant…',
@@ -106,7 +110,10 @@ export default {
           detail: 'Ce navigateur ne peut pas effectuer le rendu en arrière-plan.',
           fix: 'Gardez cet onglet au premier plan jusqu’à la fin de l’exportation.',
         },
-        'settings-invalid': { title: 'Ces réglages ne conviennent pas', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'Ces réglages ne conviennent pas',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: 'Rien à exporter',
           detail: 'La timeline est vide. Ajoutez d’abord un clip.',
@@ -147,7 +154,6 @@ export default {
       held: '« {{name}} » n’est pas encore exporté',
       heldWhy: 'Le studio a été fermé avant la fin.',
       lost: 'Le studio a été fermé avant l’export de ce film, qui n’a pas pu être conservé.',
-
       show: 'Afficher',
       done: '« {{name}} » est prêt',
       failed: 'Impossible d’exporter « {{name}} »',

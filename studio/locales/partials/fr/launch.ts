@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'L’éditeur est prêt',
-  open: 'Ouvrir',
-  openTitle: 'Ouvrir l’éditeur maintenant',
-  foldAssistant: 'Replier l’assistant',
+export default {
+  launch: {
+    editorReady: 'L’éditeur est prêt',
+    open: 'Ouvrir',
+    openTitle: 'Ouvrir l’éditeur maintenant',
+    foldAssistant: 'Replier l’assistant',
+  },
 }
-
-export default { launch }

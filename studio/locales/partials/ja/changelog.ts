@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: '最初のリリース' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: '最初のリリース',
+  },
+}

@@ -1,3 +1,5 @@
-export const creation = { title: '今日は何を作りますか？' }
-
-export default { creation }
+export default {
+  creation: {
+    title: '今日は何を作りますか？',
+  },
+}

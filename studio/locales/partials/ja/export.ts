@@ -15,7 +15,11 @@ export default {
       matteColor: '映像の背後の色',
       loudness: 'ラウドネス',
       loudnessHint: '全体の音量を公開先の基準に合わせます。',
-      loudnessOption: { off: 'ミックスのまま', social: 'SNS（−14 LUFS）', web: 'Web（−16 LUFS）' },
+      loudnessOption: {
+        off: 'ミックスのまま',
+        social: 'SNS（−14 LUFS）',
+        web: 'Web（−16 LUFS）',
+      },
       fileName: '名前',
       format: '形式',
       size: 'サイズ',
@@ -26,7 +30,11 @@ export default {
       spanOnly: 'インポイントからアウトポイントまで',
       video: 'ビデオ',
       audio: 'オーディオのみ',
-      qualityOption: { low: '小さいファイル', medium: '中', high: '高' },
+      qualityOption: {
+        low: '小さいファイル',
+        medium: '中',
+        high: '高',
+      },
     },
     progress: {
       estimatingTime: '残り時間を計算しています…',
@@ -102,7 +110,10 @@ export default {
           detail: 'このブラウザーはバックグラウンドでのレンダリングに対応していません。',
           fix: '書き出しが終わるまで、このタブを前面に表示しておいてください。',
         },
-        'settings-invalid': { title: 'この設定では書き出せません', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'この設定では書き出せません',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: '書き出すものがありません',
           detail: 'タイムラインが空です。先にクリップを追加してください。',
@@ -143,7 +154,6 @@ export default {
       held: '「{{name}}」はまだ書き出されていません',
       heldWhy: '完了する前にスタジオが閉じられました。',
       lost: 'この動画を書き出す前にスタジオが閉じられ、内容を保存できませんでした。',
-
       show: '表示',
       done: '「{{name}}」の書き出しが完了しました',
       failed: '「{{name}}」を書き出せませんでした',

@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'エディターの準備ができました',
-  open: '開く',
-  openTitle: '今すぐエディターを開く',
-  foldAssistant: 'アシスタントをたたむ',
+export default {
+  launch: {
+    editorReady: 'エディターの準備ができました',
+    open: '開く',
+    openTitle: '今すぐエディターを開く',
+    foldAssistant: 'アシスタントをたたむ',
+  },
 }
-
-export default { launch }

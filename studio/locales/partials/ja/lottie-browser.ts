@@ -1,40 +1,25 @@
-export const lottieBrowser = {
-  tabLabel: 'Lottie',
-  searchPlaceholder: 'アニメーションを検索',
-  clearSearch: '検索をクリア',
-  categories: { featured: 'おすすめ', popular: '人気', recent: '新着' },
-  addToMedia: 'アセットに追加',
-  added: '追加済み',
-  importFailed: '読み込めませんでした。クリックして再試行してください。',
-  by: '作者：{{author}}',
-  empty: '一致するアニメーションがありません',
-  error: 'アニメーションを読み込めませんでした',
-  retry: '再試行',
-  previous: '前のページ',
-  next: '次のページ',
-  goToPage: 'ページ',
-  ofTotal: '/ {{total}}',
-  attributionNote:
-    'LottieFilesの無料アニメーションです（<license>Lottie Simple License</license>）。公開するときは作者名を記載してください。',
-}
-
-export const stockBrowser = {
-  search: 'Pexelsを検索',
-  kind: '検索対象',
-  videos: '動画',
-  photos: '写真',
-  kinds: {
-    video: '動画',
-    image: '写真',
+export default {
+  lottieBrowser: {
+    tabLabel: 'Lottie',
+    searchPlaceholder: 'アニメーションを検索',
+    clearSearch: '検索をクリア',
+    categories: {
+      featured: 'おすすめ',
+      popular: '人気',
+      recent: '新着',
+    },
+    addToMedia: 'アセットに追加',
+    added: '追加済み',
+    importFailed: '読み込めませんでした。クリックして再試行してください。',
+    by: '作者：{{author}}',
+    empty: '一致するアニメーションがありません',
+    error: 'アニメーションを読み込めませんでした',
+    retry: '再試行',
+    previous: '前のページ',
+    next: '次のページ',
+    goToPage: 'ページ',
+    ofTotal: '/ {{total}}',
+    attributionNote:
+      'LottieFilesの無料アニメーションです（<license>Lottie Simple License</license>）。公開するときは作者名を記載してください。',
   },
-  addToTimeline: 'ストック{{kind}} {{id}}をタイムラインに追加',
-  loading: '検索中…',
-  empty: '見つかりませんでした',
-  error: '検索できませんでした',
-  more: 'さらに表示',
-  credit: '動画と写真の提供：Pexels',
-  adding: '「{{label}}」をタイムラインに追加中…',
-  added: '「{{label}}」をタイムラインに追加しました',
 }
-
-export default { lottieBrowser, stockBrowser }

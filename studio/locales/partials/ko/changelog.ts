@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: '첫 출시' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: '첫 출시',
+  },
+}

@@ -1,3 +1,5 @@
-export const creation = { title: '오늘은 무엇을 만들어 볼까요?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: '오늘은 무엇을 만들어 볼까요?',
+  },
+}

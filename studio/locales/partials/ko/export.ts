@@ -15,7 +15,11 @@ export default {
       matteColor: '영상 뒤의 색',
       loudness: '라우드니스',
       loudnessHint: '전체 소리를 게시할 곳의 기준 음량에 맞춥니다.',
-      loudnessOption: { off: '믹스 그대로', social: '소셜 미디어(−14 LUFS)', web: '웹(−16 LUFS)' },
+      loudnessOption: {
+        off: '믹스 그대로',
+        social: '소셜 미디어(−14 LUFS)',
+        web: '웹(−16 LUFS)',
+      },
       fileName: '이름',
       format: '형식',
       size: '크기',
@@ -26,7 +30,11 @@ export default {
       spanOnly: '시작 지점부터 종료 지점까지만',
       video: '비디오',
       audio: '오디오만',
-      qualityOption: { low: '작은 파일', medium: '중간', high: '높음' },
+      qualityOption: {
+        low: '작은 파일',
+        medium: '중간',
+        high: '높음',
+      },
     },
     progress: {
       estimatingTime: '남은 시간 계산 중…',
@@ -101,7 +109,10 @@ export default {
           detail: '이 브라우저는 백그라운드에서 렌더링할 수 없습니다.',
           fix: '내보내기가 끝날 때까지 이 탭을 맨 앞에 두세요.',
         },
-        'settings-invalid': { title: '이 설정으로는 내보낼 수 없습니다', detail: '{{message}}' },
+        'settings-invalid': {
+          title: '이 설정으로는 내보낼 수 없습니다',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: '내보낼 내용이 없습니다',
           detail: '타임라인이 비어 있습니다. 먼저 클립을 추가하세요.',
@@ -141,7 +152,6 @@ export default {
       held: '“{{name}}”을(를) 아직 내보내지 않았습니다',
       heldWhy: '완료되기 전에 스튜디오가 닫혔습니다.',
       lost: '이 영상을 내보내기 전에 스튜디오가 닫혔고, 내용을 보관하지 못했습니다.',
-
       show: '보기',
       done: '“{{name}}” 내보내기를 완료했습니다',
       failed: '“{{name}}” 내보내기에 실패했습니다',

@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: 'Primeira versão' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: 'Primeira versão',
+  },
+}

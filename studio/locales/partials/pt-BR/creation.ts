@@ -1,3 +1,5 @@
-export const creation = { title: 'O que você quer criar hoje?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: 'O que você quer criar hoje?',
+  },
+}

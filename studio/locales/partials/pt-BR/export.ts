@@ -30,7 +30,11 @@ export default {
       spanOnly: 'Só do ponto de entrada ao de saída',
       video: 'Vídeo',
       audio: 'Só o som',
-      qualityOption: { low: 'Arquivo pequeno', medium: 'Média', high: 'Alta' },
+      qualityOption: {
+        low: 'Arquivo pequeno',
+        medium: 'Média',
+        high: 'Alta',
+      },
     },
     progress: {
       estimatingTime: 'Calculando o tempo restante…',
@@ -106,7 +110,10 @@ export default {
           detail: 'Este navegador não consegue renderizar em segundo plano.',
           fix: 'Mantenha esta aba em primeiro plano até a exportação terminar.',
         },
-        'settings-invalid': { title: 'Estas opções não funcionam', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'Estas opções não funcionam',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: 'Nada para exportar',
           detail: 'A linha do tempo está vazia. Adicione um clipe primeiro.',
@@ -146,7 +153,6 @@ export default {
       held: '“{{name}}” ainda não foi exportado',
       heldWhy: 'O estúdio foi fechado antes de terminar.',
       lost: 'O estúdio foi fechado antes de exportar este filme, e não foi possível guardá-lo.',
-
       show: 'Mostrar',
       done: '“{{name}}” está pronto',
       failed: 'Não foi possível exportar “{{name}}”',

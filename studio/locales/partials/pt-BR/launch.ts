@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'O editor está pronto',
-  open: 'Abrir',
-  openTitle: 'Abrir o editor agora',
-  foldAssistant: 'Recolher o assistente',
+export default {
+  launch: {
+    editorReady: 'O editor está pronto',
+    open: 'Abrir',
+    openTitle: 'Abrir o editor agora',
+    foldAssistant: 'Recolher o assistente',
+  },
 }
-
-export default { launch }

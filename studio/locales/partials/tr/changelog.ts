@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: 'İlk sürüm' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: 'İlk sürüm',
+  },
+}

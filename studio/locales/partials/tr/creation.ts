@@ -1,3 +1,5 @@
-export const creation = { title: 'Bugün ne oluşturmak istersiniz?' }
-
-export default { creation }
+export default {
+  creation: {
+    title: 'Bugün ne oluşturmak istersiniz?',
+  },
+}

@@ -30,7 +30,11 @@ export default {
       spanOnly: 'Yalnızca giriş ve çıkış noktaları arası',
       video: 'Video',
       audio: 'Yalnızca ses',
-      qualityOption: { low: 'Küçük dosya', medium: 'Orta', high: 'Yüksek' },
+      qualityOption: {
+        low: 'Küçük dosya',
+        medium: 'Orta',
+        high: 'Yüksek',
+      },
     },
     progress: {
       estimatingTime: 'Kalan süre hesaplanıyor…',
@@ -105,7 +109,10 @@ export default {
           detail: 'Bu tarayıcı arka planda render alamıyor.',
           fix: 'Dışa aktarma bitene kadar bu sekmeyi önde tutun.',
         },
-        'settings-invalid': { title: 'Bu ayarlar çalışmıyor', detail: '{{message}}' },
+        'settings-invalid': {
+          title: 'Bu ayarlar çalışmıyor',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: 'Dışa aktarılacak bir şey yok',
           detail: 'Zaman çizelgesi boş. Önce bir klip ekleyin.',
@@ -138,7 +145,10 @@ export default {
       failedNext: 'Yeniden deneyin ya da daha küçük bir boyut veya başka bir biçim seçin.',
       noCaptions: 'Filmin bu bölümünde görünen altyazı yok',
     },
-    leave: { title: 'Dışa aktarma sürüyor', description: 'Başka bir proje açıldığında durur.' },
+    leave: {
+      title: 'Dışa aktarma sürüyor',
+      description: 'Başka bir proje açıldığında durur.',
+    },
     ended: {
       held: '“{{name}}” henüz dışa aktarılmadı',
       heldWhy: 'Stüdyo, iş bitmeden kapatıldı.',

@@ -1,8 +1,8 @@
-export const launch = {
-  editorReady: 'Düzenleyici hazır',
-  open: 'Aç',
-  openTitle: 'Düzenleyiciyi şimdi aç',
-  foldAssistant: 'Asistanı daralt',
+export default {
+  launch: {
+    editorReady: 'Düzenleyici hazır',
+    open: 'Aç',
+    openTitle: 'Düzenleyiciyi şimdi aç',
+    foldAssistant: 'Asistanı daralt',
+  },
 }
-
-export default { launch }

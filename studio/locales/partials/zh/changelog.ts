@@ -1,3 +1,5 @@
-export const changelog = { initialRelease: '首个版本' }
-
-export default { changelog }
+export default {
+  changelog: {
+    initialRelease: '首个版本',
+  },
+}

@@ -1,3 +1,5 @@
-export const creation = { title: '今天想创作什么？' }
-
-export default { creation }
+export default {
+  creation: {
+    title: '今天想创作什么？',
+  },
+}

@@ -14,7 +14,11 @@ export default {
       matteColor: '画面背后的颜色',
       loudness: '响度',
       loudnessHint: '将整体声音调整到发布平台所要求的电平。',
-      loudnessOption: { off: '保持混音', social: '社交媒体 (−14 LUFS)', web: '网络 (−16 LUFS)' },
+      loudnessOption: {
+        off: '保持混音',
+        social: '社交媒体 (−14 LUFS)',
+        web: '网络 (−16 LUFS)',
+      },
       fileName: '名称',
       format: '格式',
       size: '尺寸',
@@ -25,7 +29,11 @@ export default {
       spanOnly: '仅导出入点到出点',
       video: '视频',
       audio: '仅音频',
-      qualityOption: { low: '小文件', medium: '中', high: '高' },
+      qualityOption: {
+        low: '小文件',
+        medium: '中',
+        high: '高',
+      },
     },
     progress: {
       estimatingTime: '正在估算剩余时间…',
@@ -99,7 +107,10 @@ export default {
           detail: '此浏览器无法在后台渲染。',
           fix: '导出完成前，请将此标签页保持在前台。',
         },
-        'settings-invalid': { title: '这些设置无法使用', detail: '{{message}}' },
+        'settings-invalid': {
+          title: '这些设置无法使用',
+          detail: '{{message}}',
+        },
         'nothing-to-export': {
           title: '没有可导出的内容',
           detail: '时间线是空的。请先添加片段。',
@@ -131,7 +142,10 @@ export default {
       failedNext: '请重试，或选择更小的尺寸或其他格式。',
       noCaptions: '影片的这一段没有显示字幕',
     },
-    leave: { title: '正在导出', description: '打开其他项目后，导出会立即停止。' },
+    leave: {
+      title: '正在导出',
+      description: '打开其他项目后，导出会立即停止。',
+    },
     ended: {
       held: '“{{name}}”尚未导出',
       heldWhy: '工作室在完成之前被关闭了。',

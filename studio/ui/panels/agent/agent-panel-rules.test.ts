@@ -1,6 +1,6 @@
 import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { installTranslator, translate } from '@/base/translate'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { translate } from '@/base/translate'
 import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
 import type { ApprovalDetails, MessageEntry, RuntimeEntry, ToolEntry } from '@/conversation/records'
 import { createConversationStore } from '@/conversation/session/conversation-store'
@@ -17,15 +17,6 @@ import { listModels } from './model-order'
 import { saidInEnglish } from './said-in-english'
 import { summarizeSteps } from './step-summary'
 import { groupTurns, turnBlocks } from './turns'
-
-beforeAll(async () => {
-  await loadLocaleBundle('en')
-  installTranslator({
-    translate: (key) => textOf('en', key),
-    language: () => 'en',
-    onChange: () => () => {},
-  })
-})
 
 function tool(fields: Partial<ToolEntry>): ToolEntry {
   const call = { callId: 'c', tool: 'edit_timeline', args: {} }

@@ -1,3 +1,4 @@
+import type { TextIn } from '@/base/translate'
 import type { ToolEntry } from '@/conversation/records'
 import type { useTranslate } from '@/ui/kit/use-translate'
 
@@ -23,7 +24,7 @@ const ONLY_RUN = /^run (a|this) command\??$/i
 export function approvalCardModel(entry: ToolEntry, translate: Translate): ApprovalCardModel {
   const { title, approval = {}, approvalKind: kind = 'edit', details = [] } = entry
   const { command = null, programs = [], risk, reason } = approval
-  const text = (key: string) => translate(`agentPanel.approval.${key}`)
+  const text = (key: TextIn<'agentPanel.approval'>) => translate(`agentPanel.approval.${key}`)
   const isDestructive = risk === 'destructive'
   const told = command === null ? entry.summary.trim() : commandSummary(entry.summary)
   const summary = told.replace(/\.$/, '') === title ? '' : told

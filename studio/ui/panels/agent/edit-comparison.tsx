@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { samePngPictures } from '@/base/same-pictures'
+import type { TextIn } from '@/base/translate'
 import type { HistoryEntry } from '@/document/records'
 import { verifyEdit } from '@/local-ai/descriptions/verify-edit'
 import { Button } from '@/ui/kit/button'
@@ -24,7 +25,7 @@ interface Pictures {
 /** What an edit did to the picture; a model on this device can put it into words. */
 export default function EditComparison({ step, title, onClose }: EditComparisonProps) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`agentPanel.comparison.${name}`)
+  const text = (name: TextIn<'agentPanel.comparison'>) => translate(`agentPanel.comparison.${name}`)
   const [pictures, setPictures] = useState<Pictures | null>(null)
   const [error, setError] = useState<string | null>(null)
   useEffect(() => {

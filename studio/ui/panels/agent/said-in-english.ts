@@ -1,8 +1,8 @@
-import { agentPanel } from '@/locales/partials/en/agent-panel'
+import english from '@/locales/partials/en/agent-panel'
 import type { useTranslate } from '@/ui/kit/use-translate'
 
-const SENTENCES = Object.entries(agentPanel.said).map(([key, english]) => {
-  const literal = english.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
+const SENTENCES = Object.entries(english.agentPanel.said).map(([key, sentence]) => {
+  const literal = sentence.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
   return { key, pattern: new RegExp(`^${literal.replace('{{agent}}', '(?<agent>.+)')}$`) }
 })
 

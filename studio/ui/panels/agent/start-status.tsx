@@ -1,4 +1,5 @@
 import { LoaderCircle } from 'lucide'
+import type { TextIn } from '@/base/translate'
 import type { ConversationState } from '@/conversation/session/conversation-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -54,7 +55,8 @@ function chosenProvider({ providers, providerId }: ConversationState) {
 
 function startStatusText(state: ConversationState, translate: ReturnType<typeof useTranslate>): string {
   const provider = chosenProvider(state)
-  const text = (key: string, agent?: string) => translate(`agentPanel.start.${key}`, { agent })
+  const text = (key: TextIn<'agentPanel.start'>, agent?: string) =>
+    translate(`agentPanel.start.${key}`, { agent })
   if (state.historyBusy) return text('history')
   if (state.setupProviderId) return text('signingIn')
   if (state.discovery === 'loading') return text('checking', provider?.label ?? text('yourAgent'))

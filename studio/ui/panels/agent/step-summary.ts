@@ -9,12 +9,13 @@ export function summarizeSteps(
   lines: readonly StepLine[],
   translate: ReturnType<typeof useTranslate>,
 ): string {
-  const counts = new Map<StepCategory, number>()
+  const counts = new Map<Exclude<StepCategory, 'thought'>, number>()
+  let thoughts = 0
   const done = lines.filter(({ failed, status }) => !failed && !UNDONE.has(status))
-  for (const { category, count } of done.length > 0 ? done : lines)
-    counts.set(category, (counts.get(category) ?? 0) + count)
-  const thoughts = counts.get('thought') ?? 0
-  counts.delete('thought')
+  for (const { category, count } of done.length > 0 ? done : lines) {
+    if (category === 'thought') thoughts += count
+    else counts.set(category, (counts.get(category) ?? 0) + count)
+  }
   if (counts.size === 0) {
     return thoughts === 1 ? lines[0]!.text : translate('agentPanel.steps.thoughts', { count: thoughts })
   }

@@ -32,7 +32,7 @@ export function CanvasPanel() {
   const metadata = useStore(CurrentProjectStore, (state) => state.currentProject?.metadata)
   const openId = useStore(CompositionNavigationStore, (state) => state.activeCompositionId)
   const open = useStore(CompositionsStore, (state) => state.compositionById.get(openId ?? ''))
-  const title = translate('editor.panels.canvas', { defaultValue: 'Canvas' })
+  const title = translate('editor.panels.canvas')
   if (!metadata) return null
   return (
     <section className="quobrix-inspector quobrix-canvas-panel" aria-label={title}>
@@ -67,18 +67,10 @@ function CompoundCanvas({ composition }: { composition: Composition }) {
 function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain: boolean }) {
   const translate = useTranslate()
   const hasRateChoice = useStore(ItemsStore, canChangeFrameRate) && isMain
-  const rateHint = translate('editor.canvasPanel.rateHint', {
-    defaultValue: 'Can be changed until the first clip lies on a timeline',
-  })
+  const rateHint = translate('editor.canvasPanel.rateHint')
   return (
     <>
-      {!isMain && (
-        <p className="quobrix-inspector-note">
-          {translate('editor.canvasPanel.mainOnly', {
-            defaultValue: 'All sequences share this frame. Open the main one to change it.',
-          })}
-        </p>
-      )}
+      {!isMain && <p className="quobrix-inspector-note">{translate('editor.canvasPanel.mainOnly')}</p>}
       <PropertySection title={translate('projects.form.frame')}>
         <SizeRows size={metadata} disabled={!isMain} onChange={changeProjectSettings} />
         <ChoiceRow
@@ -91,13 +83,13 @@ function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain
         />
         <BackgroundRow color={metadata.backgroundColor} onChange={changeProjectSettings} />
       </PropertySection>
-      <PropertySection title={translate('editor.canvasPanel.output', { defaultValue: 'Picture and sound' })}>
+      <PropertySection title={translate('editor.canvasPanel.output')}>
         {PROJECT_CHOICES.map(({ field, values }) => (
           <ChoiceRow<string>
             key={field}
             label={translate(`projects.form.${field}`)}
             value={metadata[field] ?? values[0]}
-            options={values.map((value) => ({
+            options={values.map((value: string) => ({
               value,
               label: translate(`projects.form.${field}Options.${value}`),
             }))}
@@ -124,7 +116,7 @@ function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps
   return (
     <>
       <ChoiceRow
-        label={translate('editor.canvasPanel.shape', { defaultValue: 'Shape' })}
+        label={translate('editor.canvasPanel.shape')}
         disabled={disabled}
         value={preset?.id ?? 'custom'}
         options={ids.map((id) => ({ value: id, label: translate(`projects.frames.${id}`) }))}
@@ -133,7 +125,7 @@ function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps
           if (frame) onChange({ width: frame.width, height: frame.height })
         }}
       />
-      <PropertyRow label={translate('editor.inspector.size', { defaultValue: 'Size' })}>
+      <PropertyRow label={translate('editor.inspector.size')}>
         <NumberField
           {...side}
           label={translate('projects.form.width')}
@@ -181,19 +173,16 @@ function MotionBlurSection({ settings }: { settings: MotionBlurSettings | undefi
     {
       field: 'shutterAngle',
       unit: '°',
-      label: translate('editor.canvasPanel.shutterAngle', { defaultValue: 'Shutter' }),
+      label: translate('editor.canvasPanel.shutterAngle'),
     },
     {
       field: 'samplesPerFrame',
       unit: undefined,
-      label: translate('editor.canvasPanel.samplesPerFrame', { defaultValue: 'Samples' }),
+      label: translate('editor.canvasPanel.samplesPerFrame'),
     },
   ] as const
   return (
-    <PropertySection
-      title={translate('editor.inspector.motionBlur', { defaultValue: 'Motion blur' })}
-      defaultOpen={settings !== undefined}
-    >
+    <PropertySection title={translate('editor.inspector.motionBlur')} defaultOpen={settings !== undefined}>
       {rows.map(({ field, label, unit }) => (
         <PropertyRow key={field} label={label}>
           <NumberField

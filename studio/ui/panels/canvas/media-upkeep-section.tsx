@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
@@ -51,7 +52,8 @@ export function MediaUpkeepSection() {
       const summary = await run(MediaLibraryStore.getState().mediaItems, showProgress)
       if (isShown.current) setOutcome(maintenanceOutcomeMessage(action, summary))
       else {
-        const say = (result: string) => translate(`settings.maintenance.${result}`, { action })
+        const say = (result: TextIn<'settings.maintenance'>) =>
+          translate(`settings.maintenance.${result}`, { action })
         const texts = { success: say('success'), failure: say('failure'), partial: say('partial') }
         showMaintenanceToast(texts, summary)
       }

@@ -1,3 +1,4 @@
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -41,7 +42,7 @@ export function SceneSection() {
   useStore(CompositionsStore, (state) => state.compositions)
   const project = useStore(CurrentProjectStore, (state) => state.currentProject?.metadata.scene3d)
   const settings = effectiveScene3d(openOwnScene()?.scene3d, project)
-  const say = (name: string) => translate(`editor.canvasPanel.scene3d.${name}`)
+  const say = (name: TextIn<'editor.canvasPanel.scene3d'>) => translate(`editor.canvasPanel.scene3d.${name}`)
   return (
     <PropertySection title={say('title')} defaultOpen={false}>
       <PropertyRow label={say('exposure')}>
@@ -59,7 +60,10 @@ export function SceneSection() {
           key={field}
           label={say(`${field}.title`)}
           value={settings[field] ?? values[0]}
-          options={values.map((value) => ({ value, label: say(`${field}.${value}`) }))}
+          options={values.map((value: string) => ({
+            value,
+            label: translate(`editor.canvasPanel.scene3d.${field}.${value}`),
+          }))}
           onChange={(value) => changeSceneSettings({ [field]: value })}
         />
       ))}

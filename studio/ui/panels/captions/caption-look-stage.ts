@@ -1,5 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
-import { translate } from '@/base/translate'
+import { translateOr } from '@/base/translate'
 import type { CaptionItem, CaptionPresentation, CaptionWord } from '@/document/records'
 import { defaultCaptionStyle } from '@/document/values/caption-box'
 import { DEFAULT_CAPTION_POSITION } from '@/text/captions/placement'
@@ -37,7 +37,7 @@ export function captionLookStage(look: CaptionLook): {
 } {
   const { presentation, style, rect = MIDDLE, keepPosition = false, rest = 'style' } = look
   const sample = () =>
-    translate('captionStyles.sample', { defaultValue: resolveCaptionRecipe(presentation)?.previewText ?? '' })
+    translateOr('captionStyles.sample', resolveCaptionRecipe(presentation)?.previewText ?? '')
   const words = timeWords(look.text ?? sample())
   const seconds = Math.max(SHORTEST_SECONDS, words.at(-1)?.endSeconds ?? 0)
   const text = words.map((word) => word.text).join(' ')

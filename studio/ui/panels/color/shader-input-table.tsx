@@ -121,7 +121,7 @@ function Choice<Option extends string>({ field, value, options, onChange }: Choi
     <Select value={value} onValueChange={(next) => onChange(next as Option)}>
       <CompactSelectTrigger aria-label={translate(`shaderEditor.inputs.${field}.label`)} />
       <SelectContent>
-        {options.map((option) => (
+        {options.map((option: string) => (
           <SelectItem key={option} value={option}>
             {translate(`shaderEditor.inputs.${field}.${option}`)}
           </SelectItem>

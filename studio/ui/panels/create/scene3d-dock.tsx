@@ -93,7 +93,7 @@ function PrimitivePicker() {
           return (
             <Button key={shape} variant="secondary" onClick={() => addPrimitiveLayer(shape)}>
               <Icon size={20} />
-              {translate(`scene3d.primitive.shapes.${shape}`, { defaultValue: shape })}
+              {translate(`scene3d.primitive.shapes.${shape}`)}
             </Button>
           )
         })}
@@ -117,9 +117,7 @@ function LightPicker() {
           return (
             <Button key={type} variant="secondary" onClick={() => add(type)}>
               <Icon size={14} />
-              <span data-tooltip="">
-                {translate(`scene3d.create.lightTypes.${type}`, { defaultValue: type })}
-              </span>
+              <span data-tooltip="">{translate(`scene3d.create.lightTypes.${type}`)}</span>
             </Button>
           )
         })}

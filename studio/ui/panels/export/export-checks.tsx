@@ -18,11 +18,7 @@ const ICONS: Record<ExportCheck['severity'], IconComponent> = {
 export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
   const translate = useTranslate()
   if (prepared.status === 'checking') {
-    return (
-      <p className="quobrix-export-checks">
-        {translate('export.dialog.checking', { defaultValue: 'Checking…' })}
-      </p>
-    )
+    return <p className="quobrix-export-checks">{translate('export.dialog.checking')}</p>
   }
   if (prepared.status === 'refused') {
     return (
@@ -79,7 +75,6 @@ function outcomeText(job: RenderableJob, translate: ReturnType<typeof useTransla
   const videoBitrate = clientSettings.mode === 'video' ? clientSettings.videoBitrate : 0
   const size = fileSizeText(((videoBitrate + clientSettings.audioBitrate) * seconds) / 8)
   return translate('export.dialog.outcome', {
-    defaultValue: '{{length}} long, about {{size}}',
     length: formatDurationText(seconds),
     size,
   })

@@ -25,7 +25,7 @@ export function ExportColorSpaceSelect(props: ExportColorSpaceSelectProps) {
       id="export-color-space"
       textKey="export.settings.colorSpace"
       value={value}
-      options={offered.map((space) => ({ value: space, label: space }))}
+      options={offered}
       onChange={onChange}
     />
   )

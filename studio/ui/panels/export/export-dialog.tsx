@@ -47,12 +47,10 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="quobrix-export">
         <DialogHeader>
-          <DialogTitle>{translate('export.dialog.title', { defaultValue: 'Export' })}</DialogTitle>
+          <DialogTitle>{translate('export.dialog.title')}</DialogTitle>
           <DialogDescription>
             {isChoosing
-              ? translate('export.dialog.hint', {
-                  defaultValue: 'You can keep editing while the file is made.',
-                })
+              ? translate('export.dialog.hint')
               : translate(isInBrowser ? 'export.dialog.whereBrowser' : 'export.dialog.where')}
           </DialogDescription>
         </DialogHeader>
@@ -67,12 +65,10 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
             </ul>
             <DialogFooter>
               <Button variant="secondary" onClick={() => setIsChoosing(true)}>
-                {translate('export.dialog.another', { defaultValue: 'Export again…' })}
+                {translate('export.dialog.another')}
               </Button>
               <Button onClick={() => onOpenChange(false)}>
-                {isBusy
-                  ? translate('export.dialog.keepEditing', { defaultValue: 'Keep editing' })
-                  : translate('common.close')}
+                {isBusy ? translate('export.dialog.keepEditing') : translate('common.close')}
               </Button>
             </DialogFooter>
           </>
@@ -120,11 +116,11 @@ function NewExport({ hasJobs, onShowJobs }: { hasJobs: boolean; onShowJobs(): vo
       <DialogFooter>
         {hasJobs && (
           <Button variant="ghost" onClick={onShowJobs}>
-            {translate('export.dialog.showJobs', { defaultValue: 'Show exports' })}
+            {translate('export.dialog.showJobs')}
           </Button>
         )}
         <Button type="submit" disabled={prepared.status !== 'ready' || !prepared.preflight.canExport}>
-          {translate('export.dialog.start', { defaultValue: 'Export' })}
+          {translate('export.dialog.start')}
         </Button>
       </DialogFooter>
     </form>

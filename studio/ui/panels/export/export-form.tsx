@@ -50,7 +50,7 @@ export function ExportForm(props: ExportFormProps) {
   const isVideo = EXPORT_FORMATS[choices.format].mode === 'video'
   return (
     <div className="quobrix-export-form">
-      <Row label={translate('export.settings.fileName', { defaultValue: 'Name' })}>
+      <Row label={translate('export.settings.fileName')}>
         {(id) => (
           <Input
             id={id}
@@ -60,12 +60,12 @@ export function ExportForm(props: ExportFormProps) {
           />
         )}
       </Row>
-      <Row label={translate('export.settings.format', { defaultValue: 'Format' })}>
+      <Row label={translate('export.settings.format')}>
         {(id) => <FormatSelect id={id} value={choices.format} onChange={(format) => change({ format })} />}
       </Row>
       {isVideo && (
         <>
-          <Row label={translate('export.settings.size', { defaultValue: 'Size' })}>
+          <Row label={translate('export.settings.size')}>
             {(id) => (
               <ValueSelect
                 id={id}
@@ -76,7 +76,7 @@ export function ExportForm(props: ExportFormProps) {
               />
             )}
           </Row>
-          <Row label={translate('export.settings.frameRate', { defaultValue: 'Frame rate' })}>
+          <Row label={translate('export.settings.frameRate')}>
             {(id) => (
               <ValueSelect
                 id={id}
@@ -87,7 +87,7 @@ export function ExportForm(props: ExportFormProps) {
               />
             )}
           </Row>
-          <Row label={translate('export.settings.quality', { defaultValue: 'Quality' })}>
+          <Row label={translate('export.settings.quality')}>
             {() => <QualityChoice value={choices.quality} onChange={(quality) => change({ quality })} />}
           </Row>
           <ExportColorSpaceSelect
@@ -115,7 +115,7 @@ export function ExportForm(props: ExportFormProps) {
         onChange={(loudness) => change({ loudness })}
       />
       {isVideo && source.hasCaptions && (
-        <Row label={translate('export.settings.burnCaptions', { defaultValue: 'Captions in the picture' })}>
+        <Row label={translate('export.settings.burnCaptions')}>
           {(id) => (
             <Switch
               id={id}
@@ -127,7 +127,7 @@ export function ExportForm(props: ExportFormProps) {
       )}
       {source.hasCaptions && (
         <div className="quobrix-export-row">
-          <span>{translate('export.settings.subtitleFile', { defaultValue: 'Captions as a file' })}</span>
+          <span>{translate('export.settings.subtitleFile')}</span>
           <div className="quobrix-export-subtitles">
             {SUBTITLE_FORMATS.map(({ format, label }) => (
               <Button key={format} variant="secondary" size="sm" onClick={() => onSaveSubtitles(format)}>
@@ -138,7 +138,7 @@ export function ExportForm(props: ExportFormProps) {
         </div>
       )}
       {source.span && (
-        <Row label={translate('export.settings.spanOnly', { defaultValue: 'Only from in to out point' })}>
+        <Row label={translate('export.settings.spanOnly')}>
           {(id) => <Switch id={id} checked={isSpanOnly} onCheckedChange={onSpanOnlyChange} />}
         </Row>
       )}
@@ -165,8 +165,8 @@ interface FormatSelectProps {
 function FormatSelect({ id, value, onChange }: FormatSelectProps) {
   const translate = useTranslate()
   const groups = [
-    { mode: 'video', label: translate('export.settings.video', { defaultValue: 'Video' }) },
-    { mode: 'audio', label: translate('export.settings.audio', { defaultValue: 'Sound only' }) },
+    { mode: 'video', label: translate('export.settings.video') },
+    { mode: 'audio', label: translate('export.settings.audio') },
   ]
   return (
     <Select value={value} onValueChange={(next) => onChange(next as ExportFormatId)}>
@@ -223,18 +223,18 @@ function QualityChoice({ value, onChange }: QualityChoiceProps) {
   const translate = useTranslate()
   return (
     <Segmented
-      label={translate('export.settings.quality', { defaultValue: 'Quality' })}
+      label={translate('export.settings.quality')}
       value={value}
       options={[
         {
           value: 'low',
-          label: translate('export.settings.qualityOption.low', { defaultValue: 'Small file' }),
+          label: translate('export.settings.qualityOption.low'),
         },
         {
           value: 'medium',
-          label: translate('export.settings.qualityOption.medium', { defaultValue: 'Medium' }),
+          label: translate('export.settings.qualityOption.medium'),
         },
-        { value: 'high', label: translate('export.settings.qualityOption.high', { defaultValue: 'High' }) },
+        { value: 'high', label: translate('export.settings.qualityOption.high') },
       ]}
       onChange={onChange}
     />

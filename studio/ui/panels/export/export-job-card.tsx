@@ -39,9 +39,7 @@ function RunningJob({ job }: { job: RenderQueueJob }) {
         <span className="quobrix-export-pattern" data-pattern={isWaiting ? undefined : pattern} />
         <span role="status">
           {isHeld && translate('agentPanel.queuePaused')}
-          {isWaiting &&
-            !isHeld &&
-            translate('export.dialog.waiting', { defaultValue: 'Waits for the export before it' })}
+          {isWaiting && !isHeld && translate('export.dialog.waiting')}
           {!isWaiting && messages[turn % messages.length]}
         </span>
         <output>{`${job.progress} %`}</output>
@@ -76,11 +74,11 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
       <div className="quobrix-export-job-line">
         <span />
         <Button variant="ghost" size="xs" onClick={() => removeJob(job.id)}>
-          {translate('export.dialog.remove', { defaultValue: 'Remove from the list' })}
+          {translate('export.dialog.remove')}
         </Button>
         {job.status === 'completed' ? (
           <Button size="xs" onClick={() => saveCopyOfExport(job)}>
-            {translate('export.dialog.download', { defaultValue: 'Save a copy…' })}
+            {translate('export.dialog.download')}
           </Button>
         ) : (
           job.snapshot && (
@@ -99,7 +97,7 @@ function LeftOutItems({ items }: { items: NonNullable<RenderQueueJob['output']>[
   const translate = useTranslate()
   return (
     <div className="quobrix-export-left-out" role="alert">
-      {translate('export.dialog.leftOut', { defaultValue: 'Left out of the file:' })}
+      {translate('export.dialog.leftOut')}
       <ul>
         {items.map(({ itemId, label, reason }) => (
           <li key={itemId}>
@@ -113,12 +111,10 @@ function LeftOutItems({ items }: { items: NonNullable<RenderQueueJob['output']>[
 
 function endedText(job: RenderQueueJob, translate: ReturnType<typeof useTranslate>): string {
   if (job.status === 'cancelled') {
-    return translate('export.dialog.cancelled', { defaultValue: 'Stopped. No file was written.' })
+    return translate('export.dialog.cancelled')
   }
   if (job.status === 'failed') {
-    const next = translate('export.dialog.failedNext', {
-      defaultValue: 'Try again, or choose a smaller size or another format.',
-    })
+    const next = translate('export.dialog.failedNext')
     return `${errorText(job.error ?? '')} ${next}`.trim()
   }
   return [formatDurationText(job.output?.durationSeconds ?? 0), fileSizeText(job.fileSize ?? 0)].join(' · ')

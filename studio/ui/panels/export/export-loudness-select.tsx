@@ -3,11 +3,7 @@ import { ExportSelect } from './export-select'
 
 type Loudness = NonNullable<ExportSettings['loudness']>
 
-const TARGETS: readonly { value: Loudness; label: string }[] = [
-  { value: 'off', label: 'As mixed' },
-  { value: 'social', label: 'Social media (−14 LUFS)' },
-  { value: 'web', label: 'Web (−16 LUFS)' },
-]
+const TARGETS: readonly Loudness[] = ['off', 'social', 'web']
 
 interface ExportLoudnessSelectProps {
   value: Loudness

@@ -4,10 +4,9 @@ import { useTranslate } from '@/ui/kit/use-translate'
 interface ExportSelectProps<Value extends string> {
   id: string
   /** With `Hint` behind it the tooltip, with `Option.<value>` the name of an option. */
-  textKey: string
+  textKey: 'export.settings.colorSpace' | 'export.settings.loudness'
   value: Value
-  /** Their labels stand where the language has none. */
-  options: readonly { value: Value; label: string }[]
+  options: readonly Value[]
   onChange(value: Value): void
 }
 
@@ -23,9 +22,9 @@ export function ExportSelect<Value extends string>(props: ExportSelectProps<Valu
       <Select value={value} onValueChange={(next) => onChange(next as Value)}>
         <SelectTrigger id={id} />
         <SelectContent>
-          {options.map((option) => (
-            <SelectItem key={option.value} value={option.value}>
-              {translate(`${textKey}Option.${option.value}`, { defaultValue: option.label })}
+          {options.map((option: string) => (
+            <SelectItem key={option} value={option}>
+              {translate(`${textKey}Option.${option}`)}
             </SelectItem>
           ))}
         </SelectContent>

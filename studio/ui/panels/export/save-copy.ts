@@ -28,7 +28,7 @@ export async function saveFileCopy(source: File | Promise<File>, fileName?: stri
     return true
   } catch (error) {
     if (isAbortError(error)) return false
-    notices.error(translate('export.dialog.copyFailed'), { description: (error as Error).message })
+    notices.error(translate('app.copyFailed'), { description: (error as Error).message })
     return false
   }
 }

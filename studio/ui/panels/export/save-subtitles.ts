@@ -18,9 +18,7 @@ export async function saveSubtitles(
 ): Promise<void> {
   const { text, captionCount } = writeTimelineSubtitles({ format, source: 'captions', inPoint, outPoint })
   if (captionCount === 0) {
-    notices.warning(
-      translate('export.dialog.noCaptions', { defaultValue: 'No captions show in this part of the film' }),
-    )
+    notices.warning(translate('export.dialog.noCaptions'))
     return
   }
   await saveFileCopy(new File([text], `${fileName}.${format}`, { type: 'text/plain' }))

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/base/translate'
 import { resetToAgentVersion } from '@/document/core/ownership-commands'
 import type { ItemOwnership, TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -9,7 +10,7 @@ import { PropertyRow, PropertySection, ResetIcon, RowButton } from './property-r
 import { withoutLinkedSound } from './selection-title'
 
 /** Fields that are no property of their own, by the key of their name. */
-const FIELD_NAMES: Readonly<Record<string, string>> = {
+const FIELD_NAMES: Readonly<Record<string, TextKey>> = {
   text: 'editor.textSection.text',
   color: 'editor.inspector.color',
   fontFamily: 'editor.inspector.font',

@@ -39,7 +39,7 @@ export function AudioEffectsSection({ item }: { item: TimelineItem }) {
         <DropdownMenuTrigger asChild>
           <Button variant="secondary" size="xs">
             <AddIcon />
-            {translate('editor.inspector.addEffect', { defaultValue: 'Add effect' })}
+            {translate('editor.inspector.addEffect')}
           </Button>
         </DropdownMenuTrigger>
         <DropdownMenuContent align="start">

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { AudioEqSettings, TimelineItem } from '@/document/records'
 import {
@@ -37,7 +38,7 @@ const CURVE = { lowestHz: 20, highestHz: 20_000, reachDb: 24, steps: 96, sampleR
 export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const [band, setBand] = useState<Band>('low')
-  const text = (name: string) => translate(`editor.audioEq.${name}`)
+  const text = (name: TextIn<'editor.audioEq'>) => translate(`editor.audioEq.${name}`)
   const itemIds = items.map(({ id }) => id)
   const shared = <Field extends EqField>(field: Field) =>
     mixedPropertyValue(items, (item) => settingsOf(item)[field], settingsOf(items[0]!)[field])

@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide'
 import { isVectorProperty } from '@/animation/properties/vector-components'
+import type { TextIn } from '@/base/translate'
 import type { LayerBehaviour, TimelineItem } from '@/document/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -32,7 +33,8 @@ interface BehaviourRowProps {
 export function BehaviourRow(props: BehaviourRowProps) {
   const { behaviour, properties, otherLayers, onChange, onRemove } = props
   const translate = useTranslate()
-  const text = (key: string, values?: Record<string, string>) => translate(`editor.behaviours.${key}`, values)
+  const text = (key: TextIn<'editor.behaviours'>, values?: Record<string, string>) =>
+    translate(`editor.behaviours.${key}`, values)
   const { targetProperty } = behaviour
   const type = text(`types.${behaviour.type}`)
   const allowed = allowedTargets(behaviour.type, properties)
@@ -70,9 +72,9 @@ export function BehaviourRow(props: BehaviourRowProps) {
       {Object.entries(BEHAVIOUR_CHOICES[behaviour.type] ?? {}).map(([key, values]) => (
         <ChoiceRow
           key={key}
-          label={text(`fields.${key}`)}
+          label={translate(`editor.behaviours.fields.${key}`)}
           value={String(fieldValue(behaviour, key))}
-          options={values.map((value) => ({ value, label: text(`options.${value}`) }))}
+          options={values.map((value) => ({ value, label: translate(`editor.behaviours.options.${value}`) }))}
           onChange={(value) => onChange(withField(behaviour, key, value))}
         />
       ))}

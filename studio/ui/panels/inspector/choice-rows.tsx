@@ -26,10 +26,7 @@ export function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
         disabled={disabled}
         onValueChange={(next) => next && onChange(next as Value)}
       >
-        <CompactSelectTrigger
-          aria-label={label}
-          placeholder={placeholder ?? translate('common.mixed', { defaultValue: 'Mixed' })}
-        />
+        <CompactSelectTrigger aria-label={label} placeholder={placeholder ?? translate('common.mixed')} />
         <SelectContent>
           {options.map((option) => (
             <SelectItem key={option.value} value={option.value}>

@@ -35,16 +35,16 @@ import { moveListEntry } from './shape/list-entry'
 
 export const AddIcon = createIcon(Plus, 'AddIcon')
 
-const CATEGORIES: Partial<Record<GpuEffectDefinition['category'], string>> = {
-  color: 'Color',
-  blur: 'Blur',
-  distort: 'Distort',
-  generate: 'Generate',
-  stylize: 'Stylize',
-  keying: 'Keying',
-  transition: 'Transition',
-  time: 'Time',
-}
+const CATEGORIES = [
+  'color',
+  'blur',
+  'distort',
+  'generate',
+  'stylize',
+  'keying',
+  'transition',
+  'time',
+] as const satisfies readonly GpuEffectDefinition['category'][]
 
 /** The effects of one layer; an effect that is added goes to all that are selected. */
 export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
@@ -52,17 +52,11 @@ export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
   const [item] = items as readonly [TimelineItem]
   const effects = items.length === 1 ? (item.effects ?? []) : []
   const hint =
-    items.length > 1
-      ? translate('editor.inspector.effectsOfOne', {
-          defaultValue: 'Select a single clip to change its effects.',
-        })
-      : translate('editor.inspector.noEffects', {
-          defaultValue: 'Effects change how the clip looks. They run from top to bottom.',
-        })
+    items.length > 1 ? translate('editor.inspector.effectsOfOne') : translate('editor.inspector.noEffects')
   return (
     <EffectsSection
       layout="sidebar"
-      title={translate('keyframes.groups.effects', { defaultValue: 'Effects' })}
+      title={translate('keyframes.groups.effects')}
       defaultOpen={effects.length > 0}
       addEffectControls={
         <div className="quobrix-effects-add">
@@ -102,7 +96,7 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
       <DropdownMenuTrigger asChild>
         <Button variant="secondary" size="xs">
           <AddIcon />
-          {translate('editor.inspector.addEffect', { defaultValue: 'Add effect' })}
+          {translate('editor.inspector.addEffect')}
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start">
@@ -118,11 +112,9 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
             </DropdownMenuSubContent>
           </DropdownMenuSub>
         )}
-        {Object.entries(CATEGORIES).map(([category, name]) => (
+        {CATEGORIES.map((category) => (
           <DropdownMenuSub key={category}>
-            <DropdownMenuSubTrigger>
-              {translate(`effects.categories.${category}`, { defaultValue: name })}
-            </DropdownMenuSubTrigger>
+            <DropdownMenuSubTrigger>{translate(`effects.categories.${category}`)}</DropdownMenuSubTrigger>
             <DropdownMenuSubContent>
               {[...gpuEffectRegistry.values()]
                 .filter((definition) => definition.category === category)

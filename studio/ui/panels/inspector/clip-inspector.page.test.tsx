@@ -2,6 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { bindHotkey } from '@/base/hotkeys'
+import { translate } from '@/base/translate'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -200,7 +201,8 @@ test('several clips share the canvas; those that lie over a large one are on the
   const widthOn = (track: typeof upper) => item(track!.id).transform!.width
   show('V1')
   await expect.element(field('Rotation')).toBeVisible()
-  const button = (name: string) => page.getByRole('button', { name: `editor.inspector.arrange.${name}` })
+  const button = (name: 'row' | 'hero') =>
+    page.getByRole('button', { name: translate(`editor.inspector.arrange.${name}`) })
   expect(button('row').query()).toBeNull()
   show('V1', 'V2')
   await userEvent.click(button('row'))
@@ -222,10 +224,10 @@ test('constraints change one axis of the layers without a parent', async () => {
     ['b', { transformParent: parent }],
   ])
   show('a', 'b')
-  const choice = page.getByRole('combobox', { name: 'editor.layoutSection.constraints.horizontal' })
-  await expect.element(choice).toHaveTextContent('left')
+  const choice = page.getByRole('combobox', { name: 'Horizontal' })
+  await expect.element(choice).toHaveTextContent('Left')
   await userEvent.click(choice)
-  await userEvent.click(page.getByRole('option', { name: /scale/ }))
+  await userEvent.click(page.getByRole('option', { name: /Scale/ }))
   expect([item('a').constraints, item('b').constraints]).toEqual([
     { horizontal: 'scale', vertical: 'top' },
     undefined,
@@ -253,14 +255,14 @@ describe('effects', () => {
     await userEvent.click(page.getByRole('button', { name: 'Add effect' }))
     await userEvent.hover(page.getByRole('menuitem', { name: 'Blur' }))
     await userEvent.click(page.getByRole('menuitem', { name: 'Gaussian Blur' }))
-    const reset = page.getByRole('button', { name: 'effects.panel.resetToDefaults' })
+    const reset = page.getByRole('button', { name: 'Reset to defaults' })
     await expect.element(reset).toBeDisabled()
     await userEvent.fill(field('Radius'), '40')
     await userEvent.keyboard('{Enter}')
     expect(item('a').effects?.[0]?.effect.params.radius).toBe(40)
     await userEvent.click(reset)
     expect(item('a').effects?.[0]?.effect.params.radius).toBe(10)
-    await userEvent.click(page.getByRole('button', { name: 'effects.panel.removeEffect' }))
+    await userEvent.click(page.getByRole('button', { name: 'Remove effect' }))
     expect(item('a').effects).toBeUndefined()
   })
 
@@ -270,7 +272,7 @@ describe('effects', () => {
     ItemsStore.getState()._updateItems([['a', { effects: [{ id: 'e', enabled: true, effect }] }]])
     show('a')
     await openSection('Effects')
-    await userEvent.click(page.getByRole('button', { name: 'effects.panel.editInColor' }))
+    await userEvent.click(page.getByRole('button', { name: 'Edit in Color' }))
     expect(EditorLayoutStore.getState().workspace).toBe('color')
     EditorLayoutStore.getState().setWorkspace('edit')
   })
@@ -288,7 +290,7 @@ describe('effects', () => {
     ItemsStore.getState()._updateItems([['a', { effects: [{ id: 'e', enabled: true, effect, audioPulse }] }]])
     show('a')
     await openSection('Effects')
-    const remove = page.getByRole('button', { name: 'editor.inspector.removeBeatPulse' })
+    const remove = page.getByRole('button', { name: 'Remove beat pulse' })
     await userEvent.click(remove)
     expect(item('a').effects).toEqual([{ id: 'e', enabled: true, effect }])
     expect(remove.query()).toBeNull()

@@ -52,22 +52,14 @@ export function ClipInspector() {
   if (items.length === 0) {
     return (
       <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
-        <p className="quobrix-inspector-note">
-          {translate('editor.inspector.nothingSelected', {
-            defaultValue: 'Select a clip on the timeline or in the picture to change it here.',
-          })}
-        </p>
+        <p className="quobrix-inspector-note">{translate('editor.inspector.nothingSelected')}</p>
       </section>
     )
   }
   return (
     <section ref={panel} className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
       <InspectorHeader items={items} />
-      {isLocked && (
-        <p className="quobrix-inspector-note">
-          {translate('editor.inspector.locked', { defaultValue: 'Unlock the track to change this clip.' })}
-        </p>
-      )}
+      {isLocked && <p className="quobrix-inspector-note">{translate('editor.inspector.locked')}</p>}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are the controls. */}
       <div className="quobrix-inspector-body" inert={isLocked} onContextMenu={openMenu}>
         <Sections key={items.map(({ id }) => id).join(' ')} items={items} />
@@ -122,7 +114,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
 function InspectorHeader({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const { text, title, kind } = propertiesSidebarTitle(items, translate)!
-  const label = translate('editor.inspector.keying', { defaultValue: 'Keyframes' })
+  const label = translate('editor.inspector.keying')
   return (
     <header>
       <h2 data-tooltip={title === text ? '' : title}>{text}</h2>

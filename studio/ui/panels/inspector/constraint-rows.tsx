@@ -20,7 +20,7 @@ export function ConstraintRows({ items }: { items: readonly TimelineItem[] }) {
       label={translate(`editor.layoutSection.constraints.${axis}`)}
       value={mixedPropertyValue(free, ({ constraints }) => constraints?.[axis], 'auto')}
       placeholder={translate('editor.layoutSection.constraints.mixed')}
-      options={CHOICES[axis].map((value) => ({
+      options={CHOICES[axis].map((value: string) => ({
         value,
         label: translate(`editor.layoutSection.constraints.${axis}Options.${value}`),
       }))}

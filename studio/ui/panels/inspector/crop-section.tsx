@@ -4,28 +4,22 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { NumberRow } from './property-fields'
 import { PropertySection } from './property-rows'
 
-const EDGES = [
-  ['cropLeft', 'Left'],
-  ['cropRight', 'Right'],
-  ['cropTop', 'Top'],
-  ['cropBottom', 'Bottom'],
-  ['cropSoftness', 'Softness'],
-] as const
+const EDGES = ['cropLeft', 'cropRight', 'cropTop', 'cropBottom', 'cropSoftness'] as const
 
 export function CropSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   return (
     <PropertySection
-      title={translate('keyframes.groups.crop', { defaultValue: 'Crop' })}
+      title={translate('keyframes.groups.crop')}
       defaultOpen={items.some(({ crop }) => crop !== undefined)}
     >
-      {EDGES.map(([property, name]) => (
+      {EDGES.map((property) => (
         <NumberRow
           key={property}
           itemIds={itemIds}
           property={property}
-          label={translate(`editor.inspector.${property}`, { defaultValue: name })}
+          label={translate(`editor.inspector.${property}`)}
         />
       ))}
     </PropertySection>

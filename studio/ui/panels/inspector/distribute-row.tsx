@@ -26,17 +26,17 @@ export function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
   const buttons = [
     {
       axis: 'x',
-      name: translate('editor.inspector.distributeAcross', { defaultValue: 'Equal gaps from left to right' }),
+      name: translate('editor.inspector.distributeAcross'),
       icon: AcrossIcon,
     },
     {
       axis: 'y',
-      name: translate('editor.inspector.distributeDown', { defaultValue: 'Equal gaps from top to bottom' }),
+      name: translate('editor.inspector.distributeDown'),
       icon: DownIcon,
     },
   ] as const
   return (
-    <PropertyRow label={translate('editor.inspector.distribute', { defaultValue: 'Distribute' })}>
+    <PropertyRow label={translate('editor.inspector.distribute')}>
       {buttons.map(({ axis, name, icon: Icon }) => (
         <Button
           key={axis}

@@ -111,8 +111,8 @@ function LayerRow({
   )
   const none =
     spec.emptyLayer === 'self'
-      ? translate('editor.inspector.thisLayer', { defaultValue: 'This layer' })
-      : translate('editor.inspector.noLayer', { defaultValue: 'None' })
+      ? translate('editor.inspector.thisLayer')
+      : translate('editor.inspector.noLayer')
   return (
     <ChoiceRow
       label={label}

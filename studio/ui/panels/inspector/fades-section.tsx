@@ -11,7 +11,7 @@ export function FadesSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   return (
     <PropertySection
-      title={translate('editor.inspector.fades', { defaultValue: 'Fades' })}
+      title={translate('editor.inspector.fades')}
       defaultOpen={items.some(({ fadeIn, fadeOut }) => fadeIn || fadeOut)}
     >
       <FadeRows items={items} fades={['fadeIn', 'fadeOut']} />
@@ -24,10 +24,7 @@ export function FadeRows({ items, fades }: { items: readonly TimelineItem[]; fad
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const longest = Math.min(...items.map(({ durationInFrames }) => durationInFrames / fps))
-  const labels = [
-    translate('editor.inspector.fadeIn', { defaultValue: 'Fade in' }),
-    translate('editor.inspector.fadeOut', { defaultValue: 'Fade out' }),
-  ]
+  const labels = [translate('editor.inspector.fadeIn'), translate('editor.inspector.fadeOut')]
   return fades.map((fade, at) => (
     <PlainNumberRow
       key={fade}

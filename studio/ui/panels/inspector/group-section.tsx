@@ -1,3 +1,4 @@
+import type { TextIn } from '@/base/translate'
 import type { ContainerLayout, ControllerItem, GroupStyle } from '@/document/records'
 import { styleGroup } from '@/editing/structure/layouts'
 import { NumberField } from '@/ui/kit/number-field'
@@ -18,7 +19,7 @@ export function GroupSection({ group }: { group: ControllerItem }) {
   const translate = useTranslate()
   const style = group.groupStyle ?? {}
   const { fillColor, strokeColor, strokeWidth = 0, cornerRadii, padding, layout } = style
-  const say = (name: string) => translate(`editor.inspector.group.${name}`)
+  const say = (name: TextIn<'editor.inspector.group'>) => translate(`editor.inspector.group.${name}`)
   const write = (change: Partial<GroupStyle>) => styleGroup(group, { ...style, ...change })
   const place = (change: Partial<ContainerLayout>) =>
     write({ layout: { direction: 'row', ...layout, ...change } })

@@ -24,39 +24,31 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
   const pictureIds = useMemo(() => pictures.map(({ id }) => id), [pictures])
   return (
     <PropertySection
-      title={translate('editor.inspector.layout', { defaultValue: 'Layout' })}
+      title={translate('editor.inspector.layout')}
       defaultOpen={items.some(({ constraints }) => constraints !== undefined)}
     >
       {pictures.length > 0 && (
         <>
           <SwitchRow
-            label={translate('editor.inspector.keepRatio', { defaultValue: 'Keep ratio' })}
+            label={translate('editor.inspector.keepRatio')}
             checked={mixedPropertyValue(pictures, isRatioKept, true)}
             onChange={(isOn) => setSwitch(pictures, 'aspectRatioLocked', isOn)}
           />
           <PairRow
             itemIds={pictureIds}
-            label={translate('editor.inspector.anchor', { defaultValue: 'Anchor' })}
+            label={translate('editor.inspector.anchor')}
             properties={['anchorX', 'anchorY']}
             marks={['X', 'Y']}
           />
           <NumberRow
             itemIds={pictureIds}
             property="cornerRadius"
-            label={translate('editor.inspector.cornerRadius', { defaultValue: 'Corners' })}
+            label={translate('editor.inspector.cornerRadius')}
           />
         </>
       )}
-      <NumberRow
-        itemIds={itemIds}
-        property="skew"
-        label={translate('editor.inspector.skew', { defaultValue: 'Skew' })}
-      />
-      <NumberRow
-        itemIds={itemIds}
-        property="skewAxis"
-        label={translate('editor.inspector.skewAxis', { defaultValue: 'Skew axis' })}
-      />
+      <NumberRow itemIds={itemIds} property="skew" label={translate('editor.inspector.skew')} />
+      <NumberRow itemIds={itemIds} property="skewAxis" label={translate('editor.inspector.skewAxis')} />
       {pictures.length > 0 && (
         <>
           <FlipRow items={pictures} />
@@ -68,7 +60,7 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
             />
           )}
           <SwitchRow
-            label={translate('editor.inspector.motionBlur', { defaultValue: 'Motion blur' })}
+            label={translate('editor.inspector.motionBlur')}
             checked={mixedPropertyValue(pictures, (item) => item.motionBlur, false)}
             onChange={(isOn) => commitPatch(pictureIds, () => ({ motionBlur: isOn || undefined }))}
           />
@@ -81,16 +73,16 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
 
 function FlipRow({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const label = translate('editor.inspector.flip', { defaultValue: 'Flip' })
+  const label = translate('editor.inspector.flip')
   const buttons = [
     {
       field: 'flipHorizontal',
-      name: translate('editor.inspector.flipHorizontal', { defaultValue: 'Flip sideways' }),
+      name: translate('editor.inspector.flipHorizontal'),
       icon: FlipSidewaysIcon,
     },
     {
       field: 'flipVertical',
-      name: translate('editor.inspector.flipVertical', { defaultValue: 'Flip upside down' }),
+      name: translate('editor.inspector.flipVertical'),
       icon: FlipUpsideDownIcon,
     },
   ] as const

@@ -88,9 +88,8 @@ export function PairRow(props: PairRowProps) {
       itemIds={itemIds}
       entries={fields.map(({ values }, at) => ({ property: properties[at]!, value: Number(values[0] ?? 0) }))}
       labels={{
-        add: translate('editor.inspector.keyPair', { defaultValue: 'Add keyframe: {{label}}', label }),
+        add: translate('editor.inspector.keyPair', { label }),
         remove: translate('editor.inspector.unkeyPair', {
-          defaultValue: 'Remove keyframe: {{label}}',
           label,
         }),
       }}

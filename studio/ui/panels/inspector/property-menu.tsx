@@ -63,11 +63,11 @@ export function KeyingItems({
           }
         }}
       >
-        {translate('editor.inspector.autoKey', { defaultValue: 'Key changes at the playhead' })}
+        {translate('editor.inspector.autoKey')}
       </DropdownMenuCheckboxItem>
       <DropdownMenuItem disabled={lanes.length === 0} onSelect={clear}>
         <span className="quobrix-menu-mark" />
-        {translate('editor.inspector.clearKeyframes', { defaultValue: 'Remove all keyframes' })}
+        {translate('editor.inspector.clearKeyframes')}
       </DropdownMenuItem>
     </>
   )

@@ -20,32 +20,20 @@ export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   return (
-    <PropertySection title={translate('editor.inspector.sound', { defaultValue: 'Sound' })}>
-      <SliderRow
-        itemIds={itemIds}
-        property="volume"
-        label={translate('editor.inspector.volume', { defaultValue: 'Volume' })}
-      />
-      <NumberRow
-        itemIds={itemIds}
-        property="audioPan"
-        label={translate('editor.inspector.pan', { defaultValue: 'Pan' })}
-      />
-      <NumberRow
-        itemIds={itemIds}
-        property="audioGainLeft"
-        label={translate('editor.inspector.gainLeft', { defaultValue: 'Left gain' })}
-      />
+    <PropertySection title={translate('editor.inspector.sound')}>
+      <SliderRow itemIds={itemIds} property="volume" label={translate('editor.inspector.volume')} />
+      <NumberRow itemIds={itemIds} property="audioPan" label={translate('editor.inspector.pan')} />
+      <NumberRow itemIds={itemIds} property="audioGainLeft" label={translate('editor.inspector.gainLeft')} />
       <NumberRow
         itemIds={itemIds}
         property="audioGainRight"
-        label={translate('editor.inspector.gainRight', { defaultValue: 'Right gain' })}
+        label={translate('editor.inspector.gainRight')}
       />
       <FadeRows items={items} fades={['audioFadeIn', 'audioFadeOut']} />
       <PlainNumberRow
         items={items}
-        label={translate('editor.inspector.pitch', { defaultValue: 'Pitch' })}
-        unit={translate('editor.inspector.semitones', { defaultValue: 'st' })}
+        label={translate('editor.inspector.pitch')}
+        unit={translate('editor.inspector.semitones')}
         min={-24}
         max={24}
         read={({ audioPitchSemitones = 0, audioPitchCents = 0 }) =>

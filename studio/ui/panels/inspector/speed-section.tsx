@@ -29,7 +29,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
   const remappable = useMemo(() => items.filter(({ type }) => CAN_REMAP.has(type)), [items])
   const remappableIds = useMemo(() => remappable.map(({ id }) => id), [remappable])
   const isRemapped = mixedPropertyValue(remappable, isTimeRemapped, false)
-  const label = translate('editor.inspector.speed', { defaultValue: 'Speed' })
+  const label = translate('editor.inspector.speed')
   return (
     <PropertySection
       title={label}
@@ -50,7 +50,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
       </PropertyRow>
       {items.some(({ type }) => CAN_REVERSE.has(type)) && (
         <SwitchRow
-          label={translate('editor.inspector.reverse', { defaultValue: 'Backwards' })}
+          label={translate('editor.inspector.reverse')}
           checked={mixedPropertyValue(items, (item) => item.isReversed, false)}
           disabled={isRemapped !== false}
           onChange={() => requestReverseItems(itemIds)}
@@ -59,10 +59,8 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
       {remappable.length > 0 && (
         <>
           <ChoiceRow
-            label={translate('editor.inspector.frameBlending', { defaultValue: 'In between' })}
-            tooltip={translate('editor.inspector.frameBlendingHint', {
-              defaultValue: 'The pictures between two frames of the source',
-            })}
+            label={translate('editor.inspector.frameBlending')}
+            tooltip={translate('editor.inspector.frameBlendingHint')}
             value={mixedPropertyValue<'none' | 'mix' | 'interpolate'>(
               remappable,
               (item) => item.frameBlending,
@@ -71,17 +69,15 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
             options={[
               {
                 value: 'none',
-                label: translate('editor.inspector.blending.none', { defaultValue: 'Nearest frame' }),
+                label: translate('editor.inspector.blending.none'),
               },
               {
                 value: 'mix',
-                label: translate('editor.inspector.blending.mix', { defaultValue: 'Blended' }),
+                label: translate('editor.inspector.blending.mix'),
               },
               {
                 value: 'interpolate',
-                label: translate('editor.inspector.blending.interpolate', {
-                  defaultValue: 'Follow the motion',
-                }),
+                label: translate('editor.inspector.blending.interpolate'),
               },
             ]}
             onChange={(blending) =>
@@ -91,7 +87,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
             }
           />
           <SwitchRow
-            label={translate('editor.inspector.timeRemap', { defaultValue: 'Time remap' })}
+            label={translate('editor.inspector.timeRemap')}
             checked={isRemapped}
             onChange={(enabled) => setTimeRemapEnabled({ itemIds: remappableIds, enabled, fps })}
           />
@@ -100,7 +96,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
               <NumberRow
                 itemIds={remappableIds}
                 property="timeRemap"
-                label={translate('editor.inspector.sourceTime', { defaultValue: 'Source time' })}
+                label={translate('editor.inspector.sourceTime')}
               />
               <ExtrapolationRow items={remappable} />
             </>
@@ -108,7 +104,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
             <NumberRow
               itemIds={remappableIds}
               property="speedRamp"
-              label={translate('keyframes.properties.speedRamp', { defaultValue: 'Speed ramp' })}
+              label={translate('keyframes.properties.speedRamp')}
             />
           )}
         </>
@@ -117,22 +113,18 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
   )
 }
 
+const EXTRAPOLATIONS = ['hold', 'continue', 'loop', 'pingPong'] as const satisfies readonly Extrapolation[]
+
 /** What shows before the first and after the last key. */
 function ExtrapolationRow({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const names: Record<Extrapolation, string> = {
-    hold: 'Hold',
-    continue: 'Play on',
-    loop: 'Loop',
-    pingPong: 'Back and forth',
-  }
   return (
     <ChoiceRow<Extrapolation>
-      label={translate('editor.inspector.extrapolation', { defaultValue: 'Past the keys' })}
+      label={translate('editor.inspector.extrapolation')}
       value={mixedPropertyValue(items, (item) => item.timeRemapExtrapolation, 'hold')}
-      options={(Object.keys(names) as Extrapolation[]).map((value) => ({
+      options={EXTRAPOLATIONS.map((value) => ({
         value,
-        label: translate(`editor.inspector.extrapolations.${value}`, { defaultValue: names[value] }),
+        label: translate(`editor.inspector.extrapolations.${value}`),
       }))}
       onChange={(timeRemapExtrapolation) =>
         commitPatch(

@@ -40,7 +40,7 @@ const COLUMN_ALIGNMENTS = ALIGNMENTS.map((alignment, at) => ({
   value: alignment.value,
 }))
 
-const WEIGHTS = { normal: 'Regular', medium: 'Medium', semibold: 'Semibold', bold: 'Bold' }
+const WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
 
 export function TextSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
@@ -52,10 +52,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   const isInColumns = mode === 'vertical-rl' || mode === 'vertical-lr'
   const align = mixedPropertyValue(items, (item) => (item as TextItem).textAlign, textDefaults.textAlign)
   return (
-    <PropertySection
-      title={translate('editor.inspector.type', { defaultValue: 'Type' })}
-      isWanted={isTypingWanted}
-    >
+    <PropertySection title={translate('editor.inspector.type')} isWanted={isTypingWanted}>
       {items.length === 1 && <WordsRow key={items[0]!.id} item={items[0]!} />}
       {items.length === 1 && <RangeStyle item={items[0]!} />}
       <ChoiceRow
@@ -68,30 +65,22 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
       <SteppedChoiceRow
         itemIds={itemIds}
         property="fontFamily"
-        label={translate('editor.inspector.font', { defaultValue: 'Font' })}
+        label={translate('editor.inspector.font')}
         fallback={textDefaults.fontFamily}
         options={fonts}
       />
       <SteppedChoiceRow
         itemIds={itemIds}
         property="fontWeight"
-        label={translate('editor.inspector.weight', { defaultValue: 'Weight' })}
+        label={translate('editor.inspector.weight')}
         fallback={textDefaults.fontWeight}
-        options={Object.entries(WEIGHTS).map(([value, name]) => ({
+        options={WEIGHTS.map((value) => ({
           value,
-          label: translate(`editor.inspector.weights.${value}`, { defaultValue: name }),
+          label: translate(`editor.inspector.weights.${value}`),
         }))}
       />
-      <NumberRow
-        itemIds={itemIds}
-        property="fontSize"
-        label={translate('editor.inspector.fontSize', { defaultValue: 'Size' })}
-      />
-      <ColorRow
-        itemIds={itemIds}
-        property="textColor"
-        label={translate('editor.inspector.color', { defaultValue: 'Color' })}
-      />
+      <NumberRow itemIds={itemIds} property="fontSize" label={translate('editor.inspector.fontSize')} />
+      <ColorRow itemIds={itemIds} property="textColor" label={translate('editor.inspector.color')} />
       <LetterRows items={items} itemIds={itemIds} />
       <PropertyRow label={alignLabel}>
         <Segmented
@@ -105,14 +94,10 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
           onChange={(textAlign) => textAlign !== 'mixed' && commitPatch(itemIds, () => ({ textAlign }))}
         />
       </PropertyRow>
-      <NumberRow
-        itemIds={itemIds}
-        property="lineHeight"
-        label={translate('editor.inspector.lineHeight', { defaultValue: 'Line height' })}
-      />
+      <NumberRow itemIds={itemIds} property="lineHeight" label={translate('editor.inspector.lineHeight')} />
       <PlainNumberRow
         items={items}
-        label={translate('editor.inspector.letterSpacing', { defaultValue: 'Spacing' })}
+        label={translate('editor.inspector.letterSpacing')}
         unit="px"
         min={-100}
         max={200}

@@ -17,38 +17,26 @@ export function TransformSection({ items }: { items: readonly TimelineItem[] }) 
   const translate = useTranslate()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   return (
-    <PropertySection title={translate('keyframes.groups.transform', { defaultValue: 'Transform' })}>
+    <PropertySection title={translate('keyframes.groups.transform')}>
       <PairRow
         itemIds={itemIds}
-        label={translate('editor.inspector.position', { defaultValue: 'Position' })}
+        label={translate('editor.inspector.position')}
         properties={['x', 'y']}
         marks={['X', 'Y']}
         liveTyping
       />
       <PairRow
         itemIds={itemIds}
-        label={translate('editor.inspector.size', { defaultValue: 'Size' })}
+        label={translate('editor.inspector.size')}
         properties={['width', 'height']}
         marks={[translate('editor.inspector.widthMark'), translate('editor.inspector.heightMark')]}
         changesOf={resizeInProportion}
       />
       <DistributeRow items={items} />
       <ArrangeRow items={items} />
-      <NumberRow
-        itemIds={itemIds}
-        property="layerScale"
-        label={translate('editor.inspector.scale', { defaultValue: 'Scale' })}
-      />
-      <NumberRow
-        itemIds={itemIds}
-        property="rotation"
-        label={translate('keyframes.properties.rotation', { defaultValue: 'Rotation' })}
-      />
-      <SliderRow
-        itemIds={itemIds}
-        property="opacity"
-        label={translate('keyframes.properties.opacity', { defaultValue: 'Opacity' })}
-      />
+      <NumberRow itemIds={itemIds} property="layerScale" label={translate('editor.inspector.scale')} />
+      <NumberRow itemIds={itemIds} property="rotation" label={translate('keyframes.properties.rotation')} />
+      <SliderRow itemIds={itemIds} property="opacity" label={translate('keyframes.properties.opacity')} />
       <BlendModeRow items={items} />
     </PropertySection>
   )
@@ -60,7 +48,7 @@ function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
   if (blended.length === 0) return null
   return (
     <ChoiceRow<BlendMode>
-      label={translate('editor.inspector.blend', { defaultValue: 'Blend' })}
+      label={translate('editor.inspector.blend')}
       value={mixedPropertyValue(blended, (item) => item.blendMode, 'normal')}
       options={BLEND_MODES.map((mode) => ({
         value: mode,

@@ -42,10 +42,10 @@ export function LayerTreePanel() {
         ...(isUnfolded ? rowsOf([...children, ...node.contents], depth + 1) : []),
       ]
     })
-  const label = translate('editor.panels.layers', { defaultValue: 'Layers' })
+  const label = translate('editor.panels.layers')
   return (
     <section className="quobrix-layer-tree" aria-label={label}>
-      {tree.length === 0 && <p>{translate('editor.layerTree.empty', { defaultValue: 'No layers yet.' })}</p>}
+      {tree.length === 0 && <p>{translate('editor.layerTree.empty')}</p>}
       <div role="tree" aria-label={label} aria-multiselectable="true">
         {rowsOf(tree, 0)}
       </div>

@@ -1,4 +1,5 @@
 import { StudioSettingsStore } from '@/base/settings'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { LOCAL_MODELS, modelSize } from '@/local-ai/models/catalogue'
 import {
@@ -36,7 +37,8 @@ export default function LocalModelSetupDialog() {
   )
   const held = LOCAL_MODELS.reduce((sum, { id }) => sum + (receivedBytes[id] ?? 0), 0)
   const problem = phase === 'ready' ? null : localModelsProblem()
-  const text = (name: string, values?: Record<string, string>) => translate(`localModels.${name}`, values)
+  const text = (name: TextIn<'localModels'>, values?: Record<string, string>) =>
+    translate(`localModels.${name}`, values)
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && completeLocalModelSetup()}>
       <DialogContent className="quobrix-local-models">
@@ -77,15 +79,15 @@ export default function LocalModelSetupDialog() {
 
 function ModelRow({ model, received }: { model: LocalModelEntry; received: number }) {
   const translate = useTranslate()
-  const { id, label, purpose } = model
+  const { id } = model
   const size = modelSize(model)
-  const name = translate(`localModels.models.${id}.label`, { defaultValue: label })
+  const name = translate(`localModels.models.${id}.label`)
   const isReady = received >= size
   return (
     <li data-ready={isReady || undefined}>
       <strong>{name}</strong>
       <span>{isReady ? translate('localModels.ready') : fileSizeText(size)}</span>
-      <p>{translate(`localModels.models.${id}.purpose`, { defaultValue: purpose })}</p>
+      <p>{translate(`localModels.models.${id}.purpose`)}</p>
       {received > 0 && !isReady && <Progress aria-label={name} value={(100 * received) / size} />}
     </li>
   )

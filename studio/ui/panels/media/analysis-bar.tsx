@@ -28,7 +28,7 @@ function RunningBar({ text, share }: { text: string; share: number }) {
     <div className="quobrix-media-bar quobrix-analysis-bar" role="status">
       <span data-tooltip="">{text}</span>
       <Button variant="ghost" size="xs" onClick={stopAnalysis}>
-        {translate('media.import.stop', { defaultValue: 'Stop' })}
+        {translate('media.import.stop')}
       </Button>
       <Progress value={100 * share} aria-label={text} />
     </div>
@@ -91,12 +91,7 @@ export function FailureBar({ error, onDismiss }: { error: string; onDismiss(): v
 export function DismissButton({ onClick }: { onClick(): void }) {
   const translate = useTranslate()
   return (
-    <Button
-      variant="ghost"
-      size="icon-xs"
-      aria-label={translate('common.close', { defaultValue: 'Close' })}
-      onClick={onClick}
-    >
+    <Button variant="ghost" size="icon-xs" aria-label={translate('common.close')} onClick={onClick}>
       <CloseIcon />
     </Button>
   )

@@ -1,6 +1,7 @@
 import { LoaderCircle } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { upscaleVariantsOf } from '@/local-ai/upscale/published-networks'
 import { isTraceablePicture } from '@/render/shapes/convertible-layers'
@@ -56,29 +57,23 @@ export function CardMenu(props: CardMenuProps) {
       {isBroken ? (
         <Item onSelect={() => relinkMedia(media)}>
           {isBroken.reason === 'permission_denied'
-            ? translate('media.relink.allow', { defaultValue: 'Allow access…' })
-            : translate('media.relink.locate', { defaultValue: 'Locate file…' })}
+            ? translate('media.relink.allow')
+            : translate('media.relink.locate')}
         </Item>
       ) : (
         <>
-          <Item onSelect={() => openSourceMonitor(media.id)}>
-            {translate('preview.source.open', { defaultValue: 'Open in the source monitor' })}
-          </Item>
-          <Item onSelect={() => placeAtPlayhead(targets)}>
-            {translate('media.card.place', { defaultValue: 'Add at the playhead' })}
-          </Item>
+          <Item onSelect={() => openSourceMonitor(media.id)}>{translate('preview.source.open')}</Item>
+          <Item onSelect={() => placeAtPlayhead(targets)}>{translate('media.card.place')}</Item>
           <DropdownMenuSeparator />
           <WorkGroups media={media} targets={targets} returnFocus={returnFocus} />
         </>
       )}
       <Item onSelect={onOrganize}>{translate('media.organization.menu')}</Item>
-      <Item onSelect={onShowInfo}>{translate('media.info.show', { defaultValue: 'Info' })}</Item>
+      <Item onSelect={onShowInfo}>{translate('media.info.show')}</Item>
       <DropdownMenuSeparator />
       <Item variant="destructive" onSelect={onDelete}>
         {translate('media.delete.menu', {
           count: targets.length,
-          defaultValue_one: 'Delete…',
-          defaultValue_other: 'Delete {{count}} assets…',
         })}
       </Item>
     </>
@@ -98,7 +93,7 @@ function WorkGroups({
   const hasProxy = targets.some((target) => library.proxyStatus[target.id] === 'ready')
   const hasTranscript = targets.some((target) => library.transcriptStatus[target.id] === 'ready')
   const captionClipIds = resolveCaptionTargetClips(id).map((clip) => clip.id)
-  const text = (name: string) => translate(`media.card.${name}`)
+  const text = (name: TextIn<'media.card'>) => translate(`media.card.${name}`)
   const upscaleVariants = upscaleVariantsOf(media)
 
   return (
@@ -172,7 +167,7 @@ function WorkGroups({
               <DropdownMenuSubContent>
                 {upscaleVariants.map((variant) => (
                   <Item key={variant} onSelect={async () => (await upscaling()).upscaleMedia(id, variant)}>
-                    {text(`upscaleVariant.${variant}`)}
+                    {translate(`media.card.upscaleVariant.${variant}`)}
                   </Item>
                 ))}
               </DropdownMenuSubContent>
@@ -186,11 +181,9 @@ function WorkGroups({
           </Item>
         )}
       </Group>
-      <Group title={translate('media.card.menuPicture', { defaultValue: 'Picture' })}>
+      <Group title={translate('media.card.menuPicture')}>
         {isTraceablePicture(id) && (
-          <Item onSelect={() => traceWithNotice({ mediaId: id })}>
-            {translate('media.card.trace', { defaultValue: 'Trace into layers' })}
-          </Item>
+          <Item onSelect={() => traceWithNotice({ mediaId: id })}>{translate('media.card.trace')}</Item>
         )}
       </Group>
       <Group title={translate('editor.generate.actions.menu')}>

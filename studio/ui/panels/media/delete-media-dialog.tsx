@@ -33,27 +33,19 @@ export function DeleteMediaDialog({ media, onClose, returnFocus }: DeleteMediaDi
           {translate('media.delete.title', {
             count: media.length,
             name: media[0]?.fileName,
-            defaultValue_one: 'Delete “{{name}}”?',
-            defaultValue_other: 'Delete {{count}} assets?',
           })}
         </AlertDialogTitle>
         <AlertDialogDescription>
           {clipCount > 0
             ? translate('media.delete.inUse', {
                 count: clipCount,
-                defaultValue_one:
-                  '{{count}} clip on the timeline uses it and goes as well. This cannot be undone.',
-                defaultValue_other:
-                  '{{count}} clips on the timeline use it and go as well. This cannot be undone.',
               })
-            : translate('media.delete.unused', {
-                defaultValue: 'No clip uses it. This cannot be undone.',
-              })}
+            : translate('media.delete.unused')}
         </AlertDialogDescription>
         <DialogFooter>
-          <AlertDialogCancel>{translate('common.cancel', { defaultValue: 'Cancel' })}</AlertDialogCancel>
+          <AlertDialogCancel>{translate('common.cancel')}</AlertDialogCancel>
           <AlertDialogAction variant="destructive" onClick={() => deleteMediaWithClips(ids)}>
-            {translate('common.delete', { defaultValue: 'Delete' })}
+            {translate('common.delete')}
           </AlertDialogAction>
         </DialogFooter>
       </AlertDialogContent>

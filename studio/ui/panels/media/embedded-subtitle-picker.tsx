@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
-import { interfaceLanguage, translate as translateText } from '@/base/translate'
+import { interfaceLanguage, type TextIn, translate as translateText } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -29,9 +29,7 @@ export function EmbeddedSubtitlePicker() {
     <Dialog open onOpenChange={(isOpen) => !isOpen && close()}>
       <DialogContent onCloseAutoFocus={returnFocus}>
         <DialogHeader>
-          <DialogTitle>
-            {translate('media.embeddedSubtitles.title', { defaultValue: 'Embedded subtitles' })}
-          </DialogTitle>
+          <DialogTitle>{translate('media.embeddedSubtitles.title')}</DialogTitle>
           <DialogDescription>{media.fileName}</DialogDescription>
         </DialogHeader>
         <TrackList key={media.id} media={media} blob={blob} />
@@ -50,19 +48,12 @@ function TrackList({ media, blob }: { media: MediaMetadata; blob: Blob }) {
   const { tracks, progress } = useTracks(media, blob)
   if (!tracks) {
     const label = translate('media.embeddedSubtitles.reading', {
-      defaultValue: 'Reading {{name}}…',
       name: media.fileName,
     })
     return <Progress value={progress} aria-label={label} />
   }
   if (tracks.length === 0) {
-    return (
-      <p>
-        {translate('media.embeddedSubtitles.none', {
-          defaultValue: 'This file has no subtitles that can be read.',
-        })}
-      </p>
-    )
+    return <p>{translate('media.embeddedSubtitles.none')}</p>
   }
   const suggested = suggestTrack(tracks)
   return (
@@ -77,7 +68,7 @@ function TrackList({ media, blob }: { media: MediaMetadata; blob: Blob }) {
 function TrackRow({ track, isSuggested }: { track: EmbeddedSubtitleTrack; isSuggested: boolean }) {
   const translate = useTranslate()
   const { trackNumber, codecId, cues, forced, default: isDefault } = track
-  const text = (name: string, values?: Record<string, string | number>) =>
+  const text = (name: TextIn<'media.embeddedSubtitles'>, values?: Record<string, string | number>) =>
     translate(`media.embeddedSubtitles.${name}`, values)
   return (
     <button type="button" aria-current={isSuggested || undefined} onClick={() => pickTrack(track)}>
@@ -125,18 +116,13 @@ function pickTrack(track: EmbeddedSubtitleTrack): void {
         ? translateText('media.embeddedSubtitles.inserted', {
             count,
             label,
-            defaultValue_one: 'Inserted {{count}} subtitle segment from "{{label}}".',
-            defaultValue_other: 'Inserted {{count}} subtitle segments from "{{label}}".',
           })
         : translateText('media.embeddedSubtitles.noneInRange', {
             label,
-            defaultValue: 'No cues fell inside the clip\'s range for "{{label}}".',
           })
     MediaLibraryStore.getState().showNotification({ type: 'success', message })
   } catch (error) {
-    const fallback = translateText('media.embeddedSubtitles.insertFailed', {
-      defaultValue: 'Failed to insert subtitles.',
-    })
+    const fallback = translateText('media.embeddedSubtitles.insertFailed')
     setError((error instanceof Error && errorText(error.message)) || fallback)
   }
 }

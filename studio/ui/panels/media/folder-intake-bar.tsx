@@ -1,5 +1,6 @@
 import { LoaderCircle, Pause } from 'lucide'
 import { useState } from 'react'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { errorText } from '@/locales/error-text'
 import { FolderIntakeStore, summarizeFolderIntake } from '@/storage/library/folder-intake'
@@ -41,7 +42,8 @@ export function FolderIntakeBar() {
 
 function IntakeJob({ job }: { job: FolderIntakeRecord }) {
   const translate = useTranslate()
-  const text = (name: string, values?: object) => translate(`media.intake.${name}`, { ...values })
+  const text = (name: TextIn<'media.intake'>, values?: object) =>
+    translate(`media.intake.${name}`, { ...values })
   const { total, ready, failed } = summarizeFolderIntake(job)
   const isImporting = job.phase === 'importing'
   return (

@@ -33,15 +33,11 @@ export function ImportMenu() {
     <div className="quobrix-import-menu">
       <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
         <ImportIcon />
-        {translate('media.library.import', { defaultValue: 'Import' })}
+        {translate('media.library.import')}
       </Button>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <Button
-            variant="secondary"
-            size="icon-xs"
-            aria-label={translate('media.library.importWays', { defaultValue: 'More ways to import' })}
-          >
+          <Button variant="secondary" size="icon-xs" aria-label={translate('media.library.importWays')}>
             <WaysIcon />
           </Button>
         </DropdownMenuTrigger>
@@ -108,7 +104,7 @@ function AddressDialog({ onClose }: { onClose(): void }) {
       setLoading(false)
     }
   }
-  const label = translate('media.library.address', { defaultValue: 'Address of the file' })
+  const label = translate('media.library.address')
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent aria-describedby={undefined}>
@@ -132,12 +128,10 @@ function AddressDialog({ onClose }: { onClose(): void }) {
           )}
           <DialogFooter>
             <Button variant="secondary" onClick={onClose}>
-              {translate('common.cancel', { defaultValue: 'Cancel' })}
+              {translate('common.cancel')}
             </Button>
             <Button type="submit" disabled={isLoading || address.trim() === ''}>
-              {isLoading
-                ? translate('media.library.downloading', { defaultValue: 'Downloading…' })
-                : translate('media.library.import', { defaultValue: 'Import' })}
+              {isLoading ? translate('media.library.downloading') : translate('media.library.import')}
             </Button>
           </DialogFooter>
         </form>

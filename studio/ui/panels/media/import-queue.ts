@@ -43,10 +43,8 @@ async function workOff(): Promise<void> {
   const allowLeaving = registerLeaveBlocker({
     outlivesSequence: true,
     id: 'import',
-    title: translate('media.import.leaveTitle', { defaultValue: 'Files are still being imported' }),
-    description: translate('media.import.leave', {
-      defaultValue: 'The rest stays out as soon as another project opens.',
-    }),
+    title: translate('media.import.leaveTitle'),
+    description: translate('media.import.leave'),
   })
   for (let next = waiting.shift(); next; next = waiting.shift()) {
     const media = await next.step().catch((error: Error) => {

@@ -38,8 +38,7 @@ export function LibraryViewMenu({
   const translate = useTranslate()
   const { folders, tags, folder, tag } = useLibraryOrganization()
   const { setFolderFilter, setTagFilter } = LibraryOrganizationView.getState()
-  const label = translate('media.library.view', { defaultValue: 'Show and sort' })
-  const sorts: Record<AssetSort, string> = { date: 'Newest first', name: 'Name', size: 'File size' }
+  const label = translate('media.library.view')
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -79,14 +78,14 @@ export function LibraryViewMenu({
           onChange={setTagFilter}
         />
         <DropdownMenuSeparator />
-        <DropdownMenuLabel>{translate('media.library.sort', { defaultValue: 'Sort by' })}</DropdownMenuLabel>
+        <DropdownMenuLabel>{translate('media.library.sort')}</DropdownMenuLabel>
         <DropdownMenuRadioGroup
           value={view.sort}
           onValueChange={(sort) => onChange({ ...view, sort: sort as AssetSort })}
         >
-          {(Object.keys(sorts) as AssetSort[]).map((sort) => (
+          {SORTS.map((sort) => (
             <DropdownMenuRadioItem key={sort} value={sort}>
-              {translate(`media.library.sorts.${sort}`, { defaultValue: sorts[sort] })}
+              {translate(`media.library.sorts.${sort}`)}
             </DropdownMenuRadioItem>
           ))}
         </DropdownMenuRadioGroup>
@@ -94,6 +93,8 @@ export function LibraryViewMenu({
     </DropdownMenu>
   )
 }
+
+const SORTS = ['date', 'name', 'size'] as const satisfies readonly AssetSort[]
 
 interface FilterMenuProps {
   label: string

@@ -97,7 +97,7 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
         role="listbox"
         tabIndex={-1}
         aria-multiselectable
-        aria-label={translate('editor.panels.assets', { defaultValue: 'Assets' })}
+        aria-label={translate('editor.panels.assets')}
         onKeyDown={pressKey}
         onPointerDown={(event) => {
           const isOnCard = (event.target as HTMLElement).closest('[data-media-id]')

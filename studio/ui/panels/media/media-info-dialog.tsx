@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide'
 import { useState } from 'react'
-import { interfaceLanguage } from '@/base/translate'
+import { interfaceLanguage, type TextIn } from '@/base/translate'
 import { formatDurationText } from '@/document/values/timecode'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
@@ -26,15 +26,15 @@ interface MediaInfoDialogProps {
 
 export function MediaInfoDialog({ media, onClose, returnFocus }: MediaInfoDialogProps) {
   const translate = useTranslate()
-  const label = (name: string, defaultValue: string) => translate(`media.info.${name}`, { defaultValue })
+  const label = (name: TextIn<'media.info'>) => translate(`media.info.${name}`)
   const { fileName, mimeType, width, height, duration, fps, codec, audioCodec, fileSize } = media
   const facts: Fact[] = [
-    [label('kind', 'Type'), mimeType],
-    [label('size', 'Size'), width > 0 ? `${width} × ${height}` : undefined],
-    [label('length', 'Length'), duration > 0 ? formatDurationText(duration) : undefined],
-    [label('rate', 'Frame rate'), fps > 0 ? frameRateText(fps) : undefined],
-    [label('codec', 'Codec'), [codec, audioCodec].filter(Boolean).join(', ')],
-    [label('file', 'File'), fileSizeText(fileSize)],
+    [label('kind'), mimeType],
+    [label('size'), width > 0 ? `${width} × ${height}` : undefined],
+    [label('length'), duration > 0 ? formatDurationText(duration) : undefined],
+    [label('rate'), fps > 0 ? frameRateText(fps) : undefined],
+    [label('codec'), [codec, audioCodec].filter(Boolean).join(', ')],
+    [label('file'), fileSizeText(fileSize)],
   ]
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
@@ -51,7 +51,7 @@ export function MediaInfoDialog({ media, onClose, returnFocus }: MediaInfoDialog
 
 function Provenance({ attribution }: { attribution: NonNullable<MediaMetadata['attribution']> }) {
   const translate = useTranslate()
-  const label = (name: string) => translate(`media.info.provenance.${name}`)
+  const label = (name: TextIn<'media.info.provenance'>) => translate(`media.info.provenance.${name}`)
   const { provider, title, author, license, sourceUrl, fetchedAt, via } = attribution
   const facts: Fact[] = [
     [label('site'), provider],

@@ -103,13 +103,11 @@ function AssetList() {
           <p>
             {mediaItems.length > 0
               ? translate('media.picker.noSearchResults')
-              : translate('media.library.empty', {
-                  defaultValue: 'Drop videos, sounds and pictures here, or import them.',
-                })}
+              : translate('media.library.empty')}
           </p>
           {mediaItems.length === 0 && (
             <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
-              {translate('media.library.import', { defaultValue: 'Import' })}
+              {translate('media.library.import')}
             </Button>
           )}
         </div>
@@ -149,7 +147,6 @@ function ImportBar() {
   const { done, total } = useStore(ImportQueueStore, (state) => state)
   if (total === 0) return null
   const text = translate('media.import.progress', {
-    defaultValue: 'Importing {{number}} of {{total}}',
     number: Math.min(done + 1, total),
     total,
   })
@@ -158,7 +155,7 @@ function ImportBar() {
       <span>{text}</span>
       <Progress value={(100 * done) / total} aria-label={text} />
       <Button variant="ghost" size="xs" disabled={done + 1 >= total} onClick={stopImport}>
-        {translate('media.import.stop', { defaultValue: 'Stop' })}
+        {translate('media.import.stop')}
       </Button>
     </div>
   )
@@ -186,7 +183,7 @@ function MissingMediaBar() {
         <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
           <span>{translate('media.relink.missing', { count: missing.length })}</span>
           <Button variant="secondary" size="xs" onClick={() => relinkByName(missing)}>
-            {translate('media.relink.locateAll', { defaultValue: 'Locate…' })}
+            {translate('media.relink.locateAll')}
           </Button>
         </div>
       )}

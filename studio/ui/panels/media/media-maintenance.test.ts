@@ -43,7 +43,7 @@ test('thumbnails are drawn one by one; media without a file keep theirs and are 
   const progress = vi.fn()
   const summary = await regenerateThumbnails(media, progress)
   expect(summary).toMatchObject({ total: 2, succeeded: 2, missingItems: ['a.mp4'] })
-  expect(maintenanceOutcomeMessage('Renew', summary).message).toContain('settings.feedback.filesMissing')
+  expect(maintenanceOutcomeMessage('Renew', summary).message).toContain('a.mp4')
   expect(progress.mock.calls).toEqual([
     [1, 2],
     [2, 2],
@@ -54,12 +54,12 @@ test('thumbnails are drawn one by one; media without a file keep theirs and are 
 })
 
 test.each([
-  [0, [], 'success', 'noMediaNeededUpdating'],
-  [2, [], 'success', 'completedForItems'],
-  [1, ['a.mp4'], 'error', 'couldntProcessItems'],
-  [2, ['a.mp4'], 'error', 'partialOutcome'],
-])('tells the outcome of %i media with failures %j', (total, failedItems, tone, key) => {
+  [0, [], 'success', 'No media needed updating.'],
+  [2, [], 'success', 'Clear: 2 items done.'],
+  [1, ['a.mp4'], 'error', 'Clear: 1 item failed: a.mp4'],
+  [2, ['a.mp4'], 'error', 'Clear: 1 of 2 done. Failed: a.mp4'],
+])('tells the outcome of %i media with failures %j', (total, failedItems, tone, message) => {
   const failed = failedItems.length
   const summary = { total, succeeded: total - failed, failed, failedItems }
-  expect(maintenanceOutcomeMessage('Clear', summary)).toEqual({ tone, message: `settings.feedback.${key}` })
+  expect(maintenanceOutcomeMessage('Clear', summary)).toEqual({ tone, message })
 })

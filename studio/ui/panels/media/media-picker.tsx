@@ -59,7 +59,7 @@ function PickerList({ type, onPick }: Pick<MediaPickerProps, 'type' | 'onPick'>)
   const emptyText = isSearching
     ? 'media.picker.noSearchResults'
     : type
-      ? `media.picker.noFilesFiltered.${type}`
+      ? (`media.picker.noFilesFiltered.${type}` as const)
       : 'media.picker.noFiles'
   return (
     <>

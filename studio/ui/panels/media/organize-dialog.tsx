@@ -1,4 +1,5 @@
 import { type ComponentProps, type FormEvent, useId, useState } from 'react'
+import type { TextIn } from '@/base/translate'
 import { errorText } from '@/locales/error-text'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
@@ -31,7 +32,7 @@ const LONGEST_LABEL = 160
 /** Files assets into folders, and names and tags them; no file moves on disk. */
 export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogProps) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`media.organization.${name}`)
+  const text = (name: TextIn<'media.organization'>) => translate(`media.organization.${name}`)
   const { organization, folders } = useLibraryOrganization()
   const [choice, setChoice] = useState<OrganizeChoice>(() => ({
     assetIds: media.map(({ id }) => id),

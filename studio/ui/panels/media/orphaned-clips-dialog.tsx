@@ -35,21 +35,15 @@ export default function OrphanedClipsDialog() {
       <Dialog open={clips.length > 0} onOpenChange={(isOpen) => !isOpen && closeOrphanedClipsDialog()}>
         <DialogContent>
           <DialogHeader>
-            <DialogTitle>
-              {translate('media.orphans.title', { defaultValue: 'Clips without media' })}
-            </DialogTitle>
-            <DialogDescription>
-              {translate('media.orphans.text', {
-                defaultValue: 'Their media are no longer in Assets. Give them others, or take them out.',
-              })}
-            </DialogDescription>
+            <DialogTitle>{translate('media.orphans.title')}</DialogTitle>
+            <DialogDescription>{translate('media.orphans.text')}</DialogDescription>
           </DialogHeader>
           <ul className="quobrix-orphaned-clips">
             {clips.map((clip) => (
               <li key={clip.id}>
                 <strong data-tooltip="">{clip.label}</strong>
                 <Button variant="secondary" size="xs" onClick={() => setReplaced(clip)}>
-                  {translate('media.orphans.replace', { defaultValue: 'Replace…' })}
+                  {translate('media.orphans.replace')}
                 </Button>
               </li>
             ))}
@@ -58,8 +52,6 @@ export default function OrphanedClipsDialog() {
             <Button variant="danger" onClick={() => removeOrphanedClips(clips.map(({ id }) => id))}>
               {translate('media.orphans.remove', {
                 count: clips.length,
-                defaultValue_one: 'Remove clip',
-                defaultValue_other: 'Remove {{count}} clips',
               })}
             </Button>
             <Button variant="secondary" onClick={closeOrphanedClipsDialog}>

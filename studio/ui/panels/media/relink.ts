@@ -66,10 +66,6 @@ export async function relinkByName(missing: readonly MediaMetadata[]): Promise<v
   })
   if (pairs.length > 0) await MediaLibraryStore.getState().relinkMediaBatch(pairs)
   else if (handles.length > 0) {
-    notices.warning(
-      translate('media.relink.noMatch', {
-        defaultValue: 'None of these files has the name of a missing one.',
-      }),
-    )
+    notices.warning(translate('media.relink.noMatch'))
   }
 }

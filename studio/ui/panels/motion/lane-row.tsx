@@ -1,4 +1,5 @@
 import { type CSSProperties, type MouseEvent, useMemo } from 'react'
+import { translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -34,11 +35,9 @@ interface LaneRowProps {
 export function LaneRow({ item, itemKeyframes, property, band }: LaneRowProps) {
   const lane = useMemo(() => laneOf(item, itemKeyframes, property), [item, itemKeyframes, property])
   const { keys, kind, pair } = lane
-  const translate = useTranslate()
+  useTranslate()
   const label = pair
-    ? translate(`keyframes.properties.${pair.property}`, {
-        defaultValue: keyframePropertyLabel(pair.property),
-      })
+    ? translateOr(`keyframes.properties.${pair.property}`, keyframePropertyLabel(pair.property))
     : keyframePropertyShortLabel(property)
   const itemIds = useMemo(() => [item.id], [item.id])
   const addKey = (event: MouseEvent<HTMLElement>) => {

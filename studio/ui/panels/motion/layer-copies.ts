@@ -44,7 +44,6 @@ function makeCopyTrack({ label, type }: TimelineItem, source: Track | undefined,
     ...track,
     name: translate('projects.copyName', {
       name: source?.name ?? (label || type),
-      defaultValue: '{{name}} copy',
     }),
   }
 }

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import type { TextIn } from '@/base/translate'
 import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -22,7 +23,7 @@ interface MenuProps {
 /** For the selected layers; `itemId` is the one under the pointer. */
 export function LayerContextMenu({ at, itemId, onClose }: MenuProps & { itemId: string }) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`editor.compose.${name}`)
+  const text = (name: TextIn<'editor.compose'>) => translate(`editor.compose.${name}`)
   const { itemById } = ItemsStore.getState()
   const ids = SelectionStore.getState().selectedItemIds
   const selected = ids.flatMap((id) => itemById.get(id) ?? [])
@@ -67,7 +68,7 @@ export function LayerContextMenu({ at, itemId, onClose }: MenuProps & { itemId: 
 /** For all selected keys, of whatever layers. */
 export function MotionKeyMenu({ at, onClose }: MenuProps) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  const text = (name: TextIn<'timeline.keyframeEditor'>) => translate(`timeline.keyframeEditor.${name}`)
   return (
     <ContextMenu at={at} onClose={onClose}>
       <MenuRow label={text('easyEase')} hotkey="EASY_EASE" onSelect={() => easeSelectedMotionKeys('both')} />

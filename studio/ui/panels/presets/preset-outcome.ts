@@ -3,11 +3,11 @@ import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
 import { isSavedPreset } from '@/animation/presets/saved-presets'
 import type { PresetApplyResult } from '@/animation/records'
 import { notices } from '@/base/notices'
-import type { translate as Translate } from '@/base/translate'
+import type { TextKey, translate as Translate } from '@/base/translate'
 import type { TimelineItem } from '@/document/records'
 
 /** Reasons with a text of their own, the weightiest first. */
-const FAILURE_TEXTS = new Map([
+const FAILURE_TEXTS = new Map<string, TextKey>([
   ['transition_region', 'editor.animatePresets.transitionBlocked'],
   ['no_room', 'editor.animatePresets.noRoom'],
   ['group_states', 'editor.animatePresets.groupStates'],
@@ -27,7 +27,7 @@ export function presetUnavailableReason(
     if (problem === 'missing-property') return translate('editor.animatePresets.incompatibleProperty')
     if (problem && preset.library === 'text') return translate('presets.saved.textOnly')
     if (problem) {
-      const type = isSavedPreset(preset) ? (preset.appliesTo?.[0] ?? '') : ''
+      const type: string = isSavedPreset(preset) ? (preset.appliesTo?.[0] ?? '') : ''
       return translate('editor.animatePresets.incompatibleType', {
         type: translate(`editor.propertiesSidebar.kind.${type}`),
       })

@@ -49,11 +49,7 @@ export function SourceControls({ timing }: { timing: SourceTiming }) {
   return (
     <>
       <SourceTimes timing={timing} />
-      <div
-        className="quobrix-source-controls"
-        role="toolbar"
-        aria-label={translate('player.controls', { defaultValue: 'Playback' })}
-      >
+      <div className="quobrix-source-controls" role="toolbar" aria-label={translate('player.controls')}>
         <div>
           <CommandButton command="MARK_IN" Icon={MarkInIcon} onClick={() => markIn(clock)} />
           <CommandButton command="MARK_OUT" Icon={MarkOutIcon} onClick={() => markOut(clock)} />
@@ -69,13 +65,13 @@ export function SourceControls({ timing }: { timing: SourceTiming }) {
         </div>
         <div>
           <SourceButton
-            label={translate('preview.source.insert', { defaultValue: 'Insert at the playhead' })}
+            label={translate('preview.source.insert')}
             keys={hotkeyDisplayText(INSERT_KEY)}
             Icon={InsertIcon}
             onClick={insertEdit}
           />
           <SourceButton
-            label={translate('preview.source.overwrite', { defaultValue: 'Overwrite at the playhead' })}
+            label={translate('preview.source.overwrite')}
             keys={hotkeyDisplayText(OVERWRITE_KEY)}
             Icon={OverwriteIcon}
             onClick={overwriteEdit}
@@ -97,14 +93,8 @@ function SourceTimes({ timing: { fps, frames } }: { timing: SourceTiming }) {
   })
   return (
     <div className="quobrix-source-times">
-      <output
-        ref={position}
-        aria-label={translate('player.position', { defaultValue: 'Position' })}
-        aria-live="off"
-      />
-      <output aria-label={translate('preview.source.range', { defaultValue: 'Marked length' })}>
-        {timecodeText(length, fps)}
-      </output>
+      <output ref={position} aria-label={translate('player.position')} aria-live="off" />
+      <output aria-label={translate('preview.source.range')}>{timecodeText(length, fps)}</output>
     </div>
   )
 }

@@ -44,7 +44,7 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
   const translate = useTranslate()
   const clock = usePlaybackClock()
   const Icon = mediaIconOf(media.mimeType)
-  const closeLabel = translate('common.close', { defaultValue: 'Close' })
+  const closeLabel = translate('common.close')
   useEffect(() => connectPlayer(clock, media.id), [clock, media.id])
 
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
@@ -65,7 +65,7 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
   return (
     <section
       className="quobrix-source-monitor"
-      aria-label={translate('preview.source.label', { defaultValue: 'Source monitor' })}
+      aria-label={translate('preview.source.label')}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: its keys work while it has the focus
       tabIndex={0}
       onKeyDown={pressKey}

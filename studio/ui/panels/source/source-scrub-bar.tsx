@@ -35,7 +35,7 @@ export function SourceScrubBar({ frames }: { frames: number }) {
       className="quobrix-source-scrub-bar"
       role="slider"
       tabIndex={0}
-      aria-label={translate('player.position', { defaultValue: 'Position' })}
+      aria-label={translate('player.position')}
       aria-valuemin={0}
       aria-valuemax={frames - 1}
       aria-valuenow={0}

@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { type TextIn, translate } from '@/base/translate'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -19,8 +20,9 @@ import { openSpeechDialog, SpeechDialog } from './speech-dialog'
 
 let root: Root
 
-const button = (name: string) => page.getByRole('button', { name: `localSpeech.${name}`, exact: true })
-const script = page.getByRole('textbox', { name: 'localSpeech.text' })
+const button = (name: TextIn<'localSpeech'>) =>
+  page.getByRole('button', { name: translate(`localSpeech.${name}`), exact: true })
+const script = page.getByRole('textbox', { name: 'Text' })
 const SECONDS = 0.5
 const title = () => ItemsStore.getState().itemById.get('title')!
 const sounds = () => ItemsStore.getState().items.filter(({ type }) => type === 'audio')
@@ -100,8 +102,8 @@ test('a recording lends its voice, with the word of the person who picks it', as
   })
   openSpeechDialog()
   await script.fill('hi')
-  await page.getByRole('combobox', { name: 'localSpeech.voice' }).click()
-  await page.getByRole('option', { name: 'localSpeech.recordedVoice' }).click()
+  await page.getByRole('combobox', { name: 'Voice' }).click()
+  await page.getByRole('option', { name: 'Voice of a recording…' }).click()
   await expect.element(button('chooseRecording')).toBeDisabled()
   await page.getByRole('checkbox').click()
   await button('chooseRecording').click()

@@ -1,6 +1,7 @@
 import { LoaderCircle, TextCursorInput } from 'lucide'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { keepText, storedChoice } from '@/base/stored-value'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
@@ -55,7 +56,8 @@ const SPEEDS = { min: 0.7, max: 1.5, step: 0.05 }
 
 export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | null; onClose(): void }) {
   const translate = useTranslate()
-  const text = (name: string, values?: object) => translate(`localSpeech.${name}`, { ...values })
+  const text = (name: TextIn<'localSpeech'>, values?: object) =>
+    translate(`localSpeech.${name}`, { ...values })
   const { voices, voice, chooseVoice, addVoices } = useVoices()
   const [script, setScript] = useState(clip?.type === 'text' ? clip.text : '')
   const [language, setLanguage] = useStoredChoice(LANGUAGE_KEY, [AUTOMATIC, ...SPEECH_LANGUAGES], AUTOMATIC)

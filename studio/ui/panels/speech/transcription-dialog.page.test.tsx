@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { type TextIn, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -52,16 +53,16 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-async function openFromClip(row: string): Promise<void> {
+async function openFromClip(row: TextIn<'timeline.contextMenu'>): Promise<void> {
   await userEvent.click(clip(), { button: 'right', position: { x: 20, y: 8 } })
-  await page.getByRole('menuitem', { name: `timeline.contextMenu.${row}` }).click()
+  await page.getByRole('menuitem', { name: translate(`timeline.contextMenu.${row}`) }).click()
 }
 
 test('a clip gets captions from its menu; the work can be stopped and says what is missing', async () => {
   hear = (signal) =>
     new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason), { once: true }))
   await openFromClip('generateCaptions')
-  await button('transcript.generate').click()
+  await button('Generate captions').click()
   await expect.element(page.getByRole('progressbar')).toHaveAttribute('aria-valuenow', '40')
   await button('Cancel').click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
@@ -69,10 +70,14 @@ test('a clip gets captions from its menu; the work can be stopped and says what 
 
   hear = () => Promise.reject(new ModelUnavailableError('offline'))
   await openFromClip('generateCaptions')
-  await button('transcript.generate').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('media.transcribe.modelUnavailable')
+  await button('Generate captions').click()
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent(
+      'The speech model could not be loaded. Its first use needs the internet; a smaller model needs less memory.',
+    )
   hear = async () => [{ text: '', start: 0, end: 2, words: WORDS }]
-  await button('transcript.tryAgain').click()
+  await button('Try again').click()
   await expect.poll(captions).toHaveLength(1)
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await openFromClip('regenerateCaptions')

@@ -147,7 +147,7 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
         {failure !== null && <p role="alert">{failureText(failure)}</p>}
         <DialogFooter>
           <Button variant="outline" onClick={close}>
-            {translateText('common.cancel', { defaultValue: 'Cancel' })}
+            {translateText('common.cancel')}
           </Button>
           {!running && (
             <Button onClick={start}>

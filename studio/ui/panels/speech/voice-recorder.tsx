@@ -95,7 +95,7 @@ function VoiceRecorderPanel({ onClose }: { onClose(): void }) {
             title={isIdle ? undefined : translate('recording.cancelTooltip')}
             onClick={cancel}
           >
-            {isIdle ? translate('common.close', { defaultValue: 'Close' }) : translate('recording.cancel')}
+            {isIdle ? translate('common.close') : translate('recording.cancel')}
           </Button>
           {isIdle && unsavedTake ? (
             <UnsavedTakeChoices file={unsavedTake.file} />

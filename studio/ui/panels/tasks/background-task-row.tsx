@@ -54,7 +54,6 @@ function backgroundTaskStatusLine(
       if (isElsewhere) return say('backgroundTasks.elsewhere')
       if (delivered || !error) return say('backgroundTasks.ready')
       return say('backgroundTasks.notAdded', {
-        defaultValue: 'Could not be added: {{reason}}',
         reason: errorText(error),
       })
     case 'cancelled':

@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react'
+import { translateOr } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
@@ -101,7 +102,7 @@ function FeatureButton({ tag, isOn, onToggle }: { tag: string; isOn: boolean; on
     ? translate(`editor.fontSettings.${numbered[1] === 'ss' ? 'stylisticSet' : 'characterVariant'}`, {
         number: Number(numbered[2]),
       })
-    : translate(`textPanel.features.${tag}`, { defaultValue: tag })
+    : translateOr(`textPanel.features.${tag}`, tag)
   return (
     <button
       type="button"

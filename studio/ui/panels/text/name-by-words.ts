@@ -11,7 +11,7 @@ export function nameByWords({ text, label }: TextItem, patch: Partial<TextItem>)
   const next = nameOf(patch.text ?? '')
   const isGiven =
     label !== nameOf(text) &&
-    label !== translate('editor.addLayer.Text', { defaultValue: 'Text' }) &&
+    label !== translate('editor.addLayer.Text') &&
     !textStylePresets.some((design) => design.label === label || textStyleName(design) === label)
   return next === '' || isGiven ? patch : { ...patch, label: next }
 }

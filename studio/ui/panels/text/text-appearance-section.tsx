@@ -1,3 +1,4 @@
+import type { TextKey } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TextCaretSettings, TextItem } from '@/document/records'
 import { normalizeTextCaret } from '@/document/values/text-fields'
@@ -11,7 +12,7 @@ import { PropertySection } from '../inspector/property-rows'
 import { SettingGroup } from '../inspector/setting-group'
 
 interface AppearanceGroup {
-  name: string
+  name: TextKey
   isOn(item: TextItem): boolean
   on: ItemPatch
   off: ItemPatch

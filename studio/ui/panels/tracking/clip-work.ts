@@ -40,11 +40,7 @@ export async function workOnClip<Found>(
       onProgress: (share) => BackgroundTaskRegistry.update(key, { detail: `${Math.round(100 * share)}%` }),
     })
     if (!showsTheSame(clip)) {
-      throw new Error(
-        translate('tracking.clipChanged', {
-          defaultValue: 'The clip was changed, removed or locked meanwhile. Try again.',
-        }),
-      )
+      throw new Error(translate('tracking.clipChanged'))
     }
     apply(found)
     end({ status: 'completed', delivered: true })

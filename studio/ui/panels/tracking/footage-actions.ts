@@ -26,7 +26,7 @@ export function trackOnClip(
   const { currentFrame } = PlaybackStore.getState()
   const label = newTrackLabel(kind, ItemsStore.getState().itemById.get(clipId)?.motionTracks)
   return workOnClip(clipId, {
-    title: translate('tracking.task', { defaultValue: 'Tracking {{name}}', name: label }),
+    title: translate('tracking.task', { name: label }),
     async find(clip, options) {
       const { regionToTrackTarget, trackMotion } = await import('@/local-ai/vision/tracks')
       const lastFrame = clip.from + clip.durationInFrames - 1
@@ -42,10 +42,8 @@ export function trackOnClip(
     },
     apply(track) {
       storeMotionTrack(clipId, track)
-      notices.success(translate('tracking.done', { defaultValue: '{{name}} is tracked', name: label }), {
-        description: translate('tracking.doneHint', {
-          defaultValue: 'Open the menu of a title or another layer to let it follow.',
-        }),
+      notices.success(translate('tracking.done', { name: label }), {
+        description: translate('tracking.doneHint'),
       })
     },
   })
@@ -108,7 +106,7 @@ export function splitAtSceneChanges(clipId: string): Promise<void> {
       const clip = ItemsStore.getState().itemById.get(clipId)!
       const frames = cuts.map(({ time }) => timelineFrameOfSource(clip, time, fps))
       if (splitItemMulti(clipId, frames) > 0) return
-      notices.info(translate('tracking.noScenes', { defaultValue: 'No scene changes were found' }))
+      notices.info(translate('tracking.noScenes'))
     },
   })
 }
@@ -122,5 +120,5 @@ function newTrackLabel(kind: MotionTrack['kind'], tracks: readonly MotionTrack[]
 
 function reframeTitle(clipId: string): string {
   const name = ItemsStore.getState().itemById.get(clipId)?.label
-  return translate('tracking.reframe.task', { defaultValue: 'Reframing {{name}}', name })
+  return translate('tracking.reframe.task', { name })
 }

@@ -67,9 +67,9 @@ afterAll(() => root.unmount())
 
 test('a person tracks a point of a clip and lets a title follow it', async () => {
   show('shot')
-  await userEvent.hover(page.getByRole('menuitem', { name: 'tracking.title' }))
-  await userEvent.click(page.getByRole('menuitem', { name: 'tracking.point' }))
-  const picture = page.getByRole('button', { name: 'editor.trackFollow.picking' })
+  await userEvent.hover(page.getByRole('menuitem', { name: 'Track motion' }))
+  await userEvent.click(page.getByRole('menuitem', { name: 'A point…' }))
+  const picture = page.getByRole('button', { name: 'Click a point on the preview' })
   const ball = ballAt(10)
   await userEvent.click(picture, { position: { x: ball.x / 2, y: ball.y / 2 } })
   await vi.waitFor(() => expect(item('shot').motionTracks).toHaveLength(1), 30_000)
@@ -81,7 +81,7 @@ test('a person tracks a point of a clip and lets a title follow it', async () =>
   expect(Math.max(...misses)).toBeLessThan(1.5)
 
   show('title')
-  await userEvent.hover(page.getByRole('menuitem', { name: 'editor.trackFollow.title' }))
+  await userEvent.hover(page.getByRole('menuitem', { name: 'Follow a track' }))
   await userEvent.click(page.getByRole('menuitem', { name: /shot/ }))
   const lane = KeyframesStore.getState().getKeyframesForItem('title')!.vectorProperties![0]!
   const last = ballAt(FRAMES - 1)
@@ -91,6 +91,6 @@ test('a person tracks a point of a clip and lets a title follow it', async () =>
   })
 
   show('title')
-  await userEvent.click(page.getByRole('menuitem', { name: 'tracking.stopFollowing' }))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Stop following' }))
   expect(item('title').trackFollow).toBeUndefined()
 })

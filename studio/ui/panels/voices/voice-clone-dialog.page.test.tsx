@@ -11,7 +11,7 @@ import { VoiceSelector } from './voice-selector'
 
 let root: Root
 
-const button = (name: string) => page.getByRole('button', { name })
+const button = (name: string | RegExp) => page.getByRole('button', { name })
 
 beforeAll(() => openAccount({ userId: 'test', realm: 'hosted', key: 'b'.repeat(64) }))
 afterEach(() => {
@@ -45,28 +45,28 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
   root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(<Picker onPick={picked} />)
   await button('Voice').click()
-  await button('voiceClone.title').click()
+  await button('Clone a voice').click()
 
   const files = new DataTransfer()
   files.items.add(await makeTestSound({ seconds: 4, format: 'wav' }))
   const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer: files })
-  await expect.element(button('voiceClone.pick')).toBeVisible()
-  button('voiceClone.pick').element().dispatchEvent(drop)
-  const start = page.getByRole('slider', { name: 'voiceClone.trimStart' })
+  await expect.element(button('Upload or drag a voice sample')).toBeVisible()
+  button('Upload or drag a voice sample').element().dispatchEvent(drop)
+  const start = page.getByRole('slider', { name: 'Start of the sample' })
   await expect.element(start).toHaveAttribute('aria-valuenow', '0')
-  await expect.element(button('voiceClone.continue')).toBeDisabled()
+  await expect.element(button('Continue')).toBeDisabled()
   await page.getByRole('checkbox').click()
   start.element().focus()
   await userEvent.keyboard('{End}')
   await userEvent.keyboard('{Home}')
-  await button('voiceClone.continue').click()
+  await button('Continue').click()
 
-  await page.getByRole('textbox', { name: 'voiceClone.name' }).fill('Mine')
-  await button('quickTools.priced').click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Mine')
+  await button(/ · /).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Too short.')
-  await button('quickTools.priced').click()
-  await button('common.cancel').click()
-  await button('quickTools.priced').click()
+  await button(/ · /).click()
+  await button('Cancel').click()
+  await button(/ · /).click()
   await expect.poll(() => picked.mock.calls).toEqual([[{ id: 'mine', name: 'Mine', cloned: true }]])
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   const form = sent.at(-1)

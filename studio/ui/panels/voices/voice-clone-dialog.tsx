@@ -1,6 +1,7 @@
 import { LoaderCircle, Mic, Upload, UserRound } from 'lucide'
 import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
+import type { TextIn } from '@/base/translate'
 import { VOICE_CLONE_CREDITS } from '@/creation/generation/service-prices'
 import { trimVoiceSample } from '@/creation/generation/voice-sample'
 import { createVoiceClone, type Voice } from '@/creation/generation/voices'
@@ -49,7 +50,7 @@ interface VoiceCloneDialogProps {
 /** Makes a voice of a recording, once the person has confirmed the right to use it. */
 export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialogProps) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`voiceClone.${name}`)
+  const text = (name: TextIn<'voiceClone'>) => translate(`voiceClone.${name}`)
   const [step, setStep] = useState<'sample' | 'details' | 'creating'>('sample')
   const [mode, setMode] = useState<(typeof MODES)[number]>('upload')
   const { sample, isReading, error, setError, read, trim, clear } = useVoiceSample()
@@ -203,7 +204,7 @@ interface CloneDetails {
 function DetailsFields(props: { details: CloneDetails; onChange(details: CloneDetails): void }) {
   const { details, onChange } = props
   const translate = useTranslate()
-  const text = (name: string) => translate(`voiceClone.${name}`)
+  const text = (name: TextIn<'voiceClone'>) => translate(`voiceClone.${name}`)
   return (
     <>
       <span className="quobrix-clone-picture">

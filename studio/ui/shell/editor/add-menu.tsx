@@ -74,7 +74,7 @@ export function AddMenu() {
   const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)
   const hasAdded = useRef(false)
-  const label = translate('editor.addLayer.title', { defaultValue: 'Add a layer' })
+  const label = translate('editor.addLayer.title')
   return (
     <DropdownMenu open={isOpen} onOpenChange={setOpen}>
       <DropdownMenuTrigger asChild>
@@ -95,9 +95,7 @@ export function AddMenu() {
         {LAYERS.map((row, index) => {
           // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes.
           if (row === 'separator') return <DropdownMenuSeparator key={index} />
-          const name = translate(`editor.addLayer.${row.template.label}`, {
-            defaultValue: row.template.label,
-          })
+          const name = translate(`editor.addLayer.${row.template.label}`)
           return (
             <MenuRow
               key={row.template.label}
@@ -115,7 +113,7 @@ export function AddMenu() {
         })}
         <MenuRow
           icon={CompositionIcon}
-          label={translate('editor.addLayer.Composition', { defaultValue: 'Composition' })}
+          label={translate('editor.addLayer.Composition')}
           onSelect={addComposition}
         />
         <ExistingCompositions />

@@ -5,6 +5,7 @@ import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
 import type { ConversationState } from '@/conversation/session/conversation-store'
+import { withEditorTexts } from '@/locales/runtime'
 import { registerLeaveBlocker } from '../home/leave-blockers'
 import { EditorStage } from '../home/project-launch'
 import { EditorReadiness } from './readiness'
@@ -81,7 +82,7 @@ export function AssistantSessionOpener({ projectId }: { projectId: string }) {
 
 async function openSession(isSuperseded: () => boolean): Promise<void> {
   const [{ createEditorAgentSession }, { createAgentBridgeClient }] = await Promise.all([
-    import('@/conversation/session/open-session'),
+    withEditorTexts(import('@/conversation/session/open-session')),
     import('@/conversation/session/bridge-client'),
   ])
   const client = createAgentBridgeClient()

@@ -1,4 +1,4 @@
-import { HOTKEY_COMMANDS, type HotkeyCommand } from '@/base/hotkeys'
+import type { HotkeyCommand } from '@/base/hotkeys'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { tooltipWithKeys, useHotkeyText } from '@/ui/timeline/hotkey-text'
 
@@ -6,6 +6,6 @@ import { tooltipWithKeys, useHotkeyText } from '@/ui/timeline/hotkey-text'
 export function useCommandLabel(command: HotkeyCommand): { label: string; keys: string; tooltip: string } {
   const translate = useTranslate()
   const keys = useHotkeyText(command)
-  const label = translate(`hotkeys.commands.${command}`, { defaultValue: HOTKEY_COMMANDS[command].label })
+  const label = translate(`hotkeys.commands.${command}`)
   return { label, keys, tooltip: tooltipWithKeys(label, keys) }
 }

@@ -63,7 +63,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
       <SidePanelResizeHandle
         {...assistant}
         panel="assistant"
-        label={translate('editor.shell.resizeAssistant', { defaultValue: 'Resize assistant' })}
+        label={translate('editor.shell.resizeAssistant')}
       />
     ),
   }
@@ -92,11 +92,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
             </Suspense>
           </ErrorBoundary>
         </InteractionLockedPane>
-        <SidePanelResizeHandle
-          {...panel}
-          panel="panel"
-          label={translate('editor.shell.resizePanel', { defaultValue: 'Resize panel' })}
-        />
+        <SidePanelResizeHandle {...panel} panel="panel" label={translate('editor.shell.resizePanel')} />
       </div>
     ),
   }

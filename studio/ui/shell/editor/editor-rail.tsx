@@ -15,7 +15,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from './layout-store'
-import { currentPanelTabViewKey, PANEL_TAB_GROUPS, type PanelTab, type PanelTabId } from './panel-tabs'
+import { currentPanelTabViewKey, PANEL_TAB_GROUPS, type PanelTabId } from './panel-tabs'
 import { hasSidePanel } from './places'
 
 const InspectorIcon = createIcon(SlidersHorizontal, 'InspectorIcon')
@@ -59,7 +59,7 @@ export function EditorRail() {
             <RailButton
               key={tab.id}
               Icon={TAB_ICONS[tab.id]}
-              label={panelTabLabel(tab, translate)}
+              label={translate(`editor.panels.${tab.id}`)}
               isActive={shownTab === tab.id}
               onClick={() => pickPanelTab(tab.id)}
             />
@@ -68,10 +68,6 @@ export function EditorRail() {
       ))}
     </nav>
   )
-}
-
-function panelTabLabel({ id, label }: PanelTab, translate: ReturnType<typeof useTranslate>): string {
-  return translate(`editor.panels.${id}`, { defaultValue: label })
 }
 
 interface RailButtonProps {

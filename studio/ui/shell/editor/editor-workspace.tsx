@@ -21,10 +21,7 @@ export function EditorWorkspace({ rail, assistant, children }: EditorWorkspacePr
   return (
     <div className="quobrix-product quobrix-editor" data-editor-workspace={workspace} style={MEASURES}>
       {rail}
-      <main
-        className="quobrix-editor-workspace"
-        aria-label={translate('editor.shell.label', { defaultValue: 'Editor' })}
-      >
+      <main className="quobrix-editor-workspace" aria-label={translate('editor.shell.label')}>
         <div className="quobrix-editor-center">{children}</div>
       </main>
       {assistant && <AssistantColumn {...assistant} />}

@@ -20,16 +20,16 @@ export function EmptyProjectStart({ onOpenText }: { onOpenText(): void }) {
   return (
     <div className="quobrix-empty-project" data-testid="empty-project-start">
       <div>
-        <h2>{translate('editor.emptyProject.title', { defaultValue: 'Start editing' })}</h2>
+        <h2>{translate('editor.emptyProject.title')}</h2>
         <Button
           variant="secondary"
           size="sm"
           onClick={() => EditorLayoutStore.getState().showPanelTab('media')}
         >
-          {translate('editor.emptyProject.addMedia', { defaultValue: 'Add media' })}
+          {translate('editor.emptyProject.addMedia')}
         </Button>
         <Button variant="ghost" size="sm" onClick={onOpenText}>
-          {translate('editor.emptyProject.addText', { defaultValue: 'Add text' })}
+          {translate('editor.emptyProject.addText')}
         </Button>
       </div>
     </div>

@@ -27,18 +27,13 @@ export function useHeldExports(projectId: string, isOpen: boolean): void {
     if (!isOpen || names === told.current) return
     told.current = names
     if (!names) return
-    notices.warning(
-      translate('export.ended.held', { defaultValue: '“{{name}}” is not exported yet', name: names }),
-      {
-        description: translate('export.ended.heldWhy', {
-          defaultValue: 'The studio was closed before it was done.',
-        }),
-        action: {
-          label: translate('agentPanel.resumeQueue'),
-          onClick: () => RenderQueueStore.getState().setPaused(false),
-        },
-        isLasting: true,
+    notices.warning(translate('export.ended.held', { name: names }), {
+      description: translate('export.ended.heldWhy'),
+      action: {
+        label: translate('agentPanel.resumeQueue'),
+        onClick: () => RenderQueueStore.getState().setPaused(false),
       },
-    )
+      isLasting: true,
+    })
   }, [isOpen, names])
 }

@@ -8,8 +8,6 @@ export function useHistoryStep(direction: 'undo' | 'redo'): { label: string; isP
   const entry = useStore(HistoryStore, ({ undoStack, redoStack }) =>
     (direction === 'undo' ? undoStack : redoStack).at(-1),
   )
-  const command = translate(`hotkeys.commands.${direction.toUpperCase()}`, {
-    defaultValue: direction === 'undo' ? 'Undo' : 'Redo',
-  })
+  const command = translate(`hotkeys.commands.${direction.toUpperCase()}`)
   return { label: entry ? `${command}: ${entry.label}` : command, isPossible: entry !== undefined }
 }

@@ -1,5 +1,6 @@
 import { ChartNoAxesColumn, ChartNoAxesGantt, Focus, Palette, PanelLeft } from 'lucide'
 import type { HotkeyCommand } from '@/base/hotkeys'
+import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -93,7 +94,7 @@ export function FocusModeToggle() {
 interface LayoutToggleProps {
   testId: string
   Icon: IconComponent
-  labelKey: string
+  labelKey: TextKey
   /** What a press does, where it has a key. */
   command?: HotkeyCommand
   isPressed: boolean

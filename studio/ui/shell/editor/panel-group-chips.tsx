@@ -3,7 +3,7 @@ import { Button } from '@/ui/kit/button'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from './layout-store'
-import { LIBRARY_CATEGORIES, type PanelTab } from './panel-tabs'
+import type { PanelTab } from './panel-tabs'
 import { isPanelOffered } from './places'
 
 /** The pages and library categories of a tab, where it has more than one. */
@@ -13,19 +13,15 @@ export function PanelGroupChips({ tab }: { tab: PanelTab }) {
   const libraryCategory = useStore(EditorLayoutStore, (state) => state.libraryCategory)
   const { setActiveTab, showLibraryCategory } = EditorLayoutStore.getState()
   const chips = [
-    ...tab.pages
-      .filter(({ id }) => isPanelOffered(id))
-      .map(({ id, label }) => ({
-        id,
-        label: translate(`editor.panels.${id}`, { defaultValue: label }),
-        isActive: activeTab === id,
-        show: () => setActiveTab(id),
-      })),
+    ...tab.pages.filter(isPanelOffered).map((id) => ({
+      id,
+      label: translate(`editor.panels.${id}`),
+      isActive: activeTab === id,
+      show: () => setActiveTab(id),
+    })),
     ...tab.categories.filter(isPanelOffered).map((category) => ({
       id: category,
-      label: translate(`editor.libraryCategories.${category}`, {
-        defaultValue: LIBRARY_CATEGORIES[category],
-      }),
+      label: translate(`editor.libraryCategories.${category}`),
       isActive: activeTab === 'library' && libraryCategory === category,
       show: () => showLibraryCategory(category),
     })),

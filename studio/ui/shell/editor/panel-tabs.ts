@@ -1,20 +1,7 @@
-/** What the library of made things is sorted into; the names stand under `editor.libraryCategories`. */
-export const LIBRARY_CATEGORIES = {
-  text: 'Text',
-  shapes: 'Shapes',
-  captions: 'Captions',
-  animations: 'Animations',
-  transitions: 'Transitions',
-  effects: 'Effects',
-  shaders: 'Shaders',
-  lottie: 'Lottie',
-  stock: 'Stock',
-  music: 'Music',
-  sounds: 'Sounds',
-  '3d': '3D',
-} as const
+import type { TextIn } from '@/base/translate'
 
-export type LibraryCategory = keyof typeof LIBRARY_CATEGORIES
+/** What the library of made things is sorted into. */
+export type LibraryCategory = TextIn<'editor.libraryCategories'>
 
 /** What the side panel shows: a page of its own, or `library` on one of its categories. */
 export interface PanelTabView {
@@ -24,9 +11,8 @@ export interface PanelTabView {
 
 export interface PanelTab {
   id: PanelTabId
-  label: string
   /** Pages beside those of the library. */
-  pages: readonly { id: string; label: string }[]
+  pages: readonly ('assets' | 'create' | 'canvas' | 'layers')[]
   categories: readonly LibraryCategory[]
 }
 
@@ -35,29 +21,24 @@ export type PanelTabId = 'media' | 'text' | 'shapes' | 'captions' | 'effects' | 
 /** The rail from top to bottom; the last tab stands at its end. */
 export const PANEL_TAB_GROUPS: readonly (readonly PanelTab[])[] = [
   [
-    { id: 'media', label: 'Assets', pages: [{ id: 'assets', label: 'Assets' }], categories: ['stock'] },
-    { id: 'text', label: 'Text', pages: [], categories: ['text'] },
-    { id: 'shapes', label: 'Shapes', pages: [], categories: ['shapes', 'lottie', '3d'] },
-    { id: 'captions', label: 'Captions', pages: [], categories: ['captions'] },
+    { id: 'media', pages: ['assets'], categories: ['stock'] },
+    { id: 'text', pages: [], categories: ['text'] },
+    { id: 'shapes', pages: [], categories: ['shapes', 'lottie', '3d'] },
+    { id: 'captions', pages: [], categories: ['captions'] },
   ],
   [
     {
       id: 'effects',
-      label: 'Effects',
       pages: [],
       categories: ['effects', 'transitions', 'animations', 'shaders'],
     },
-    { id: 'audio', label: 'Sound', pages: [], categories: ['music', 'sounds'] },
-    { id: 'create', label: 'Create', pages: [{ id: 'create', label: 'Create' }], categories: [] },
+    { id: 'audio', pages: [], categories: ['music', 'sounds'] },
+    { id: 'create', pages: ['create'], categories: [] },
   ],
   [
     {
       id: 'canvas',
-      label: 'Canvas',
-      pages: [
-        { id: 'canvas', label: 'Canvas' },
-        { id: 'layers', label: 'Layers' },
-      ],
+      pages: ['canvas', 'layers'],
       categories: [],
     },
   ],
@@ -77,9 +58,7 @@ export function findPanelTab(id: unknown): PanelTab | undefined {
 /** The tab that the view belongs to. */
 export function currentPanelTabViewKey({ activeTab, libraryCategory }: PanelTabView): PanelTabId {
   const tab = PANEL_TABS.find(({ pages, categories }) =>
-    activeTab === 'library'
-      ? categories.includes(libraryCategory)
-      : pages.some((page) => page.id === activeTab),
+    activeTab === 'library' ? categories.includes(libraryCategory) : pages.some((page) => page === activeTab),
   )
   return tab?.id ?? 'media'
 }
@@ -98,6 +77,6 @@ export function rememberPanelTabView(state: PanelTabState, view: PanelTabView): 
 function standardView({ pages, categories }: PanelTab, libraryCategory: LibraryCategory): PanelTabView {
   const page = pages[0]
   return page
-    ? { activeTab: page.id, libraryCategory }
+    ? { activeTab: page, libraryCategory }
     : { activeTab: 'library', libraryCategory: categories[0]! }
 }

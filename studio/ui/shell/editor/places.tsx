@@ -77,7 +77,7 @@ export function sidePanel(activeTab: string, libraryCategory: string): SidePanel
 
 /** The rail shows no tab that leads nowhere. */
 export function hasSidePanel({ pages, categories }: PanelTab): boolean {
-  return [...pages.map(({ id }) => id), ...categories].some(isPanelOffered)
+  return [...pages, ...categories].some(isPanelOffered)
 }
 
 /** A page or a category, by its name. */

@@ -27,7 +27,7 @@ interface ProjectMenuProps {
 
 export function ProjectMenu(props: ProjectMenuProps) {
   const translate = useTranslate()
-  const label = translate('editor.shell.menu', { defaultValue: 'Project menu' })
+  const label = translate('editor.shell.menu')
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -60,10 +60,7 @@ function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
     <>
       <MenuRow label={useCommandLabel('SAVE').label} hotkey="SAVE" onSelect={() => void saveOnCommand()} />
       <MenuRow label={useCommandLabel('EXPORT').label} hotkey="EXPORT" onSelect={onExport} />
-      <MenuRow
-        label={translate('editor.canvasPanel.open', { defaultValue: 'Canvas settings' })}
-        onSelect={() => showPanelTab('canvas')}
-      />
+      <MenuRow label={translate('editor.canvasPanel.open')} onSelect={() => showPanelTab('canvas')} />
       <DropdownMenuSeparator />
       <MenuRow label={translate('planner.planViewLabel')} onSelect={() => forOpenProject(openPlanner)} />
       <MenuRow

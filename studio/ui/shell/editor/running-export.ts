@@ -27,10 +27,8 @@ export function useRunningExport(isShown: boolean, show: () => void): { readonly
     return registerLeaveBlocker({
       id: 'export',
       outlivesSequence: true,
-      title: translate('export.leave.title', { defaultValue: 'An export is running' }),
-      description: translate('export.leave.description', {
-        defaultValue: 'It stops as soon as another project opens.',
-      }),
+      title: translate('export.leave.title'),
+      description: translate('export.leave.description'),
     })
   }, [isBusy])
 
@@ -38,7 +36,7 @@ export function useRunningExport(isShown: boolean, show: () => void): { readonly
     if (isShown || job.assistant) return
     const name = job.output?.fileName ?? job.fileName
     if (job.status === 'completed') {
-      const title = translate('export.ended.done', { defaultValue: '“{{name}}” is ready', name })
+      const title = translate('export.ended.done', { name })
       hasNewFilm.current = true
       const save = () => {
         hasNewFilm.current = false
@@ -56,10 +54,9 @@ export function useRunningExport(isShown: boolean, show: () => void): { readonly
       }
     } else if (job.status === 'failed') {
       const title = translate('export.ended.failed', {
-        defaultValue: '“{{name}}” could not be exported',
         name,
       })
-      const action = { label: translate('export.ended.show', { defaultValue: 'Show' }), onClick: show }
+      const action = { label: translate('export.ended.show'), onClick: show }
       notices.error(title, { description: job.error, action })
     }
   })

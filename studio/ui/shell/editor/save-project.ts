@@ -37,6 +37,6 @@ export async function saveOnCommand(): Promise<void> {
       return saveOpenProject({ restoreMissing: true })
     })
   } catch (error) {
-    notices.error(translate('editor.editor.projectSaveFailed'), { description: storageFailureText(error) })
+    notices.error(translate('app.projectSaveFailed'), { description: storageFailureText(error) })
   }
 }

@@ -86,7 +86,7 @@ export function SplitView({ children }: { children: ReactNode }) {
         role="separator"
         tabIndex={0}
         aria-orientation="horizontal"
-        aria-label={translate('editor.shell.resizeTimeline', { defaultValue: 'Resize timeline' })}
+        aria-label={translate('editor.shell.resizeTimeline')}
         aria-valuemin={Math.round(minSize)}
         aria-valuemax={Math.round(maxSize)}
         aria-valuenow={Math.round(hold(size))}

@@ -44,9 +44,7 @@ export function TitleBarActions({ onExport }: { onExport(): void }) {
       <HistoryButton direction="undo" command="UNDO" Icon={UndoIcon} />
       <HistoryButton direction="redo" command="REDO" Icon={RedoIcon} />
       <Button size="xs" data-tooltip={tooltip} data-tooltip-side="bottom" onClick={onExport}>
-        {progress === null
-          ? label
-          : translate('export.running', { defaultValue: 'Exporting {{percent}} %', percent: progress })}
+        {progress === null ? label : translate('export.running', { percent: progress })}
       </Button>
     </div>
   )
@@ -85,16 +83,14 @@ function SaveState() {
     return (
       <Button variant="danger" size="xs" onClick={saveOnCommand}>
         <FailedIcon />
-        {translate('editor.saveState.failed', { defaultValue: 'Not saved. Try again' })}
+        {translate('editor.saveState.failed')}
       </Button>
     )
   }
   return (
     <span className="quobrix-save-state" role="status" data-saved={!isDirty}>
       {!isDirty && <SavedIcon size={12} />}
-      {isDirty
-        ? translate('editor.saveState.unsaved', { defaultValue: 'Unsaved changes' })
-        : translate('editor.saveState.saved', { defaultValue: 'Saved' })}
+      {isDirty ? translate('editor.saveState.unsaved') : translate('editor.saveState.saved')}
     </span>
   )
 }

@@ -33,21 +33,17 @@ export function TransportBar() {
   const isHovering = useStore(PlaybackStore, isOffPlayhead)
   const playbackRate = useStore(PlaybackStore, (state) => state.playbackRate)
   return (
-    <div
-      className="quobrix-transport"
-      role="toolbar"
-      aria-label={translate('player.controls', { defaultValue: 'Playback' })}
-    >
+    <div className="quobrix-transport" role="toolbar" aria-label={translate('player.controls')}>
       <div>
         <Timecode
-          label={translate('player.position', { defaultValue: 'Position' })}
+          label={translate('player.position')}
           stores={[PlaybackStore, useTimelineStore]}
           readFrame={shownFrame}
           isMarked={isHovering}
         />
         <LevelMeter
           className="quobrix-output-meter"
-          label={translate('player.outputLevel', { defaultValue: 'Output level' })}
+          label={translate('player.outputLevel')}
           readLevels={outputLevels}
           onOtherSound={ScrubGrainStore.subscribe}
         />
@@ -65,7 +61,7 @@ export function TransportBar() {
         <ShuttleIndicator active={isPlaying && playbackRate !== 1} playbackRate={playbackRate} />
         <PreviewZoomMenu />
         <Timecode
-          label={translate('player.duration', { defaultValue: 'Duration' })}
+          label={translate('player.duration')}
           stores={[ItemsStore, useTimelineStore, CompositionNavigationStore]}
           readFrame={activeTimelineEnd}
         />

@@ -3,6 +3,7 @@ import { createStore } from '@/base/store'
 import type { SavedAgentRequest } from '@/conversation/records'
 import type { openLaunchAgentSession } from '@/conversation/session/open-session'
 import type { Project } from '@/document/records'
+import { withEditorTexts } from '@/locales/runtime'
 import { getProject } from '@/storage/workspace/projects'
 import { forgetProjectTab } from './project-tabs'
 
@@ -91,7 +92,7 @@ async function handOverRequest(
   launch: Parameters<typeof openLaunchAgentSession>[0],
 ): Promise<void> {
   const [session, { arrangeForRequest }] = await Promise.all([
-    import('@/conversation/session/open-session'),
+    withEditorTexts(import('@/conversation/session/open-session')),
     import('../editor/panel-layout'),
   ])
   arrangeForRequest()
@@ -186,7 +187,7 @@ export class ProjectRefusedError extends Error {
 
 /** Everything that the editor works with, joined once; a failed load is tried again. */
 export function loadEditingCore(): Promise<void> {
-  editingCore ??= import('@/wire')
+  editingCore ??= withEditorTexts(import('@/wire'))
     .then(({ wireStudio }) => wireStudio())
     .catch((error: unknown) => {
       editingCore = null

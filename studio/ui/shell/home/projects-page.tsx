@@ -179,7 +179,7 @@ function NoProjects(props: { isSearch: boolean; format: FrameFormat; onCreatePro
   const translate = useTranslate()
   const { isSearch, format, onCreateProject } = props
   const reason = isSearch ? 'noMatch' : format === 'all' ? 'none' : 'noneOfFormat'
-  const name = translate(`projects.empty.formats.${format}`)
+  const name = format === 'all' ? '' : translate(`projects.empty.formats.${format}`)
   return (
     <div className="quobrix-projects-empty" role="status">
       <h2>{translate(`projects.empty.${reason}.title`, { format: name })}</h2>

@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -17,6 +17,6 @@ export function formatRelativeTime(timestamp: number): string {
   return ago('yearsAgo', days / 365)
 }
 
-function ago(unit: string, count: number): string {
+function ago(unit: TextIn<'projects.relativeTime'>, count: number): string {
   return translate(`projects.relativeTime.${unit}`, { count: Math.floor(count) })
 }

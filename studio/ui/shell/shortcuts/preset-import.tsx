@@ -2,7 +2,7 @@ import { Upload } from 'lucide'
 import { type ChangeEvent, useRef, useState } from 'react'
 import { notices } from '@/base/notices'
 import { StudioSettingsStore } from '@/base/settings'
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -111,7 +111,8 @@ export function PresetImportBar({ preview, report, ...actions }: PresetImport) {
 
 function describeImport(result: HotkeyImport): string {
   const { importedCommandCount, remappedCommandCount, ignoredCommandCount, sourceVersion } = result
-  const say = (key: string, values: object) => translate(`projects.settings.hotkeys.${key}`, { ...values })
+  const say = (key: TextIn<'projects.settings.hotkeys'>, values: object) =>
+    translate(`projects.settings.hotkeys.${key}`, { ...values })
   return [
     say('importedCommands', { count: importedCommandCount }),
     remappedCommandCount > 0 && say('remappedCount', { count: remappedCommandCount }),

@@ -5,16 +5,16 @@ import {
   hotkeyDisplayText,
   normalizeBinding,
 } from '@/base/hotkeys'
-import type { translate } from '@/base/translate'
+import type { TextIn, TextKey, translate } from '@/base/translate'
 
 interface ShortcutItem {
-  labelKey: string
+  labelKey: TextKey
   /** The commands that the row stands for. */
   keys: readonly HotkeyCommand[]
 }
 
 export interface ShortcutSection {
-  titleKey: string
+  titleKey: TextKey
   items: readonly ShortcutItem[]
 }
 
@@ -22,6 +22,8 @@ export interface ShortcutSection {
 export type HotkeyMap = Readonly<Record<HotkeyCommand, string>>
 
 /** Each section ends where the next one's first command stands in the catalogue. */
+type SectionStarts = Partial<Record<HotkeyCommand, TextIn<'projects.settings.hotkeys.sections'>>>
+
 const SECTION_STARTS = {
   SAVE: 'project',
   TOGGLE_TOOLS_PANEL: 'view',
@@ -30,7 +32,7 @@ const SECTION_STARTS = {
   SPLIT_AT_PLAYHEAD: 'editing',
   ADD_MARKER: 'markers',
   CLEAR_KEYFRAMES: 'keyframes',
-} satisfies Partial<Record<HotkeyCommand, string>>
+} satisfies SectionStarts
 
 export const HOTKEY_COMMAND_IDS = Object.keys(HOTKEY_COMMANDS) as HotkeyCommand[]
 
@@ -80,9 +82,9 @@ export function searchShortcuts({
 }
 
 function buildSections(): ShortcutSection[] {
-  const sections: { titleKey: string; items: ShortcutItem[] }[] = []
+  const sections: { titleKey: TextKey; items: ShortcutItem[] }[] = []
   for (const command of HOTKEY_COMMAND_IDS) {
-    const start = (SECTION_STARTS as Partial<Record<HotkeyCommand, string>>)[command]
+    const start = (SECTION_STARTS as SectionStarts)[command]
     if (start) sections.push({ titleKey: `projects.settings.hotkeys.sections.${start}`, items: [] })
     sections.at(-1)!.items.push({ labelKey: `hotkeys.commands.${command}`, keys: [command] })
   }

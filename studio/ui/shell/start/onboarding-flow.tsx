@@ -40,7 +40,7 @@ export default function OnboardingFlow({ firstName, onSubmit, onClose }: Onboard
       })}
     >
       <ul className="quobrix-onboarding-options">
-        {question.options.map((option) => (
+        {question.options.map((option: string) => (
           <li key={option}>
             <Button variant="secondary" size="lg" onClick={() => answer(option)}>
               {translate(`onboarding.${question.id}.${option}`)}

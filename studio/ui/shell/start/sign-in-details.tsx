@@ -1,3 +1,4 @@
+import type { TextKey } from '@/base/translate'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './sign-in-details.css'
 
@@ -7,7 +8,7 @@ export function AttentionRing({ rounding = '999px' }: { rounding?: string }) {
 }
 
 /** A remark beside the way on; what the text marks with `<b>` stands out. */
-export function SignInTipCard({ textKey }: { textKey: string }) {
+export function SignInTipCard({ textKey }: { textKey: TextKey }) {
   const translate = useTranslate()
   const parts = translate(textKey).split(/<b>(.*?)<\/b>/)
   return (

@@ -42,7 +42,7 @@ interface SignInStatusScreenProps {
 /** Only the product's sign while something opens; with a way to try again when that takes long. */
 export function SignInStatusScreen({ label, detail, onRetry }: SignInStatusScreenProps) {
   const translate = useTranslate()
-  const connecting = translate('auth.connecting', { defaultValue: 'Connecting…' })
+  const connecting = translate('auth.connecting')
   const [isSlow, setIsSlow] = useState(false)
   useEffect(() => {
     const timer = setTimeout(() => setIsSlow(true), OFFER_RETRY_AFTER_MS)

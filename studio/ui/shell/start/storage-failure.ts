@@ -4,7 +4,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 /** Why something could not be stored, and what to do about it. */
 export function storageFailureText(error: unknown): string {
   const { name, message } = error as Error
-  if (name === 'QuotaExceededError') return translate('editor.saveState.storageFull')
+  if (name === 'QuotaExceededError') return translate('app.storageFull')
   if (name === 'CorruptJsonError') return translate('app.routeError.causeDamaged')
   if (name === 'NotAllowedError') return translate('app.routeError.causePermission')
   if (name === 'MissingProjectError') {

@@ -71,7 +71,7 @@ async function showUpdateToast(reload = () => location.reload(), version = ''): 
           // Closed by the reload alone: after a failed save the update must stay on offer.
           event.preventDefault()
           if (await saveOpenTimelineBeforeReload()) leave()
-          else notices.error(translate('editor.editor.projectSaveFailed'))
+          else notices.error(translate('app.projectSaveFailed'))
         },
       },
       cancel: {

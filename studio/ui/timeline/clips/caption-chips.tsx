@@ -44,7 +44,7 @@ function CaptionPhrase({ item, cue, fps }: { item: CaptionItem; cue: CaptionCue;
     <button
       type="button"
       className="quobrix-caption-chip"
-      aria-label={translate('timeline.captions.phrase', { defaultValue: 'Caption: {{text}}', text })}
+      aria-label={translate('timeline.captions.phrase', { text })}
       aria-pressed={isSelected}
       data-hidden={hidden || undefined}
       dir="auto"

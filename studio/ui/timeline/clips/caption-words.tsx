@@ -33,7 +33,7 @@ export function CaptionWords({ item, cue, fps }: CaptionWordsProps) {
         <button
           type="button"
           className="quobrix-caption-chip"
-          aria-label={translate('timeline.captions.word', { defaultValue: 'Caption word: {{text}}', text })}
+          aria-label={translate('timeline.captions.word', { text })}
           aria-current={id === activeId || undefined}
           data-hidden={cue.hidden || undefined}
           dir="auto"
@@ -62,7 +62,6 @@ function WordBorder({ captionId, cueId, word, next }: WordBorderProps) {
   const pixelsPerSecond = useContentPixelsPerSecond()
   const [shiftPx, setShiftPx] = useState(0)
   const label = translate('timeline.captions.boundary', {
-    defaultValue: 'Move the border between “{{before}}” and “{{after}}”',
     before: word.text,
     after: next.text,
   })

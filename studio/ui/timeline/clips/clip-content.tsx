@@ -88,17 +88,15 @@ function LinkMarks({ badge, details }: Pick<LabelRowProps, 'badge' | 'details'>)
   const translate = useTranslate()
   const title = badge
     ? translate('timeline.clip.pairOutOfSync', {
-        defaultValue: 'Linked audio/video pair out of sync by {{label}}',
         label: badge,
       })
-    : translate('timeline.clip.linkedPair', { defaultValue: 'Linked audio/video pair' })
+    : translate('timeline.clip.linkedPair')
   return (
     <>
       {badge && (details & CLIP_DETAILS.syncBadge) !== 0 && (
         <span
           className="quobrix-clip-sync-badge"
           title={translate('timeline.clip.outOfSync', {
-            defaultValue: 'Linked clips out of sync by {{label}}',
             label: badge,
           })}
         >

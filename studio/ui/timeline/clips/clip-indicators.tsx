@@ -1,5 +1,6 @@
 import { Activity, Blend, Contrast, Diamond, Sparkle } from 'lucide'
 import type { ReactNode } from 'react'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -34,33 +35,33 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
   return (
     <span className="quobrix-clip-badges">
       {item.isReversed && (
-        <Badge name="reversed" defaultTitle="Plays backward" conform={item.reverseConformStatus}>
+        <Badge name="reversed" conform={item.reverseConformStatus}>
           REV
         </Badge>
       )}
       {speed && <span>{speed}</span>}
       {isKeyed && (
-        <Badge name="keyframes" defaultTitle="Has keyframes" onPress={() => toggleKeyframesOf(item.id)}>
+        <Badge name="keyframes" onPress={() => toggleKeyframesOf(item.id)}>
           <KeyframesIcon size={10} />
         </Badge>
       )}
       {hasMotion && (
-        <Badge name="motion" defaultTitle="Moves by itself" onPress={() => inspect(item.id)}>
+        <Badge name="motion" onPress={() => inspect(item.id)}>
           <MotionIcon size={10} />
         </Badge>
       )}
       {isMask && (
-        <Badge name="mask" defaultTitle="Masks what lies below">
+        <Badge name="mask">
           <MaskIcon size={10} />
         </Badge>
       )}
       {hasShader && (
-        <Badge name="shader" defaultTitle="Has a custom shader">
+        <Badge name="shader">
           <ShaderIcon size={10} />
         </Badge>
       )}
       {isByAgent && (
-        <Badge name="madeByAgent" defaultTitle="Made by the assistant">
+        <Badge name="madeByAgent">
           <AgentIcon size={10} />
         </Badge>
       )}
@@ -69,17 +70,15 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
 }
 
 interface BadgeProps {
-  /** Of its text, with the English one. */
-  name: string
-  defaultTitle: string
+  name: TextIn<'timeline.clipIndicators'>
   conform?: string
   onPress?(): void
   children: ReactNode
 }
 
-function Badge({ name, defaultTitle, conform, onPress, children }: BadgeProps) {
+function Badge({ name, conform, onPress, children }: BadgeProps) {
   const translate = useTranslate()
-  const title = translate(`timeline.clipIndicators.${name}`, { defaultValue: defaultTitle })
+  const title = translate(`timeline.clipIndicators.${name}`)
   if (onPress) {
     return (
       <button

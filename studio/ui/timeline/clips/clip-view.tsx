@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState } from 'react'
+import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -120,7 +121,7 @@ function useTriedValues(item: TimelineItem): TimelineItem {
   return properties ? patchItem(item, properties) : item
 }
 
-function FaultMark({ text }: { text: string }) {
+function FaultMark({ text }: { text: TextKey }) {
   const translate = useTranslate()
   return <span className="quobrix-clip-fault">{translate(text)}</span>
 }

@@ -306,9 +306,9 @@ test('the menu joins a clip with the neighbour that the click was nearer to', as
   document
     .elementFromPoint(x, y)!
     .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX: x, clientY: y }))
-  await expect.element(page.getByRole('menuitem', { name: /joinWithPrevious/ })).toBeVisible()
-  expect(page.getByRole('menuitem', { name: /joinWithNext/ }).query()).toBeNull()
-  await userEvent.click(page.getByRole('menuitem', { name: /joinWithPrevious/ }))
+  await expect.element(page.getByRole('menuitem', { name: /Join with previous/ })).toBeVisible()
+  expect(page.getByRole('menuitem', { name: /Join with next/ }).query()).toBeNull()
+  await userEvent.click(page.getByRole('menuitem', { name: /Join with previous/ }))
   expect(spansOnTrack('V1').slice(1, 3)).toEqual([
     [100, 160],
     [160, 200],
@@ -335,8 +335,10 @@ test('videos are turned round once their copies are made, unless the person stop
 
   conform.mockRejectedValueOnce(new Error('No encoder'))
   requestReverseItems(['shot'])
-  await expect.element(page.getByText('timeline.reverse.failed')).toBeVisible()
-  await userEvent.click(page.getByRole('button', { name: 'timeline.reverse.withoutCopy' }))
+  await expect
+    .element(page.getByText('The copy could not be made. Without it the video may not play smoothly.'))
+    .toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'Reverse without it' }))
   expect([item('shot').isReversed, item('sound').isReversed, steps()]).toEqual([true, true, 1])
   expect(page.getByRole('dialog').query()).toBeNull()
 })

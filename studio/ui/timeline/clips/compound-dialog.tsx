@@ -49,7 +49,7 @@ export function CompoundDialog() {
               )}
             </p>
             <ul>
-              {points.map((point) => (
+              {points.map((point: string) => (
                 <li key={point}>{translate(`timeline.compound.${request.kind}.${point}`)}</li>
               ))}
             </ul>
@@ -57,7 +57,7 @@ export function CompoundDialog() {
         )}
         <DialogFooter>
           <Button variant="outline" onClick={close}>
-            {translate('common.cancel', { defaultValue: 'Cancel' })}
+            {translate('common.cancel')}
           </Button>
           {boundIds.length > 0 && isCreated && (
             <Button variant="secondary" onClick={run(() => createCompoundClip(undefined, request.itemIds))}>

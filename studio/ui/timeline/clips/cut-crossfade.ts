@@ -47,11 +47,7 @@ export function openTransitionDialog(itemIds: readonly string[]): void {
 }
 
 function tellNoFootage(): void {
-  notices.warning(
-    translate('timeline.crossfade.noFootage', {
-      defaultValue: 'Both clips show all of their footage. Trim one of them at the cut to make room.',
-    }),
-  )
+  notices.warning(translate('timeline.crossfade.noFootage'))
 }
 
 function cutsBetween(itemIds: readonly string[]): TransitionPlacement[] {
@@ -112,11 +108,7 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
   })
   const best = longest(placements)
   if (!best) {
-    notices.info(
-      translate('timeline.crossfade.noCut', {
-        defaultValue: 'Select a clip that touches another one to crossfade between them.',
-      }),
-    )
+    notices.info(translate('timeline.crossfade.noCut'))
     return
   }
   if (best.existingTransitionId) {

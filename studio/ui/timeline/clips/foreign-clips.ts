@@ -25,9 +25,7 @@ export async function pasteGraphicClipboard(
     return
   }
   if (!projectId) {
-    notices.error(
-      translate('timeline.clipboard.noProject', { defaultValue: 'Open a project before pasting a graphic.' }),
-    )
+    notices.error(translate('timeline.clipboard.noProject'))
     return
   }
   try {
@@ -39,11 +37,7 @@ export async function pasteGraphicClipboard(
     })
   } catch (error) {
     log.error('Could not paste graphics of another project', error)
-    notices.error(
-      translate('timeline.clipboard.graphicFailed', {
-        defaultValue: 'The graphic could not be copied. Check its source project and try pasting again.',
-      }),
-    )
+    notices.error(translate('timeline.clipboard.graphicFailed'))
     return
   }
   await bringLibrary(clipboard, projectId)

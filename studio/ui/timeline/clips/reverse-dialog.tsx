@@ -63,7 +63,7 @@ function PreparedReverse({ request, onClose }: { request: ReverseRequest; onClos
         {!hasFailed && <Progress value={progress} aria-label={translate('timeline.reverse.progress')} />}
         <DialogFooter>
           <Button variant="outline" onClick={onClose}>
-            {translate('common.cancel', { defaultValue: 'Cancel' })}
+            {translate('common.cancel')}
           </Button>
           <Button variant="secondary" onClick={reverseWithoutCopies}>
             {translate('timeline.reverse.withoutCopy')}

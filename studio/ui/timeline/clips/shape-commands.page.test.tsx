@@ -2,6 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { installNoticePresenter, type Notice } from '@/base/notices'
+import { type TextIn, translate } from '@/base/translate'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -16,13 +17,13 @@ let told: Notice[]
 const transform = { x: 0, y: 0, width: 300, height: 100, rotation: 0, opacity: 1 }
 const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 
-async function choose(clipId: string, row: string): Promise<void> {
+async function choose(clipId: string, row: TextIn<'timeline.contextMenu'>): Promise<void> {
   SelectionStore.getState().clearSelection()
   const clip = document.querySelector<HTMLElement>(`[data-item-id="${clipId}"]`)!
   const { left, top } = clip.getBoundingClientRect()
   const place = { clientX: left + 20, clientY: top + 20 }
   clip.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, ...place }))
-  await userEvent.click(page.getByRole('menuitem', { name: new RegExp(row) }))
+  await userEvent.click(page.getByRole('menuitem', { name: translate(`timeline.contextMenu.${row}`) }))
 }
 
 beforeAll(() => openTestWorkspace())
@@ -61,7 +62,7 @@ test('a text becomes shapes from its menu', async () => {
   await expect.poll(() => item('title').type).toBe('controller')
   await expect
     .poll(() => told.map(({ title }) => title))
-    .toEqual(['timeline.toShapes.working', 'timeline.toShapes.done'])
+    .toEqual(['Turning the layer into shapes…', expect.stringMatching(/^The layer is now \d+ shapes?$/)])
   stepEditorHistory('undo')
   expect(item('title').type).toBe('text')
 })

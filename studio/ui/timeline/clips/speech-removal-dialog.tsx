@@ -1,6 +1,6 @@
 import { memo, useCallback, useEffect, useMemo, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 import { createTurns } from '@/base/turns'
 import { useStore } from '@/base/use-store'
 import { HistoryStore, nextHistoryEntry, stepEditorHistory } from '@/document/core/history'
@@ -105,9 +105,7 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
         <DialogFooter>
           {isDone && kind === 'fillers' && <ReviewHistory />}
           <Button variant="outline" onClick={onClose}>
-            {isDone
-              ? translateText('common.close', { defaultValue: 'Close' })
-              : translateText('common.cancel', { defaultValue: 'Cancel' })}
+            {isDone ? translateText('common.close') : translateText('common.cancel')}
           </Button>
           {!isDone && (
             <Button disabled={chosen.length === 0} onClick={remove}>
@@ -301,7 +299,8 @@ function describeFindings(
   findings: Findings | null,
   chosen: readonly Candidate[],
 ): string {
-  const textOf = (name: string, values?: object) => translate(`timeline.speechRemoval.${name}`, { ...values })
+  const textOf = (name: TextIn<'timeline.speechRemoval'>, values?: object) =>
+    translate(`timeline.speechRemoval.${name}`, { ...values })
   if (!findings) return textOf('searching')
   if ('failure' in findings) return textOf(findings.failure)
   if (findings.candidates.length === 0) return textOf('nothing')

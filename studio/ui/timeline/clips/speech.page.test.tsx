@@ -102,13 +102,13 @@ test('the words of captions stand over their time, lead there and can be retimed
 
 test('silence is marked on the clip, then cut out with the captions in step', async () => {
   await userEvent.click(clip('shot'), { button: 'right', position: { x: 20, y: 8 } })
-  await page.getByRole('menuitem', { name: /removeSilence/ }).click()
+  await page.getByRole('menuitem', { name: /Remove silence/ }).click()
   await expect.element(page.getByText(/^1 .* range$/)).toBeVisible()
   const mark = clip('shot').querySelector<HTMLElement>('.quobrix-removal-range')!
   expect(Number.parseFloat(mark.style.left)).toBeCloseTo(21, 0)
 
-  await page.getByRole('button', { name: 'timeline.speechRemoval.remove' }).click()
-  await expect.element(page.getByText('timeline.speechRemoval.removed')).toBeVisible()
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await expect.element(page.getByText('1 place was cut.')).toBeVisible()
   expect(spansOnTrack('V1')).toEqual([
     [0, 64],
     [64, 128],
@@ -132,13 +132,13 @@ test('filler words can be kept one by one, and come back from the review itself'
   await page.getByRole('checkbox', { name: 'um' }).click()
   expect(clip('shot').querySelectorAll('.quobrix-removal-range')).toHaveLength(1)
 
-  await page.getByRole('button', { name: 'timeline.speechRemoval.remove' }).click()
-  const undo = page.getByRole('button', { name: 'timeline.fillerRemoval.undo' })
+  await page.getByRole('button', { name: 'Remove' }).click()
+  const undo = page.getByRole('button', { name: 'Undo' })
   await expect.element(undo).toBeEnabled()
   expect(spansOnTrack('V1')).toHaveLength(3)
   await undo.click()
   expect(spansOnTrack('V1')).toEqual(before)
   await expect.element(undo).toBeDisabled()
-  await page.getByRole('button', { name: 'timeline.fillerRemoval.redo' }).click()
+  await page.getByRole('button', { name: 'Redo' }).click()
   expect(spansOnTrack('V1')).toHaveLength(3)
 })

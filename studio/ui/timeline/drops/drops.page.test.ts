@@ -113,7 +113,7 @@ test('beside the lanes a drop makes tracks, but not for media that cannot be rea
   MediaLibraryStore.getState().replaceMediaItems([missing.media as MediaMetadata])
   drop(missing)
   await vi.waitFor(() => expect(told).toHaveBeenCalled())
-  expect(told.mock.calls).toMatchObject([[{ title: 'media.relink.missing', description: 'missing.mp4' }]])
+  expect(told.mock.calls).toMatchObject([[{ title: '1 file cannot be found', description: 'missing.mp4' }]])
   expect(trackCount()).toBe(2)
   mediaBlobUrls.acquire('clip', new Blob(['x']))
   drop(video('clip', 'aac'))

@@ -1,5 +1,5 @@
 import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
-import { translate } from '@/base/translate'
+import { type TextKey, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
 import { openTimelineKey } from '@/document/core/open-timeline'
@@ -52,7 +52,7 @@ export async function dropMedia(
   dropped: readonly DroppedMedia[],
   dropFrame: number,
   target: DropTarget,
-  labelKey: string,
+  labelKey: TextKey,
 ): Promise<void> {
   const timeline = openTimelineKey()
   const { unreadable, ...dropResult } = await planMediaDrop(dropped, dropFrame, target)
@@ -62,7 +62,7 @@ export async function dropMedia(
   await updateMediaFaults(dropped, unreadable)
 }
 
-export function placeDrop(dropResult: DropResult, requestedCount: number, labelKey: string): void {
+export function placeDrop(dropResult: DropResult, requestedCount: number, labelKey: TextKey): void {
   const label = translate(labelKey, { count: requestedCount })
   if (!reportPlacementResult({ dropResult, requestedCount, label })) return
   prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)

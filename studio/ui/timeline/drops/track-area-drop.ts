@@ -165,7 +165,7 @@ function fileEntries({ items }: DataTransfer): DropEntry[] {
     .filter((item) => item.kind === 'file')
     .map(({ type }) => ({
       payload: null,
-      label: translate('timeline.drop.file', { defaultValue: 'New file' }),
+      label: translate('timeline.drop.file'),
       mediaType: type.startsWith('audio/') ? 'audio' : 'video',
       durationInFrames,
       hasLinkedAudio: false,

@@ -55,7 +55,7 @@ function BakeConfirmDialog({ open, onOpenChange, onConfirm }: BakeConfirmDialogP
         <AlertDialogTitle>{text('Title')}</AlertDialogTitle>
         <AlertDialogDescription>{text('Description')}</AlertDialogDescription>
         <DialogFooter>
-          <AlertDialogCancel>{translate('common.cancel', { defaultValue: 'Cancel' })}</AlertDialogCancel>
+          <AlertDialogCancel>{translate('common.cancel')}</AlertDialogCancel>
           <AlertDialogAction onClick={onConfirm}>{text('Action')}</AlertDialogAction>
         </DialogFooter>
       </AlertDialogContent>

@@ -6,6 +6,7 @@ import {
   isEasingPresetActive,
   resolveEasingPresetConfig,
 } from '@/animation/values/easing'
+import { translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { EasingConfig } from '@/document/records'
 import { easingName } from '@/locales/catalogue-names'
@@ -98,10 +99,7 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
       />
       <div className="quobrix-easing-tiles">
         {builtIn.map((preset) =>
-          tile(
-            preset,
-            translate(`timeline.keyframeEditor.easingPreset.${preset.name}`, { defaultValue: preset.name }),
-          ),
+          tile(preset, translateOr(`timeline.keyframeEditor.easingPreset.${preset.name}`, preset.name)),
         )}
         {saved
           .filter((preset) => preset.type === tab)

@@ -1,4 +1,5 @@
 import { ClipboardPaste, Copy, ListFilter, Scissors, Trash2 } from 'lucide'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -100,7 +101,7 @@ function KeyframeClipboardToolbar({ hasSelection }: { hasSelection: boolean }) {
   const translate = useTranslate()
   const isEmpty = useStore(KeyframeClipboardStore, (state) => state.keyframes.length === 0)
   const isCut = useStore(KeyframeClipboardStore, (state) => state.cut !== null)
-  const text = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  const text = (name: TextIn<'timeline.keyframeEditor'>) => translate(`timeline.keyframeEditor.${name}`)
   return (
     <>
       <ToolbarButton

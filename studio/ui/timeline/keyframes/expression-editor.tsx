@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -34,7 +35,8 @@ interface ExpressionEditorProps {
 /** The script of a property, with what it comes to at the playhead. */
 export function ExpressionEditor({ itemId, property, onDone }: ExpressionEditorProps) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`timeline.keyframeEditor.expression.${name}`)
+  const text = (name: TextIn<'timeline.keyframeEditor.expression'>) =>
+    translate(`timeline.keyframeEditor.expression.${name}`)
   const stored = storedExpressionOf(itemId, property)
   const [source, setSource] = useState(stored?.source ?? '')
   const [enabled, setEnabled] = useState(stored?.enabled ?? true)
@@ -111,17 +113,18 @@ export function ExpressionEditor({ itemId, property, onDone }: ExpressionEditorP
 /** Hands over a source and shows its first entry again. */
 function ExpressionPresetsList({ onChoose }: { onChoose(source: string): void }) {
   const translate = useTranslate()
-  const text = (name: string) => translate(`timeline.keyframeEditor.expression.${name}`)
+  const text = (name: TextIn<'timeline.keyframeEditor.expression'>) =>
+    translate(`timeline.keyframeEditor.expression.${name}`)
   return (
     <Select value="" onValueChange={onChoose}>
       <CompactSelectTrigger aria-label={text('presets')} placeholder={text('choosePreset')} />
       <SelectContent>
         {Object.entries(EXPRESSION_PRESETS).map(([group, presets]) => (
           <SelectGroup key={group}>
-            <SelectLabel>{text(`groups.${group}`)}</SelectLabel>
+            <SelectLabel>{translate(`timeline.keyframeEditor.expression.groups.${group}`)}</SelectLabel>
             {Object.entries(presets).map(([name, source]) => (
               <CompactSelectItem key={name} value={source} title={source}>
-                {text(`preset.${name}`)}
+                {translate(`timeline.keyframeEditor.expression.preset.${name}`)}
               </CompactSelectItem>
             ))}
           </SelectGroup>

@@ -31,9 +31,9 @@ export function KeyDialog({ title, children, onApply, onClose }: KeyDialogProps)
           {children}
           <DialogFooter>
             <Button variant="outline" onClick={onClose}>
-              {translate('common.cancel', { defaultValue: 'Cancel' })}
+              {translate('common.cancel')}
             </Button>
-            <Button type="submit">{translate('common.apply', { defaultValue: 'Apply' })}</Button>
+            <Button type="submit">{translate('common.apply')}</Button>
           </DialogFooter>
         </form>
       </DialogContent>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { KeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
 import type { Point } from '@/base/geometry'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { keyframeAssist } from '@/editing/keys/assistants'
 import {
   ContextMenu,
@@ -96,7 +97,7 @@ interface EasyEaseMenuProps {
 function EasyEaseMenu(props: EasyEaseMenuProps) {
   const { sheet, keyframeId, onOpenVelocityDialog, onKeyframeAssistant } = props
   const translate = useTranslate()
-  const text = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  const text = (name: TextIn<'timeline.keyframeEditor'>) => translate(`timeline.keyframeEditor.${name}`)
   const isPosition = axisProxyOf(sheet.metaById.get(keyframeId)?.property ?? '')?.property === 'position'
   return (
     <>

@@ -115,11 +115,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
         ) : (
           <Dopesheet item={item} groups={groups} bands={bands} />
         )}
-        {isLocked && (
-          <p className="quobrix-keyframe-hint">
-            {translate('editor.inspector.locked', { defaultValue: 'Unlock the track to change this clip.' })}
-          </p>
-        )}
+        {isLocked && <p className="quobrix-keyframe-hint">{translate('editor.inspector.locked')}</p>}
         {groups.length === 0 && (
           <div className="quobrix-keyframe-hint" data-empty="">
             {translate('timeline.keyframeEditor.noKeys')}

@@ -2,7 +2,7 @@ import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { Diamond } from 'lucide'
 import { useState, useSyncExternalStore } from 'react'
 import { propertyValueAt } from '@/animation/values/property-values'
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -176,7 +176,7 @@ function followKeyStates(listener: () => void): () => void {
 }
 
 function nameState(state: ReturnType<typeof keyStateOf>, labels?: KeyLabels): string {
-  const key = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  const key = (name: TextIn<'timeline.keyframeEditor'>) => translate(`timeline.keyframeEditor.${name}`)
   if (state === 'in-transition') return key('keyframesBlockedTransition')
   if (state === 'outside') return key('playheadOutsideClipBounds')
   return state === 'keyed' ? (labels?.remove ?? key('removeKeyframe')) : (labels?.add ?? key('addKeyframe'))
@@ -184,7 +184,7 @@ function nameState(state: ReturnType<typeof keyStateOf>, labels?: KeyLabels): st
 
 function describePlaces(places: readonly KeyPlace[], labels?: KeyLabels): string {
   const state = keyStateOf(places)
-  const key = (name: string, values?: Record<string, number>) =>
+  const key = (name: TextIn<'timeline.keyframeEditor'>, values?: Record<string, number>) =>
     translate(`timeline.keyframeEditor.${name}`, values)
   const frame = places[0]?.frame ?? 0
   if (state === 'in-transition') {

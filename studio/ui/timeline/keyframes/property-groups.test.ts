@@ -1,9 +1,7 @@
 import { NESTED_LIST_FIELDS, NESTED_SETTING_FIELDS } from '@quobrix/agent-core/catalogue/property-keys'
 import { expect, test } from 'vitest'
-import { installTranslator } from '@/base/translate'
 import { registerGpuEffects } from '@/document/core/effect-registry'
 import type { GpuEffectDefinition } from '@/document/records'
-import { loadLocaleBundle, textOf } from '@/locales/load-locale'
 import { groupKeyframeProperties } from './property-groups'
 import { keyframePropertyLabel, keyframePropertyShortLabel } from './property-labels'
 
@@ -38,8 +36,6 @@ test('a parameter is named with its effect, and alone where the group names that
 })
 
 test('each number within the lists of a shape has words', async () => {
-  await loadLocaleBundle('en')
-  installTranslator({ translate: (key) => textOf('en', key), language: () => 'en', onChange: () => () => {} })
   expect(keyframePropertyLabel('gradientStop:0:position')).toBe('Stop 1: Position')
   const keys = [
     ...Object.entries(NESTED_LIST_FIELDS).flatMap(([list, fields]) => fields.map((f) => `${list}:0:${f}`)),

@@ -27,21 +27,21 @@ function groupPropertiesByCategory(properties: readonly string[]): PropertyGroup
       if (present.delete(property)) groups.get(group.id)!.push(property)
   }
   for (const property of present) groups.get(otherGroupOf(property))!.push(property)
-  return [...PROPERTY_GROUPS, ...OTHER_GROUPS].flatMap(({ id, label }) => {
+  return [...PROPERTY_GROUPS, ...OTHER_GROUPS].flatMap(({ id }) => {
     const members = groups.get(id)!
     if (members.length === 0) return []
-    return { id, label: translate(`keyframes.groups.${id}`, { defaultValue: label }), properties: members }
+    return { id, label: translate(`keyframes.groups.${id}`), properties: members }
   })
 }
 
 const OTHER_GROUPS = [
-  { id: 'pathGeometry', label: 'Path Geometry' },
-  { id: 'colors', label: 'Colors' },
-  { id: 'effects', label: 'Effects' },
-  { id: 'fontAxes', label: 'Font axes' },
-  { id: 'shapeSettings', label: 'Paints and operators' },
-  { id: 'textAnimators', label: 'Text animators' },
-  { id: 'other', label: 'Other' },
+  { id: 'pathGeometry' },
+  { id: 'colors' },
+  { id: 'effects' },
+  { id: 'fontAxes' },
+  { id: 'shapeSettings' },
+  { id: 'textAnimators' },
+  { id: 'other' },
 ] as const
 
 const GROUP_OF_KIND: Partial<Record<PropertyKey['kind'], (typeof OTHER_GROUPS)[number]['id']>> = {

@@ -1,6 +1,6 @@
 import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { laneLabelOf } from '@/animation/properties/lane-labels'
-import { translate } from '@/base/translate'
+import { type TextKey, translate, translateOr } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { effectName, effectParamLabel, fontAxisName } from '@/locales/catalogue-names'
 
@@ -31,7 +31,7 @@ function wordsOf(property: string, parsed: PropertyKey): string | undefined {
     case 'discrete':
     case 'color':
     case 'vector':
-      return translate(`keyframes.properties.${property}`, { defaultValue: laneLabelOf(property) })
+      return translateOr(`keyframes.properties.${property}`, laneLabelOf(property))
     case 'listField':
       return `${translate(LIST_ENTRIES[parsed.list], { number: parsed.index + 1 })}: ${fieldWord(parsed.field)}`
     case 'listColor':
@@ -58,7 +58,7 @@ function wordsOf(property: string, parsed: PropertyKey): string | undefined {
   }
 }
 
-const LIST_ENTRIES = {
+const LIST_ENTRIES: Record<Extract<PropertyKey, { kind: 'listField' }>['list'], TextKey> = {
   gradientStop: 'editor.shapePaints.stop',
   extraFill: 'editor.shapePaints.extraFill',
   extraStroke: 'editor.shapePaints.extraStroke',
@@ -66,7 +66,7 @@ const LIST_ENTRIES = {
   shapeBoolean: 'keyframes.lanes.shapeBoolean',
 }
 
-const SETTINGS = {
+const SETTINGS: Record<Extract<PropertyKey, { kind: 'settingField' }>['setting'], TextKey> = {
   shapeRepeater: 'editor.shapeOperators.repeater',
   shapeMorph: 'editor.shapeOperators.morph',
 }
@@ -92,7 +92,8 @@ function animatorWord(field: string): string {
 }
 
 function selectorWord(field: string): string {
-  return translate(`textAnimators.rangeSettings.${field}`, {
-    defaultValue: translate(`textAnimators.wigglySettings.${field}`),
-  })
+  return translateOr(
+    `textAnimators.rangeSettings.${field}`,
+    translate(`textAnimators.wigglySettings.${field}`),
+  )
 }

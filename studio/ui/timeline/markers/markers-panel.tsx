@@ -78,9 +78,7 @@ function MarkerFields({ marker }: { marker: Marker }) {
   const { id, note = '', durationInFrames = 0 } = marker
   const setLength = (seconds: number) =>
     updateMarker(id, { durationInFrames: secondsToFrames(seconds, fps) || undefined })
-  const removeLabel = translate('projects.settings.hotkeys.items.removeMarker', {
-    defaultValue: 'Remove the marker',
-  })
+  const removeLabel = translate('projects.settings.hotkeys.items.removeMarker')
   return (
     <>
       <div className="quobrix-marker-fields">

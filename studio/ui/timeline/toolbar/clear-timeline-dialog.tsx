@@ -37,7 +37,7 @@ export function ClearTimelineDialog({
           <AlertDialogDescription>{translate('timeline.clear.description')}</AlertDialogDescription>
         </DialogHeader>
         <DialogFooter>
-          <AlertDialogCancel>{translate('common.cancel', { defaultValue: 'Cancel' })}</AlertDialogCancel>
+          <AlertDialogCancel>{translate('common.cancel')}</AlertDialogCancel>
           <AlertDialogAction variant="destructive" onClick={clearForGood}>
             {translate('timeline.clear.action')}
           </AlertDialogAction>

@@ -15,10 +15,7 @@ export function CompositionPath() {
   const inner = breadcrumbs.slice(1)
   if (inner.length === 0) return null
   return (
-    <nav
-      className="quobrix-composition-path"
-      aria-label={translate('timeline.compositionPath', { defaultValue: 'Open compound clips' })}
-    >
+    <nav className="quobrix-composition-path" aria-label={translate('timeline.compositionPath')}>
       {inner.map(({ compositionId, label }, at) => (
         <Fragment key={compositionId}>
           <InsideIcon size={12} />

@@ -215,7 +215,7 @@ function SpanRows({ totalFrames, onAskAboutSpan }: OverflowMenuProps) {
       {onAskAboutSpan && (
         <MenuRow
           icon={AskIcon}
-          label={translate('timeline.header.askAboutSpan', { defaultValue: 'Ask about this span' })}
+          label={translate('timeline.header.askAboutSpan')}
           disabled={!hasSpan}
           onSelect={() => onAskAboutSpan({ start: inPoint ?? 0, end: outPoint ?? totalFrames })}
         />

@@ -47,7 +47,7 @@ export function SequenceTab(props: SequenceTabProps) {
         <RenameField
           className="quobrix-sequence-tab-rename"
           name={label}
-          label={translate('timeline.sequences.name', { defaultValue: 'Sequence name' })}
+          label={translate('timeline.sequences.name')}
           onRename={(name) => props.onRename(sequenceId, name)}
           onEnd={props.onEndRenaming}
           keepsFocusFrom={(element) => element.closest('.quobrix-sequence-tab[data-active="true"]') !== null}
@@ -71,7 +71,7 @@ export function SequenceTab(props: SequenceTabProps) {
         <button
           type="button"
           className="quobrix-sequence-tab-close"
-          aria-label={translate('timeline.sequences.close', { defaultValue: 'Close {{name}}', name: label })}
+          aria-label={translate('timeline.sequences.close', { name: label })}
           tabIndex={-1}
           onPointerDown={(event) => event.stopPropagation()}
           onClick={(event) => {

@@ -36,7 +36,7 @@ export function SequenceTabs() {
   /** The click that ends a drag selects nothing. */
   const hasDragged = useRef(false)
   const tabIds = [null, ...sequenceIds.filter((id) => compositionById.has(id))]
-  const newLabel = translate('timeline.sequences.add', { defaultValue: 'New sequence' })
+  const newLabel = translate('timeline.sequences.add')
 
   const press = (event: PointerEvent<HTMLElement>, id: string | null) => {
     hasDragged.current = false
@@ -78,19 +78,12 @@ export function SequenceTabs() {
         }}
         className="quobrix-sequence-tabs quobrix-tab-scroller"
       >
-        <TabOwner
-          label={translate('timeline.sequences.label', { defaultValue: 'Sequences' })}
-          tabIds={tabIds.map(sequenceTabId)}
-        />
+        <TabOwner label={translate('timeline.sequences.label')} tabIds={tabIds.map(sequenceTabId)} />
         {tabIds.map((id) => (
           <SequenceTab
             key={id ?? 'main'}
             sequenceId={id}
-            label={
-              id === null
-                ? translate('timeline.sequences.main', { defaultValue: 'Main' })
-                : (compositionById.get(id)?.name ?? '')
-            }
+            label={id === null ? translate('timeline.sequences.main') : (compositionById.get(id)?.name ?? '')}
             isActive={id === activeId}
             isRenaming={id !== null && id === renamingId}
             onPress={press}

@@ -13,8 +13,8 @@ import { chooseTool, TIMELINE_TOOLS } from './timeline-tools'
 export function ToolMenu() {
   const translate = useTranslate()
   const activeTool = useStore(SelectionStore, (state) => state.activeTool)
-  const { labelKey, label, icon: Icon, hotkey } = TIMELINE_TOOLS.find(({ id }) => id === activeTool)!
-  const name = translate(labelKey, { defaultValue: label })
+  const { labelKey, icon: Icon, hotkey } = TIMELINE_TOOLS.find(({ id }) => id === activeTool)!
+  const name = translate(labelKey)
   const keys = useHotkeyText(activeHotkey(hotkey))
   return (
     <DropdownMenu>
@@ -40,11 +40,11 @@ export function ToolMenu() {
 export function ToolRows() {
   const translate = useTranslate()
   const activeTool = useStore(SelectionStore, (state) => state.activeTool)
-  return TIMELINE_TOOLS.map(({ id, labelKey, label, icon, hotkey }) => (
+  return TIMELINE_TOOLS.map(({ id, labelKey, icon, hotkey }) => (
     <MenuRow
       key={id}
       icon={icon}
-      label={translate(labelKey, { defaultValue: label })}
+      label={translate(labelKey)}
       hotkey={activeHotkey(hotkey)}
       isChecked={id === activeTool}
       onSelect={() => chooseTool(id)}

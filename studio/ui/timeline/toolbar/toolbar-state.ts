@@ -50,19 +50,17 @@ export function useToolbarLabels(isMinimized: boolean) {
   const areKeyframesOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
   const mode = useStore(KeyframeEditorModeStore, (state) => state.mode)
   return {
-    snapping: translate('timeline.header.snapping', { defaultValue: 'Snapping' }),
-    linked: translate('timeline.header.linkedSelection', { defaultValue: 'Linked selection' }),
+    snapping: translate('timeline.header.snapping'),
+    linked: translate('timeline.header.linkedSelection'),
     split: translate('timeline.keyframeEditor.split'),
     keyframes: areKeyframesOpen
-      ? translate('editor.mediaSidebar.hideKeyframeEditor', { defaultValue: 'Hide the keyframe editor' })
-      : translate('editor.mediaSidebar.showKeyframeEditor', { defaultValue: 'Show the keyframe editor' }),
+      ? translate('editor.mediaSidebar.hideKeyframeEditor')
+      : translate('editor.mediaSidebar.showKeyframeEditor'),
     graph:
       mode === 'graph'
         ? translate('timeline.keyframeEditor.legend.sheetMode')
         : translate('timeline.keyframeEditor.legend.graphMode'),
-    minimize: isMinimized
-      ? translate('timeline.restore', { defaultValue: 'Restore timeline' })
-      : translate('timeline.minimize', { defaultValue: 'Minimize timeline' }),
+    minimize: isMinimized ? translate('timeline.restore') : translate('timeline.minimize'),
   }
 }
 

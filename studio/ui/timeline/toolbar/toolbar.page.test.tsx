@@ -93,7 +93,7 @@ test('a narrow strip moves its controls into the menu', async () => {
   await expect.poll(() => page.getByRole('button', { name: /snapping/i }).elements().length).toBe(0)
   await userEvent.click(page.getByRole('button').last())
   await expect.element(page.getByRole('menuitemcheckbox', { name: /snapping/i })).toBeVisible()
-  await expect.element(page.getByRole('menuitem', { name: /zoomToFit/ })).toHaveAttribute('data-disabled')
+  await expect.element(page.getByRole('menuitem', { name: /Zoom to fit/ })).toHaveAttribute('data-disabled')
 })
 
 test('a composition is trimmed to its points, once both are set', async () => {
@@ -101,7 +101,7 @@ test('a composition is trimmed to its points, once both are set', async () => {
   CompositionsStore.getState().updateComposition(id, { editorKind: 'composite-2d', durationInFrames: 300 })
   CompositionNavigationStore.getState().enterComposition(id)
   ItemsStore.getState().setItems([makeClip('layer', 'V1', 0, 300)])
-  const trim = page.getByRole('menuitem', { name: /trimComposition/ })
+  const trim = page.getByRole('menuitem', { name: /Trim composition/ })
   await render()
   await userEvent.click(page.getByRole('button').last())
   await expect.element(trim).toHaveAttribute('data-disabled')
@@ -113,7 +113,7 @@ test('a composition is trimmed to its points, once both are set', async () => {
 })
 
 test('the timeline is cleared only after an answer, and stays so', async () => {
-  const clear = page.getByRole('menuitem', { name: /clear.menu/ })
+  const clear = page.getByRole('menuitem', { name: 'Clear timeline…' })
   const count = () => ItemsStore.getState().items.length
   await render()
   await userEvent.click(page.getByRole('button').last())
@@ -122,7 +122,7 @@ test('the timeline is cleared only after an answer, and stays so', async () => {
   expect(count()).toBe(1)
   await userEvent.click(page.getByRole('button').last())
   await userEvent.click(clear)
-  await userEvent.click(page.getByRole('button', { name: /clear.action/ }))
+  await userEvent.click(page.getByRole('button', { name: 'Clear timeline' }))
   expect([count(), useTimelineStore.getState().isDirty]).toEqual([0, true])
   await userEvent.click(page.getByRole('button').last())
   await expect.element(clear).toHaveAttribute('data-disabled')
@@ -135,7 +135,7 @@ test('a span with one point reaches to the end, and can be asked about', async (
   await userEvent.click(page.getByRole('button').last())
   await expect.element(item(/ask about/i)).toHaveAttribute('data-disabled')
   PlaybackStore.getState().setCurrentFrame(120)
-  await userEvent.click(item(/setInPoint/))
+  await userEvent.click(item(/Set in point/))
   expect(MarkersStore.getState().inPoint).toBe(120)
   await userEvent.click(page.getByRole('button').last())
   await userEvent.click(item(/ask about/i))

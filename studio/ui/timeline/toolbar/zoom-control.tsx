@@ -44,7 +44,7 @@ export function ZoomControl({ handlers }: { handlers: ZoomHandlers }) {
         onClick={handlers.handleZoomOut}
       />
       <Slider
-        label={translate('timeline.header.zoom', { defaultValue: 'Timeline zoom' })}
+        label={translate('timeline.header.zoom')}
         min={0}
         max={1}
         step={0.005}

@@ -35,7 +35,7 @@ export function TrackHeadersDivider() {
   return (
     <ResettableDivider
       showReset={width !== null}
-      resetLabel={translate('timeline.trackHeader.resetWidth', { defaultValue: 'Reset the width' })}
+      resetLabel={translate('timeline.trackHeader.resetWidth')}
       onPress={startDrag}
       onReset={() => setSidePanelWidth('tracks', null)}
     />

@@ -55,7 +55,7 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
       {isRenaming ? (
         <RenameField
           name={name}
-          label={translate('timeline.trackMenu.name', { defaultValue: 'Track name' })}
+          label={translate('timeline.trackMenu.name')}
           onRename={(next) => updateTrack(id, { name: next })}
           onEnd={() => onStartRenaming(null)}
         />
@@ -104,7 +104,7 @@ function TrackMeter({ trackId }: { trackId: string }) {
   return (
     <LevelMeter
       className="quobrix-track-meter"
-      label={translate('timeline.trackHeader.level', { defaultValue: 'Level' })}
+      label={translate('timeline.trackHeader.level')}
       readLevels={readLevels}
     />
   )
@@ -118,18 +118,12 @@ function TrackBadges({ track }: { track: Track }) {
         <span
           className="quobrix-track-badge"
           data-kind="guide"
-          data-tooltip={translate('timeline.trackHeader.guideHint', {
-            defaultValue: 'Guide: shows in the preview only, never in exports',
-          })}
+          data-tooltip={translate('timeline.trackHeader.guideHint')}
         >
-          {translate('timeline.trackHeader.guideBadge', { defaultValue: 'Guide' })}
+          {translate('timeline.trackHeader.guideBadge')}
         </span>
       )}
-      {track.shy && (
-        <span className="quobrix-track-badge">
-          {translate('timeline.trackHeader.shyBadge', { defaultValue: 'Shy' })}
-        </span>
-      )}
+      {track.shy && <span className="quobrix-track-badge">{translate('timeline.trackHeader.shyBadge')}</span>}
     </>
   )
 }

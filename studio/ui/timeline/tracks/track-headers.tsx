@@ -41,7 +41,7 @@ export function TrackHeaders({ rows, ref }: { rows: readonly Track[]; ref: Ref<H
       <ul
         ref={ref}
         className="quobrix-track-headers"
-        aria-label={translate('timeline.tracks', { defaultValue: 'Tracks' })}
+        aria-label={translate('timeline.tracks')}
         data-track-group={rows.some((track) => track.isGroup) || undefined}
       >
         {rows.map((track, at) => (

@@ -1,4 +1,5 @@
 import { AudioLines, EyeOff, Film } from 'lucide'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Track } from '@/document/records'
@@ -37,14 +38,14 @@ function TrackLayerRows({ track, onToggleShy, onToggleGuide }: LayerRowsProps) {
       <DropdownMenuSeparator />
       {onToggleShy && (
         <MenuRow
-          label={translate('timeline.trackHeader.shy', { defaultValue: 'Shy (hide with Hide shy layers)' })}
+          label={translate('timeline.trackHeader.shy')}
           isChecked={track.shy === true}
           onSelect={onToggleShy}
         />
       )}
       {onToggleGuide && (
         <MenuRow
-          label={translate('timeline.trackHeader.guide', { defaultValue: 'Guide layer (preview only)' })}
+          label={translate('timeline.trackHeader.guide')}
           isChecked={track.guide === true}
           onSelect={onToggleGuide}
         />
@@ -58,13 +59,10 @@ export function TrackMenuRows({ track, onRename }: { track: Track; onRename(trac
   const translate = useTranslate()
   const { id, locked, syncLock, shy, guide, isGroup } = track
   const hasClips = useStore(ItemsStore, (state) => state.itemsByTrackId.has(id))
-  const text = (name: string) => translate(`timeline.trackHeader.${name}`)
+  const text = (name: TextIn<'timeline.trackHeader'>) => translate(`timeline.trackHeader.${name}`)
   return (
     <>
-      <MenuRow
-        label={translate('timeline.trackMenu.rename', { defaultValue: 'Rename track' })}
-        onSelect={() => onRename(id)}
-      />
+      <MenuRow label={translate('timeline.trackMenu.rename')} onSelect={() => onRename(id)} />
       <MenuRow
         label={text(locked ? 'unlockTrack' : 'lockTrack')}
         onSelect={() => updateTrack(id, { locked: !locked })}
@@ -83,7 +81,7 @@ export function TrackMenuRows({ track, onRename }: { track: Track; onRename(trac
       <DropdownMenuSeparator />
       {isGroup ? (
         <MenuRow
-          label={translate('timeline.trackMenu.ungroup', { defaultValue: 'Ungroup tracks' })}
+          label={translate('timeline.trackMenu.ungroup')}
           disabled={locked}
           onSelect={() => ungroupTrack(id)}
         />
@@ -97,12 +95,12 @@ export function TrackMenuRows({ track, onRename }: { track: Track; onRename(trac
             }
           />
           <MenuRow
-            label={translate('timeline.trackMenu.closeGaps', { defaultValue: 'Close all gaps' })}
+            label={translate('timeline.trackMenu.closeGaps')}
             disabled={locked || !hasClips}
             onSelect={() => closeAllGaps(id)}
           />
           <MenuRow
-            label={translate('timeline.trackMenu.remove', { defaultValue: 'Delete track' })}
+            label={translate('timeline.trackMenu.remove')}
             variant="destructive"
             disabled={locked}
             onSelect={() => removeTrack(id)}
@@ -121,17 +119,17 @@ export function TimelineTrackRows() {
     <>
       <MenuRow
         icon={VideoTrackIcon}
-        label={translate('timeline.trackMenu.addVideo', { defaultValue: 'Add video track' })}
+        label={translate('timeline.trackMenu.addVideo')}
         onSelect={() => addTrack('video')}
       />
       <MenuRow
         icon={AudioTrackIcon}
-        label={translate('timeline.trackMenu.addAudio', { defaultValue: 'Add audio track' })}
+        label={translate('timeline.trackMenu.addAudio')}
         onSelect={() => addTrack('audio')}
       />
       <MenuRow
         icon={HideIcon}
-        label={translate('timeline.trackMenu.hideShy', { defaultValue: 'Hide shy layers' })}
+        label={translate('timeline.trackMenu.hideShy')}
         isChecked={hideShyTracks}
         onSelect={toggle}
       />

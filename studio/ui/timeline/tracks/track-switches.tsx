@@ -1,4 +1,5 @@
 import { Eye, EyeOff, Headphones, Lock, LockOpen, Unlink2, Volume2, VolumeX } from 'lucide'
+import type { TextIn } from '@/base/translate'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -29,7 +30,7 @@ export function TrackSwitches(props: TrackSwitchesProps) {
   const translate = useTranslate()
   const { trackName, isLocked, isSyncLocked, isDisabled, isSolo, isAudioOnly } = props
   const [on, off] = isAudioOnly ? [AudibleIcon, MutedIcon] : [ShownIcon, HiddenIcon]
-  const text = (name: string) => translate(`timeline.trackHeader.${name}`)
+  const text = (name: TextIn<'timeline.trackHeader'>) => translate(`timeline.trackHeader.${name}`)
   return (
     <div className="quobrix-track-controls">
       <TrackSwitch

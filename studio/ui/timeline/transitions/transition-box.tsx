@@ -46,11 +46,7 @@ export const TransitionBox = memo(function TransitionBox({
   }, [leftClip, rightClip, durationInFrames, alignment, fps])
 
   const definition = transitionDefinition(presentation)
-  const name =
-    presetName ??
-    (definition
-      ? transitionName(definition)
-      : translate('timeline.transition', { defaultValue: 'Transition' }))
+  const name = presetName ?? (definition ? transitionName(definition) : translate('timeline.transition'))
   return (
     <div
       ref={box}

@@ -1,5 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { hasVisionFramework } from '@/base/desktop-bridge'
+import type { TextIn } from '@/base/translate'
 import { segmentationJobFor } from '@/document/core/matte-sources'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { SubjectMatte, VideoItem } from '@/document/records'
@@ -21,9 +22,9 @@ export function CutOutSection({ item }: { item: VideoItem }) {
   const [isPicking, setPicking] = useState(false)
   const canFindPersons = hasVisionFramework()
   const isUsable = canFindPersons || matte?.kind === 'object'
-  const textOf = (key: string, values?: object) =>
+  const textOf = (key: TextIn<'editor.layerSection.subjectMatte'>, values?: object) =>
     translate(`editor.layerSection.subjectMatte.${key}`, { ...values })
-  const kinds = ['none', 'person', ...(matte && matte.kind !== 'person' ? [matte.kind] : [])]
+  const kinds = ['none', 'person', ...(matte && matte.kind !== 'person' ? [matte.kind] : [])] as const
   const problem = hasModelDigests('segmentation') ? null : modelMissing(`${textOf('title')} (SAM 2.1)`)
   const write = (next?: SubjectMatte) => setSubjectMatte([item.id], next)
   const chooseKind = (kind: string) => {
@@ -84,7 +85,7 @@ function JobLines({ item }: { item: VideoItem }) {
   const fill = useSyncExternalStore(subscribeVisionJobs, () =>
     job && item.subjectMatte?.erase ? fillJobState(job.mediaId, job.key) : undefined,
   )
-  const textOf = (key: string, values?: object) =>
+  const textOf = (key: TextIn<'editor.layerSection.subjectMatte'>, values?: object) =>
     translate(`editor.layerSection.subjectMatte.${key}`, { ...values })
   const percentOf = ({ done = 0, total = 1 }: { done?: number; total?: number }) =>
     Math.round((done / Math.max(1, total)) * 100)

@@ -4,6 +4,7 @@ import { followScene } from '@/animation/follow/track-follow'
 import { sourceMatrix } from '@/animation/follow/track-placements'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { getItemIntrinsicSize } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -59,7 +60,8 @@ export function CutOutTool({ item, onClose }: { item: VideoItem; onClose(): void
     void look(isBox ? { box: [left, top, right, bottom] } : { point: to })
   }
   const [best, ...others] = found
-  const textOf = (key: string) => translate(`editor.layerSection.subjectMatte.${key}`)
+  const textOf = (key: TextIn<'editor.layerSection.subjectMatte'>) =>
+    translate(`editor.layerSection.subjectMatte.${key}`)
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape leaves from any of the buttons.
     <div

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { checkGraphicInput, type GraphicInput } from '@/creation/graphics/scene-inputs'
 import { updateItem } from '@/document/core/item-commands'
@@ -17,7 +18,7 @@ export function GraphicInputsSection({ item }: { item: GraphicItem }) {
   const items = useStore(ItemsStore, (state) => state.items)
   const [isFinding, setIsFinding] = useState(false)
   const search = useRef<AbortController | null>(null)
-  const textOf = (key: string) => translate(`editor.graphicInputs.${key}`)
+  const textOf = (key: TextIn<'editor.graphicInputs'>) => translate(`editor.graphicInputs.${key}`)
   const choose = async (input: GraphicInput, itemId: string | undefined) => {
     if (input !== 'beats') {
       writeInput(item.id, { [input]: itemId ? { itemId } : undefined })

@@ -2,6 +2,7 @@ import type { GraphicPartOverride } from '@quobrix/agent-core/graphics/parts'
 import { Lock, LockOpen } from 'lucide'
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { GraphicPart } from '@/creation/graphics/scene-parts'
 import type { GraphicItem } from '@/document/records'
@@ -34,7 +35,7 @@ export function GraphicPartsSection({ item }: { item: GraphicItem }) {
   )
   if (parts.length === 0) return null
   const picked = parts.find(({ id }) => id === pickedId)
-  const textOf = (key: string) => translate(`editor.graphicParts.${key}`)
+  const textOf = (key: TextIn<'editor.graphicParts'>) => translate(`editor.graphicParts.${key}`)
   const pick = (partId: string) => {
     const { startEditing, stopEditing } = CanvasEditingStore.getState()
     if (partId === pickedId) stopEditing()

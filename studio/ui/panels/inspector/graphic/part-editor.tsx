@@ -1,4 +1,5 @@
 import type { GraphicPartOverride } from '@quobrix/agent-core/graphics/parts'
+import type { TextIn } from '@/base/translate'
 import type { GraphicPart } from '@/creation/graphics/scene-parts'
 import type { GraphicItem } from '@/document/records'
 import { NumberField } from '@/ui/kit/number-field'
@@ -10,7 +11,7 @@ import { partChanges } from './part-changes'
 
 interface PartNumber {
   field: 'x' | 'y' | 'scale' | 'rotation' | 'opacity'
-  label: string
+  label: TextIn<'editor.graphicParts'>
   /** What the part has without a change. */
   fallback: number
   /** Shown number over stored one. */
@@ -33,7 +34,7 @@ export function PartEditor({ item, part }: { item: GraphicItem; part: GraphicPar
   const translate = useTranslate()
   const { preview, commit, cancel } = partChanges(item.id, part.id)
   const override: GraphicPartOverride = item.parts?.[part.id] ?? {}
-  const textOf = (key: string) => translate(`editor.graphicParts.${key}`)
+  const textOf = (key: TextIn<'editor.graphicParts'>) => translate(`editor.graphicParts.${key}`)
   return (
     <>
       {part.text !== undefined && (

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { Mask, PathVertex, TimelineItem } from '@/document/records'
 import { setMasks } from '@/editing/structure/layer-fields'
@@ -64,7 +65,7 @@ interface MaskProps {
 
 function MaskEntry({ item, mask, at }: MaskProps & { at: number }) {
   const translate = useTranslate()
-  const textOf = (key: string, values?: Record<string, number>) =>
+  const textOf = (key: TextIn<'editor.masksSection'>, values?: Record<string, number>) =>
     translate(`editor.masksSection.${key}`, values)
   const masks = item.masks ?? []
   const change = (patch: Partial<Mask>) => setMasks(item.id, masksWith(item, mask.id, patch))

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, TrackMatte } from '@/document/records'
@@ -17,7 +18,8 @@ export function MatteSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const allItems = useStore(ItemsStore, (state) => state.items)
-  const textOf = (key: string) => translate(`editor.layerSection.trackMatte.${key}`)
+  const textOf = (key: TextIn<'editor.layerSection.trackMatte'>) =>
+    translate(`editor.layerSection.trackMatte.${key}`)
   const matteId = mixedPropertyValue<string | undefined>(items, (item) => item.trackMatte?.itemId, undefined)
   const mattes = allItems.filter(
     ({ id, type }) => !itemIds.includes(id) && !['audio', 'camera', 'light', 'adjustment'].includes(type),

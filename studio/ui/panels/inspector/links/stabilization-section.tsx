@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { TextIn } from '@/base/translate'
 import type { StabilisationSettings, VideoItem } from '@/document/records'
 import { hasCameraPath, steadyPatch } from '@/executor/tracking/steady-clip'
 import { Button } from '@/ui/kit/button'
@@ -19,7 +20,7 @@ export function StabilizationSection({ item }: { item: VideoItem }) {
   const translate = useTranslate()
   const [isMeasuring, setMeasuring] = useState(false)
   const { stabilization } = item
-  const say = (name: string) => translate(`tracking.steady.${name}`)
+  const say = (name: TextIn<'tracking.steady'>) => translate(`tracking.steady.${name}`)
   const patchOf = (clip: VideoItem, change: Partial<StabilisationSettings>) =>
     steadyPatch(clip, { ...clip.stabilization!, ...change })
   const write = (change: Partial<StabilisationSettings>) =>
@@ -47,7 +48,10 @@ export function StabilizationSection({ item }: { item: VideoItem }) {
               key={field}
               label={say(`${field}.title`)}
               value={stabilization[field]}
-              options={values.map((value) => ({ value, label: say(`${field}.${value}`) }))}
+              options={values.map((value: string) => ({
+                value,
+                label: translate(`tracking.steady.${field}.${value}`),
+              }))}
               onChange={(value) => write({ [field]: value })}
             />
           ))}

@@ -8,6 +8,7 @@ import {
   followTrack,
 } from '@/animation/follow/track-follow'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -56,7 +57,7 @@ function StartRows({ item, tracks }: StartRowsProps) {
       followTrack(item, { clipId: clip.id, trackId: track.id }, isHeadLocked && allowsHeadLock && !isSpeaker),
     )
   const pick = usePointPick(item, tracks, follow)
-  const textOf = (key: string) => translate(`editor.trackFollow.${key}`)
+  const textOf = (key: TextIn<'editor.trackFollow'>) => translate(`editor.trackFollow.${key}`)
   return (
     <>
       <ChoiceRow
@@ -153,7 +154,7 @@ interface FollowRowsProps extends StartRowsProps {
 function FollowRows({ item, follow, tracks }: FollowRowsProps) {
   const translate = useTranslate()
   const followed = tracks.find(({ track }) => track.id === follow.trackId)
-  const textOf = (key: string) => translate(`editor.trackFollow.${key}`)
+  const textOf = (key: TextIn<'editor.trackFollow'>) => translate(`editor.trackFollow.${key}`)
   const change = (next: Partial<TrackFollow>) =>
     tellFailure(() => attachTrackFollow(item.id, { ...follow, ...next }))
   return (

@@ -1,5 +1,6 @@
 import { IRIS_SHAPES } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { CameraItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -27,7 +28,7 @@ export function CameraSection({ item }: { item: CameraItem }) {
   const [isFocused] = useLiveValues(itemIds, 'depthOfField')
   const { kind, measureFilmSize = 'horizontal' } = item.camera
   const set = (options: CameraOptions) => setCamera(item.id, options, openTimelineCanvas())
-  const textOf = (key: string) => translate(`scene3d.camera.${key}`)
+  const textOf = (key: TextIn<'scene3d.camera'>) => translate(`scene3d.camera.${key}`)
   return (
     <PropertySection title={translate('editor.propertiesSidebar.kind.camera')}>
       <ChoiceRow

@@ -1,5 +1,6 @@
 import { BEVEL_STYLES } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { useMemo, useSyncExternalStore } from 'react'
+import type { TextIn } from '@/base/translate'
 import type { ShapeItem, TextItem } from '@/document/records'
 import { setGeometry } from '@/scene3d/commands/solids'
 import { solidNoticesOf, subscribeSolidNotices } from '@/scene3d/extrusion/solid-notices'
@@ -24,7 +25,7 @@ export function ExtrusionSection({ items }: { items: readonly Extrudable[] }) {
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const [{ extrusion }] = items as readonly [Extrudable]
   const [bevelStyle = 'none'] = useLiveValues(itemIds, 'bevelStyle')
-  const textOf = (key: string) => translate(`scene3d.geometry.${key}`)
+  const textOf = (key: TextIn<'scene3d.geometry'>) => translate(`scene3d.geometry.${key}`)
   const hasBevel = bevelStyle !== 'none'
   return (
     <PropertySection title={translate('keyframes.groups.geometry')} defaultOpen={extrusion !== undefined}>

@@ -1,5 +1,6 @@
 import { LIGHT_FALLOFFS } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import type { LightItem, LightType } from '@/document/records'
 import { LIGHT_TYPES, type LightOptions, setLight } from '@/scene3d/commands/lights'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -22,7 +23,7 @@ export function LightSection({ item }: { item: LightItem }) {
   const itemIds = [item.id]
   const [falloff = 'none'] = useLiveValues(itemIds, 'falloff')
   const { lightType, castsShadows = false, affectsLayersBelow = false, autoOrient = 'off' } = item.light
-  const textOf = (key: string) => translate(`scene3d.light.${key}`)
+  const textOf = (key: TextIn<'scene3d.light'>) => translate(`scene3d.light.${key}`)
   const set = (change: LightOptions) => {
     // The composition has no room for another light with shadows.
     if (typeof setLight(item.id, change) === 'string') notices.error(textOf('shadowsRefused'))

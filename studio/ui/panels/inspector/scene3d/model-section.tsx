@@ -1,4 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -47,7 +48,7 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
   const translate = useTranslate()
   const media = useStore(MediaLibraryStore, (state) => state.mediaItems.find(({ id }) => id === mediaId))
   const summary = media?.model
-  const textOf = (key: string) => translate(`scene3d.model.${key}`)
+  const textOf = (key: TextIn<'scene3d.model'>) => translate(`scene3d.model.${key}`)
   if (!media || !summary) return <p className="quobrix-effects-empty">{textOf('missing')}</p>
   const { materials, morphTargets, animations, triangles } = summary
   const { clip, loop = 'loop', pivot = 'bounds-center' } = item.model ?? {}
@@ -198,7 +199,7 @@ const PRIMITIVES: Record<
 
 function PrimitiveRows({ item, source }: { item: ModelItem; source: PrimitiveSource }) {
   const translate = useTranslate()
-  const textOf = (key: string) => translate(`scene3d.primitive.${key}`)
+  const textOf = (key: TextIn<'scene3d.primitive'>) => translate(`scene3d.primitive.${key}`)
   const fields = Object.entries(PRIMITIVES[source.shape]) as [PrimitiveField, typeof SEGMENTS][]
   const itemIds = [item.id]
   return (

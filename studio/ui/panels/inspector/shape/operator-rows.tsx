@@ -1,3 +1,4 @@
+import type { TextIn, TextKey } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeItem, ShapeOperator } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -19,8 +20,8 @@ export function OperatorRows({ shapes, operator, index, patchOf }: OperatorRowsP
   const itemIds = shapes.map(({ id }) => id)
   const commit = (change: object) =>
     commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_OPERATORS')
-  const optionsOf = <Value extends string>(values: readonly Value[]) =>
-    values.map((value) => ({ value, label: translate(`editor.shapeOperators.${value}`) }))
+  const optionsOf = <Value extends TextIn<'editor.shapeOperators'>>(values: readonly Value[]) =>
+    values.map((value) => ({ value, label: translate<TextKey>(`editor.shapeOperators.${value}`) }))
   const { join = 'miter' } = operator.type === 'offset' ? operator : {}
   const numbers = Object.entries(OPERATORS[operator.type].numbers)
   return (

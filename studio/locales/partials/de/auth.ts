@@ -1,0 +1,47 @@
+export default {
+  auth: {
+    connecting: 'Verbinden …',
+    retry: 'Erneut versuchen',
+    offlineTitle: 'Du bist offline',
+    offlineDescription:
+      'Studio prüft dein Konto online. Stell eine Verbindung her und versuch es noch einmal.',
+    unreachableTitle: 'Quobrix ist nicht erreichbar',
+    unreachableDescription: 'Dein Konto konnte gerade nicht geprüft werden. Versuch es gleich noch einmal.',
+    signInTitle: 'Bei Quobrix Studio anmelden',
+    signInDescription: 'Deine Projekte bleiben in einem Ordner, der dir gehört.',
+    signInWithGoogle: 'Weiter mit Google',
+    signInFailed: 'Die Anmeldung konnte nicht beginnen. Versuch es noch einmal.',
+    closingTitle: 'Dein Arbeitsbereich wird geschlossen …',
+    closingDescription: 'Änderungen werden gespeichert und Hintergrundarbeiten beendet.',
+    closingErrorTitle: 'Bevor du gehst',
+    leaveWithoutSaving: 'Ohne Speichern verlassen',
+    reloadStudio: 'Studio neu laden',
+    workspacePermissionTitle: 'Öffne deinen Arbeitsbereich',
+    workspacePermissionDescription:
+      'Der Browser fragt erneut, bevor Studio den Ordner „{{name}}“ verwenden darf.',
+    workspacePermissionGrant: 'Zugriff erlauben',
+    workspaceMissingTitle: 'Dein Arbeitsbereich ist nicht zu finden',
+    workspaceMissingDescription:
+      'Der Ordner „{{name}}“ wurde verschoben, umbenannt oder gelöscht, oder er gehört einem anderen Konto. Wähle ihn erneut oder nimm einen anderen.',
+    workspaceNoneTitle: 'Wähle einen Arbeitsbereich',
+    workspaceNoneDescription: 'Studio legt deine Projekte und Medien in einem Ordner deiner Wahl ab.',
+    workspaceFailedTitle: 'Dein Arbeitsbereich konnte nicht geöffnet werden',
+    workspaceChoose: 'Ordner wählen',
+    desktop: {
+      title: 'In der Desktop-App anmelden',
+      description: 'Dein Browser gibt die Anmeldung an Quobrix Studio auf diesem Computer weiter.',
+      continueAs: 'Weiter als {{name}}',
+      otherAccount: 'Anderes Konto verwenden',
+      opening: 'Anmeldung in der App …',
+      doneTitle: 'Du bist angemeldet',
+      doneDescription: 'Weiter geht es in der Desktop-App. Diesen Tab kannst du schließen.',
+      openTip: 'Hat sich nichts geöffnet? Erlaube deinem Browser, <b>Quobrix Studio</b> zu öffnen.',
+      openAgain: 'App öffnen',
+      failed: 'Die Anmeldung hat nicht geklappt. Versuch es noch einmal oder beginne neu in der App.',
+      invalid: 'Dieser Anmeldelink ist ungültig. Beginne neu in der App.',
+    },
+    workspaceRefusedDescription:
+      'Ohne deine Erlaubnis bleibt „{{name}}“ geschlossen. Erlaube den Zugriff, oder wähle den Ordner erneut, falls der Browser nicht mehr fragt.',
+    workspaceUseBrowser: 'Speicher dieses Browsers verwenden',
+  },
+}

@@ -1,0 +1,7 @@
+export default {
+  language: {
+    label: 'Sprache',
+    ariaLabel: 'Sprache ändern',
+    failed: 'Die Sprache konnte nicht geladen werden',
+  },
+}

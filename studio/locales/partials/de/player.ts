@@ -1,0 +1,10 @@
+export default {
+  player: {
+    outputLevel: 'Ausgangspegel',
+    pause: 'Pause',
+    play: 'Abspielen',
+    position: 'Position',
+    controls: 'Wiedergabe',
+    duration: 'Dauer',
+  },
+}

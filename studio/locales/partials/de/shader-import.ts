@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: 'Shader importieren',
+    dialect: 'Art des Codes',
+    useAs: 'Verwenden als',
+    source: 'Code',
+    paste: 'Code hier einfügen',
+    name: 'Name',
+    license: 'Lizenz',
+    author: 'Urheber',
+    url: 'Link',
+    use: 'Importieren',
+    replace: 'Shader ersetzen',
+    tile: 'Importieren …',
+    status: {
+      checking: 'Wird geprüft …',
+      ready: 'Kann verwendet werden',
+      refused_one: 'Abgelehnt: {{count}} Problem',
+      refused_other: 'Abgelehnt: {{count}} Probleme',
+      error: 'Er hat die Prüfung bestanden, zeichnet aber nicht.',
+    },
+    imported: {
+      claim: 'Importiert von {{site}}',
+      body: 'Lizenz: {{license}}.',
+      unknownLicense: 'unbekannt',
+      again: 'Erneut importieren …',
+    },
+    byAuthor: 'Von {{author}}.',
+  },
+}

@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: 'Darstellung',
+    light: 'Hell',
+    dark: 'Dunkel',
+    system: 'System',
+  },
+}

@@ -1,0 +1,7 @@
+export default {
+  visionTasks: {
+    matte: 'Motivmaske',
+    depth: 'Tiefenkarte',
+    fill: 'Objekt entfernen',
+  },
+}

@@ -1,3 +1,0 @@
-const scene3d = { create: { solids: 'Solids', lights: 'Lights' } }
-
-export default { scene3d }

@@ -1,0 +1,10 @@
+export default {
+  player: {
+    outputLevel: 'Output level',
+    pause: 'Pause',
+    play: 'Play',
+    position: 'Position',
+    controls: 'Playback',
+    duration: 'Duration',
+  },
+}

@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: 'Import shader',
+    dialect: 'Kind of code',
+    useAs: 'Use as',
+    source: 'Code',
+    paste: 'Paste the code here',
+    name: 'Name',
+    license: 'License',
+    author: 'Author',
+    url: 'Link',
+    use: 'Import',
+    replace: 'Replace shader',
+    tile: 'Import shader…',
+    status: {
+      checking: 'Checking…',
+      ready: 'Ready to use',
+      refused_one: 'Refused: {{count}} issue',
+      refused_other: 'Refused: {{count}} issues',
+      error: 'It passed the check but does not draw.',
+    },
+    imported: {
+      claim: 'Imported from {{site}}',
+      body: 'Its license: {{license}}.',
+      unknownLicense: 'unknown',
+      again: 'Import again…',
+    },
+    byAuthor: 'By {{author}}.',
+  },
+}

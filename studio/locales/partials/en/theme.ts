@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: 'Appearance',
+    light: 'Light',
+    dark: 'Dark',
+    system: 'System',
+  },
+}

@@ -1,0 +1,7 @@
+export default {
+  visionTasks: {
+    matte: 'Subject matte',
+    depth: 'Depth map',
+    fill: 'Object removal',
+  },
+}

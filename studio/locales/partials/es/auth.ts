@@ -1,0 +1,47 @@
+export default {
+  auth: {
+    connecting: 'Conectando…',
+    retry: 'Reintentar',
+    offlineTitle: 'No tienes conexión',
+    offlineDescription: 'Studio comprueba tu cuenta en línea. Conéctate e inténtalo de nuevo.',
+    unreachableTitle: 'No se puede conectar con Quobrix',
+    unreachableDescription:
+      'No se pudo comprobar tu cuenta en este momento. Inténtalo de nuevo dentro de un momento.',
+    signInTitle: 'Inicia sesión en Quobrix Studio',
+    signInDescription: 'Tus proyectos se quedan en una carpeta tuya.',
+    signInWithGoogle: 'Continuar con Google',
+    signInFailed: 'No se pudo iniciar sesión. Inténtalo de nuevo.',
+    closingTitle: 'Cerrando tu espacio de trabajo…',
+    closingDescription: 'Guardando los cambios locales y deteniendo las tareas en segundo plano.',
+    closingErrorTitle: 'Antes de salir',
+    leaveWithoutSaving: 'Salir sin guardar',
+    reloadStudio: 'Recargar Studio',
+    workspacePermissionTitle: 'Abre tu espacio de trabajo',
+    workspacePermissionDescription:
+      'El navegador vuelve a preguntar antes de que Studio pueda usar la carpeta “{{name}}”.',
+    workspacePermissionGrant: 'Permitir acceso',
+    workspaceMissingTitle: 'No se encuentra tu espacio de trabajo',
+    workspaceMissingDescription:
+      'La carpeta “{{name}}” se movió, se renombró o se eliminó, o pertenece a otra cuenta. Elígela de nuevo o elige otra.',
+    workspaceNoneTitle: 'Elige un espacio de trabajo',
+    workspaceNoneDescription: 'Studio guarda tus proyectos y medios en una carpeta que tú eliges.',
+    workspaceFailedTitle: 'No se pudo abrir tu espacio de trabajo',
+    workspaceChoose: 'Elegir una carpeta',
+    desktop: {
+      title: 'Inicia sesión en la app de escritorio',
+      description: 'Tu navegador pasa la sesión a Quobrix Studio en este ordenador.',
+      continueAs: 'Continuar como {{name}}',
+      otherAccount: 'Usar otra cuenta',
+      opening: 'Iniciando sesión en la app…',
+      doneTitle: 'Has iniciado sesión',
+      doneDescription: 'Sigue en la app de escritorio. Puedes cerrar esta pestaña.',
+      openTip: '¿No se abrió nada? Permite que tu navegador abra <b>Quobrix Studio</b>.',
+      openAgain: 'Abrir la app',
+      failed: 'No se pudo iniciar sesión. Inténtalo de nuevo o vuelve a empezar desde la app.',
+      invalid: 'Este enlace no es válido. Vuelve a empezar desde la app.',
+    },
+    workspaceRefusedDescription:
+      'Sin tu permiso, “{{name}}” sigue cerrada. Permite el acceso, o elige la carpeta de nuevo si el navegador ya no pregunta.',
+    workspaceUseBrowser: 'Usar el almacenamiento de este navegador',
+  },
+}

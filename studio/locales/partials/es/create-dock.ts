@@ -1,3 +1,0 @@
-const scene3d = { create: { solids: 'Sólidos', lights: 'Luces' } }
-
-export default { scene3d }

@@ -1,0 +1,7 @@
+export default {
+  language: {
+    label: 'Idioma',
+    ariaLabel: 'Cambiar el idioma',
+    failed: 'No se pudo cargar el idioma',
+  },
+}

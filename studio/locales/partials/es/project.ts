@@ -1,0 +1,14 @@
+export default {
+  project: {
+    repaired: 'Este proyecto se reparó al abrirse',
+    planUnreadable: 'No se pudo leer el plan de este proyecto',
+    planKept: 'Permanece en el proyecto tal como está.',
+    otherVersion: '{{name}} (otros cambios)',
+    changedTwice: 'Otro programa cambió lo mismo en este proyecto',
+    otherVersionKept: 'Su versión se conserva como el proyecto «{{name}}».',
+    fileGone:
+      'El archivo del proyecto «{{name}}» ya no está. Tu trabajo sigue aquí: pulsa «No guardado. Reintentar» para escribirlo de nuevo.',
+    savedByNewerVersion:
+      'Este proyecto se guardó con una versión más reciente de Studio. Actualiza Studio para abrirlo.',
+  },
+}

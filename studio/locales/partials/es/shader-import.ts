@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: 'Importar shader',
+    dialect: 'Tipo de código',
+    useAs: 'Usar como',
+    source: 'Código',
+    paste: 'Pega el código aquí',
+    name: 'Nombre',
+    license: 'Licencia',
+    author: 'Autor',
+    url: 'Enlace',
+    use: 'Importar',
+    replace: 'Reemplazar shader',
+    tile: 'Importar shader…',
+    status: {
+      checking: 'Comprobando…',
+      ready: 'Listo para usar',
+      refused_one: 'Rechazado: {{count}} problema',
+      refused_other: 'Rechazado: {{count}} problemas',
+      error: 'Superó la comprobación, pero no dibuja nada.',
+    },
+    imported: {
+      claim: 'Importado de {{site}}',
+      body: 'Su licencia: {{license}}.',
+      unknownLicense: 'desconocida',
+      again: 'Volver a importar…',
+    },
+    byAuthor: 'De {{author}}.',
+  },
+}

@@ -1,0 +1,20 @@
+export default {
+  stockBrowser: {
+    search: 'Buscar en Pexels',
+    kind: 'Qué buscar',
+    videos: 'Videos',
+    photos: 'Fotos',
+    kinds: {
+      video: 'video',
+      image: 'foto',
+    },
+    addToTimeline: 'Añadir {{kind}} de stock {{id}} a la línea de tiempo',
+    loading: 'Buscando…',
+    empty: 'No se encontró nada',
+    error: 'La búsqueda no ha funcionado',
+    more: 'Mostrar más',
+    credit: 'Videos y fotos de Pexels',
+    adding: 'Añadiendo {{label}} a la línea de tiempo…',
+    added: '{{label}} está en la línea de tiempo',
+  },
+}

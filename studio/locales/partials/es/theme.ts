@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: 'Apariencia',
+    light: 'Claro',
+    dark: 'Oscuro',
+    system: 'Sistema',
+  },
+}

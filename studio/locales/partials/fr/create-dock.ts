@@ -1,3 +1,0 @@
-const scene3d = { create: { solids: 'Solides', lights: 'Lumières' } }
-
-export default { scene3d }

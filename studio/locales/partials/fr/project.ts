@@ -1,0 +1,14 @@
+export default {
+  project: {
+    repaired: 'Ce projet a été réparé à l’ouverture',
+    planUnreadable: 'Impossible de lire le plan de ce projet',
+    planKept: 'Il reste tel quel dans le projet.',
+    otherVersion: '{{name}} (autres modifications)',
+    changedTwice: 'Un autre programme a modifié les mêmes éléments de ce projet',
+    otherVersionKept: 'Sa version est conservée dans le projet « {{name}} ».',
+    fileGone:
+      'Le fichier du projet « {{name}} » a disparu. Votre travail est toujours là : cliquez sur « Non enregistré. Réessayer » pour l’écrire à nouveau.',
+    savedByNewerVersion:
+      'Ce projet a été enregistré par une version plus récente de Studio. Mettez Studio à jour pour l’ouvrir.',
+  },
+}

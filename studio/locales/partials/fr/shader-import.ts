@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: 'Importer un shader',
+    dialect: 'Type de code',
+    useAs: 'Utiliser comme',
+    source: 'Code',
+    paste: 'Collez le code ici',
+    name: 'Nom',
+    license: 'Licence',
+    author: 'Auteur',
+    url: 'Lien',
+    use: 'Importer',
+    replace: 'Remplacer le shader',
+    tile: 'Importer un shader…',
+    status: {
+      checking: 'Vérification…',
+      ready: 'Prêt à l’emploi',
+      refused_one: 'Refusé : {{count}} problème',
+      refused_other: 'Refusé : {{count}} problèmes',
+      error: 'Il a passé la vérification, mais n’affiche rien.',
+    },
+    imported: {
+      claim: 'Importé depuis {{site}}',
+      body: 'Sa licence : {{license}}.',
+      unknownLicense: 'inconnue',
+      again: 'Importer à nouveau…',
+    },
+    byAuthor: 'Par {{author}}.',
+  },
+}

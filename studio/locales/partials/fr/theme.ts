@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: 'Apparence',
+    light: 'Clair',
+    dark: 'Sombre',
+    system: 'Système',
+  },
+}

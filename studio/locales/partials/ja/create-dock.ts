@@ -1,3 +1,0 @@
-const scene3d = { create: { solids: '立体', lights: 'ライト' } }
-
-export default { scene3d }

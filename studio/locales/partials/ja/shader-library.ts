@@ -1,0 +1,21 @@
+export default {
+  shaderLibrary: {
+    section: 'シェーダーライブラリ · {{category}}',
+    categories: {
+      textures: 'テクスチャ',
+      shapes: 'シェイプ',
+      shape_effects: 'シェイプエフェクト',
+      adjustments: '色調補正',
+      blurs: 'ブラー',
+      stylize: 'スタイライズ',
+      distortions: 'ディストーション',
+      transitions: 'トランジション',
+    },
+    search: 'シェーダーを検索',
+    back: 'シェイプに戻る',
+    none: 'シェーダーが見つかりません',
+    credit: 'Quobrixシェーダーライブラリ（MIT）より。',
+    loadFailed: 'シェーダーライブラリを読み込めませんでした。',
+    retry: '再試行',
+  },
+}

@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: '셰이더 가져오기',
+    dialect: '코드 종류',
+    useAs: '용도',
+    source: '코드',
+    paste: '여기에 코드를 붙여 넣으세요',
+    name: '이름',
+    license: '라이선스',
+    author: '제작자',
+    url: '링크',
+    use: '가져오기',
+    replace: '셰이더 바꾸기',
+    tile: '셰이더 가져오기…',
+    status: {
+      checking: '확인 중…',
+      ready: '사용 가능',
+      refused_one: '거부됨: 문제 {{count}}개',
+      refused_other: '거부됨: 문제 {{count}}개',
+      error: '검사는 통과했지만 그려지지 않습니다.',
+    },
+    imported: {
+      claim: '{{site}}에서 가져옴',
+      body: '라이선스: {{license}}.',
+      unknownLicense: '알 수 없음',
+      again: '다시 가져오기…',
+    },
+    byAuthor: '제작: {{author}}.',
+  },
+}

@@ -1,0 +1,14 @@
+export default {
+  project: {
+    repaired: 'Este projeto foi reparado ao abrir',
+    planUnreadable: 'Não foi possível ler o plano deste projeto',
+    planKept: 'Ele continua no projeto como está.',
+    otherVersion: '{{name}} (outras alterações)',
+    changedTwice: 'Outro programa alterou as mesmas coisas neste projeto',
+    otherVersionKept: 'A versão dele foi mantida como o projeto “{{name}}”.',
+    fileGone:
+      'O arquivo do projeto “{{name}}” sumiu. Seu trabalho ainda está aqui: clique em “Não salvo. Tentar de novo” para gravá-lo novamente.',
+    savedByNewerVersion:
+      'Este projeto foi salvo por uma versão mais nova do Studio. Atualize o Studio para abri-lo.',
+  },
+}

@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: 'Importar shader',
+    dialect: 'Tipo de código',
+    useAs: 'Usar como',
+    source: 'Código',
+    paste: 'Cole o código aqui',
+    name: 'Nome',
+    license: 'Licença',
+    author: 'Autor',
+    url: 'Link',
+    use: 'Importar',
+    replace: 'Substituir shader',
+    tile: 'Importar shader…',
+    status: {
+      checking: 'Verificando…',
+      ready: 'Pronto para usar',
+      refused_one: 'Recusado: {{count}} problema',
+      refused_other: 'Recusado: {{count}} problemas',
+      error: 'Passou na verificação, mas não desenha nada.',
+    },
+    imported: {
+      claim: 'Importado de {{site}}',
+      body: 'Licença: {{license}}.',
+      unknownLicense: 'desconhecida',
+      again: 'Importar de novo…',
+    },
+    byAuthor: 'De {{author}}.',
+  },
+}

@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: 'Aparência',
+    light: 'Claro',
+    dark: 'Escuro',
+    system: 'Sistema',
+  },
+}

@@ -1,0 +1,47 @@
+export default {
+  auth: {
+    connecting: 'Bağlanılıyor…',
+    retry: 'Yeniden dene',
+    offlineTitle: 'Çevrimdışısınız',
+    offlineDescription: 'Studio hesabınızı çevrimiçi denetler. İnternete bağlanıp yeniden deneyin.',
+    unreachableTitle: 'Quobrix’e ulaşılamıyor',
+    unreachableDescription: 'Hesabınız şu anda denetlenemedi. Biraz sonra yeniden deneyin.',
+    signInTitle: 'Quobrix Studio’da oturum açın',
+    signInDescription: 'Projeleriniz size ait bir klasörde kalır.',
+    signInWithGoogle: 'Google ile devam et',
+    signInFailed: 'Oturum açma başlatılamadı. Yeniden deneyin.',
+    closingTitle: 'Çalışma alanınız kapatılıyor…',
+    closingDescription: 'Yerel değişiklikler kaydediliyor ve arka plan işleri durduruluyor.',
+    closingErrorTitle: 'Çıkmadan önce',
+    leaveWithoutSaving: 'Kaydetmeden çık',
+    reloadStudio: 'Studio’yu yeniden yükle',
+    workspacePermissionTitle: 'Çalışma alanınızı açın',
+    workspacePermissionDescription:
+      'Studio’nun “{{name}}” klasörünü kullanabilmesi için tarayıcınız yeniden izin ister.',
+    workspacePermissionGrant: 'Erişime izin ver',
+    workspaceMissingTitle: 'Çalışma alanınız bulunamıyor',
+    workspaceMissingDescription:
+      '“{{name}}” klasörü taşınmış, yeniden adlandırılmış veya silinmiş ya da başka bir hesaba ait. Onu yeniden seçin ya da başka bir klasör seçin.',
+    workspaceNoneTitle: 'Çalışma alanı seçin',
+    workspaceNoneDescription: 'Studio, projelerinizi ve medyanızı seçtiğiniz bir klasörde saklar.',
+    workspaceFailedTitle: 'Çalışma alanınız açılamadı',
+    workspaceChoose: 'Klasör seç',
+    desktop: {
+      title: 'Masaüstü uygulamasında oturum açın',
+      description: 'Tarayıcınız oturumu bu bilgisayardaki Quobrix Studio’ya aktarır.',
+      continueAs: '{{name}} olarak devam et',
+      otherAccount: 'Başka bir hesap kullan',
+      opening: 'Uygulamada oturum açılıyor…',
+      doneTitle: 'Oturum açtınız',
+      doneDescription: 'Masaüstü uygulamasında devam edin. Bu sekmeyi kapatabilirsiniz.',
+      openTip:
+        'Hiçbir şey açılmadı mı? Tarayıcınızın <b>Quobrix Studio</b> uygulamasını açmasına izin verin.',
+      openAgain: 'Uygulamayı aç',
+      failed: 'Oturum açılamadı. Yeniden deneyin ya da uygulamadan baştan başlayın.',
+      invalid: 'Bu oturum açma bağlantısı geçerli değil. Uygulamadan baştan başlayın.',
+    },
+    workspaceRefusedDescription:
+      'İzniniz olmadan “{{name}}” kapalı kalır. Erişime izin verin ya da tarayıcı artık sormuyorsa klasörü yeniden seçin.',
+    workspaceUseBrowser: 'Bu tarayıcının depolama alanını kullan',
+  },
+}

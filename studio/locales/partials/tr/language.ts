@@ -1,0 +1,7 @@
+export default {
+  language: {
+    label: 'Dil',
+    ariaLabel: 'Dili değiştir',
+    failed: 'Dil yüklenemedi',
+  },
+}

@@ -1,7 +1,0 @@
-const projects = {
-  duplicate: 'Çoğalt',
-  copyName: '{{name}} kopyası',
-  toasts: { duplicateFailed: 'Proje çoğaltılamadı' },
-}
-
-export default { projects }

@@ -1,0 +1,14 @@
+export default {
+  project: {
+    repaired: 'Bu proje açılırken onarıldı',
+    planUnreadable: 'Bu projenin planı okunamadı',
+    planKept: 'Plan projede olduğu gibi kalır.',
+    otherVersion: '{{name}} (diğer değişiklikler)',
+    changedTwice: 'Başka bir program bu projede aynı şeyleri değiştirdi',
+    otherVersionKept: 'Onun sürümü “{{name}}” projesi olarak saklandı.',
+    fileGone:
+      '“{{name}}” projesinin dosyası yok olmuş. Çalışmanız hâlâ burada: yeniden yazmak için “Kaydedilmedi. Yeniden dene”ye basın.',
+    savedByNewerVersion:
+      'Bu proje daha yeni bir Studio sürümüyle kaydedilmiş. Açmak için Studio’yu güncelleyin.',
+  },
+}

@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: 'Shader içe aktar',
+    dialect: 'Kod türü',
+    useAs: 'Kullanım',
+    source: 'Kod',
+    paste: 'Kodu buraya yapıştırın',
+    name: 'Ad',
+    license: 'Lisans',
+    author: 'Yapan',
+    url: 'Bağlantı',
+    use: 'İçe aktar',
+    replace: 'Shader’ı değiştir',
+    tile: 'Shader içe aktar…',
+    status: {
+      checking: 'Denetleniyor…',
+      ready: 'Kullanıma hazır',
+      refused_one: 'Reddedildi: {{count}} sorun',
+      refused_other: 'Reddedildi: {{count}} sorun',
+      error: 'Denetimi geçti, ancak görüntü çizmiyor.',
+    },
+    imported: {
+      claim: 'Alındığı site: {{site}}',
+      body: 'Lisansı: {{license}}.',
+      unknownLicense: 'bilinmiyor',
+      again: 'Yeniden içe aktar…',
+    },
+    byAuthor: 'Yapan: {{author}}.',
+  },
+}

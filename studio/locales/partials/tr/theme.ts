@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: 'Görünüm',
+    light: 'Açık',
+    dark: 'Koyu',
+    system: 'Sistem',
+  },
+}

@@ -1,0 +1,7 @@
+export default {
+  visionTasks: {
+    matte: 'Özne matı',
+    depth: 'Derinlik haritası',
+    fill: 'Nesne kaldırma',
+  },
+}

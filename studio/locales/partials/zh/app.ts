@@ -1,0 +1,35 @@
+export default {
+  app: {
+    notices: '通知',
+    routeError: {
+      causeDamaged: '此项目的一个文件已损坏，无法读取。请从备份中恢复该文件，或将项目移到回收站。',
+      title: '出了点问题',
+      description: 'Quobrix Studio 未能完成此页面的加载。',
+      projectNotFoundTitle: '找不到此项目',
+      projectNotFoundDescription: '它可能已被移动或删除，或者链接已过期。工作区中的其他项目仍然都在。',
+      pageNotFoundTitle: '此页面不存在',
+      pageNotFoundDescription: '地址可能有误，或链接已过期。你的项目仍在原处。',
+      backToProjects: '返回项目',
+      supportHint: '如需帮助，请复制错误详情并发送给开发者。',
+      copyDetails: '复制错误详情',
+      detailsCopied: '已复制错误详情',
+      copyFailed: '无法复制错误详情',
+      causePermission: 'Quobrix Studio 已无权使用工作区文件夹。请重新连接，或选择其他文件夹。',
+      causeMissing: '找不到工作区文件夹。它可能已被移动、重命名或删除。',
+      causeUnsupported:
+        '工作区文件夹所在的磁盘不支持 Quobrix Studio 所需的全部功能，云同步文件夹和网络文件夹常有这种情况。改用本地磁盘上的文件夹通常可以解决。',
+    },
+    errorBoundary: {
+      appError: 'Quobrix Studio 遇到了问题',
+      featureError: '这里出了点问题',
+      componentError: '无法显示此部分',
+      unexpectedError: '发生意外错误。',
+      tryAgain: '重试',
+      reloadPage: '重新加载页面',
+    },
+    projectSaveFailed: '无法保存项目',
+    storageFull: '空间已用完。请释放一些磁盘空间，或删除没有项目需要的素材。',
+    openElsewhere: '此项目已在另一个标签页中打开。请在那里关闭它，然后重试。',
+    copyFailed: '无法保存副本',
+  },
+}

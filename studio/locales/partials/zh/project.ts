@@ -1,0 +1,12 @@
+export default {
+  project: {
+    repaired: '此项目在打开时已修复',
+    planUnreadable: '无法读取此项目的计划',
+    planKept: '它会原样保留在项目中。',
+    otherVersion: '{{name}}（其他更改）',
+    changedTwice: '另一个程序更改了此项目中的相同内容',
+    otherVersionKept: '它的版本已保留为项目“{{name}}”。',
+    fileGone: '项目“{{name}}”的文件不见了。你的工作内容还在：点击“未保存。重试”即可重新写入。',
+    savedByNewerVersion: '此项目由更新版本的 Studio 保存。请更新 Studio 后再打开。',
+  },
+}

@@ -1,0 +1,30 @@
+export default {
+  shaderImport: {
+    title: '导入着色器',
+    dialect: '代码类型',
+    useAs: '用作',
+    source: '代码',
+    paste: '在此粘贴代码',
+    name: '名称',
+    license: '许可证',
+    author: '作者',
+    url: '链接',
+    use: '导入',
+    replace: '替换着色器',
+    tile: '导入着色器…',
+    status: {
+      checking: '正在检查…',
+      ready: '可以使用',
+      refused_one: '已拒绝：{{count}} 个问题',
+      refused_other: '已拒绝：{{count}} 个问题',
+      error: '通过了检查，但无法绘制。',
+    },
+    imported: {
+      claim: '导入自 {{site}}',
+      body: '许可证：{{license}}。',
+      unknownLicense: '未知',
+      again: '重新导入…',
+    },
+    byAuthor: '作者：{{author}}。',
+  },
+}

@@ -1,0 +1,8 @@
+export default {
+  theme: {
+    label: '外观',
+    light: '浅色',
+    dark: '深色',
+    system: '跟随系统',
+  },
+}
