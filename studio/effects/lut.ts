@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry } from '@/document/records'
 import type { EffectsPipeline } from './pipeline'
@@ -34,7 +35,7 @@ export function parseCubeLut(text: string): CubeLut {
         )
       }
       readEntry(line, entries, low, high).forEach((value, channel) => {
-        data[entries * 4 + channel] = Math.round(Math.min(1, Math.max(0, value)) * 255)
+        data[entries * 4 + channel] = Math.round(clampUnit(value) * 255)
       })
       entries++
     }

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import { newId } from '@/base/ids'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type {
@@ -269,8 +270,7 @@ function animatorProperties(
     rotationX: turn(rotationX),
     rotationY: turn(rotationY),
     skew: turn(skew),
-    opacity:
-      opacity === undefined || isFade ? opacity : Math.min(1, Math.max(0, 1 + (opacity - 1) * intensity)),
+    opacity: opacity === undefined || isFade ? opacity : clampUnit(1 + (opacity - 1) * intensity),
     fillColor,
     fillAlpha: fillColor && Math.min(1, fillAlpha * intensity),
   }

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import { layerAge } from '@/document/core/later-starts'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
@@ -272,7 +273,7 @@ function moveBySound(
   const { lowDb, highDb, min, max } = behaviour
   const level = envelopeLevelAt(envelope, context.globalFrame)
   const span = highDb - lowDb
-  const share = span === 0 ? (level >= highDb ? 1 : 0) : Math.min(1, Math.max(0, (level - lowDb) / span))
+  const share = span === 0 ? (level >= highDb ? 1 : 0) : clampUnit((level - lowDb) / span)
   return mapAxes(value, (component, axis) => {
     const low = axisAmount(min, axis)
     return component + low + (axisAmount(max, axis) - low) * share

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import { formatHexColor, oklabToSrgb, parseHexColor, type RgbaUnit, srgbToLinear } from '@/base/color'
 
 /** Channels on a scale to 255. */
@@ -108,7 +109,7 @@ function componentsOf(text: string, form: RegExp): string[] | null {
 function rgbColor(r: number, g: number, b: number, alphaText: string | undefined): RgbColor | null {
   const alpha = alphaText === undefined ? 1 : numberOf(alphaText, 1)
   if (![r, g, b, alpha].every(Number.isFinite)) return null
-  return { r, g, b, a: Math.min(1, Math.max(0, alpha)) * 255, hasAlpha: alphaText !== undefined }
+  return { r, g, b, a: clampUnit(alpha) * 255, hasAlpha: alphaText !== undefined }
 }
 
 function numberOf(text: string, full: number): number {

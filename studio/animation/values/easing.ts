@@ -4,7 +4,7 @@ import {
   easingDefinition,
   isEasingId,
 } from '@quobrix/agent-core/catalogue/easings'
-import { clamp } from '@/base/clamp'
+import { clamp, clampUnit } from '@/base/clamp'
 import type { EasingConfig } from '@/document/records'
 import { customCurveEase } from './custom-curve'
 import {
@@ -111,7 +111,7 @@ export function cubicBezierEase(progress: number, { x1, y1, x2, y2 }: Readonly<B
     if (Math.abs(error) < 1e-12) return yAt(t)
     const slope = (3 * ax * t + 2 * bx) * t + cx
     if (Math.abs(slope) < 1e-6) break
-    t = Math.min(1, Math.max(0, t - error / slope))
+    t = clampUnit(t - error / slope)
   }
   let low = 0
   let high = 1

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type { LayerBehaviour, PathVertex, TimelineItem } from '@/document/records'
 import { bezierAt } from './bezier'
@@ -61,7 +62,7 @@ export function pointAlong(points: readonly Point[], share: number): { point: Po
     .map((point, at) => Math.hypot(point.x - points[at]!.x, point.y - points[at]!.y))
   const total = lengths.reduce((sum, length) => sum + length, 0)
   if (total <= 0) return points[0] ? { point: points[0], angle: 0 } : null
-  let rest = Math.min(1, Math.max(0, share)) * total
+  let rest = clampUnit(share) * total
   let at = 0
   while (at < lengths.length - 1 && (rest > lengths[at]! || lengths[at] === 0)) rest -= lengths[at++]!
   const from = points[at]!

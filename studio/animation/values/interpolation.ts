@@ -1,4 +1,5 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type {
   Canvas,
@@ -71,7 +72,7 @@ export function temporalEaseProgress(timing: SegmentTiming): number {
   const slope = (handle?: TemporalHandle) => (handle ? Math.max(0, handle.speed) / average : 1)
   const leaving = reach(outgoing)
   const arriving = reach(incoming)
-  return cubicBezierEase(Math.min(1, Math.max(0, progress)), {
+  return cubicBezierEase(clampUnit(progress), {
     x1: leaving,
     y1: slope(outgoing) * leaving,
     x2: 1 - arriving,

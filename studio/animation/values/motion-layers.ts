@@ -1,4 +1,4 @@
-import { clamp } from '@/base/clamp'
+import { clamp, clampUnit } from '@/base/clamp'
 import { newId } from '@/base/ids'
 import type { ItemTransform, MotionLayer, MotionModifier } from '@/document/records'
 import { NEUTRAL_BLEND_VALUE } from '../properties/vector-components'
@@ -104,7 +104,7 @@ export function applyMotionOffsets<Transform extends ItemTransform>(
     rotation: transform.rotation + dRotation,
     width: Math.max(1, transform.width * scaleWidth),
     height: Math.max(1, transform.height * scaleHeight),
-    opacity: Math.min(1, Math.max(0, transform.opacity + dOpacity)),
+    opacity: clampUnit(transform.opacity + dOpacity),
   }
   return keepAnchorCentred(moved, transform)
 }

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { Matrix2D, Point } from '@/base/geometry'
 import { placePoint, SMALLEST_SIZE } from './box-matrix'
 
@@ -21,7 +22,7 @@ const POSE_FIELDS = ['x', 'y', 'rotation', 'scaleX', 'scaleY', 'shear'] as const
 
 /** The layer's own parent takes what the rig parents leave; above 1 in all, they share. */
 export function normalizeWeights(weights: readonly number[]): { own: number; rig: number[] } {
-  const rig = weights.map((weight) => Math.min(1, Math.max(0, weight)))
+  const rig = weights.map((weight) => clampUnit(weight))
   const total = rig.reduce((sum, weight) => sum + weight, 0)
   return total > 1 ? { own: 0, rig: rig.map((weight) => weight / total) } : { own: 1 - total, rig }
 }

@@ -1,4 +1,5 @@
 import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import { formatHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import { fillScaled } from '@/gpu/transitions/canvas/canvas-frame'
@@ -77,9 +78,7 @@ async function drawCrossfade(
 ): Promise<void> {
   const { canvasSettings, canvasPool } = stack.rctx
   const { width, height } = canvasSettings
-  const { kept, outgoing, incoming } = CROSSFADES[entry.transition.presentation]!(
-    Math.min(1, Math.max(0, entry.progress)),
-  )
+  const { kept, outgoing, incoming } = CROSSFADES[entry.transition.presentation]!(clampUnit(entry.progress))
   await withTransitionPictures(entry, trackOrder, stack, {}, async ({ left, right }) => {
     fillScaled({ context: target, width, height }, right, incoming, 1)
     const over = canvasPool.acquire({ width, height })

@@ -1,5 +1,6 @@
 import { bezierAt } from '@/animation/values/bezier'
 import { placePoint } from '@/animation/values/box-matrix'
+import { clampUnit } from '@/base/clamp'
 import type { FractionPair, ItemTransform, PathVertex } from '@/document/records'
 import { flippedLinearPart } from './layer-mapping'
 
@@ -21,7 +22,7 @@ export function insertVertexOnSegment(
   const next = (segment + 1) % vertices.length
   const [from, to] = [vertices[segment], vertices[next]]
   if (!from || !to) return [...vertices]
-  const t = Math.min(1, Math.max(0, parameter))
+  const t = clampUnit(parameter)
   const isCurved = hasLength(from.outHandle) || hasLength(to.inHandle)
   const controls = [
     from.position,

@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type { EyeShape } from '@/document/records'
 
@@ -143,6 +144,6 @@ function squareAround({ cx, cy, rx, ry }: EyeShape, margin: number, width: numbe
 
 /** From 0 at `low` to 1 at `high`, which may lie below it. */
 function smoothStep(low: number, high: number, value: number): number {
-  const share = Math.min(1, Math.max(0, (value - low) / (high - low)))
+  const share = clampUnit((value - low) / (high - low))
   return share * share * (3 - 2 * share)
 }

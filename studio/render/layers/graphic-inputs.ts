@@ -4,6 +4,7 @@ import {
   MAX_INPUT_TIMES,
 } from '@quobrix/agent-core/graphics/frame-inputs'
 import { placePoint } from '@/animation/values/box-matrix'
+import { clampUnit } from '@/base/clamp'
 import { itemEnd } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { CaptionItem, GraphicItem, SceneBeatInput, TimelineItem } from '@/document/records'
@@ -127,7 +128,7 @@ function trackedLayerSceneInput(
     width: 2 * Math.hypot(right.x - centre.x, right.y - centre.y),
     height: 2 * Math.hypot(bottom.x - centre.x, bottom.y - centre.y),
     rotation: (Math.atan2(right.y - centre.y, right.x - centre.x) * 180) / Math.PI,
-    opacity: Math.min(1, Math.max(0, transform.opacity)),
+    opacity: clampUnit(transform.opacity),
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
 import type { Mask } from '@/document/records'
 import type { RenderContext } from '../records'
@@ -44,7 +45,7 @@ export function layerMaskPlan(masks: readonly Mask[] | undefined): MaskPlan | nu
       {
         vertices: path,
         mode,
-        alpha: Math.min(1, Math.max(0, opacity / 100)),
+        alpha: clampUnit(opacity / 100),
         feather,
         ...(hasOwnFeathers && { pointFeathers: path.map((vertex) => vertex.feather ?? feather) }),
         expansion: mask.expansion ?? 0,

@@ -1,5 +1,6 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import type { CanvasPool } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
 import { sampleVertices } from '../shapes/path-sampling'
 import { fillMaskPath, type MaskGeometry, type MaskStep } from './mask-path'
@@ -114,7 +115,7 @@ function radiusAt(segments: readonly FeatherSegment[], point: Point): number {
     const dy = to.y - from.y
     const lengthSquared = dx * dx + dy * dy
     const along = lengthSquared > 0 ? ((point.x - from.x) * dx + (point.y - from.y) * dy) / lengthSquared : 0
-    const share = Math.min(1, Math.max(0, along))
+    const share = clampUnit(along)
     return {
       distance: Math.hypot(from.x + dx * share - point.x, from.y + dy * share - point.y),
       radius: fromRadius + (toRadius - fromRadius) * share,

@@ -1,5 +1,6 @@
 import { radians } from '@/animation/values/box-matrix'
 import { valueNoise } from '@/animation/values/value-noise'
+import { clampUnit } from '@/base/clamp'
 import type { Point, Size } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapeOperator, ShapePath } from '@/document/records'
 import { fillRings, growPolygons, signedArea } from '@/scene3d/extrusion/polygons'
@@ -133,7 +134,7 @@ function wiggleContours(
 ): ShapePath[] {
   if (size === 0) return [...paths]
   const time = seconds * speed
-  const follows = Math.min(1, Math.max(0, correlation / 100))
+  const follows = clampUnit(correlation / 100)
   let index = 0
   let previous: Point | null = null
   return paths.map((path) => {

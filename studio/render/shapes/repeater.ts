@@ -1,4 +1,5 @@
 import { IDENTITY, multiply, radians } from '@/animation/values/box-matrix'
+import { clampUnit } from '@/base/clamp'
 import type { Matrix2D, Size } from '@/base/geometry'
 import type { ShapeRepeater } from '@/document/records'
 
@@ -31,7 +32,7 @@ export function shapeCopies(
     const along = count > 1 ? at / (count - 1) : 0
     return {
       matrix: multiply(moved, { ...IDENTITY, e: -pivot.x, f: -pivot.y }),
-      opacity: Math.min(1, Math.max(0, startOpacity + (endOpacity - startOpacity) * along)),
+      opacity: clampUnit(startOpacity + (endOpacity - startOpacity) * along),
     }
   })
   return stack === 'below' ? copies.reverse() : copies

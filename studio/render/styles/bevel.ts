@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { BevelStyle } from '@/document/records'
 import { blurField, type PixelField } from './alpha-field'
 import { bevelSteepness, type LightPlace, lightVector } from './style-values'
@@ -75,6 +76,6 @@ function bevelHeights(
     pillow: (distance) => (2 * Math.abs(distance)) / size,
   }
   const shareAt = rise[style]
-  const heights = distances.map((distance) => Math.min(1, Math.max(0, shareAt(distance))) * size * steepness)
+  const heights = distances.map((distance) => clampUnit(shareAt(distance)) * size * steepness)
   return blurField(heights, field, size * BEVEL_ROUNDING[technique])
 }

@@ -1,4 +1,5 @@
 import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import type { Matrix2D } from '@/base/geometry'
 import type { LayerStyles } from '@/document/records'
 import { alphaPlaneCanvas, edgeDistances, type PixelField, readAlpha } from './alpha-field'
@@ -88,7 +89,7 @@ function strokeWithin(outline: Outline, width: number): Float32Array | undefined
 
 /** Of a pixel that reaches so many px into a shape. */
 function coverOf(depth: number): number {
-  return Math.min(1, Math.max(0, depth + 0.5))
+  return clampUnit(depth + 0.5)
 }
 
 /** Px of the layer from its edge that the styles which follow it read. */

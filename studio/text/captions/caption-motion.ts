@@ -1,4 +1,5 @@
 import { evaluateEasing } from '@/animation/values/easing'
+import { clampUnit } from '@/base/clamp'
 import type { CaptionMotionSettings } from '@/document/records'
 
 /** Away from rest: ems, a factor and degrees. */
@@ -52,7 +53,7 @@ export function captionPoseAt(
     speedMode === 'manual'
       ? SLOWEST_SECONDS - ((speed - 1) / 99) * (SLOWEST_SECONDS - FASTEST_SECONDS)
       : Math.min(LONGEST_ENTRANCE_SECONDS, ENTRANCE_SHARE * spokenSeconds)
-  const progress = entrance > 0 ? Math.min(1, Math.max(0, elapsedSeconds / entrance)) : 1
+  const progress = entrance > 0 ? clampUnit(elapsedSeconds / entrance) : 1
   return { ...REST, ...motion.enter(evaluateEasing(progress, 'ease-out')) }
 }
 

@@ -1,5 +1,6 @@
 import { mixColors } from '@/animation/values/color-mix'
 import type { Canvas2D } from '@/base/canvas-pool'
+import { clampUnit } from '@/base/clamp'
 import type { Matrix2D, Point } from '@/base/geometry'
 import type { TextStroke } from '@/document/records'
 import { setTextMetricsMode } from '../layout/text-layout'
@@ -82,7 +83,7 @@ export function applyGlyphMotion(
   if (!matrix) return false
   const { a, b, c, d, e, f } = matrix
   context.transform(a, b, c, d, e, f)
-  context.globalAlpha *= Math.min(1, Math.max(0, motion.alpha))
+  context.globalAlpha *= clampUnit(motion.alpha)
   const blur = Math.max(motion.soften, motion.blur)
   if (blur > 0) {
     const scale = context.getTransform()

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { GlyphMotion } from '../records'
 
 /** What a preset says of a unit; the rest of its letters' motion stays neutral. */
@@ -19,7 +20,7 @@ type UnitPose = (moment: UnitMoment) => Partial<UnitMotion>
 const REST: Readonly<UnitMotion> = { dx: 0, dy: 0, scale: 1, rotation: 0, alpha: 1, soften: 0 }
 
 const away = ({ presence }: UnitMoment) => 1 - presence
-const fade = ({ presence }: UnitMoment) => Math.min(1, Math.max(0, presence))
+const fade = ({ presence }: UnitMoment) => clampUnit(presence)
 /** A letter that moves far shows early, so that its way is seen. */
 const earlyFade = (moment: UnitMoment) => Math.min(1, fade(moment) * 2.5)
 const swing = ({ cycle }: UnitMoment) => Math.sin(cycle * 2 * Math.PI)

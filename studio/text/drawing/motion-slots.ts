@@ -1,6 +1,7 @@
 import { textMotionPresetDefinition } from '@/animation/presets/catalogue'
 import { textUnits, unitRanks } from '@/animation/presets/text-units'
 import { evaluateEasing } from '@/animation/values/easing'
+import { clampUnit } from '@/base/clamp'
 import type { TextItem, TextMotionSlot } from '@/document/records'
 import { hasUnitMotion, type UnitMotion, unitMotionAt } from './motion-presets'
 
@@ -118,7 +119,7 @@ export function unitMotionsAt(
   const duration = Math.max(0.0001, effect.durationFrames * pace)
   return (unit, fontSize) => {
     const elapsed = relativeFrame - startFrame - (ranks[unit] ?? 0) * effect.staggerFrames * pace
-    const eased = easeSlot(Math.min(1, Math.max(0, elapsed / duration)), effect.easing)
+    const eased = easeSlot(clampUnit(elapsed / duration), effect.easing)
     return unitMotionAt(effect.presetId, {
       presence: slot === 'out' ? 1 - eased : eased,
       hasBegun: elapsed >= 0,

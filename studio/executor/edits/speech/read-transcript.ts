@@ -6,6 +6,7 @@ import {
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadTranscriptArgs } from '@quobrix/agent-core/tools/speech'
+import { clampUnit } from '@/base/clamp'
 import type { SourceRange } from '@/storage/records'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolResult } from '../../records'
@@ -140,7 +141,7 @@ function entryOf(
     visibleSourceRange: wireRange(visible),
     partial: visible.start > start || visible.end < end,
     timelineRange: clip ? sourceRangeToClipFrames(clip, visible) : null,
-    ...(confidence !== undefined && { confidence: Math.min(1, Math.max(0, confidence)) }),
+    ...(confidence !== undefined && { confidence: clampUnit(confidence) }),
   }
 }
 

@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { CaptionCueEdit } from '@/text/captions/cue-edits'
 import { MIN_WORD_SECONDS } from '@/text/captions/word-edits'
 import type { CaptionPhrase, PhraseWord } from './caption-phrases'
@@ -40,7 +41,7 @@ export function borderAt(
   share: number,
 ): { frame: number; seconds: number } {
   const [from, to] = [startOf(word), endOf(next)]
-  const pointed = startFrame + Math.min(1, Math.max(0, share)) * Math.max(1, endFrame - startFrame)
+  const pointed = startFrame + clampUnit(share) * Math.max(1, endFrame - startFrame)
   const [low, high] = [word.startSeconds + MIN_WORD_SECONDS, next.endSeconds - MIN_WORD_SECONDS]
   const seconds = Math.min(high, Math.max(low, sourceSecondsAt(pointed, from, to)))
   const spoken = to.seconds - from.seconds

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import { toThousandths } from '@/base/rounding'
 import { cleanColorCurvePoints, evaluateColorCurve } from '@/document/values/color-curves'
@@ -126,7 +127,7 @@ function movePoint(points: readonly Point[], at: number, { x, y }: Point): Point
   const after = points[at + 1]
   const place =
     before && after ? Math.min(after.x - SMALLEST_GAP, Math.max(before.x + SMALLEST_GAP, x)) : points[at]!.x
-  return points.with(at, { x: toThousandths(place), y: toThousandths(Math.min(1, Math.max(0, y))) })
+  return points.with(at, { x: toThousandths(place), y: toThousandths(clampUnit(y)) })
 }
 
 function traceOf(points: readonly Point[]): string {

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { clampUnit } from '@/base/clamp'
 import { PlaybackStore } from '@/document/core/playback-store'
 
 /** A short timeline is laid out as if it had as many frames. */
@@ -20,7 +21,7 @@ export function NavigatorPlayhead({ labelWidth, maxFrame }: NavigatorPlayheadPro
     const place = () => {
       const { previewFrame, currentFrame } = PlaybackStore.getState()
       const frame = previewFrame ?? currentFrame
-      const share = Math.min(1, Math.max(0, frame / Math.max(SHORTEST_RULER, maxFrame, frame + 1)))
+      const share = clampUnit(frame / Math.max(SHORTEST_RULER, maxFrame, frame + 1))
       const x = Math.round(labelWidth + Math.max(0, clientWidth - labelWidth) * share)
       style.transform = `translateX(${x}px)`
     }

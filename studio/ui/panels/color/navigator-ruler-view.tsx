@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useMemo, useRef } from 'react'
+import { clampUnit } from '@/base/clamp'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -49,7 +50,7 @@ export function NavigatorRuler() {
     if (press.button !== 0) return
     const { left, width } = canvas.current!.getBoundingClientRect()
     const move = ({ clientX }: { clientX: number }) => {
-      const share = Math.min(1, Math.max(0, (clientX - left) / width))
+      const share = clampUnit((clientX - left) / width)
       queue(Math.min(Math.max(0, endFrame - 1), Math.round(share * maxFrame)))
     }
     PlaybackStore.getState().pause()

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
+import { clampUnit } from '@/base/clamp'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { EasingConfig, EffectValues, Transition } from '@/document/records'
 import { subscribeCustomShaders } from '@/gpu/shaders/custom-shaders'
@@ -86,7 +87,7 @@ export function TransitionPreview({ active, easing, ...look }: TransitionPreview
       requestAnimationFrame(function step(now) {
         if (end.signal.aborted || PlaybackStore.getState().isPlaying) return
         const share = ((Math.max(0, now - start) / ROUND_MS) % 1) - STILL_SHARE
-        const moved = Math.min(1, Math.max(0, share / (1 - 2 * STILL_SHARE)))
+        const moved = clampUnit(share / (1 - 2 * STILL_SHARE))
         draw(easing ? evaluateEasing(moved, easing) : moved)
         requestAnimationFrame(step)
       })

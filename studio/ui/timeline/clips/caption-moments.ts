@@ -1,4 +1,5 @@
 import type { MouseEvent, SyntheticEvent } from 'react'
+import { clampUnit } from '@/base/clamp'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem } from '@/document/records'
@@ -23,7 +24,7 @@ export function showCaptionMoment(
   const { left, width } = event.currentTarget.getBoundingClientRect()
   // The keyboard has no place on the chip.
   const share = event.detail === 0 || width === 0 ? 0 : (event.clientX - left) / width
-  const seconds = startSeconds + Math.min(1, Math.max(0, share)) * (endSeconds - startSeconds)
+  const seconds = startSeconds + clampUnit(share) * (endSeconds - startSeconds)
   SelectionStore.getState().selectItems([item.id])
   CaptionSelectionStore.getState().select({ captionId: item.id, ...place })
   const frame = Math.max(frameOfCueTime(startSeconds, fps), Math.floor(seconds * fps))

@@ -1,7 +1,8 @@
+import { clampUnit } from '@/base/clamp'
 import { useStore } from '@/base/use-store'
 import { useRemovalOverlayStore } from '@/text/speech/removal'
 
-const inClip = (ratio: number) => 100 * Math.min(1, Math.max(0, ratio))
+const inClip = (ratio: number) => 100 * clampUnit(ratio)
 
 /** What a removal that is being looked over would take out of the clip. */
 export function RemovalOverlays({ itemId }: { itemId: string }) {

@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef } from 'react'
+import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type { EasingConfig } from '@/document/records'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
@@ -42,7 +43,7 @@ export function CurveBox({ config, onLiveChange, onCommit }: CurveBoxProps) {
       move({ clientX, clientY }) {
         const time = (clientX - left - SIDE_ROOM) / (WIDTH - 2 * SIDE_ROOM)
         const value = (HEIGHT - END_ROOM - (clientY - top)) / (HEIGHT - 2 * END_ROOM)
-        next = moveTo({ x: Math.min(1, Math.max(0, time)), y: Math.min(1.6, Math.max(-0.6, value)) })
+        next = moveTo({ x: clampUnit(time), y: Math.min(1.6, Math.max(-0.6, value)) })
         onLiveChange(next)
       },
       end: () => onCommit(next),

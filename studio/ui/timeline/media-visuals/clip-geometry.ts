@@ -1,3 +1,4 @@
+import { clampUnit } from '@/base/clamp'
 import type { TimelineItem } from '@/document/records'
 import { TIMELINE_SCROLL_CONTAINER } from '@/editing/interaction/timeline-marks'
 import { computeFilmstripVisibleSpan, type VisibleSpan } from '@/media/filmstrip/tiles'
@@ -76,7 +77,7 @@ export function clampVisibleWindow({
 }): Pick<VisibleSpan, 'visibleStartPx' | 'visibleEndPx'> {
   const render = Math.max(0, renderWidth)
   const visible = Math.min(render, Math.max(0, visibleWidth))
-  const startRatio = Math.min(1, Math.max(0, visibleStartRatio))
+  const startRatio = clampUnit(visibleStartRatio)
   const endRatio = Math.min(1, Math.max(startRatio, visibleEndRatio))
   const start = Math.max(0, Math.floor(visible * startRatio))
   const end = Math.min(render, Math.ceil(visible * endRatio))
