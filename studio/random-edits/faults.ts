@@ -1,7 +1,7 @@
 import { worldTransformOf } from '@/animation/values/parents'
 import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
 import { allCompositions } from '@/document/compositions/compositions'
-import { itemEnd, referencedItemIds } from '@/document/core/item-rules'
+import { coversFrame, itemEnd, referencedItemIds } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedAudioItemOf, linkedCompanionOffset } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -24,8 +24,7 @@ interface Look {
 function filmAt(frame: number): Look[] {
   const resolver = openTransformResolver(frame, CANVAS)
   const shown = store().items.filter(
-    (item) =>
-      item.from <= frame && frame < itemEnd(item) && item.type !== 'controller' && !followsItsClip(item),
+    (item) => coversFrame(item, frame) && item.type !== 'controller' && !followsItsClip(item),
   )
   return shown.map((item) => {
     const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)

@@ -1,4 +1,4 @@
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 import type { TrackAnalysisSummary } from '../records'
@@ -13,9 +13,7 @@ export function beatMarkerFrames(
 ): number[] {
   const times = every === 'bar' ? downbeats : beats
   const frames = times.map((seconds) => Math.round(timelineFrameOfSource(item, seconds, fps)))
-  return [...new Set(frames)]
-    .filter((frame) => frame >= item.from && frame < itemEnd(item))
-    .sort((a, b) => a - b)
+  return [...new Set(frames)].filter((frame) => coversFrame(item, frame)).sort((a, b) => a - b)
 }
 
 /** The steady beat of a clip's sound, in seconds of its source. */

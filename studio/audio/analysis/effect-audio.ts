@@ -1,7 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
@@ -34,7 +34,7 @@ export async function applyAudioAnalysis(
   if (!source) return entry
   const [offset, length] = audio.window(params)
   // Before and after its clip a layer is silent: the window lies before the source's start.
-  const isPlaying = frame >= layer.from && frame < itemEnd(layer)
+  const isPlaying = coversFrame(layer, frame)
   const start = isPlaying ? sourceSecondsAt(layer, frame, fps) + offset : -length
   const sound = await readAnalysisWindow(source, start, length)
   if (!sound) return entry

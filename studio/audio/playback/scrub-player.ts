@@ -2,6 +2,7 @@ import { itemSourceFrameAt } from '@/animation/values/source-time'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { itemGainOverride } from '@/document/core/live-gains'
 import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { Composition, TimelineItem, Track } from '@/document/records'
@@ -65,10 +66,7 @@ export function pickScrubSource(
   const gainOf = (item: TimelineItem) =>
     gainScale * scrubClipGain(item, frame, fps, heardTracks.get(item.trackId)!.volume)
 
-  const covering = items.filter(
-    (item) =>
-      heardTracks.has(item.trackId) && item.from <= frame && frame < item.from + item.durationInFrames,
-  )
+  const covering = items.filter((item) => heardTracks.has(item.trackId) && coversFrame(item, frame))
   const clip = topmost(covering.filter(hasMediaSound))
   const compound =
     findComposition && depth < MAX_NESTING_DEPTH

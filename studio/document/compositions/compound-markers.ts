@@ -1,4 +1,4 @@
-import { itemEnd } from '../core/item-rules'
+import { coversFrame } from '../core/item-rules'
 import { markerOrigin } from '../core/marker-commands'
 import { patchRecord } from '../core/patch-record'
 import type { Marker, TimelineItem } from '../records'
@@ -49,7 +49,7 @@ export function placeMarker(
   clips: ReadonlyMap<string, TimelineItem>,
 ): Marker | undefined {
   const clip = clips.get(marker.clipId ?? '')
-  if (frame < shown.from || frame >= itemEnd(shown) || (marker.clipId && !clip)) return undefined
+  if (!coversFrame(shown, frame) || (marker.clipId && !clip)) return undefined
   const triggers = marker.triggers?.filter(({ itemId }) => clips.has(itemId))
   return patchRecord<Marker>(marker, {
     frame,

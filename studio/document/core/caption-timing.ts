@@ -1,5 +1,5 @@
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '../records'
-import { itemEnd } from './item-rules'
+import { coversFrame, itemEnd } from './item-rules'
 import { clipSourceSeconds, clipSourceTiming, timelinePositionOfSource } from './source-window'
 
 /** Where a clip shows a moment of its source, in frames of the timeline and parts of them. */
@@ -92,7 +92,7 @@ function showsMiddle(
   positionOf: PositionOfSource,
 ): boolean {
   const frame = Math.round(positionOf(clip, (word.startSeconds + word.endSeconds) / 2, fps))
-  return frame >= clip.from && frame < itemEnd(clip)
+  return coversFrame(clip, frame)
 }
 
 /** The stretch of the cue's text that the words stand in, with the marks and spaces between them. */

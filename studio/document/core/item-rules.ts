@@ -57,6 +57,11 @@ export function itemEnd(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): 
   return item.from + item.durationInFrames
 }
 
+/** Whether the item is there at a frame of its timeline. */
+export function coversFrame(item: Pick<TimelineItem, 'from' | 'durationInFrames'>, frame: number): boolean {
+  return frame >= item.from && frame < itemEnd(item)
+}
+
 /** The first of a track's items, in order, that lies in the span. */
 export function firstOverlap(
   items: readonly TimelineItem[],

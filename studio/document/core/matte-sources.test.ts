@@ -1,13 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import type { SubjectMatte, TimelineItem } from '../records'
+import { drawingGroups } from './drawing-groups'
 import { registerCustomGpuEffects } from './effect-registry'
-import {
-  drawingGroups,
-  matteSourceIds,
-  matteSourceItemAt,
-  occlusionSourceAt,
-  segmentationJobFor,
-} from './matte-sources'
+import { matteSourceIds, matteSourceItemAt, occlusionSourceAt } from './matte-sources'
+import { segmentationJobFor } from './segmentation-job'
 import { makeClip } from './timeline-fixture'
 
 const layer = (id: string, order: number, from: number, end: number, fields: object = {}) =>

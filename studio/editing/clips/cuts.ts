@@ -6,7 +6,7 @@ import { newId } from '@/base/ids'
 import { splitClip } from '@/document/core/clip-pieces'
 import { copyGroupStateLayers } from '@/document/core/group-states'
 import { patchItem } from '@/document/core/item-patch'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -236,7 +236,7 @@ export function continueTextLoop(left: TimelineItem, right: TimelineItem): TextI
 function pieceCovering(itemId: string, layer: TimelineItem): string {
   const { items, itemById } = ItemsStore.getState()
   const item = itemById.get(itemId)
-  const covers = (piece: TimelineItem) => piece.from <= layer.from && layer.from < itemEnd(piece)
+  const covers = (piece: TimelineItem) => coversFrame(piece, layer.from)
   if (!item?.originId || covers(item)) return itemId
   const piece = items.find(
     (other) => other.originId === item.originId && other.type === item.type && covers(other),

@@ -1,4 +1,4 @@
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -14,7 +14,7 @@ export function clipsAtPlayhead(): TimelineItem[] {
   const clips = visibleTracks(tracks)
     .toSorted((a, b) => a.order - b.order)
     .flatMap((track) => itemsByTrackId.get(track.id) ?? [])
-    .filter((item) => item.from <= currentFrame && currentFrame < itemEnd(item))
+    .filter((item) => coversFrame(item, currentFrame))
   return clips.toSorted((a, b) => Number(selectedItemIdSet.has(b.id)) - Number(selectedItemIdSet.has(a.id)))
 }
 

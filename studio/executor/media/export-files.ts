@@ -1,6 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ExportLutArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { bakeClipGradeLut } from '@/media/export/grade-lut'
 import { writeTimelineSubtitles } from '@/media/export/subtitle-export'
 import { writeExportFile } from '@/storage/workspace/exports'
@@ -36,7 +36,7 @@ export async function exportLut(call: CapabilityCall, context: HandlerContext): 
   const { itemId, fileName, frame, size } = call.args as ExportLutArgs
   const clip = findClips([itemId])[0]!
   const bakeFrame = frame ?? clip.from
-  if (bakeFrame < clip.from || bakeFrame >= itemEnd(clip)) {
+  if (!coversFrame(clip, bakeFrame)) {
     refuseInvalid(
       `Frame ${bakeFrame} lies outside the clip: choose one of ${clip.from}–${itemEnd(clip) - 1}.`,
     )

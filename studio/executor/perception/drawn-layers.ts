@@ -4,7 +4,7 @@ import type { Point, Size } from '@/base/geometry'
 import { distanceBetween } from '@/base/geometry'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { patchItem } from '@/document/core/item-patch'
-import { enclosingGroup, itemEnd } from '@/document/core/item-rules'
+import { coversFrame, enclosingGroup, itemEnd } from '@/document/core/item-rules'
 import { matteSourceIds, trackMatteSourceOf } from '@/document/core/matte-sources'
 import { visibleTracks } from '@/document/core/tracks'
 import type { Composition, ItemKeyframes, TimelineItem } from '@/document/records'
@@ -193,7 +193,7 @@ export function shownLayers(view: ReviewTimeline, frame: number): TimelineItem[]
   const order = drawingOrders.get(view) ?? readDrawingOrder(view)
   drawingOrders.set(view, order)
   const near = order.stretches[Math.floor(frame / order.stretchFrames)] ?? []
-  return near.filter((item) => frame >= item.from && frame < itemEnd(item))
+  return near.filter((item) => coversFrame(item, frame))
 }
 
 function readDrawingOrder(view: ReviewTimeline): DrawingOrder {

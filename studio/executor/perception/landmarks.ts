@@ -1,7 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadFacesArgs, ReadPoseArgs } from '@quobrix/agent-core/tools/mattes'
 import { isAbortError } from '@/base/failures'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
@@ -48,7 +48,7 @@ async function readLandmarkSamples(
   const { fps } = useTimelineStore.getState()
   const shown = (await readLandmarks(clip, kind, fps, sampleFps, signal))
     .map((entry) => ({ entry, frame: timelineFrameOfSource(clip, entry.t, fps) }))
-    .filter(({ frame }) => frame >= clip.from && frame < itemEnd(clip))
+    .filter(({ frame }) => coversFrame(clip, frame))
   const found = shown.filter(({ entry }) => entry[kind]?.length).length
   const { page, total, nextOffset } = pageOf(shown, { offset, limit })
   return {

@@ -1,6 +1,6 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { cameraSchedule } from '@/animation/values/camera-schedule'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import type { Canvas, ItemKeyframes, TimelineItem, Track } from '@/document/records'
 import { counterText } from '@/text/layout/counter'
 import type { LayerGeometry } from '../records'
@@ -97,7 +97,7 @@ function layerLines(
   return (item) => {
     const name = cutText(displayName(item), MAX_NAME_LENGTH)
     const geometry = boundsOf(item)
-    const isShowing = atFrame >= item.from && atFrame < itemEnd(item)
+    const isShowing = coversFrame(item, atFrame)
     const isWholeTimeline = item.from === 0 && item.durationInFrames >= durationFrames
     const container = keyframesById.get(item.id)
     return [

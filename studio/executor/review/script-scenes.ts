@@ -2,7 +2,7 @@ import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { createLogger } from '@/base/logger'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import type { Canvas, TimelineItem } from '@/document/records'
 import { sceneTimeline } from '../edits/scene/script-compositions'
 import type { RenderFrame } from '../perception/backdrops'
@@ -96,7 +96,7 @@ export async function measureNewLayers(
 /** The frames at which layers are judged: where the video rests or moves, and where they rest themselves. */
 function checkFrames(itemIds: readonly string[], view: ReviewTimeline): SampledFrame[] {
   const made = view.items.filter((item) => itemIds.includes(item.id))
-  const isInSpan = (frame: number) => made.some((item) => frame >= item.from && frame < itemEnd(item))
+  const isInSpan = (frame: number) => made.some((item) => coversFrame(item, frame))
   const frames = new Map(
     sampleReviewFrames(view)
       .filter(({ frame }) => isInSpan(frame))

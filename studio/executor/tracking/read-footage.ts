@@ -6,7 +6,7 @@ import type {
 } from '@quobrix/agent-core/tools/tracking'
 import { toThousandths } from '@/base/rounding'
 import { ItemsStore } from '@/document/core/items-store'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem, VisionJob } from '@/document/records'
 import { depthJobFor, depthSettingsOf } from '@/document/values/depth'

@@ -1,14 +1,14 @@
 import { IDENTITY4, type Vector3 } from '@/base/matrix4'
+import { cameraFor, DEFAULT_LAYER_3D, lookAt } from '@/scene3d/math/layer-model'
+import { projectPoint } from '@/scene3d/math/projection'
 import {
   axisDragDistance,
   gizmoHandles,
   hitGizmoHandle,
   sweptAngle,
   turnAboutAxis,
-} from '@/render/gizmos/gizmo-3d'
-import { targetAxes, turnToAngles } from '@/render/gizmos/placed-target'
-import { cameraFor, DEFAULT_LAYER_3D, lookAt } from '@/scene3d/math/layer-model'
-import { projectPoint } from '@/scene3d/math/projection'
+} from '@/ui/canvas/gizmo-3d'
+import { targetAxes, turnToAngles } from '@/ui/canvas/placed-target'
 
 const FRAME = { width: 1920, height: 1080 }
 const EYE: Vector3 = [300, 100, -1800]

@@ -1,4 +1,5 @@
 import { worldTransformOf } from '@/animation/values/parents'
+import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { visibleTracks } from '@/document/core/tracks'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -17,7 +18,7 @@ export async function dumpLayout(input: ProjectInput & FrameChoice): Promise<obj
   const layers = visibleTracks(tracks)
     .toSorted((a, b) => a.order - b.order)
     .flatMap((track) => itemsByTrackId.get(track.id) ?? [])
-    .filter((item) => frame >= item.from && frame < item.from + item.durationInFrames && !item.hidden)
+    .filter((item) => coversFrame(item, frame) && !item.hidden)
     .filter(({ type }) => type !== 'audio' && type !== 'camera' && type !== 'light')
     .map((item) => {
       const transform = worldTransformOf(item, resolver)

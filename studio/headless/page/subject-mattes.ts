@@ -1,4 +1,4 @@
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { loadProjectDocument } from '@/document/load/read-project'
 import type { Project } from '@/document/records'
 import { registerExportMattes } from '@/media/export/mattes'

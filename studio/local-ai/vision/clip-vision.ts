@@ -1,7 +1,7 @@
 import { translate } from '@/base/translate'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'

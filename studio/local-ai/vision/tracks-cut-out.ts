@@ -1,4 +1,4 @@
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { MotionTrackSample, TimelineItem } from '@/document/records'
 import { currentExportMattes } from '@/media/export/mattes'
 import { decodeMatteChunk, matteFrameIndex, storedResultId } from '@/storage/workspace/vision-format'

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { TimelineItem, VisionJob } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'

@@ -4,7 +4,7 @@ import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import type { translate as translateText } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -23,7 +23,7 @@ export async function exportClipGradeLut(itemId: string, translate: typeof trans
   const item = ItemsStore.getState().itemById.get(itemId)
   if (!item) return
   const { currentFrame } = PlaybackStore.getState()
-  const bakeFrame = currentFrame >= item.from && currentFrame < itemEnd(item) ? currentFrame : item.from
+  const bakeFrame = coversFrame(item, currentFrame) ? currentFrame : item.from
   const title = item.label.trim() || 'Grade'
   const fileName = `${title.replace(/[\\/:*?"<>|]+/g, ' ').trim() || 'Grade'}.cube`
   try {

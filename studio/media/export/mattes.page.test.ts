@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { TimelineItem } from '@/document/records'
 import { encodeMatteChunk, type MatteManifest, storedResultId } from '@/storage/workspace/vision-format'
 import type { StoredMatte } from '../records'

@@ -1,6 +1,6 @@
 import { gunzipSync } from 'fflate'
 import { LruCache } from '@/base/lru-cache'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { TimelineItem, VisionJob } from '@/document/records'
 import {
   decodeMatteChunk,

@@ -1,7 +1,7 @@
 import type { CanvasSettings } from '@/animation/records'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import type { Size } from '@/base/geometry'
-import { type DrawingGroups, drawingGroups } from '@/document/core/matte-sources'
+import { type DrawingGroups, drawingGroups } from '@/document/core/drawing-groups'
 import type { ShapeItem, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'

@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { DrawingGroups } from '@/document/core/matte-sources'
+import type { DrawingGroups } from '@/document/core/drawing-groups'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { isBackgroundBlurEnabled } from '@/document/values/paint'

@@ -1,4 +1,4 @@
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { matteSourceIds } from '@/document/core/matte-sources'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { ShapeItem, TimelineItem, Track, Transition } from '@/document/records'
@@ -139,7 +139,7 @@ export function withoutGuideTracks<Guided extends Pick<Track, 'id' | 'guide'>>({
 }
 
 export function isShownAt(item: TimelineItem, frame: number): boolean {
-  return !item.hidden && frame >= item.from && frame < itemEnd(item)
+  return !item.hidden && coversFrame(item, frame)
 }
 
 export function isMaskShape(item: TimelineItem): item is ShapeItem {

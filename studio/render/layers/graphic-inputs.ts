@@ -5,7 +5,7 @@ import {
 } from '@quobrix/agent-core/graphics/frame-inputs'
 import { placePoint } from '@/animation/values/box-matrix'
 import { clampUnit } from '@/base/clamp'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { CaptionItem, GraphicItem, SceneBeatInput, TimelineItem } from '@/document/records'
 import { frameOfCueTime } from '@/document/values/cue-times'
@@ -41,7 +41,7 @@ export async function graphicInputs(
   if (Object.values(sources).every((source) => source === undefined)) return undefined
   const layerAt = (source: { itemId: string } | undefined) => {
     const layer = source && placement.canvasSettings.getExpressionItem?.(source.itemId)
-    return layer && frame >= layer.from && frame < layer.from + layer.durationInFrames ? layer : undefined
+    return layer && coversFrame(layer, frame) ? layer : undefined
   }
   const followed = layerAt(track)
   const readers = [...(rctx.layerInputChain ?? []), item.id]

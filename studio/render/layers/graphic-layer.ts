@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import { coversFrame } from '@/document/core/item-rules'
 import type { ControllerItem, GraphicItem, ShapeItem } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import type { GraphicFrameRequest } from '@/media/records'
@@ -43,7 +44,7 @@ export async function renderHtmlPaint(
   draw: (picture?: CanvasImageSource) => void,
 ): Promise<void> {
   const stored = item.htmlPaint && rctx.canvasSettings.getExpressionItem?.(item.htmlPaint.itemId)
-  const isShown = stored && frame >= stored.from && frame < stored.from + stored.durationInFrames
+  const isShown = stored && coversFrame(stored, frame)
   const paint = isShown ? itemAtFrame(stored, frame, rctx) : undefined
   if (paint?.type !== 'graphic' || !paint.scene) return draw()
   let image: ImageBitmap

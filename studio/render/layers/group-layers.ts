@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { DrawingGroups } from '@/document/core/matte-sources'
+import type { DrawingGroups } from '@/document/core/drawing-groups'
 import type { TimelineItem } from '@/document/records'
 import { composeFrameLayers } from '../frame/compose-frame'
 import type { CompositionStack } from '../frame/layer-stack'

@@ -1,9 +1,5 @@
-import {
-  matteSourceItemAt,
-  matteSourceKey,
-  occlusionSourceAt,
-  segmentationJobFor,
-} from '@/document/core/matte-sources'
+import { matteSourceItemAt, matteSourceKey, occlusionSourceAt } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { TimelineItem, TrackMatte } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'

@@ -1,5 +1,5 @@
 import type { Rect } from '@/base/geometry'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { EyeContactRecord, ItemTransform, VideoItem } from '@/document/records'
 import { depthSettingsOf } from '@/document/values/depth'
 import { outputScale } from '@/document/values/output-scale'

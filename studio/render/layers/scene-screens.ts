@@ -1,5 +1,5 @@
 import { patchItem } from '@/document/core/item-patch'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import type { CompositionItem } from '@/document/records'
 import type { RenderContext } from '../records'
 import { renderLayerRaster } from './layer-raster'
@@ -13,7 +13,7 @@ export function openScreens(
   const screens = new Map<string, Promise<OffscreenCanvas | null>>()
   return (itemId) => {
     const layer = rctx.canvasSettings.getExpressionItem?.(itemId)
-    if (layer?.type !== 'composition' || frame < layer.from || frame >= itemEnd(layer)) {
+    if (layer?.type !== 'composition' || !coversFrame(layer, frame)) {
       return Promise.resolve(null)
     }
     const screen = screens.get(itemId) ?? renderScreen(layer, frame, rctx)

@@ -1,7 +1,7 @@
 import { StudioSettingsStore } from '@/base/settings'
 import { runHistoryCommand } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -109,5 +109,5 @@ export function resolveCaptionTargetClips(mediaId: string, clipIds?: readonly st
   const clips = uniqueLinkedClips(items, mediaId)
   if (clips.length <= 1) return clips
   const { currentFrame } = PlaybackStore.getState()
-  return clips.filter((clip) => clip.from <= currentFrame && itemEnd(clip) > currentFrame).slice(0, 1)
+  return clips.filter((clip) => coversFrame(clip, currentFrame)).slice(0, 1)
 }

@@ -1,4 +1,4 @@
-import { isGroupController, itemEnd } from '@/document/core/item-rules'
+import { coversFrame, isGroupController, itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { plainFillOf } from '../../perception/backdrops'
 import { shownLayers } from '../../perception/drawn-layers'
@@ -98,7 +98,7 @@ function hasMovingContent(
   const at = edge === 'start' ? item.from : itemEnd(item) - 1
   if (isGroupController(item)) {
     const parts = timeline.view.items.filter(
-      (other) => other.transformParent?.parentItemId === item.id && !other.hidden && isShownAt(other, at),
+      (other) => other.transformParent?.parentItemId === item.id && !other.hidden && coversFrame(other, at),
     )
     return (
       !item.groupStyle?.fillColor && parts.every((part) => comesSoftly(part, edge, at, timeline, visited))
@@ -111,7 +111,7 @@ function hasMovingContent(
   )
   const innerTimeline = readMotionTimeline(inner)
   return innerTimeline.pictures
-    .filter((layer) => isShownAt(layer, innerFrame) && !isBackground(layer, inner))
+    .filter((layer) => coversFrame(layer, innerFrame) && !isBackground(layer, inner))
     .every((layer) => comesSoftly(layer, edge, innerFrame, innerTimeline, visited))
 }
 
@@ -130,10 +130,6 @@ function comesSoftly(
 
 function edgeFrame(item: TimelineItem, edge: LayerEdge): number {
   return edge === 'start' ? item.from : itemEnd(item)
-}
-
-function isShownAt(item: TimelineItem, frame: number): boolean {
-  return item.from <= frame && itemEnd(item) > frame
 }
 
 function isStill(change: number | { x: number; y: number } | null): boolean {

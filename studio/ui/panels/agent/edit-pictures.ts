@@ -1,5 +1,5 @@
 import { HistoryStore } from '@/document/core/history'
-import { changedItemIds, itemEnd } from '@/document/core/item-rules'
+import { changedItemIds, coversFrame } from '@/document/core/item-rules'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
@@ -28,7 +28,7 @@ function frameToCompare(before: EditorSnapshot, after: EditorSnapshot): number {
   const { currentFrame } = PlaybackStore.getState()
   const changedIds = new Set(changedItemIds(before.items, after.items))
   const changed = [...after.items, ...before.items].filter(({ id }) => changedIds.has(id))
-  const isAtPlayhead = changed.some((item) => currentFrame >= item.from && currentFrame < itemEnd(item))
+  const isAtPlayhead = changed.some((item) => coversFrame(item, currentFrame))
   if (isAtPlayhead) return currentFrame
   const [first] = changed
   return first

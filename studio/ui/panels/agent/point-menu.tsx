@@ -5,7 +5,7 @@ import { isSameTarget, PointedTargetStore } from '@/conversation/targets/pointed
 import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,

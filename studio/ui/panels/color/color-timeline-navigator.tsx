@@ -1,6 +1,6 @@
 import { type MouseEvent, useMemo } from 'react'
 import { useStore } from '@/base/use-store'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -51,5 +51,5 @@ function selectClip(clip: TimelineItem, { ctrlKey, metaKey, shiftKey }: MouseEve
   }
   selectItems([clip.id])
   const { currentFrame, setCurrentFrame } = PlaybackStore.getState()
-  if (currentFrame < clip.from || currentFrame >= itemEnd(clip)) setCurrentFrame(clip.from)
+  if (!coversFrame(clip, currentFrame)) setCurrentFrame(clip.from)
 }

@@ -9,7 +9,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { setBehaviours } from '@/editing/keys/behaviour-commands'
-import { isBoxed, moveBlockOf } from '@/render/gizmos/shown-items'
+import { isBoxed, moveBlockOf } from '@/ui/canvas/shown-items'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,

@@ -9,7 +9,7 @@ import { completeEffectParams, gpuEffectDefaults } from '@/document/values/effec
 import { removeAudioPulse, resetPropertiesToDefaults } from '@/editing/keys/bakes'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { effectName } from '@/locales/catalogue-names'
-import { isHandShaped } from '@/render/gizmos/hand-shaped-effect'
+import { isHandShaped } from '@/ui/canvas/hand-shaped-effect'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,

@@ -1,5 +1,5 @@
 import { useStore } from '@/base/use-store'
-import { type CanvasEditing, CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { type CanvasEditing, CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 

@@ -3,7 +3,7 @@ import type { EasingConfig, ShapeType } from '@/document/records'
 import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import type { LibraryShader } from '@/gpu/records'
-import type { CanvasEditing } from '@/render/gizmos/canvas-editing-store'
+import type { CanvasEditing } from '@/ui/canvas/canvas-editing-store'
 import type { PreviewedEffect } from '../presets/effect-preview'
 import type { SavedEntry } from './saved-preset-menu'
 

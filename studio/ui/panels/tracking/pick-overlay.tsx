@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Point, Rect } from '@/base/geometry'
-import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
-import { clientToCanvasPoint, type OverlayView, overlayViewScale } from '@/render/gizmos/overlay-mapping'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
+import { clientToCanvasPoint, type OverlayView, overlayViewScale } from '@/ui/canvas/overlay-mapping'
 import './pick-overlay.css'
 
 /** px of the canvas. A smaller box is a click that slipped. */

@@ -1,6 +1,6 @@
 import { useStore } from '@/base/use-store'
-import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
-import type { OverlayView } from '@/render/gizmos/overlay-mapping'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
+import type { OverlayView } from '@/ui/canvas/overlay-mapping'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { trackOnClip } from './footage-actions'
 import { PickOverlay } from './pick-overlay'

@@ -8,7 +8,7 @@ import { notices } from '@/base/notices'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
-import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import {
   DropdownMenuSeparator,
   DropdownMenuSub,

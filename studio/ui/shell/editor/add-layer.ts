@@ -16,7 +16,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Composition } from '@/document/records'
 import { compositionClipFromDrag, reportPlacementResult } from '@/editing/clips/drop-planning'
 import { findFreeTrack } from '@/editing/clips/placement'
-import { clampBoxInsideCanvas } from '@/render/gizmos/clamp-inside-canvas'
+import { clampBoxInsideCanvas } from '@/ui/canvas/clamp-inside-canvas'
 import { planCompositionDrop } from '@/ui/timeline/drops/composition-drop'
 
 /**

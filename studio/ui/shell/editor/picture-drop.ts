@@ -1,7 +1,7 @@
 import type { DragEvent } from 'react'
 import type { Size } from '@/base/geometry'
 import { currentLibraryDrag } from '@/editing/interaction/library-drag'
-import { clientToCanvasPoint } from '@/render/gizmos/overlay-mapping'
+import { clientToCanvasPoint } from '@/ui/canvas/overlay-mapping'
 import { addLayer } from './add-layer'
 
 /** Titles and shapes of the library can be dropped on the picture: they lie where they are dropped. */

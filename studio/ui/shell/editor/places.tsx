@@ -3,7 +3,7 @@ import { hostedAccount } from '@/storage/session'
 import type { PanelTab } from './panel-tabs'
 
 export const CanvasGizmos = lazy(async () => ({
-  default: (await import('@/render/gizmos/canvas-gizmos')).CanvasGizmos,
+  default: (await import('@/ui/canvas/canvas-gizmos')).CanvasGizmos,
 }))
 export const TrackPicker = lazy(async () => ({
   default: (await import('@/ui/panels/tracking/track-picker')).TrackPicker,

@@ -1,7 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import type { TextIn } from '@/base/translate'
-import { segmentationJobFor } from '@/document/core/matte-sources'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { SubjectMatte, VideoItem } from '@/document/records'
 import { eraseObject, setSubjectMatte } from '@/editing/clips/subject-matte'

@@ -3,8 +3,8 @@ import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { Mask, PathVertex, TimelineItem } from '@/document/records'
 import { setMasks } from '@/editing/structure/layer-fields'
-import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { ellipsePath, rectanglePath } from '@/render/shapes/shape-geometry'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,

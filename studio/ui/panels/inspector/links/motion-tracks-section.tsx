@@ -1,7 +1,7 @@
 import { removeMotionTrack } from '@/animation/follow/track-follow'
 import { useStore } from '@/base/use-store'
 import type { VideoItem } from '@/document/records'
-import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PropertyRow, PropertySection, RemoveIcon, RowButton } from '../property-rows'
