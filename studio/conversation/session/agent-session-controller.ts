@@ -5,11 +5,10 @@ import {
   sameEditorScope,
   type ToolReceipt,
 } from '@quobrix/agent-core/records'
-import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
 import { effectOf } from '@quobrix/agent-core/tools/names'
 import type { AgentHostEvent, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { newId } from '@/base/ids'
-import { createLogger, type TimedEvent } from '@/base/logger'
+import { createLogger } from '@/base/logger'
 import { recordOnboardingMilestone } from '@/base/telemetry'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
@@ -18,10 +17,11 @@ import type { EditorExecutor } from '@/executor/core/editor-executor'
 import { ALL_PERMISSIONS } from '@/executor/core/hand-commands'
 import { AgentRunExecutor } from '@/executor/core/run-executor'
 import type { SavedConversation } from '../history/saved-conversations'
-import type { ApprovalMode, MessageEntry, RunMode, ToolEntry } from '../records'
+import type { ApprovalMode, MessageEntry, RunMode } from '../records'
 import { takePointedTargets } from '../targets/message-targets'
 import { followAttention } from './agent-attention'
 import { rememberAgentChoice } from './agent-choice'
+import { type AgentRun, logRun, modeNotice, type RunEnd } from './agent-run'
 import { approvalModeOf, autoApprovalMode } from './approval-rules'
 import type { AgentBridgeClient } from './bridge-client'
 import {
@@ -32,37 +32,14 @@ import {
 } from './conversation-store'
 import { clipsUnderEdit } from './edited-clips'
 import { setAgentEditing } from './editing-lock'
-import {
-  addEntries,
-  closeEntries,
-  dropOldPictures,
-  followEdits,
-  hasActed,
-  patchToolEntry,
-  toolEntryId,
-} from './entries'
+import { addEntries, closeEntries, hasActed } from './entries'
 import { DELIVERED, joinMessages, MessageQueue } from './message-queue'
 import { CONTINUE_REQUEST, MAX_PROMPT, PROMPT_TOO_LONG } from './prompt'
 import { ProviderChoice } from './providers'
 import { RunProgress } from './run-progress'
 import { runRequest } from './run-request'
-import { type ApproveOptions, type CardStats, WaitingCards } from './waiting-cards'
-
-type RunEnd = Extract<AgentHostEvent, { type: 'complete' }>['status']
-
-export interface AgentRun {
-  id: string
-  controller: AbortController
-  dispatcher: AgentRunExecutor
-  progress: RunProgress
-  approvalMode: ApprovalMode
-  /** From its start, so its agent asks for little. */
-  hadFullAccess: boolean
-  /** Set when the request brought a context from home along. */
-  handoff: { prompt: string; context: string } | null
-  stats: CardStats & { modeSwitches: number }
-  event: TimedEvent
-}
+import { ToolSteps } from './tool-steps'
+import { type ApproveOptions, WaitingCards } from './waiting-cards'
 
 export interface SessionControllerOptions {
   store: AgentConversationStore
@@ -86,14 +63,6 @@ const SAVE_FAILED =
 const RESTORED_INTERRUPTED = 'Restored. The interrupted request was not restarted.'
 const HOME_CONTEXT_CONSENT =
   'What you chose on the home screen goes to your agent’s provider together with this request.'
-const MODE_NOTICES: Record<RunMode, string> = {
-  ask: 'Switched to Ask. Each edit waits for you.',
-  plan: 'Switched to Plan. The agent plans before it builds.',
-  auto: 'Switched to Auto. Edits run without asking.',
-}
-/** The rights of its process were fixed when it started. */
-const KEEPS_FULL_ACCESS = 'The agent’s own commands keep full access until this request ends.'
-
 const log = createLogger('AgentSession')
 
 /** The studio's side of one window's conversation with the agent. */
@@ -107,6 +76,7 @@ export class AgentSessionController {
   private readonly store: AgentConversationStore
   private readonly connection: AgentBridgeClient
   private readonly executor: EditorExecutor
+  private readonly steps: ToolSteps
   private readonly cards: WaitingCards
   private readonly queue: MessageQueue
   private readonly providers: ProviderChoice
@@ -117,6 +87,7 @@ export class AgentSessionController {
     this.store = store
     this.connection = connection
     this.executor = executor
+    this.steps = new ToolSteps(store, executor)
     this.queue = new MessageQueue(store, connection)
     this.providers = new ProviderChoice(store, connection, () => this.isDisposed)
     this.cards = new WaitingCards(store, {
@@ -132,7 +103,7 @@ export class AgentSessionController {
       connection.subscribe((event) => this.receive(event)),
       followAttention(store),
       HistoryStore.subscribe(({ undoStack }, previous) => {
-        if (undoStack !== previous.undoStack) this.syncEditHistory()
+        if (undoStack !== previous.undoStack) this.steps.followHistory()
       }),
       store.subscribe((state, previous) => {
         if (state.phase !== previous.phase) this.followEditing()
@@ -191,8 +162,7 @@ export class AgentSessionController {
     if (!run) return
     run.approvalMode = approvalMode
     run.stats.modeSwitches++
-    const notice = run.hadFullAccess ? `${MODE_NOTICES[runMode]} ${KEEPS_FULL_ACCESS}` : MODE_NOTICES[runMode]
-    const text = approvalMode === 'full-access' ? 'Switched to Auto with Full access.' : notice
+    const text = modeNotice(runMode, run)
     this.store.setState(({ entries }) => ({
       entries: addEntries(entries, { id: newId(), kind: 'notice', text }),
     }))
@@ -225,7 +195,7 @@ export class AgentSessionController {
     prompt: string,
     { queued = [], shown }: { queued?: readonly MessageEntry[]; shown?: string } = {},
   ): boolean {
-    this.syncEditHistory()
+    this.steps.followHistory()
     const providerId = this.startableProvider(prompt)
     const scope = providerId && this.executor.current?.scope
     if (!providerId || !scope) return false
@@ -334,15 +304,14 @@ export class AgentSessionController {
         await this.cancel()
         return
       }
-      this.showTool(call, title)
-      run.progress.startTool(call.callId, titleOf(call, title))
+      run.progress.startTool(call.callId, this.steps.show(call, title))
       this.followEditing()
       const receipt = await run.dispatcher.dispatch(call)
       if (!this.isCurrent(run)) return
-      this.showReceipt(call, receipt)
+      this.steps.showReceipt(call, receipt)
       const saved = await this.checkpointEdit(receipt)
       if (!this.isCurrent(run)) return
-      if (saved !== receipt) this.patchTool(call, { receipt: saved, summary: saved.summary })
+      if (saved !== receipt) this.steps.patch(call, { receipt: saved, summary: saved.summary })
       hasReplied = true
       await this.connection.reply(saved)
     } catch (error) {
@@ -505,7 +474,7 @@ export class AgentSessionController {
       approve: (request, stop) => this.cards.requestApproval(request, stop),
       askUser: (call, card, stop) => this.cards.requestQuestion(call, card, stop),
       onProgress: (callId, text) => {
-        this.patchTool({ runId, callId }, { summary: text })
+        this.steps.patch({ runId, callId }, { summary: text })
         this.sendNote(runId, callId, text)
       },
     })
@@ -517,11 +486,11 @@ export class AgentSessionController {
       await this.executor.opened
       const scope = this.executor.current?.scope
       if (!scope) return // the host has told the terminal that the project closed
-      this.showTool(call)
+      this.steps.show(call)
       const run = () => this.createDispatcher(ATTACHED_RUN, scope, this.executor.signal).dispatch(call)
       const receipt = await (effectOf(call.tool) === 'read' ? run() : this.inTurn(run))
       const saved = await this.checkpointEdit(receipt)
-      this.showReceipt(call, saved)
+      this.steps.showReceipt(call, saved)
       await this.connection.reply(saved)
     } catch (error) {
       log.warn('A command could not be answered', error)
@@ -563,7 +532,7 @@ export class AgentSessionController {
       this.store.setState({ error })
     } else {
       const summary = 'The tool could not finish. No batch was committed.'
-      this.patchTool(call, { status: 'error', summary, finishedAt: Date.now() })
+      this.steps.patch(call, { status: 'error', summary, finishedAt: Date.now() })
     }
     await this.cancel()
   }
@@ -573,13 +542,13 @@ export class AgentSessionController {
     if (!run) return
     run.progress.flushText()
     const hasFailed = status === 'failed'
-    const { entries, error, draft } = this.store.getState()
-    const { handoff } = run
+    const { entries, error, draft, runStartedAt } = this.store.getState()
     const isUnused = status !== 'completed' && (hasFailed || error !== null) && !hasActed(entries, run.id)
-    const handedBack = isUnused ? handoff : null
+    const handedBack = isUnused ? run.handoff : null
     run.controller.abort()
     this.run = null
-    this.logRequest(run, status, message)
+    if (hasFailed) this.failedRunId = run.id
+    logRun(run, { status, message, runStartedAt, steeredMessages: this.queue.delivered })
     this.store.setState({
       phase: 'idle',
       runId: null,
@@ -601,33 +570,6 @@ export class AgentSessionController {
     else if (!this.queue.isBusy) this.sendQueued()
   }
 
-  private logRequest({ id, event, stats, approvalMode }: AgentRun, status: RunEnd, message?: string): void {
-    const { runStartedAt } = this.store.getState()
-    const facts = {
-      status,
-      finalApprovalMode: approvalMode,
-      durationMs: runStartedAt === null ? null : Date.now() - runStartedAt,
-      cardsShown: stats.asked,
-      approvedAutomatically: stats.automatic,
-      waitedMs: stats.waitedMs,
-      steeredMessages: this.queue.delivered,
-      modeSwitches: stats.modeSwitches,
-    }
-    if (status === 'failed') {
-      this.failedRunId = id
-      event.failure(new Error(message || 'The agent could not finish.'), facts)
-      return
-    }
-    event.success(facts)
-    if (status === 'completed') recordOnboardingMilestone('first_agent_success')
-  }
-
-  private syncEditHistory(): void {
-    this.store.setState(({ entries }) => ({
-      entries: followEdits(entries, (undoToken) => this.executor.getEditState(undoToken)),
-    }))
-  }
-
   private followEditing(): void {
     const pending = this.run?.progress.pendingTools
     setAgentEditing(pending ? clipsUnderEdit(this.store.getState(), pending) : null)
@@ -640,36 +582,6 @@ export class AgentSessionController {
   private isInScope(call: CapabilityCall): boolean {
     const scope = this.executor.current?.scope
     return scope !== undefined && sameEditorScope(scope, call.scope)
-  }
-
-  private showTool(call: CapabilityCall, purpose?: string): void {
-    const id = toolEntryId(call)
-    const entry: ToolEntry = {
-      id,
-      kind: 'tool',
-      call,
-      title: titleOf(call, purpose),
-      summary: '',
-      status: 'running',
-      startedAt: Date.now(),
-    }
-    this.store.setState(({ entries }) =>
-      entries.some((known) => known.id === id) ? {} : { entries: addEntries(entries, entry) },
-    )
-  }
-
-  private showReceipt(call: CapabilityCall, receipt: ToolReceipt): void {
-    const { status, summary, undoToken } = receipt
-    // An edit without words of the agent is called after what it did.
-    const isUnnamed = undoToken && !call.args.summary
-    const title = isUnnamed ? summary.split(/\.(?:\s|$)|\n/, 1)[0] : undefined
-    this.patchTool(call, { status, receipt, summary, finishedAt: Date.now(), ...(title && { title }) })
-    this.syncEditHistory()
-    this.store.setState(({ entries }) => ({ entries: dropOldPictures(entries) }))
-  }
-
-  private patchTool(call: Pick<CapabilityCall, 'runId' | 'callId'>, patch: Partial<ToolEntry>): void {
-    this.store.setState(({ entries }) => ({ entries: patchToolEntry(entries, toolEntryId(call), patch) }))
   }
 
   private sendNote(runId: string, callId: string, text: string): void {
@@ -685,11 +597,4 @@ export class AgentSessionController {
       .forget(conversationId, scope)
       .catch((error) => log.warn('The agent’s session could not be released', error))
   }
-}
-
-/** What the agent says that an edit does tells more than the name of its tool. */
-function titleOf({ tool, args }: CapabilityCall, purpose?: string): string {
-  const { summary } = args
-  const told = typeof summary === 'string' ? summary.trim().replace(/\.$/, '') : ''
-  return purpose || told || (getCapabilityInfo(tool)?.title ?? tool)
 }

@@ -21,6 +21,7 @@ import { pressLayer } from './layer-press'
 import { MotionPathHandles } from './motion-path-handles'
 import { MotionSketchPad } from './motion-sketch'
 import { OpenedLayer, openedLayerIdOf, openLayer } from './opened-layer'
+import { type OverlayView, overlayViewScale } from './overlay-mapping'
 import { PenTool } from './pen-tool'
 import { SceneGizmos } from './scene-gizmos'
 import { pressScene } from './scene-press'
@@ -28,7 +29,6 @@ import { SceneToolbar } from './scene-toolbar'
 import { SelectableItemBox } from './selectable-item-box'
 import { SelectedLayer } from './selected-layer'
 import { isBoxed, moveBlockOf, useItemsAt } from './shown-items'
-import { SnapLines } from './snap-lines'
 import './canvas-gizmos.css'
 
 interface CanvasSizes {
@@ -198,4 +198,19 @@ function moveSelection(item: TimelineItem, press: PointerEvent, stage: GizmoStag
   const { selectedItemIdSet } = SelectionStore.getState()
   const others = stage.items.filter(({ id }) => id !== item.id && selectedItemIdSet.has(id))
   beginLayerMove(press, [item, ...others.filter((other) => moveBlockOf(other) === undefined)], stage)
+}
+
+/** The lines that hold a dragged layer. */
+function SnapLines({ snapLines, view }: { snapLines: readonly SnapLine[]; view: OverlayView }) {
+  const scale = overlayViewScale(view)
+  return snapLines.map(({ type, position, label }) => (
+    <div
+      key={type}
+      className="quobrix-snap-line"
+      data-direction={type}
+      style={{ [type === 'vertical' ? 'left' : 'top']: position * scale }}
+    >
+      <span>{label}</span>
+    </div>
+  ))
 }

@@ -1,3 +1,4 @@
+import { Film } from 'lucide'
 import {
   type CSSProperties,
   type MouseEvent,
@@ -15,10 +16,10 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { resolveTracks } from '@/document/core/tracks'
 import { useTimelineSnapping } from '@/editing/interaction/snapping'
 import { TRACK_ROW } from '@/editing/interaction/timeline-marks'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { PendingMedia } from './clips/pending-media'
-import { DropInvitation } from './drops/drop-invitation'
 import './drops/drops.css'
 import { attachClipDrop } from './drops/clip-drop'
 import { attachSnapGuide } from './drops/snap-guide'
@@ -43,6 +44,8 @@ import { TimelineScrollbar } from './viewport/scrollbar'
 import { attachTimelineView, contentX } from './viewport/timeline-view'
 import { prefetchVisibleWaveforms } from './viewport/waveform-prefetch'
 import { attachWheel } from './viewport/wheel'
+
+const MediaIcon = createIcon(Film, 'MediaIcon')
 
 /** Headers and lanes under the ruler. What follows scrolling, zoom and playhead writes styles, not React. */
 export function TrackArea() {
@@ -206,4 +209,15 @@ function joinScrollTop(first: HTMLElement, second: HTMLElement): () => void {
     first.removeEventListener('scroll', follow)
     second.removeEventListener('scroll', follow)
   }
+}
+
+function DropInvitation() {
+  const translate = useTranslate()
+  return (
+    <div className="quobrix-drop-invitation" role="status" data-testid="timeline-drop-invitation">
+      <MediaIcon size={20} />
+      <strong>{translate('timeline.dropInvitation.title')}</strong>
+      <span>{translate('timeline.dropInvitation.hint')}</span>
+    </div>
+  )
 }

@@ -1,5 +1,6 @@
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ColorGradePane } from './color-grade-pane'
 import './color-page.css'
-import { ColorGradingDock } from './color-grading-dock'
 import { ColorTimelineNavigator } from './color-timeline-navigator'
 
 /** Takes the place of the timeline while a person grades. */
@@ -9,5 +10,14 @@ export function ColorPage() {
       <ColorGradingDock />
       <ColorTimelineNavigator />
     </div>
+  )
+}
+
+function ColorGradingDock() {
+  const translate = useTranslate()
+  return (
+    <section className="quobrix-color-dock" aria-label={translate('editor.colorPanel.dockLabel')}>
+      <ColorGradePane layout="dock" />
+    </section>
   )
 }

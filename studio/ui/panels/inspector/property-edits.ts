@@ -12,14 +12,13 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { DiscreteValue, EffectEntry, ItemTransform, TimelineItem } from '@/document/records'
+import type { DiscreteValue, EffectEntry, GraphicItem, ItemTransform, TimelineItem } from '@/document/records'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
 import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
 import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { writeLaneKeyframe, writePropertyAtFrame } from '@/editing/keys/property-writer'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-import { keepEditedControl } from './graphic/edited-controls'
 
 /** New values by property, for each item by itself. */
 export type PropertyChanges = (item: TimelineItem) => Readonly<Record<string, PropertyValue>>
@@ -148,4 +147,11 @@ function patchAtPlayhead(item: TimelineItem, changes: readonly [string, Property
     (field) => after[field] !== before[field],
   )
   return Object.fromEntries(fields.map((field) => [field, after[field]])) as ItemPatch
+}
+
+/** What a person sets by hand stays when the scene is made anew. */
+function keepEditedControl({ id, editedControls = [] }: GraphicItem, property: string): void {
+  const parsed = parsePropertyKey(property)
+  if (parsed?.kind !== 'graphicControl' || editedControls.includes(parsed.controlId)) return
+  updateItem(id, { editedControls: [...editedControls, parsed.controlId] })
 }

@@ -5,8 +5,21 @@ import { classNames } from '@/ui/kit/class-names'
 import { createIcon } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
 import { useSeconds } from './background-tasks-list'
-import { LOADER_PATTERNS, type LoaderName } from './loader-patterns'
 import './processing-status.css'
+
+interface LoaderPattern {
+  /** Milliseconds for each cell of three columns; null stays dim. */
+  delays: readonly (number | null)[]
+  round: boolean
+  /** Of one pulse. */
+  durationMs: number
+}
+
+const LOADER_PATTERNS = {
+  orbit: { delays: [0, 120, 240, 840, null, 360, 720, 600, 480], round: true, durationMs: 960 },
+} satisfies Record<string, LoaderPattern>
+
+type LoaderName = keyof typeof LOADER_PATTERNS
 
 const ErrorIcon = createIcon(CircleAlert, 'ErrorIcon')
 

@@ -3,13 +3,16 @@ import { type ComponentType, useEffect } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardTabs } from '../home/dashboard-tabs'
+import { LanguageMenu } from '../home/language-menu'
+import { ThemeSwitch } from '../home/theme-switch'
 import { ShortcutsSettings } from '../shortcuts/shortcuts-settings'
 import { HAS_ACCOUNT_SERVICE } from '../start/sign-in-client'
 import { EditingSettings } from './editing-settings'
 import { FullAccessSetting } from './full-access-setting'
-import { GeneralSettings } from './general-settings'
 import { IdentitySettings } from './identity-settings'
 import { PrivacySettings } from './privacy-settings'
+import { SettingsRow } from './settings-row'
+import { UpdateSetting } from './update-setting'
 import './account-page.css'
 
 const SETTINGS_BY_TAB = {
@@ -82,4 +85,19 @@ function useWindowTitle(label: string): void {
       if (document.title === title) document.title = earlier
     }
   }, [label])
+}
+
+function GeneralSettings() {
+  const translate = useTranslate()
+  return (
+    <>
+      <SettingsRow label={translate('theme.label')}>
+        <ThemeSwitch />
+      </SettingsRow>
+      <SettingsRow label={translate('language.label')}>
+        <LanguageMenu variant="wide" />
+      </SettingsRow>
+      <UpdateSetting />
+    </>
+  )
 }

@@ -8,7 +8,6 @@ import { ErrorBoundary } from '../start/error-boundary'
 import { useAgentEditing } from './agent-editing'
 import { useAgentPhase } from './agent-session-provider'
 import { EditorRail } from './editor-rail'
-import { InteractionLockedPane } from './interaction-locked-pane'
 import { EditorLayoutStore } from './layout-store'
 import { LibraryCategorySections } from './library-category-sections'
 import { PanelGroupChips } from './panel-group-chips'
@@ -138,6 +137,18 @@ function AssistantStrip() {
       >
         <Icon className={Icon === WorkingIcon ? 'quobrix-spinning' : undefined} />
       </Button>
+    </div>
+  )
+}
+
+/** A dock that the person sees but cannot use while it is locked. */
+function InteractionLockedPane({ locked, children }: { locked: boolean; children: ReactNode }) {
+  const translate = useTranslate()
+  const reason = useAgentEditing() ? 'agentEditingHint' : 'maskEditing'
+  return (
+    <div className="quobrix-locked-pane" data-interaction-locked={locked}>
+      <div inert={locked}>{children}</div>
+      {locked && <div className="quobrix-lock-cover" title={translate(`editor.interactionLock.${reason}`)} />}
     </div>
   )
 }

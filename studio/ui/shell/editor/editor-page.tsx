@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
-import { Activity, lazy, memo, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { Activity, lazy, memo, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { bindHotkey } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
 import { followHostedTasks } from '@/creation/generation/hosted-tasks'
@@ -10,19 +11,18 @@ import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { ShaderEditorStore } from '@/ui/panels/color/shader-editor-store'
 import { LocalModelSetup } from '@/ui/panels/local-models/local-model-setup'
+import { importDrop } from '@/ui/panels/media/import-media'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
+import { catchFileDrops } from '../start/file-drops'
 import { useKeysOnHold } from './agent-editing'
 import { AssistantSessionOpener } from './agent-session-provider'
 import { useAutomaticCaptions } from './automatic-captions'
-import { useClipVision } from './clip-vision'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
-import { useFileDrops } from './file-drops'
 import { useHeldExports } from './held-exports'
-import { useImportPreparation } from './import-preparation'
 import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
 import { useMissingMediaNotices } from './missing-media'
@@ -34,7 +34,6 @@ import { useRunningExport } from './running-export'
 import { saveOnCommand } from './save-project'
 import { SplitView } from './split-view'
 import { TitleBarActions } from './title-bar-actions'
-import { TitleBarSlot } from './title-bar-slot'
 import { useEditorHotkeys } from './use-editor-hotkeys'
 import { Viewer } from './viewer'
 
@@ -50,6 +49,16 @@ const QuickstartSetupWatcher = lazy(() => import('./quickstart-watcher'))
 const MakeSeriesDialog = lazy(() => import('../home/series/make-series-dialog'))
 const OrphanedClipsDialog = lazy(() => import('@/ui/panels/media/orphaned-clips-dialog'))
 const ShaderEditor = lazy(() => import('@/ui/panels/color/shader-editor'))
+
+type Companion = (projectId: string) => () => void
+
+/** Shows the mattes and depth maps that clips ask for, and has the missing ones made. */
+const clipVision = async (): Promise<Companion> =>
+  (await import('@/local-ai/vision/clip-vision')).followClipVision
+
+/** Has new footage described on this device, as far as the settings allow it. */
+const importPreparation = async (): Promise<Companion> =>
+  (await import('@/local-ai/prepare-imports')).prepareImportedMedia
 
 followHostedTasks()
 
@@ -71,9 +80,9 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useMissingMediaNotices(project.id, isOpen)
   useKeysOnHold()
   useFileDrops(isOpen && !isHidden)
-  useClipVision(project.id, isOpen)
+  useCompanion(clipVision, project.id, isOpen)
   useAutomaticCaptions(project.id, isOpen)
-  useImportPreparation(project.id, isOpen)
+  useCompanion(importPreparation, project.id, isOpen)
   useHeldExports(project.id, isOpen && !isHidden)
   const hasNewFilm = useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
   const openExport = () => setExportView(hasNewFilm.current ? 'jobs' : 'settings')
@@ -196,4 +205,31 @@ function useReadiness(projectId: string, isOpen: boolean): void {
       unsubscribe()
     }
   }, [projectId, isOpen])
+}
+
+/** What works beside the open editor is fetched once it is there. */
+function useCompanion(load: () => Promise<Companion>, projectId: string, isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return
+    let isLeft = false
+    let end = () => {}
+    void load().then((follow) => {
+      if (!isLeft) end = follow(projectId)
+    })
+    return () => {
+      isLeft = true
+      end()
+    }
+  }, [load, projectId, isOpen])
+}
+
+/** Files that no panel takes, as on the picture, become assets of the open project. */
+function useFileDrops(isTaking: boolean): void {
+  useEffect(() => (isTaking ? catchFileDrops(document, 'copy', importDrop) : undefined), [isTaking])
+}
+
+/** Puts a part of the editor into the title bar of the window. */
+function TitleBarSlot({ slot, children }: { slot: 'menu-host' | 'actions'; children: ReactNode }) {
+  const [host] = useState(() => document.querySelector(`.quobrix-titlebar-${slot}`))
+  return host && createPortal(children, host)
 }

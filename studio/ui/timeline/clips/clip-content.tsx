@@ -1,6 +1,9 @@
 import { Link2 } from 'lucide'
-import { memo, useDeferredValue } from 'react'
+import { memo, useDeferredValue, useMemo } from 'react'
 import { markRender } from '@/base/logger'
+import { useStore } from '@/base/use-store'
+import { describeCompoundSources } from '@/document/compositions/nested-timing'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta } from '@/document/values/timecode'
 import { createIcon } from '@/ui/kit/icon'
@@ -13,7 +16,6 @@ import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { CaptionChips } from './caption-chips'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
 import { ClipIndicators } from './clip-indicators'
-import { CompoundPicture } from './compound-picture'
 import { GraphicBody } from './graphic-body'
 import { PictureTiles } from './picture-tiles'
 
@@ -138,4 +140,16 @@ function ClipPicture({ item, fps }: { item: TimelineItem; fps: number }) {
     default:
       return null
   }
+}
+
+/** What a compound clip shows first stands for all of it. */
+function CompoundPicture({ compositionId }: { compositionId: string }) {
+  const compositionById = useStore(CompositionsStore, (state) => state.compositionById)
+  const composition = compositionById.get(compositionId)
+  const mediaId = useMemo(() => {
+    if (!composition) return undefined
+    const { items, tracks, fps } = composition
+    return describeCompoundSources(items, tracks, fps, new Map(), compositionById).visualMediaId
+  }, [composition, compositionById])
+  return mediaId ? <PictureTiles mediaId={mediaId} /> : null
 }

@@ -18,10 +18,28 @@ import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { checkPropertyExpression, valueWithoutExpression } from './expression-check'
 import './expression-editor.css'
-import { EXPRESSION_PRESETS } from './expression-presets'
 import { keyframePropertyLabel } from './property-labels'
 import { useExpressionEngine } from './use-expression-engine'
 import { valueText } from './value-text'
+
+/** Sources for any number; the texts stand in the language files under the same names. */
+const EXPRESSION_PRESETS = {
+  motion: {
+    wiggle: 'wiggle(2, 20)',
+    drift: 'value + noise(time) * 20',
+    swing: 'value + Math.sin(time * 4) * 20',
+  },
+  time: {
+    steady: 'value + time * 10',
+    steps: 'posterizeTime(8); value',
+    smooth: 'smooth(0.4, 5)',
+  },
+  loops: {
+    cycle: "loopOut('cycle')",
+    pingpong: "loopOut('pingpong')",
+    onward: "loopOut('offset')",
+  },
+} as const
 
 /** A script that is half written may loop for long: it runs when typing or the playhead rests. */
 const CHECK_AFTER_MS = 250
