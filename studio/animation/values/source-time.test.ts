@@ -30,7 +30,20 @@ describe('constant speed', () => {
   it('keeps nearly equal rates in step and shows nothing from behind the end', () => {
     const ntsc = clip({ sourceFps: 30_000 / 1001, durationInFrames: 90 })
     expect(clipFrameMapping(ntsc, 30)).toEqual(Array.from({ length: 90 }, (_, at) => at))
-    expect(clipFrameMapping(clip({ sourceEnd: 30, durationInFrames: 60 }), 60).at(-1)).toBe(29)
+    for (const [sourceFps, fps] of [
+      [24, 60],
+      [25, 30],
+      [30, 60],
+    ] as const) {
+      for (let durationInFrames = 5; durationInFrames < 65; durationInFrames++) {
+        const sourceEnd = Math.round((durationInFrames * sourceFps) / fps)
+        const film = clip({ sourceFps, sourceEnd, durationInFrames })
+        for (const shown of [film, { ...film, isReversed: true } as TimelineItem]) {
+          const frames = clipFrameMapping(shown, fps)
+          expect([Math.min(...frames), Math.max(...frames)]).toEqual([0, sourceEnd - 1])
+        }
+      }
+    }
   })
 
   it.each([24, 25, 30_000 / 1001, 50, 60])('plays %d fps backwards as a reversed copy would', (sourceFps) => {

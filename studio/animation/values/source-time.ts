@@ -1,4 +1,5 @@
 import { patchItem } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
 import { type ClipSourceTiming, clipSourceTiming, isLimitedBySource } from '@/document/core/source-window'
 import type { Extrapolation, ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import { timecodeText } from '@/document/values/timecode'
@@ -20,13 +21,12 @@ export interface SourceTimeRequest {
   timeRemapExtrapolation?: Extrapolation
   speedRampKeyframes?: readonly Keyframe[]
   maxSourceTimeSeconds?: number
+  /** Of the clip: frames before its end show nothing from behind the end of its source. */
+  durationInFrames?: number
 }
 
-/**
- * The share of a source frame by which it shows before its time. So rates that nearly agree stay in step, and the last
- * frame of a clip is none from behind its end.
- */
-const SHOWS_AHEAD = 0.25
+/** Of a source frame: what is left of a whole one by its fractions. */
+const ROUNDING_SLACK = 1e-6
 const SLOWEST = 0.01
 const INTEGRAL_STEPS = 16
 /** Frames over which the slope at an end of the keys is taken. */
@@ -34,12 +34,7 @@ const SLOPE_STEP = 0.001
 
 /** Seconds into the source. Time remap wins over speed keys, and these over the clip's speed. */
 export function localFrameToSourceTime(request: SourceTimeRequest): number {
-  const { timeRemapKeyframes, speedRampKeyframes, sourceFps, isReversed } = request
-  if (timeRemapKeyframes?.length || (speedRampKeyframes?.length && !isReversed)) return sourceMoment(request)
-  const position = sourcePosition(request)
-  if (!isReversed) return onFrameGrid(position) / sourceFps
-  const time = onReversedGrid(position) / sourceFps
-  return speedRampKeyframes?.length ? withinSource(time, request) : time
+  return hasTimeKeys(request) ? sourceMoment(request) : localFrameToSourceFrame(request) / request.sourceFps
 }
 
 /** The exact moment, also between two frames: for sound and blended pictures. */
@@ -51,10 +46,24 @@ export function sourceMoment(request: SourceTimeRequest): number {
   return withinSource(seconds, request)
 }
 
-/** The source frame that shows. */
+/**
+ * The source frame that shows: the one that its sound has reached in the middle of the frame. A faster clip shows the
+ * frame that it begins with, as its keys name it.
+ */
 export function localFrameToSourceFrame(request: SourceTimeRequest): number {
-  const time = localFrameToSourceTime(request) * request.sourceFps
-  return request.timeRemapKeyframes?.length ? Math.round(time) : onFrameGrid(time)
+  const isKeyed = hasTimeKeys(request)
+  const positionAt = (localFrame: number) => {
+    const moment = { ...request, localFrame }
+    return isKeyed ? sourceMoment(moment) * request.sourceFps : sourcePosition(moment)
+  }
+  const position = positionAt(request.localFrame)
+  const ahead = Math.max(-0.5, Math.min(positionAt(request.localFrame + 0.5) - position, 0.5))
+  // Backward, a frame shows until the moment at which it begins.
+  const frame =
+    ahead < 0
+      ? Math.ceil(position + 1 + ahead - ROUNDING_SLACK) - 1
+      : Math.floor(position + ahead + ROUNDING_SLACK)
+  return isKeyed ? frame : withinWindow(frame, request)
 }
 
 /** Filled in from a clip and its time lanes. */
@@ -76,6 +85,7 @@ export function sourceTimeRequest(
     timeRemapKeyframes: propertyKeysOf(keyframes, 'timeRemap'),
     timeRemapExtrapolation: item.timeRemapExtrapolation,
     speedRampKeyframes: propertyKeysOf(keyframes, 'speedRamp'),
+    durationInFrames: item.durationInFrames,
     maxSourceTimeSeconds:
       sourceDuration === undefined ? undefined : Math.max(0, (sourceDuration - 1) / sourceFps),
   }
@@ -102,7 +112,7 @@ export function clipSourceInfoAt(
   const request = sourceTimeRequest(clip, keyframes, localFrame, fps)
   const sourceFrame = localFrameToSourceFrame(request)
   return {
-    sourceTime: localFrameToSourceTime(request),
+    sourceTime: sourceFrame / request.sourceFps,
     sourceFrame,
     timecode: timecodeText(sourceFrame, request.sourceFps),
   }
@@ -127,7 +137,8 @@ export function itemSourceTimeAt(
     keyframes,
   }: { renderSpan?: RenderSpan; subFrame?: number; keyframes?: ItemKeyframes } = {},
 ): number {
-  return localFrameToSourceTime(drawnRequest(item, frame + subFrame, fps, renderSpan, keyframes))
+  const request = drawnRequest(item, frame + subFrame, fps, renderSpan, keyframes)
+  return localFrameToSourceFrame(request) / request.sourceFps
 }
 
 /** The exact moment of a drawn clip, also between two frames. */
@@ -179,11 +190,11 @@ function drawnRequest(
   keyframes: ItemKeyframes | undefined,
 ): SourceTimeRequest {
   const request = sourceTimeRequest(item, keyframes, frame - item.from, fps)
-  const hasTimeKeys = request.timeRemapKeyframes?.length || request.speedRampKeyframes?.length
-  if (!renderSpan || hasTimeKeys || item.isReversed) return request
+  if (!renderSpan || hasTimeKeys(request) || item.isReversed) return request
   return {
     ...request,
     localFrame: frame - renderSpan.from,
+    durationInFrames: itemEnd(item) - renderSpan.from,
     sourceStart: renderSpanSourceStart(item, renderSpan),
   }
 }
@@ -204,13 +215,16 @@ function withinSource(seconds: number, { maxSourceTimeSeconds }: SourceTimeReque
   return Math.max(0, Math.min(seconds, maxSourceTimeSeconds ?? Number.POSITIVE_INFINITY))
 }
 
-function onFrameGrid(position: number): number {
-  return Math.floor(position + SHOWS_AHEAD)
+/** The source of a clip ends at a whole frame, which its last one may meet too early. */
+function withinWindow(frame: number, request: SourceTimeRequest): number {
+  const { localFrame, durationInFrames = 0, isReversed, sourceStart = 0, reverseSourceEnd } = request
+  if (localFrame >= durationInFrames) return frame
+  if (isReversed) return frame === sourceStart - 1 ? sourceStart : frame
+  return frame === reverseSourceEnd && frame > sourceStart ? frame - 1 : frame
 }
 
-/** The same seen from the end, so that a reversed clip shows what a reversed copy of its film would. */
-function onReversedGrid(position: number): number {
-  return Math.ceil(position + 1 - SHOWS_AHEAD) - 1
+function hasTimeKeys({ timeRemapKeyframes, speedRampKeyframes }: SourceTimeRequest): boolean {
+  return Boolean(timeRemapKeyframes?.length || speedRampKeyframes?.length)
 }
 
 /** Frames of travel up to each key, from the first. */

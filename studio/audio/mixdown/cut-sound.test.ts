@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemSourceMomentAt } from '@/animation/values/source-time'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { largestClick } from '../signals-fixture'
 import type { AudioDecoderPool } from './decoder-pool'
@@ -100,8 +100,12 @@ it.each<{ property: string; values: Record<number, number> }>([
   }))
   const keyframes = { itemId: 'drum', properties: [{ property, keyframes: keys }] }
   const mix = await mixOf([clip], 30, MIX_RATE, [keyframes], hits)
-  const hitNumber = (frame: number) =>
-    Math.floor(itemSourceTimeAt(clip, 0, 30, { subFrame: frame, keyframes }) * HITS_PER_SECOND)
+  const momentAt = (frame: number) => itemSourceMomentAt(clip, frame, 30, undefined, keyframes)
+  const hitNumber = (frame: number) => {
+    const [moment, next] = [momentAt(frame), momentAt(frame + 0.01)]
+    // Backward, the sound of the frame that shows begins at its end.
+    return Math.floor((next < moment ? moment + 1 / 30 : moment) * HITS_PER_SECOND)
+  }
 
   const lateness: number[] = []
   for (let frame = 2; frame < 298; frame += 0.01) {

@@ -12,7 +12,9 @@ export function getAudioPacketPassthroughPlan(composition: ExportComposition): A
   if (!segment?.src || others.length > 0) return null
   const { startFrame, from, to, pace } = segment.stages[0]!
   const isWhole = startFrame === 0 && (to - from) / pace === durationInFrames && segment.source.start === 0
-  if (!isWhole || !isUntouched(segment)) return null
+  // A compound clip with time keys may play less of the sound than its own stage lasts.
+  const isHeardWhole = segment.startFrame === 0 && segment.endFrame === durationInFrames
+  if (!isWhole || !isHeardWhole || !isUntouched(segment)) return null
   return { src: segment.src, durationSeconds: durationInFrames / fps }
 }
 

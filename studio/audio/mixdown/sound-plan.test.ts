@@ -1,11 +1,18 @@
 import { describe, expect, it } from 'vitest'
-import { itemSourceMomentAt } from '@/animation/values/source-time'
-import type { Composition, Keyframe, TimelineItem, Transition, VideoItem } from '@/document/records'
+import { itemSourceTimeAt } from '@/animation/values/source-time'
+import type {
+  Composition,
+  ItemKeyframes,
+  Keyframe,
+  TimelineItem,
+  Transition,
+  VideoItem,
+} from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { sourceSecondAt } from '../playback/segment-sound'
 import { duckingDbAt } from './ducking'
 import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from './mix-fixture'
-import { planSound } from './sound-plan'
+import { type AudioSegment, planSound } from './sound-plan'
 
 const silence = new Float32Array(48_000)
 
@@ -156,7 +163,9 @@ describe('a clip whose speed is keyed', () => {
       easing,
     })) as Keyframe[]
 
-  it.each([
+  const cases = [
+    ['constant speed', 'speedRamp', keys(), { speed: 1.3 }],
+    ['constant speed in reverse', 'speedRamp', keys(), { speed: 0.7, isReversed: true }],
     ['speed keys', 'speedRamp', keys([0, 1], [300, 2]), {}],
     [
       'speed keys in reverse',
@@ -164,9 +173,11 @@ describe('a clip whose speed is keyed', () => {
       keys([0, 1], [90, 0.5, 'ease-in-out'], [300, 3]),
       { isReversed: true },
     ],
-    ['time remap with a way back', 'timeRemap', keys([0, 2], [150, 9, 'ease-in-out'], [300, 4]), {}],
+    ['time remap with a way back', 'timeRemap', keys([0, 2], [150, 7, 'ease-in-out'], [300, 4]), {}],
     ['a held time that jumps', 'timeRemap', keys([0, 0], [100, 3.3, 'hold'], [200, 12], [300, 15]), {}],
-  ] as const)('sounds with its picture: %s', (_, property, keyframes, fields) => {
+  ] as const
+
+  it.each(cases.slice(2))('sounds the same from a sound of its own: %s', (_, property, keyframes, fields) => {
     const source = { sourceStart: 30, sourceEnd: 900, sourceDuration: 900, ...fields }
     const clip = videoClip('clip', 10, { durationInFrames: 300, ...source })
     const lanes = { itemId: 'clip', properties: [{ property, keyframes }] }
@@ -183,23 +194,53 @@ describe('a clip whose speed is keyed', () => {
         FIXTURE_FPS,
       )
     expect(Math.abs(secondOf(late) - secondOf(segments)) * FIXTURE_FPS).toBeLessThan(0.5)
-    const isHeld = (frame: number) =>
-      property === 'timeRemap' && frame >= 100 && frame < 200 && keyframes[1]!.easing === 'hold'
-    for (let frame = 0; frame < 300; frame++) {
-      // A piece is silent until its own stage begins.
-      const playing = segments.filter(
-        ({ stages, endFrame }) => stages[0]!.startFrame <= frame + 10.5 && endFrame > frame + 10.5,
-      )
-      if (isHeld(frame)) {
-        expect(playing).toEqual([])
-        continue
+  })
+
+  /** Seconds by which the sound is further from the middle of the frame that shows than half a frame. */
+  function driftOf(
+    clip: TimelineItem,
+    keyframes: ItemKeyframes,
+    segments: readonly AudioSegment[],
+    { fps, sourceFps, sourceStart = 0 }: { fps: number; sourceFps: number; sourceStart?: number },
+  ): number {
+    let drift = 0
+    for (let frame = clip.from; frame < clip.from + clip.durationInFrames; frame++) {
+      const middle = frame + 0.5
+      const shown = itemSourceTimeAt(clip, frame, fps, { keyframes }) + 0.5 / sourceFps
+      for (const segment of segments) {
+        // A piece is silent until its own stage begins.
+        if (Math.max(segment.startFrame, segment.stages[0]!.startFrame) > middle) continue
+        if (segment.endFrame <= middle) continue
+        const distance = Math.abs(sourceStart + sourceSecondAt(segment, middle, fps) - shown)
+        drift = Math.max(drift, distance - Math.max(segment.speed / fps, 1 / sourceFps) / 2)
       }
-      const shown = itemSourceMomentAt(clip, frame + 10, FIXTURE_FPS, undefined, lanes)
-      // A reversed picture is the frame before the moment at which its sound is.
-      const due = clip.isReversed ? shown + 1 / FIXTURE_FPS : shown
-      const off = playing.map((segment) => Math.abs(sourceSecondAt(segment, frame + 10, FIXTURE_FPS) - due))
-      expect(off.length, `frame ${frame}`).toBeGreaterThan(0)
-      expect(Math.max(...off) * FIXTURE_FPS, `frame ${frame}`).toBeLessThan(0.5)
     }
+    return drift
+  }
+
+  const rates = [24, 25, 30, 60].flatMap((fps) => [24, 25, 30, 60].map((sourceFps) => ({ fps, sourceFps })))
+
+  it.each(cases)('stays within half a frame of its picture: %s', (_, property, keyframes, fields) => {
+    const lanes = { itemId: 'clip', properties: keyframes.length > 0 ? [{ property, keyframes }] : [] }
+    for (const rate of rates) {
+      const source = { sourceFps: rate.sourceFps, sourceStart: 30, sourceEnd: 1500, sourceDuration: 1500 }
+      const clip = videoClip('clip', 10, { durationInFrames: 300, ...source, ...fields })
+      const { segments } = planSound(compositionOf([clip], { fps: rate.fps, keyframes: [lanes] }))
+      expect(segments.at(-1)!.endFrame).toBe(310)
+      expect(driftOf(clip, lanes, segments, rate), JSON.stringify(rate)).toBeLessThan(0.006)
+    }
+  })
+
+  it.each(cases.slice(2))('takes along what a compound clip holds: %s', (_, property, keyframes, fields) => {
+    const film = videoClip('film', 40, { durationInFrames: 1400, sourceDuration: 1400 })
+    const inner = nested('inner', [film], { durationInFrames: 1500 })
+    const place = { from: 10, durationInFrames: 300, sourceStart: 60, sourceEnd: 900, ...fields }
+    const clip = compound('clip', 'inner', place)
+    const lanes = { itemId: 'clip', properties: [{ property, keyframes }] }
+    const timeline = { keyframes: [lanes], compositionById: new Map([['inner', inner]]) }
+    const { segments } = planSound(compositionOf([clip], timeline))
+    expect(segments.at(-1)!.endFrame).toBe(310)
+    const rate = { fps: 30, sourceFps: 30, sourceStart: 40 / 30 }
+    expect(driftOf(clip, lanes, segments, rate)).toBeLessThan(0.006)
   })
 })

@@ -1,3 +1,4 @@
+import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { hasOwnSound } from '@/document/core/linked-clips'
 import {
@@ -16,10 +17,8 @@ import { soundShifts } from './continuous-sound'
 import { soundCrossings } from './crossings'
 import { duckingSpansFor } from './ducking'
 import type { SoundStage } from './sound-stage'
-import { type TimedClip, timedClips, timedPieces } from './timed-pieces'
-
-/** Speeds this close to 1 are 1. */
-const SAME_SPEED = 1e-4
+import { playInPieces } from './timed-compounds'
+import { nearlyOne, type TimedClip, timedClips, timedPieces } from './timed-pieces'
 
 /** One audible clip, placed on the top-level timeline. */
 export interface AudioSegment {
@@ -187,10 +186,6 @@ function clipSegments(clip: HeardClip, timeline: HeardTimeline, topLevelFps: num
   }))
 }
 
-function nearlyOne(speed: number): number {
-  return Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed
-}
-
 function clipSegment(
   { stage, heard, path, eqStages, sourceShift }: HeardClip,
   timeline: HeardTimeline,
@@ -219,13 +214,41 @@ function clipSegment(
 
 function addCompoundClip(
   plan: SoundPlan,
-  { stage, heard, path, eqStages, sourceShift }: HeardClip,
+  clip: HeardClip,
   timeline: HeardTimeline,
   composition: HeardComposition,
 ): void {
+  const { stage, heard, sourceShift, timed } = clip
   const { item } = stage
   const inner = composition.compositionById.get(item.compositionId!)
   if (!inner || timeline.compositionIds.includes(inner.id)) return
+  const content = {
+    tracks: inner.tracks,
+    items: inner.items,
+    transitions: inner.transitions ?? [],
+    keyframes: inner.keyframes ?? [],
+    fps: inner.fps,
+    busAudioEq: inner.busAudioEq,
+    eqStages: [...clip.eqStages, ...timeline.eqStages],
+    path: clip.path,
+    compositionIds: [...timeline.compositionIds, inner.id],
+  }
+  if (timed) {
+    const whole: SoundPlan = { segments: [], voices: [] }
+    const timing = { startFrame: 0, pace: 1, from: 0, to: inner.durationInFrames, stages: [] }
+    addTimeline(whole, { ...content, ...timing }, { ...composition, fps: inner.fps })
+    const { sourceFps = inner.fps } = timed.item
+    const pieces = timedPieces(
+      stage,
+      { from: heard.from - item.from, to: heard.to - item.from },
+      { ...timed, item: patchItem(timed.item, { sourceFps }) },
+    )
+    const rates = { fps: composition.fps, innerFps: inner.fps }
+    const played = playInPieces(whole, pieces, [stage, ...timeline.stages], rates)
+    plan.segments.push(...played.segments)
+    plan.voices.push(...played.voices)
+    return
+  }
   const { sourceEnd, sourceFps = inner.fps, speed, ...timing } = clipSourceTiming(item)
   const sourceStart = timing.sourceStart + sourceShift
   const innerFrames = (frames: number) => timelineFramesToSourceFrames(frames, speed, sourceFps, timeline.fps)
@@ -236,20 +259,12 @@ function addCompoundClip(
   addTimeline(
     plan,
     {
-      tracks: inner.tracks,
-      items: inner.items,
-      transitions: inner.transitions ?? [],
-      keyframes: inner.keyframes ?? [],
-      fps: inner.fps,
-      busAudioEq: inner.busAudioEq,
+      ...content,
       startFrame: stage.startFrame - sourceStart / pace,
       pace,
       from: sourceStart + innerFrames(heard.from - item.from),
       to: isCutShort ? sourceEnd : playedEnd,
       stages: [stage, ...timeline.stages],
-      eqStages: [...eqStages, ...timeline.eqStages],
-      path,
-      compositionIds: [...timeline.compositionIds, inner.id],
     },
     composition,
   )

@@ -5,7 +5,7 @@ import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { SoundStage } from './sound-stage'
 
 /** A stretch of a clip with speed or time-remap keys, at one speed. */
-interface TimedPiece {
+export interface TimedPiece {
   /** Fades it over into its neighbours, and tells its place as a clip does. */
   stage: SoundStage
   /** Frames of the clip. */
@@ -25,6 +25,8 @@ const CROSSING_SECONDS = 0.01
 const RUN_UP_SECONDS = 0.07
 /** A picture that stands has no sound. */
 const SLOWEST = 0.01
+/** Speeds this close to 1 are 1. */
+const SAME_SPEED = 1e-4
 /** Of a frame: where a held time jumps, the piece before ends just in front of it. */
 const BEFORE_JUMP = 1e-3
 
@@ -51,6 +53,10 @@ export function timedClips(
   return clips
 }
 
+export function nearlyOne(speed: number): number {
+  return Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed
+}
+
 /** Cuts the heard frames of a clip where its speed changes. */
 export function timedPieces(
   { item, fps, startFrame, pace }: SoundStage,
@@ -61,10 +67,7 @@ export function timedPieces(
   const { timeRemapKeyframes = [], speedRampKeyframes = [], sourceFps } = request
   const keys = timeRemapKeyframes.length > 0 ? timeRemapKeyframes : speedRampKeyframes
   const offset = item.from - timed.item.from
-  // A reversed clip shows the frame before the moment at which it is; its sound has no frames.
-  const ahead = keys === speedRampKeyframes && timed.item.isReversed ? 1 / sourceFps : 0
-  const sourceAt = (localFrame: number) =>
-    sourceMoment({ ...request, localFrame: localFrame + offset }) + ahead
+  const sourceAt = (localFrame: number) => sourceMoment({ ...request, localFrame: localFrame + offset })
 
   const inside = keys
     .map(({ frame }) => frame - offset)
@@ -75,9 +78,14 @@ export function timedPieces(
 
   return cuts.flatMap((start, at): TimedPiece[] => {
     const end = cuts[at + 1] ?? heard.to
-    const first = sourceAt(start)
-    const speed = ((sourceAt(end - BEFORE_JUMP) - first) / (end - BEFORE_JUMP - start)) * fps
+    const last = end - BEFORE_JUMP
+    const distance = sourceAt(last) - sourceAt(start)
+    const speed = (distance / (last - start)) * fps
     if (Math.abs(speed) < SLOWEST) return []
+    // The even run lies halfway between the ends and the middle of what it stands for.
+    const bow = sourceAt((start + last) / 2) - sourceAt(start) - distance / 2
+    // Backward, the sound of the frame that shows begins at its end.
+    const first = sourceAt(start) + bow / 2 + (speed < 0 ? 1 / sourceFps : 0)
     const from = at === 0 ? start : start - crossing
     const to = at === cuts.length - 1 ? end : end + crossing
     const entry = first + ((from - start) / fps) * speed

@@ -1,5 +1,5 @@
 import { BlobSource } from 'mediabunny'
-import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
@@ -68,7 +68,7 @@ export async function prepareFreezeFrame(
   const guard = freezeFrameGuard(item, projectId, workspace, outer)
   const { fps } = useTimelineStore.getState()
   const keyframes = KeyframesStore.getState().keyframesByItemId.get(item.id)
-  const seconds = localFrameToSourceTime(sourceTimeRequest(item, keyframes, frame - item.from, fps))
+  const seconds = itemSourceTimeAt(item, frame, fps, { keyframes })
 
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
   guard.assertCurrent()

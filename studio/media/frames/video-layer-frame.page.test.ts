@@ -54,7 +54,7 @@ describe('an export', () => {
     const render = makeVideoContext(pool)
     expect(await drawAll(makeClip(src, { from: 5, sourceStart: 3 }), [5, 6, 9], render)).toEqual([3, 4, 7])
     expect(await drawAll(makeClip(src, { id: 'fast', speed: 2.5 }), [0, 1, 2, 3], render)).toEqual([
-      0, 2, 5, 7,
+      0, 3, 5, 8,
     ])
     const backward = makeClip(src, { id: 'back', isReversed: true, sourceEnd: 30, durationInFrames: 30 })
     const frames = Array.from({ length: 30 }, (_, frame) => frame)
