@@ -39,6 +39,15 @@ test('a film is made, looked at and delivered from the terminal', async () => {
     { mimeType: 'image/png', width: 320, height: 180 },
     { mimeType: 'audio/mpeg', hasAudio: true },
   ])
+  // Its letters are no UTF-8, so that no browser shows it as it is.
+  const crest =
+    '<svg xmlns="http://www.w3.org/2000/svg" id="\xfc" width="90" height="60"><image href="img/lion.png"/></svg>'
+  writeFileSync(join(folder, 'crest.svg'), crest, 'latin1')
+  const { output: drawing } = await engine('import', 'crest.svg', ...library)
+  expect(drawing).toMatchObject({ width: 90, notes: ['pictures in other files are missing: lion.png'] })
+  const stored = join(folder, 'library', 'media', String(drawing.assetId), 'crest.svg')
+  expect(readFileSync(stored, 'utf8')).toBe(crest)
+
   const [boat, pier, map, song] = imported.map(({ assetId }) => assetId)
 
   const pictures = { $ref: 'pictures#/trackId' }

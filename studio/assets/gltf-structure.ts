@@ -14,33 +14,8 @@ import {
   readNameList,
   readObjectList,
 } from './json-fields'
+import { KNOWN_EXTENSIONS, LIGHTS } from './model-extensions'
 import { DecodeBudget, MODEL_LIMITS, type ModelLimits } from './model-limits'
-
-const LIGHTS = 'KHR_lights_punctual'
-
-const KNOWN_EXTENSIONS: ReadonlySet<string> = new Set([
-  DRACO,
-  ...MESHOPT_EXTENSIONS,
-  'KHR_mesh_quantization',
-  'KHR_texture_basisu',
-  'KHR_texture_transform',
-  'EXT_texture_webp',
-  'EXT_texture_avif',
-  'KHR_materials_emissive_strength',
-  'KHR_materials_clearcoat',
-  'KHR_materials_sheen',
-  'KHR_materials_specular',
-  'KHR_materials_ior',
-  'KHR_materials_transmission',
-  'KHR_materials_volume',
-  'KHR_materials_iridescence',
-  'KHR_materials_anisotropy',
-  'KHR_materials_dispersion',
-  'KHR_materials_unlit',
-  'EXT_materials_bump',
-  'EXT_mesh_gpu_instancing',
-  LIGHTS,
-])
 
 const MOST_EXTENSIONS = 64
 const SHOWN_NAME_LENGTH = 64

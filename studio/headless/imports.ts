@@ -1,9 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ImportedFontRecord, Project } from '@/document/records'
-import type { MediaMetadata } from '@/storage/records'
+import { MAX_SVG_BYTES, repairSvg } from '@/storage/intake/svg-file'
 import { callPage, checkedAnswer, taskError, withLocalPage, workspaceOf } from './engine-calls'
 import { readBytes, writeProject } from './files'
 import { CliError, jsonOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
@@ -42,7 +42,7 @@ export async function importMedia(
   try {
     const probe = (staged: StagedMedia) =>
       withLocalPage(options, workspace, (page, mediaUrlOf) => probeMedium(page, mediaUrlOf, staged))
-    const metadata = await addToLibrary(workspace, file, probe, attribution)
+    const { metadata, notes = [] } = await addToLibrary(workspace, file, probe, attribution)
     const kind = metadata.mimeType.split('/')[0]
     if (metadata.audioCodecSupported === false) {
       const codec = metadata.audioCodec ?? metadata.codec
@@ -58,6 +58,7 @@ export async function importMedia(
       fps: metadata.fps,
       // The record of a sound tells its codec as that of the file.
       ...(kind !== 'image' && { hasAudio: kind === 'audio' || metadata.audioCodec !== undefined }),
+      ...(notes.length > 0 && { notes }),
     }
   } catch (error) {
     throw taskError(error)
@@ -70,15 +71,28 @@ async function addToLibrary(
   file: string,
   probe: (staged: StagedMedia) => Promise<ProbedFile>,
   attribution?: Attribution,
-): Promise<MediaMetadata> {
+): Promise<Pick<ProbedFile, 'metadata' | 'notes'>> {
   const staged = await stageLocalMedia(workspace, file)
   try {
-    const { metadata } = await commitStagedMedia(staged, await probe(staged), { workspace, attribution })
-    return metadata
+    const repaired = await repairDrawing(staged)
+    const probed = await probe(repaired)
+    const { metadata } = await commitStagedMedia(repaired, probed, { workspace, attribution })
+    return { metadata, notes: probed.notes }
   } catch (error) {
     await rollbackStagedMedia(staged)
     throw error
   }
+}
+
+/** A drawing that browsers would not show as it is becomes one that they do, as in the editor. */
+async function repairDrawing(staged: StagedMedia): Promise<StagedMedia> {
+  const { mimeType, fileSize, target } = staged
+  if (mimeType !== 'image/svg+xml' || fileSize > MAX_SVG_BYTES) return staged
+  const repaired = repairSvg(await readFile(target))
+  if (repaired === null) return staged
+  const bytes = Buffer.from(repaired)
+  await atomicWriteFile(target, bytes)
+  return { ...staged, fileSize: bytes.length }
 }
 
 async function probeMedium(
@@ -107,8 +121,8 @@ async function importHyperframesProject({ options }: ParsedCommand): Promise<obj
     return await withLocalPage(options, workspace, async (page, mediaUrlOf) => {
       const importAudio = async (file: string) => {
         const probe = (staged: StagedMedia) => probeMedium(page, mediaUrlOf, staged)
-        const { id, duration } = await addToLibrary(workspace, file, probe)
-        return { mediaId: id, duration }
+        const { metadata } = await addToLibrary(workspace, file, probe)
+        return { mediaId: metadata.id, duration: metadata.duration }
       }
       const imported = await importHyperframes(folder, { workspace, fps, workDir, importAudio, framework })
       const { projectId, name, width, height, durationFrames, scene, sounds, checks } = imported

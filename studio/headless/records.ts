@@ -33,6 +33,8 @@ export interface Refusal {
 export interface ProbedFile {
   mimeType: string
   metadata: MediaMetadata
+  /** What of it will look different. */
+  notes?: string[]
 }
 
 declare global {

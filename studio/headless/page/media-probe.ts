@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { holdsSoundAlone, probeSound, probeVideo, readingProblem } from '@/media/workers/media-probe'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { leftOutNotes } from '@/storage/intake/left-out'
 import { convertHdrPlate } from '@/storage/library/convert-file'
 import { MediaImportError } from '@/storage/library/import-errors'
 import { fileTypeOf, probeImportFile, validateImportFile } from '@/storage/library/import-file'
@@ -114,9 +115,12 @@ async function readCopy(
     )
   }
   if (kind === 'image') {
-    const { metadata } = await guardScopeWait(scope, probeImportFile(file, { guard: scope }))
-    return { mimeType: metadata.mimeType, metadata }
+    const { metadata, leftOut } = await guardScopeWait(scope, probeImportFile(file, { guard: scope }))
+    return { mimeType: metadata.mimeType, metadata, notes: leftOutNotes(leftOut ?? []) }
   }
-  const { media } = await guardScopeWait(scope, readMediaFile(file, type, { withThumbnail: false }))
-  return { mimeType: type, metadata: media }
+  const { media, leftOut = [] } = await guardScopeWait(
+    scope,
+    readMediaFile(file, type, { withThumbnail: false }),
+  )
+  return { mimeType: type, metadata: media, notes: leftOutNotes(leftOut) }
 }

@@ -17,6 +17,9 @@ const NOTES = {
   lottiePictures: 'pictures in other files are missing, which a .lottie archive would hold',
   expressions: 'the expressions of the animation are not played',
   lottieMedia: 'sounds and films inside the animation are not played',
+  lottieFonts: 'texts that came without their letters are shown in another font',
+  modelLights: 'the lights in the model are ignored; light layers light it',
+  modelExtensions: 'what the model asks for by these extensions is not drawn',
   mergedPaths: 'paths that cut others are not cut',
 }
 
@@ -45,6 +48,11 @@ export class LeftOutNotes {
   list(): LeftOut[] {
     return [...this.found].map(([note, { part, layers }]) => ({ part, note, layers: [...layers] }))
   }
+}
+
+/** A line for each, as agents and logs read it. */
+export function leftOutNotes(leftOut: readonly LeftOut[]): string[] {
+  return leftOut.map(({ note, layers }) => (layers.length > 0 ? `${note}: ${listLayerNames(layers)}` : note))
 }
 
 export function listLayerNames(layers: readonly string[]): string {

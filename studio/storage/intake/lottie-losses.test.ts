@@ -9,6 +9,17 @@ it('names the pictures that lie elsewhere and the layers that do not play as the
       { ty: 2, refId: 'near' },
       { ty: 6, nm: 'Music', refId: 'sound' },
       { ty: 4, nm: 'Ring', shapes: [{ ty: 'gr', it: [{ ty: 'mm', mm: 3 }] }] },
+      { ty: 4, nm: 'Wiped', ef: [{ ty: 26, en: 1 }] },
+      {
+        ty: 4,
+        nm: 'Soft',
+        ef: [
+          { ty: 26, en: 0 },
+          { ty: 29, en: 1 },
+        ],
+        sy: [],
+      },
+      { ty: 5, nm: 'Title', sy: [{ ty: 1 }] },
       { ty: 4, nm: 'Heap', shapes: [{ ty: 'mm', mm: 2 }] },
     ],
     assets: [
@@ -22,6 +33,8 @@ it('names the pictures that lie elsewhere and the layers that do not play as the
     ['lottiePictures', ['img_0.png']],
     ['lottieMedia', ['Music']],
     ['mergedPaths', ['Ring']],
+    ['effects', ['Wiped', 'Title']],
+    ['lottieFonts', ['Title']],
     ['expressions', ['Lamp']],
   ])
 })

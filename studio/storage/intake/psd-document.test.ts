@@ -76,8 +76,13 @@ it.each<[string, Parameters<typeof makePsd>[0], number[]]>([
   expect(firstPixel((await readPsd(fixture)).composite)).toEqual(pixel)
 })
 
-it.each([16, 32])('reads the layers of documents with %i bits a channel', async (depth) => {
-  const { layers } = await readPsd({ depth, layers: [{ name: 'Sky', rgba: [0, 255, 0, 51] }] })
+it.each([
+  [16, 'runs', 1],
+  [32, 'runs', 1],
+  [16, 'ZIP', 3],
+  [32, 'ZIP', 3],
+])('reads the layers of documents with %i bits a channel in %s', async (depth, _packing, compression) => {
+  const { layers } = await readPsd({ depth, layers: [{ name: 'Sky', rgba: [0, 255, 0, 51], compression }] })
   expect(layers.map(({ name, png }) => [name, firstPixel(png)])).toEqual([['Sky', [0, 255, 0, 51]]])
 })
 
@@ -133,7 +138,7 @@ it('names the groups that would look different as one', async () => {
   ])
 })
 
-it('leaves ZIP-compressed layers out and says so once', async () => {
+it('leaves ZIP-compressed layers of 8 bits out and says so once', async () => {
   const zipped = [{ name: 'Sky', compression: 2 }, {}, { name: 'Sea', compression: 3 }]
   const { layers, leftOut } = await readPsd({ layers: zipped })
   expect(layers).toHaveLength(1)

@@ -70,7 +70,7 @@ const PROFILE_SPACES: Record<PsdColorMode, string> = { grey: 'GRAY', rgb: 'RGB '
 /** The id of the channel that holds a layer's mask. */
 const MASK = -2
 
-const COMPRESSION = { plain: 0, runs: 1 }
+const COMPRESSION = { plain: 0, runs: 1, zip: 2, predictedZip: 3 }
 
 /** Never throws. */
 export async function readPsdDocument(
@@ -142,7 +142,9 @@ function readResources(reader: PsdReader, { mode, depth }: PsdPixelFormat): PsdR
 function readHeader(reader: PsdReader): PsdHeader {
   if (reader.key() !== '8BPS') throwReaderError('malformed', 'This is not a Photoshop document.')
   const version = reader.uint16()
-  if (version !== 1) throwReaderError('unsupported', 'Large Photoshop documents (PSB) are not read.')
+  if (version !== 1) {
+    throwReaderError('unsupported', 'Large Photoshop documents (PSB) are not read; save it as a PSD.')
+  }
   reader.take(6)
   const channels = reader.uint16()
   const [height, width] = [reader.uint32(), reader.uint32()]
@@ -151,7 +153,7 @@ function readHeader(reader: PsdReader): PsdHeader {
   if ((depth !== 8 && depth !== 16 && depth !== 32) || !mode) {
     throwReaderError(
       'unsupported',
-      'Only RGB, greyscale and CMYK documents with 8, 16 or 32 bits a channel are read.',
+      'Only RGB, greyscale and CMYK documents with 8, 16 or 32 bits a channel are read; convert it to RGB first.',
     )
   }
   if (width === 0 || height === 0 || channels < COLOR_CHANNELS[mode]) {
@@ -220,7 +222,7 @@ function readLayerPixels(
       if (id === MASK && pixels && record.mask) mask = readMaskPicture(record.mask, channel, format)
       continue
     }
-    const problem = pixels && readLayerChannel(pixels, id, channel, height)
+    const problem = pixels && readLayerChannel(pixels, id, channel, { height, depth: format.depth })
     if (!problem) continue
     notes.add(problem, name)
     isComplete = false
@@ -235,7 +237,7 @@ function readMaskPicture(
 ): MaskPicture | undefined {
   if (mask.width * mask.height > MAX_PICTURE_PIXELS) return undefined
   const pixels = new PsdPixels({ mode: 'rgb', depth }, mask)
-  return readLayerChannel(pixels, TRANSPARENCY, channel, mask.height)
+  return readLayerChannel(pixels, TRANSPARENCY, channel, { height: mask.height, depth })
     ? undefined
     : { ...mask, rgba: pixels.finish() }
 }
@@ -245,13 +247,15 @@ function readLayerChannel(
   pixels: PsdPixels,
   id: number,
   channel: PsdReader,
-  rows: number,
+  { height, depth }: { height: number; depth: PsdPixelFormat['depth'] },
 ): LeftOutPart | null {
   const compression = channel.uint16()
-  if (compression > COMPRESSION.runs) return 'zip'
+  // Programs pack deep layers in no other way, and those of 8 bits hardly ever so.
+  if (compression > (depth === 8 ? COMPRESSION.runs : COMPRESSION.predictedZip)) return 'zip'
   try {
     if (compression === COMPRESSION.plain) pixels.readPlain(id, channel)
-    else pixels.readRuns(id, readRowLengths(channel, rows), channel)
+    else if (compression === COMPRESSION.runs) pixels.readRuns(id, readRowLengths(channel, height), channel)
+    else pixels.readZip(id, channel, compression === COMPRESSION.predictedZip)
     return null
   } catch (error) {
     if (error instanceof ReaderError) return 'damaged'

@@ -1,3 +1,5 @@
+import { zlibSync } from 'fflate'
+
 export interface PsdFixtureLayer {
   name?: string
   /** Left, top, width and height. */
@@ -123,6 +125,10 @@ function layerChannels(
   if (hasMask) values.push([-2, 0])
   return values.map(([id, value]) => {
     const [columns, lines] = id === -2 ? [1, 1] : [width, height]
+    if (compression > 1 && depth > 8) {
+      const rows = Array.from({ length: lines }, () => differences(value, columns, depth))
+      return [id, join([int(compression, 2), zlibSync(join(rows))])]
+    }
     const rows = Array.from({ length: lines }, () => run(value, columns, depth))
     return [id, join([int(compression, 2), ...rows.map((row) => int(row.length, 2)), ...rows])]
   })
@@ -179,6 +185,19 @@ function deepRow(value: number, width: number, depth: number): Uint8Array<ArrayB
     else view.setFloat32(at + 1, value / 255)
   }
   return new Uint8Array(view.buffer)
+}
+
+/** The same row as differences between numbers of 16 bits, or between bytes where those of 32 stand apart. */
+function differences(value: number, width: number, depth: number): Uint8Array<ArrayBuffer> {
+  if (depth === 16) return join([int(value * 257, 2), new Uint8Array((width - 1) * 2)])
+  const number = new Uint8Array(4)
+  new DataView(number.buffer).setFloat32(0, value / 255)
+  const planes = [...number].map((byte, at) => {
+    const plane = new Uint8Array(width)
+    plane[0] = byte - (number[at - 1] ?? 0)
+    return plane
+  })
+  return join(planes)
 }
 
 function block(parts: Uint8Array[]): Uint8Array<ArrayBuffer> {

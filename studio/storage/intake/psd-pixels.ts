@@ -1,3 +1,4 @@
+import { unzlibSync } from 'fflate'
 import { throwReaderError } from '@/assets/bounded-reading'
 import { linearToSrgb } from '@/base/color'
 import type { Size } from '@/base/geometry'
@@ -60,6 +61,18 @@ export class PsdPixels {
       expandRow(packed, this.row)
       this.store(this.row, channel, y * this.size.width)
     })
+  }
+
+  /** Of more than 8 bits; with `isPredicted`, each value is the difference to the one before it. */
+  readZip(channel: number, reader: PsdReader, isPredicted: boolean): void {
+    if (this.planeOf(channel) === null) return
+    const values = inflate(reader.take(reader.left), this.row.length * this.size.height)
+    if (isPredicted) {
+      for (let at = 0; at < values.length; at += this.row.length) {
+        addUp(values.subarray(at, at + this.row.length), this.format.depth, this.row)
+      }
+    }
+    this.store(values, channel, 0)
   }
 
   finish(): Uint8Array<ArrayBuffer> {
@@ -139,6 +152,31 @@ function expandRow(packed: Uint8Array, row: Uint8Array): void {
     at = end
     filled += length
   }
+}
+
+function inflate(packed: Uint8Array, length: number): Uint8Array {
+  let values: Uint8Array | undefined
+  try {
+    values = unzlibSync(packed, { out: new Uint8Array(length) })
+  } catch {}
+  return values?.length === length ? values : refuseRow()
+}
+
+/** Turns differences into values, in place; `planes` is as long as the row. */
+function addUp(row: Uint8Array, depth: PsdPixelFormat['depth'], planes: Uint8Array): void {
+  if (depth === 16) {
+    for (let at = 2; at < row.length; at += 2) {
+      const sum = row[at - 2]! * 256 + row[at - 1]! + row[at]! * 256 + row[at + 1]!
+      row[at] = sum >> 8
+      row[at + 1] = sum
+    }
+    return
+  }
+  for (let at = 1; at < row.length; at++) row[at]! += row[at - 1]!
+  // All first bytes of the numbers come first, then all second ones.
+  planes.set(row)
+  const count = row.length / 4
+  for (let at = 0; at < row.length; at++) row[at] = planes[(at % 4) * count + (at >> 2)]!
 }
 
 function refuseRow(): never {

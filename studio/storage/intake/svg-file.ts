@@ -2,6 +2,8 @@ import { ownSizeOf } from './svg-document'
 import { parseViewBox } from './svg-geometry'
 import { parseXmlDocument } from './xml-document'
 
+export const MAX_SVG_BYTES = 16 * 1024 * 1024
+
 const ROOT_TAG = /<svg\b[^>]*>/i
 const ENCODING = /^(\s*<\?xml[^>]*?)\sencoding\s*=\s*["']([\w.:-]+)["']/i
 const HEAD_BYTES = 200

@@ -4,10 +4,9 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { readPlateInWorker, readPsdInWorker } from '../intake/image-intake'
 import type { LayeredPicture } from '../intake/psd-document'
-import { repairSvg } from '../intake/svg-file'
+import { MAX_SVG_BYTES, repairSvg } from '../intake/svg-file'
 import { MediaImportError } from './import-errors'
 
-const MAX_SVG_BYTES = 16 * 1024 * 1024
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 const layersByFile = new WeakMap<File, LayeredPicture>()

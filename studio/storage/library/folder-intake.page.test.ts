@@ -118,7 +118,11 @@ it('goes on after a pause, and ends when another project opens', async () => {
 
 it('joins picked files that belong together', async () => {
   await openProject()
-  const description = { asset: { version: '2.0' }, buffers: [{ uri: 'cube.bin', byteLength: 4 }] }
+  const description = {
+    asset: { version: '2.0' },
+    buffers: [{ uri: 'cube.bin', byteLength: 4 }],
+    extensionsUsed: ['KHR_lights_punctual', 'EXT_mesh_gpu_instancing', 'X_fur'],
+  }
   const folder = await pickFolder([
     ...(await Promise.all(['s_001.png', 's_002.png', 's_003.png'].map((name) => drawStill(name, 48)))),
     new File([JSON.stringify(description)], 'cube.gltf'),
@@ -129,6 +133,10 @@ it('joins picked files that belong together', async () => {
   const handles = await Promise.all(names.map((name) => folder.getFileHandle(name)))
   const imported = await MediaLibraryStore.getState().importHandles(handles)
   expect(imported.map(({ fileName }) => fileName)).toEqual(['s_[001-003].mp4', 'a.mp4', 'cube.glb'])
+  expect(imported[2]!.notes).toEqual([
+    'the lights in the model are ignored; light layers light it',
+    'what the model asks for by these extensions is not drawn: X_fur',
+  ])
 })
 
 it('writes stills as a film, with their transparency', async () => {

@@ -1,6 +1,7 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import type { EditGuard } from '@/base/abort-guard'
 import { askNewWorker } from '@/base/ask-worker'
+import type { LeftOut } from '../intake/left-out'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
 import { convertHdrPlate, drawDocument, flattenPhotoshopFile, repairSvgFile } from './convert-file'
@@ -83,12 +84,13 @@ export async function prepareImportFile(file: File): Promise<File> {
 export async function probeImportFile(
   file: File,
   options: { guard?: EditGuard } = {},
-): Promise<{ metadata: MediaMetadata }> {
+): Promise<{ metadata: MediaMetadata; leftOut?: readonly LeftOut[] }> {
   const prepared = await prepareImportFile(file)
   options.guard?.assertCurrent()
-  const { media } = await readMediaFile(prepared, fileTypeOf(prepared).mimeType, { withThumbnail: false })
+  const { mimeType } = fileTypeOf(prepared)
+  const { media, leftOut } = await readMediaFile(prepared, mimeType, { withThumbnail: false })
   options.guard?.assertCurrent()
-  return { metadata: media }
+  return { metadata: media, leftOut }
 }
 
 /** SHA-256 in hexadecimal digits. Large files are read as a stream in a worker. */

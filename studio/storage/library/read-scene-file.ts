@@ -1,7 +1,9 @@
 import { ENVIRONMENT_LIMITS, readEnvironmentFileInWorker } from '@/assets/environment'
 import { packModelForImport } from '@/assets/import-model'
-import type { ReadRefusal } from '@/assets/records'
+import { KNOWN_EXTENSIONS, LIGHTS } from '@/assets/model-extensions'
+import type { ModelSummary, ReadRefusal } from '@/assets/records'
 import { createLogger } from '@/base/logger'
+import { type LeftOut, LeftOutNotes } from '../intake/left-out'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
@@ -46,7 +48,16 @@ export async function readModel(
     model,
   }
   const thumbnail = withThumbnail ? await drawModel(packed.glb, model.bounds) : undefined
-  return { file: glb, media, thumbnail }
+  return { file: glb, media, thumbnail, leftOut: modelLosses(model) }
+}
+
+function modelLosses({ extensionsUsed }: ModelSummary): LeftOut[] {
+  const notes = new LeftOutNotes()
+  for (const name of extensionsUsed) {
+    if (name === LIGHTS) notes.add('modelLights')
+    else if (!KNOWN_EXTENSIONS.has(name)) notes.add('modelExtensions', name)
+  }
+  return notes.list()
 }
 
 /** A panorama that lights a 3D scene. */

@@ -1,7 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
-import { type LeftOut, listLayerNames } from '../intake/left-out'
+import { type LeftOut, leftOutNotes, listLayerNames } from '../intake/left-out'
 import type { ImportedMedia } from '../records'
 
 const log = createLogger('MediaImport')
@@ -9,9 +9,7 @@ const log = createLogger('MediaImport')
 /** Tells the person what of a file looks different here, and returns the same for the agent. */
 export function tellLeftOut(name: string, leftOut: readonly LeftOut[]): Pick<ImportedMedia, 'notes'> {
   if (leftOut.length === 0) return {}
-  const notes = leftOut.map(({ note, layers }) =>
-    layers.length > 0 ? `${note}: ${listLayerNames(layers)}` : note,
-  )
+  const notes = leftOutNotes(leftOut)
   log.info('A file was imported with parts left out', notes)
   const lines = leftOut.map(({ part, layers }) =>
     translate(`media.import.leftOut.${part}`, { layers: listLayerNames(layers) }),

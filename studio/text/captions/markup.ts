@@ -14,7 +14,7 @@ const PLACE_TAG = /^\{\\an([1-9])\}$/i
 const COLUMNS = ['left', 'center', 'right'] as const
 const ROWS = ['bottom', 'middle', 'top'] as const
 
-const TAGS = /(\{[^}]*\}|<\/?[a-z][^<>]*>)/i
+const TAGS = /(\{[^{}]*\}|<\/?[a-z][^<>]*>)/i
 const OPENING_TAG = /^<([a-z][\w.-]*)([^>]*)>$/i
 const COLOR = /\bcolor\s*=\s*"?([^"\s>]+)/i
 

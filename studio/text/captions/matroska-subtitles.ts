@@ -1,6 +1,8 @@
 import { unzlibSync } from 'fflate'
 import type { CaptionWord } from '@/document/records'
-import { readWebVttLine, type TimedLine } from './web-vtt-lines'
+import { parseSubtitleMarkup } from './markup'
+import { openScript, readOverrides } from './script-lines'
+import { placeOfSettings, readWebVttLine, type TimedLine } from './web-vtt-lines'
 
 interface EmbeddedSubtitleCue {
   id: string
@@ -36,6 +38,7 @@ const TRACK_ENTRY = 0xae
 const TRACK_NUMBER = 0xd7
 const TRACK_TYPE = 0x83
 const CODEC_ID = 0x86
+const CODEC_PRIVATE = 0x63a2
 const LANGUAGE = 0x22b59c
 const LANGUAGE_IETF = 0x22b59d
 const NAME = 0x536e
@@ -53,6 +56,9 @@ const SIMPLE_BLOCK = 0xa3
 const BLOCK_GROUP = 0xa0
 const BLOCK = 0xa1
 const BLOCK_DURATION = 0x9b
+const BLOCK_ADDITIONS = 0x75a1
+const BLOCK_MORE = 0xa6
+const BLOCK_ADDITIONAL = 0xa5
 
 const SUBTITLE_TYPE = 17
 const LONGEST_HEADER = 12
@@ -69,6 +75,7 @@ type Unpack = (payload: Uint8Array) => Uint8Array
 interface OpenTrack {
   track: EmbeddedSubtitleTrack
   unpack: Unpack
+  readCue: CueReader
 }
 
 interface Header {
@@ -242,7 +249,7 @@ function openTrack(fields: readonly Element[]): OpenTrack | null {
     ...(duration > 0 && { defaultDurationSeconds: duration }),
     cues: [],
   }
-  return { track, unpack }
+  return { track, unpack, readCue: CUE_READERS[codecId]!(textIn(CODEC_PRIVATE)) }
 }
 
 /** Null for encodings that can't be undone here. */
@@ -273,7 +280,7 @@ function addCue(
   const open = number && tracks.get(number.value)
   // The track is followed by two bytes of time and one of flags.
   if (!open || block.data.length < number.length + 3) return
-  const { track, unpack } = open
+  const { track, unpack, readCue } = open
   const time = new DataView(block.data.buffer, block.data.byteOffset).getInt16(number.length)
   const startSeconds = (clusterTime + time) * secondsPerTick
   const duration = group.find(({ id }) => id === BLOCK_DURATION)
@@ -284,7 +291,16 @@ function addCue(
   if (stored === null) return
   const id = `embedded-${track.trackNumber}-${track.cues.length + 1}`
   const line = { id, startSeconds, endSeconds: startSeconds + seconds }
-  track.cues.push({ ...line, ...CUE_READERS[track.codecId]!(stored, line) })
+  const said = readCue(stored, line, cueSettings(group))
+  if (!parseSubtitleMarkup(said.text).isEmpty) track.cues.push({ ...line, ...said })
+}
+
+/** WebVTT's, which stand beside the text. */
+function cueSettings(group: readonly Element[]): string {
+  const additions = group.find(({ id }) => id === BLOCK_ADDITIONS)
+  const more = additions && elementsOf(additions.data).find(({ id }) => id === BLOCK_MORE)
+  const settings = more && elementsOf(more.data).find(({ id }) => id === BLOCK_ADDITIONAL)
+  return utf8.decode(settings?.data).split('\n')[0]!
 }
 
 function storedText(payload: Uint8Array, unpack: Unpack): string | null {
@@ -295,42 +311,43 @@ function storedText(payload: Uint8Array, unpack: Unpack): string | null {
   }
 }
 
-type CueReader = (stored: string, line: TimedLine) => Pick<EmbeddedSubtitleCue, 'text' | 'words'>
+type CueReader = (
+  stored: string,
+  line: TimedLine,
+  settings: string,
+) => Pick<EmbeddedSubtitleCue, 'text' | 'words'>
 
-const readPlain: CueReader = (stored) => ({ text: stored.trim() })
-const readScript: CueReader = (stored) => ({ text: scriptLine(stored).trim() })
-const readOldWebVtt: CueReader = (stored, line) => readWebVttLine(withoutCueHead(stored), line, 0)
+const plainReader = (): CueReader => (stored) => ({ text: readOverrides(stored.trim()) })
 
-/** What each codec's payload says, with the markup that captions are drawn with. */
-const CUE_READERS: Readonly<Record<string, CueReader>> = {
-  'S_TEXT/UTF8': readPlain,
-  'S_TEXT/ASCII': readPlain,
-  'S_TEXT/WEBVTT': (stored, line) => readWebVttLine(stored, line, line.startSeconds),
-  'D_WEBVTT/SUBTITLES': readOldWebVtt,
-  'D_WEBVTT/CAPTIONS': readOldWebVtt,
-  'S_TEXT/SSA': readScript,
-  'S_TEXT/ASS': readScript,
-  S_SSA: readScript,
-  S_ASS: readScript,
+function scriptReader(head: string): CueReader {
+  const readEvent = openScript(head)
+  return (stored) => ({ text: readEvent(stored).trim() })
 }
+
+const webVttReader = (): CueReader => (stored, line, settings) =>
+  placed(readWebVttLine(stored, line, line.startSeconds), settings)
 
 /** A line with the cue's name and one with its settings come first. */
-function withoutCueHead(stored: string): string {
-  return stored.split('\n').slice(2).join('\n')
+const oldWebVttReader = (): CueReader => (stored, line) => {
+  const [, settings = '', ...lines] = stored.split('\n')
+  return placed(readWebVttLine(lines.join('\n'), line, 0), settings)
 }
 
-/** The ninth field of a script's event; of its tags the places alone are kept. */
-function scriptLine(stored: string): string {
-  return stored
-    .split(',')
-    .slice(8)
-    .join(',')
-    .replaceAll(/\{[^}]*\}/g, (tags) => {
-      const place = /\\an[1-9]/.exec(tags)?.[0]
-      return place ? `{${place}}` : ''
-    })
-    .replaceAll('\\N', '\n')
-    .replaceAll(/\\[nh]/g, ' ')
+/** What each codec's payload says, with the markup that captions are drawn with; made with the track's own head. */
+const CUE_READERS: Readonly<Record<string, (head: string) => CueReader>> = {
+  'S_TEXT/UTF8': plainReader,
+  'S_TEXT/ASCII': plainReader,
+  'S_TEXT/WEBVTT': webVttReader,
+  'D_WEBVTT/SUBTITLES': oldWebVttReader,
+  'D_WEBVTT/CAPTIONS': oldWebVttReader,
+  'S_TEXT/SSA': scriptReader,
+  'S_TEXT/ASS': scriptReader,
+  S_SSA: scriptReader,
+  S_ASS: scriptReader,
+}
+
+function placed(cue: ReturnType<CueReader>, settings: string): ReturnType<CueReader> {
+  return { ...cue, text: placeOfSettings(settings) + cue.text }
 }
 
 function assertNotAborted(signal: AbortSignal | undefined): void {

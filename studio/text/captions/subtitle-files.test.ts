@@ -74,7 +74,7 @@ describe('subtitles inside a film', () => {
       { id: 'embedded-1-2', ...cue(13, 16, 'zwei') },
     ])
     expect(script).toMatchObject({ language: 'und', default: false, defaultDurationSeconds: 2 })
-    expect(script!.cues).toEqual([{ id: 'embedded-2-1', ...cue(10, 12, '{\\an8}up,\nthere') }])
+    expect(script!.cues).toEqual([{ id: 'embedded-2-1', ...cue(10, 12, '{\\an8}<b>up,\nthere</b>') }])
   })
 
   it.each([
@@ -83,7 +83,7 @@ describe('subtitles inside a film', () => {
     ['<00:01.000>Hee!<00:01.500> Hee!', 'Hee! Hee!'],
     ["<v.loud Bob>It's <i.soft>blue</i> &amp;lt;", "It's <i>blue</i> &lt;"],
     ["so <v It's a blue apple tree!", 'so'],
-    ['&lt;b&gt; &copy;', '<\u2060b> &copy;'],
+    ['&lt;b&gt; &copy; &eacute; &none;', '<\u2060b> © é &none;'],
   ])('in WebVTT say what players show for %s', async (stored, shown) => {
     const codecs = ['S_TEXT/WEBVTT', 'D_WEBVTT/SUBTITLES']
     const tracks = element(0x1654ae6b, ...codecs.map((codec, at) => track(at + 1, codec)))
@@ -94,6 +94,53 @@ describe('subtitles inside a film', () => {
       file(tracks, element(0x1f43b675, element(0xe7, [0]), ...payloads)),
     )
     expect(found.map(({ cues }) => cues[0]?.text)).toEqual([shown, shown])
+  })
+
+  it.each([
+    [
+      'ASS',
+      'Default',
+      '{\\i1}far{\\i0} {\\bord2\\c&HFF&}red{\\r} {a note}away',
+      '<i>far</i> <font color="#FF0000">red</font> away',
+    ],
+    ['ASS', 'Sign', 'Exit', '{\\an8}<i>Exit</i>'],
+    [
+      'ASS',
+      'Sign',
+      '{\\p1}m 0 0 l 9 9{\\p0\\t(0,9,\\b1\\clip(1,2))\\an5\\pos(1,2)}Gate',
+      '{\\an5}<i>Gate</i>',
+    ],
+    ['UTF8', '', '{\\an8\\i1}up', '{\\an8}<i>up</i>'],
+  ])('in %s, style "%s", keep the looks and places of %s', async (codec, style, stored, shown) => {
+    const styles = ['Format: Name, Italic, Alignment', 'Style: Default,0,2', 'Style: Sign,-1,8'].join('\r\n')
+    const payload = codec === 'ASS' ? `0,0,${style},,0,0,0,,${stored}` : stored
+    const found = await readEmbeddedSubtitleTracks(
+      file(
+        element(0x1654ae6b, track(1, `S_TEXT/${codec}`, element(0x63a2, text(styles)))),
+        element(0x1f43b675, element(0xe7, [0]), element(0xa3, block(1, 0, text(payload)))),
+      ),
+    )
+    expect(found[0]!.cues.map((line) => line.text)).toEqual([shown])
+  })
+
+  it('stand where WebVTT puts them, and say something', async () => {
+    const settings = (value: string) => element(0x75a1, element(0xa6, element(0xa5, text(`${value}\nname`))))
+    const group = (id: number, stored: string, ...more: Uint8Array[]) =>
+      element(0xa0, element(0xa1, block(id, 0, text(stored))), ...more)
+    const cluster = element(
+      ...([
+        0x1f43b675,
+        element(0xe7, [0]),
+        group(1, 'top', settings('line:0')),
+        group(1, '<i> </i>'),
+      ] as const),
+      ...[group(1, 'low', settings('line:90%')), group(2, 'name\nline:50% align:start\nmiddle')],
+    )
+    const tracks = element(0x1654ae6b, track(1, 'S_TEXT/WEBVTT'), track(2, 'D_WEBVTT/SUBTITLES'))
+    const found = await readEmbeddedSubtitleTracks(file(tracks, cluster))
+    expect(found.flatMap(({ cues }) => cues.map((line) => line.text))).toEqual([
+      ...['{\\an8}top', 'low', '{\\an5}middle'],
+    ])
   })
 
   it('have the times that WebVTT gives single words', async () => {

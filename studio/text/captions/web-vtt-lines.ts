@@ -9,14 +9,29 @@ export interface TimedLine {
   endSeconds: number
 }
 
+/** As many as players count. */
+const LINES_ON_PICTURE = 15
+
 const TIME_TAG = /<(?:(\d+):)?(\d+):(\d+\.\d+)>/
 
-/** Those that subtitle programs write; letters stand for themselves. */
+/** From the no-break space on, in the order of their characters. */
+const LATIN_ENTITIES = `
+  nbsp iexcl cent pound curren yen brvbar sect uml copy ordf laquo not shy reg macr deg plusmn sup2 sup3 acute micro
+  para middot cedil sup1 ordm raquo frac14 frac12 frac34 iquest Agrave Aacute Acirc Atilde Auml Aring AElig Ccedil
+  Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml ETH Ntilde Ograve Oacute Ocirc Otilde Ouml times Oslash Ugrave
+  Uacute Ucirc Uuml Yacute THORN szlig agrave aacute acirc atilde auml aring aelig ccedil egrave eacute ecirc euml
+  igrave iacute icirc iuml eth ntilde ograve oacute ocirc otilde ouml divide oslash ugrave uacute ucirc uuml yacute
+  thorn yuml`
+
 const ENTITIES: Readonly<Record<string, string>> = {
+  ...Object.fromEntries(
+    LATIN_ENTITIES.trim()
+      .split(/\s+/)
+      .map((name, at) => [name, String.fromCharCode(0xa0 + at)]),
+  ),
   amp: '&',
   lt: '<',
   gt: '>',
-  nbsp: '\u00a0',
   lrm: '\u200e',
   rlm: '\u200f',
   quot: '"',
@@ -38,6 +53,15 @@ export function readWebVttLine(
 ): { text: string; words?: CaptionWord[] } {
   const words = TIME_TAG.test(stored) && timedWords(stored, line, origin)
   return { text: webVttText(stored).trim(), ...(words && { words }) }
+}
+
+/** A tag for the lines that stand at the top or in the middle, by the setting that tells their line or height. */
+export function placeOfSettings(settings: string): string {
+  const [, line, isShare] = /\bline:(\d+)(?:\.\d+)?(%?)/.exec(settings) ?? []
+  if (line === undefined) return ''
+  const share = isShare ? Number(line) / 100 : Number(line) / LINES_ON_PICTURE
+  if (share > 2 / 3) return ''
+  return share < 1 / 3 ? '{\\an8}' : '{\\an5}'
 }
 
 /** Of its tags the looks alone are kept; one that is never closed goes on to the end. */

@@ -20,6 +20,9 @@ it('knows declarations, functions and uses, whatever ends a line', () => {
   ]
   const [source, ...others] = ['\n', '\r\n', '\r'].map((end) => read(code.join(end)))
   for (const other of others) expect(other).toEqual(source)
+  expect(read(` ${code.join('\n')}`).text).toBe(
+    read(`\ufeff${code.join('\n').replaceAll(' ', '\u00a0')}`).text,
+  )
   const { statements, functions, uses, tokens } = source!
   expect(statements).toHaveLength(3)
   expect(functions.map(({ name, params, body }) => [name, params.length, body < 0])).toEqual([

@@ -19,7 +19,8 @@ const STORAGE: ReadonlySet<string> = new Set([
 
 /** Bounds what the code may cost before anything else looks at it. Never throws. */
 export function readGlslSource(code: string): GlslSource | ImportIssue {
-  const text = code.replace(/\r\n?/g, '\n')
+  // Files may begin with a mark of their encoding, and web pages hold blanks that the translator doesn't know.
+  const text = code.replace(/\r\n?/g, '\n').replace(/[^\S\t\n]/g, ' ')
   const { tokens, directives, comments, error } = tokenizeGlsl(text)
   if (error) return importIssue('import_parse_error', error.message, error)
 

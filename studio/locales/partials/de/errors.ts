@@ -13,6 +13,15 @@ export default {
     needsDesktop: 'PDF- und Illustrator-Dateien lassen sich in der Desktop-App importieren.',
     largeDocument: 'Dokumente dürfen höchstens {{size}} MiB groß sein.',
     largePhotoshop: 'Photoshop-Dokumente dürfen höchstens 512 MiB groß sein.',
+    psb: 'Große Photoshop-Dokumente (PSB) werden nicht gelesen; speichere es als PSD.',
+    photoshopMode:
+      'Gelesen werden nur RGB-, Graustufen- und CMYK-Dokumente mit 8, 16 oder 32 Bit pro Kanal; wandle es zuerst in RGB um.',
+    photoshopPicture:
+      'Dieses Photoshop-Dokument enthält kein reduziertes Bild, und seine Ebenen lassen sich nicht lesen. Speichere es noch einmal mit „Kompatibilität maximieren“.',
+    exrKind:
+      'Gekachelte, tiefe und mehrteilige EXR-Dateien werden nicht gelesen; speichere das Bild in einem Stück, Zeile für Zeile.',
+    exrPacking:
+      'Mit {{method}} komprimierte EXR-Dateien werden nicht gelesen; speichere das Bild unkomprimiert, mit RLE oder ZIP.',
     largeHdr: 'HDR-Bilder dürfen höchstens 256 MiB groß sein.',
     slowReading: 'Das Lesen der Datei hat zu lange gedauert.',
     unreadable: 'Die Datei konnte nicht gelesen werden.',

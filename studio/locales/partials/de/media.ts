@@ -261,6 +261,10 @@ export default {
         lottiePictures: 'Bilder aus anderen Dateien fehlen: {{layers}}. Ein .lottie-Archiv enthielte sie.',
         expressions: 'Ausdrücke dieser Animation werden nicht abgespielt: {{layers}}',
         lottieMedia: 'Töne und Filme in dieser Animation werden nicht abgespielt: {{layers}}',
+        lottieFonts:
+          'Texte, deren Buchstaben nicht in der Datei liegen, erscheinen in einer anderen Schrift: {{layers}}',
+        modelLights: 'Die Lichter in diesem Modell fehlen. Füge stattdessen Lichtebenen hinzu.',
+        modelExtensions: 'Erweiterungen dieses Modells, die nicht dargestellt werden: {{layers}}',
         mergedPaths: 'Pfade, die andere beschneiden, lassen sie ganz: {{layers}}',
       },
       progress: '{{number}} von {{total}} wird importiert',

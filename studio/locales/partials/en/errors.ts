@@ -13,6 +13,13 @@ export default {
     needsDesktop: 'PDF and Illustrator files import in the desktop app.',
     largeDocument: 'Documents may be at most {{size}} MiB.',
     largePhotoshop: 'Photoshop documents may be at most 512 MiB.',
+    psb: 'Large Photoshop documents (PSB) are not read; save it as a PSD.',
+    photoshopMode:
+      'Only RGB, greyscale and CMYK documents with 8, 16 or 32 bits a channel are read; convert it to RGB first.',
+    photoshopPicture:
+      'This Photoshop document has no flattened picture, and its layers cannot be read. Save it again with “Maximize compatibility” on.',
+    exrKind: 'Tiled, deep and multi-part EXR files are not read; save it as a single scanline image.',
+    exrPacking: 'EXR files compressed with {{method}} are not read; save it uncompressed, RLE or ZIP.',
     largeHdr: 'HDR images may be at most 256 MiB.',
     slowReading: 'Reading the file took too long.',
     unreadable: 'The file could not be read.',

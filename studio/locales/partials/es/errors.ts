@@ -13,6 +13,15 @@ export default {
     needsDesktop: 'Los archivos PDF y de Illustrator se importan en la app de escritorio.',
     largeDocument: 'Los documentos pueden ocupar como máximo {{size}} MiB.',
     largePhotoshop: 'Los documentos de Photoshop pueden ocupar como máximo 512 MiB.',
+    psb: 'Los documentos grandes de Photoshop (PSB) no se leen; guárdalo como PSD.',
+    photoshopMode:
+      'Solo se leen documentos RGB, en escala de grises y CMYK de 8, 16 o 32 bits por canal; conviértelo antes a RGB.',
+    photoshopPicture:
+      'Este documento de Photoshop no tiene imagen acoplada y sus capas no se pueden leer. Guárdalo de nuevo maximizando la compatibilidad.',
+    exrKind:
+      'Los archivos EXR en mosaico, profundos o de varias partes no se leen; guárdalo como una sola imagen por líneas.',
+    exrPacking:
+      'Los archivos EXR comprimidos con {{method}} no se leen; guárdalo sin comprimir, con RLE o con ZIP.',
     largeHdr: 'Las imágenes HDR pueden ocupar como máximo 256 MiB.',
     slowReading: 'La lectura del archivo tardó demasiado.',
     unreadable: 'No se pudo leer el archivo.',

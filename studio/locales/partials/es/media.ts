@@ -260,6 +260,10 @@ export default {
           'Faltan imágenes que están en otros archivos: {{layers}}. Un archivo .lottie las incluiría.',
         expressions: 'Las expresiones de esta animación no se reproducen: {{layers}}',
         lottieMedia: 'Los sonidos y vídeos de esta animación no se reproducen: {{layers}}',
+        lottieFonts:
+          'Los textos cuyas letras no vienen en el archivo se muestran con otra fuente: {{layers}}',
+        modelLights: 'Faltan las luces de este modelo. Añade capas de luz en su lugar.',
+        modelExtensions: 'Extensiones de este modelo que no se muestran: {{layers}}',
         mergedPaths: 'Los trazados que recortan otros los dejan enteros: {{layers}}',
       },
       progress: 'Importando {{number}} de {{total}}',

@@ -13,6 +13,15 @@ export default {
     needsDesktop: 'Les fichiers PDF et Illustrator s’importent dans l’application de bureau.',
     largeDocument: 'Un document peut atteindre {{size}} Mio au plus.',
     largePhotoshop: 'Un document Photoshop peut atteindre 512 Mio au plus.',
+    psb: 'Les grands documents Photoshop (PSB) ne sont pas lus ; enregistrez-le en PSD.',
+    photoshopMode:
+      'Seuls les documents RVB, en niveaux de gris et CMJN de 8, 16 ou 32 bits par couche sont lus ; convertissez-le d’abord en RVB.',
+    photoshopPicture:
+      'Ce document Photoshop ne contient pas d’image aplatie et ses calques sont illisibles. Enregistrez-le à nouveau en maximisant la compatibilité.',
+    exrKind:
+      'Les fichiers EXR en tuiles, profonds ou en plusieurs parties ne sont pas lus ; enregistrez-le comme une seule image par lignes.',
+    exrPacking:
+      'Les fichiers EXR compressés en {{method}} ne sont pas lus ; enregistrez-le sans compression, en RLE ou en ZIP.',
     largeHdr: 'Une image HDR peut atteindre 256 Mio au plus.',
     slowReading: 'La lecture du fichier a pris trop de temps.',
     unreadable: 'Le fichier n’a pas pu être lu.',

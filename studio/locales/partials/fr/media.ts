@@ -260,6 +260,10 @@ export default {
           'Des images situées dans d’autres fichiers manquent : {{layers}}. Une archive .lottie les contiendrait.',
         expressions: 'Les expressions de cette animation ne sont pas jouées : {{layers}}',
         lottieMedia: 'Les sons et les films de cette animation ne sont pas lus : {{layers}}',
+        lottieFonts:
+          'Les textes dont le fichier ne contient pas les lettres s’affichent dans une autre police : {{layers}}',
+        modelLights: 'Les lumières de ce modèle manquent. Ajoutez plutôt des calques de lumière.',
+        modelExtensions: 'Extensions de ce modèle qui ne sont pas affichées : {{layers}}',
         mergedPaths: 'Les tracés qui en découpent d’autres les laissent entiers : {{layers}}',
       },
       progress: 'Importation {{number}} sur {{total}}',

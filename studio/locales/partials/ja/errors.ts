@@ -13,6 +13,15 @@ export default {
     needsDesktop: 'PDFとIllustratorのファイルはデスクトップアプリで読み込めます。',
     largeDocument: 'ドキュメントは最大{{size}}MiBまでです。',
     largePhotoshop: 'Photoshopドキュメントは最大512MiBまでです。',
+    psb: '大容量のPhotoshopドキュメント（PSB）は読み込めません。PSDとして保存してください。',
+    photoshopMode:
+      '読み込めるのは、1チャンネル8、16、32ビットのRGB、グレースケール、CMYKのドキュメントだけです。先にRGBへ変換してください。',
+    photoshopPicture:
+      'このPhotoshopドキュメントには統合画像がなく、レイヤーも読み込めません。「互換性を最大にする」をオンにして保存し直してください。',
+    exrKind:
+      'タイル、ディープ、マルチパートのEXRファイルは読み込めません。単一のスキャンライン画像として保存してください。',
+    exrPacking:
+      '{{method}}で圧縮されたEXRファイルは読み込めません。非圧縮、RLE、ZIPのいずれかで保存してください。',
     largeHdr: 'HDR画像は最大256MiBまでです。',
     slowReading: 'ファイルの読み取りに時間がかかりすぎました。',
     unreadable: 'ファイルを読み取れませんでした。',

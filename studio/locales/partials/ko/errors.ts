@@ -13,6 +13,13 @@ export default {
     needsDesktop: 'PDF 및 Illustrator 파일은 데스크톱 앱에서 가져올 수 있습니다.',
     largeDocument: '문서는 최대 {{size}}MiB까지 가능합니다.',
     largePhotoshop: 'Photoshop 문서는 최대 512MiB까지 가능합니다.',
+    psb: '대용량 Photoshop 문서(PSB)는 읽을 수 없습니다. PSD로 저장하세요.',
+    photoshopMode: '채널당 8, 16, 32비트의 RGB, 회색조, CMYK 문서만 읽을 수 있습니다. 먼저 RGB로 변환하세요.',
+    photoshopPicture:
+      '이 Photoshop 문서에는 병합된 이미지가 없고 레이어도 읽을 수 없습니다. ‘호환성 최대화’를 켜고 다시 저장하세요.',
+    exrKind: '타일, 딥, 멀티파트 EXR 파일은 읽을 수 없습니다. 단일 스캔라인 이미지로 저장하세요.',
+    exrPacking:
+      '{{method}} 방식으로 압축된 EXR 파일은 읽을 수 없습니다. 압축하지 않거나 RLE 또는 ZIP으로 저장하세요.',
     largeHdr: 'HDR 이미지는 최대 256MiB까지 가능합니다.',
     slowReading: '파일을 읽는 데 시간이 너무 오래 걸렸습니다.',
     unreadable: '파일을 읽을 수 없습니다.',

@@ -13,6 +13,15 @@ export default {
     needsDesktop: 'Arquivos PDF e do Illustrator são importados no app para desktop.',
     largeDocument: 'Documentos podem ter no máximo {{size}} MiB.',
     largePhotoshop: 'Documentos do Photoshop podem ter no máximo 512 MiB.',
+    psb: 'Documentos grandes do Photoshop (PSB) não são lidos; salve-o como PSD.',
+    photoshopMode:
+      'Só são lidos documentos RGB, em tons de cinza e CMYK com 8, 16 ou 32 bits por canal; converta-o antes para RGB.',
+    photoshopPicture:
+      'Este documento do Photoshop não tem imagem achatada, e suas camadas não podem ser lidas. Salve-o de novo maximizando a compatibilidade.',
+    exrKind:
+      'Arquivos EXR em blocos, profundos ou de várias partes não são lidos; salve-o como uma única imagem em linhas.',
+    exrPacking:
+      'Arquivos EXR comprimidos com {{method}} não são lidos; salve-o sem compressão, com RLE ou ZIP.',
     largeHdr: 'Imagens HDR podem ter no máximo 256 MiB.',
     slowReading: 'A leitura do arquivo demorou demais.',
     unreadable: 'Não foi possível ler o arquivo.',

@@ -13,6 +13,15 @@ export default {
     needsDesktop: 'PDF ve Illustrator dosyaları masaüstü uygulamasında içe aktarılır.',
     largeDocument: 'Belgeler en fazla {{size}} MiB olabilir.',
     largePhotoshop: 'Photoshop belgeleri en fazla 512 MiB olabilir.',
+    psb: 'Büyük Photoshop belgeleri (PSB) okunmaz; PSD olarak kaydedin.',
+    photoshopMode:
+      'Yalnızca kanal başına 8, 16 veya 32 bitlik RGB, gri tonlama ve CMYK belgeler okunur; önce RGB’ye dönüştürün.',
+    photoshopPicture:
+      'Bu Photoshop belgesinde düzleştirilmiş resim yok ve katmanları okunamıyor. Uyumluluğu en üst düzeye çıkararak yeniden kaydedin.',
+    exrKind:
+      'Döşemeli, derin ve çok parçalı EXR dosyaları okunmaz; satırlardan oluşan tek bir resim olarak kaydedin.',
+    exrPacking:
+      '{{method}} ile sıkıştırılmış EXR dosyaları okunmaz; sıkıştırmadan, RLE veya ZIP ile kaydedin.',
     largeHdr: 'HDR resimler en fazla 256 MiB olabilir.',
     slowReading: 'Dosyanın okunması çok uzun sürdü.',
     unreadable: 'Dosya okunamadı.',
