@@ -19,6 +19,8 @@ function buildInfo(): Plugin {
     authProtocol: env.VITE_APP_SCHEME || 'quobrix-studio',
     rendererDevOrigin: developmentOrigin,
     updateOrigin: env.VITE_UPDATE_ORIGIN ?? '',
+    updateKey: env.VITE_UPDATE_KEY ?? '',
+    copyright: env.VITE_COPYRIGHT ?? '',
     profileName: 'Quobrix Studio',
   }
   return {

@@ -7,12 +7,12 @@ import { AGENT_HOST_PROGRAM, BUILT_PAGES, QUOBRIX_PROGRAM, SKILL_PACK } from '@/
 import { linkCommand } from '../cli/command-link'
 import { supportFolder } from '../cli/engine-options'
 import type { CommandLineResult } from '../cli/settings'
-import { version } from '../package.json'
 import { handleAgentAttention } from './agents/agent-attention'
 import { startAgentHost } from './agents/agent-bridge'
 import { findAgentRunLog } from './diagnostics/agent-logs'
 import { documentRaster } from './documents/document-raster'
 import { openAppByLinks } from './link-handler'
+import { aboutPanelOptions } from './menu/about-panel'
 import { buildAppMenu } from './menu/app-menu'
 import { openChromeShell } from './shell/chrome-shell'
 import type { StudioWindow } from './shell/desktop-shell'
@@ -22,11 +22,11 @@ import { becomeOnlyInstance } from './single-instance'
 import { openCaptureWindow } from './toolbelt/capture-window'
 import { ToolbeltJobs } from './toolbelt/jobs'
 import { Toolbelt, toolbeltFolder } from './toolbelt/toolbelt'
-import { startUpdater } from './updates/updater'
+import { startSelfUpdate } from './updates/self-update'
 import { requestWindowClose } from './window/close-gate'
 import { callHostedService } from './window/hosted-service'
-import { askForMicrophone } from './window/microphone'
 import { PageBridge } from './window/page-bridge'
+import { installPermissionHandlers } from './window/permissions'
 import { FILES_ADDRESS, STUDIO_ADDRESS, serveStudio } from './window/studio-server'
 import { WorkspaceBroker } from './workspace/workspace-broker'
 
@@ -95,7 +95,7 @@ export async function runStudio(words: readonly string[]): Promise<CommandLineRe
   })
   const isHeadless = words.includes('--headless')
   const shell = openChromeShell({ folder: join(folder, 'window'), port: server.port, isHeadless })
-  calls.allowMicrophone = async () => window !== null && askForMicrophone(shell, window)
+  calls.allowMicrophone = installPermissionHandlers(shell, getWindow)
   const close = requestWindowClose(getWindow, () => void window?.close(), {
     shell,
     send: (requestId) => bridge.tell('beforeClose', requestId),
@@ -112,10 +112,10 @@ export async function runStudio(words: readonly string[]): Promise<CommandLineRe
   )
   calls.toolbelt = (request) => jobs.request(request)
   calls.rasterizeDocument = documentRaster(shell)
-  calls.appMenu = buildAppMenu(shell, { version, site: build.marketingOrigin, logsFolder: logFolder })
-  const updater = startUpdater(null)
-  calls.updates = updater.send
-  updater.onState((state) => bridge.tell('updateState', state))
+  calls.appMenu = buildAppMenu(shell, { about: aboutPanelOptions(build, shell), logsFolder: logFolder })
+  const updates = await startSelfUpdate(build, folder, shell, close.request)
+  calls.updates = updates.updater.send
+  updates.updater.onState((state) => bridge.tell('updateState', state))
 
   const bin = join(folder, 'bin')
   const { exit, text } = linkCommand(bin)
@@ -152,6 +152,7 @@ export async function runStudio(words: readonly string[]): Promise<CommandLineRe
       // The project that was open has gone with its page, and nobody else would answer for it.
       void agents.request({ op: 'attach', scope: null })
     })
+    void updates.offerMove()
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, close.request)
     await new Promise<void>((closed) => opened.onClosed(closed))
   } finally {
@@ -161,5 +162,6 @@ export async function runStudio(words: readonly string[]): Promise<CommandLineRe
     instance.release()
     await agentsClosed
   }
+  await updates.finish()
   return undefined
 }

@@ -11,14 +11,14 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }))
 function openMenu(button: number, commandLine = import.meta.filename) {
   const seen: string[] = []
   const shell = {
-    engine: 'Chromium 143',
     showPath: (path: string) => void seen.push(path),
     async ask({ message }: MessageBox) {
       seen.push(message)
       return { button, isChecked: false }
     },
   }
-  const places = { version: '1.2', logsFolder: folder, binFolder: join(folder, 'bin'), commandLine }
+  const about = () => ({ type: 'info', message: 'Quobrix Studio', buttons: ['OK'] }) as never
+  const places = { about, logsFolder: folder, binFolder: join(folder, 'bin'), commandLine }
   return { seen, run: buildAppMenu(shell, places) }
 }
 

@@ -4,11 +4,10 @@ import { QUOBRIX_PROGRAM } from '@/headless/paths'
 import { commandFolder, isCommandLinked, linkCommand, unlinkCommand } from '../../cli/command-link'
 import { openAgentLogFolder } from '../diagnostics/agent-logs'
 import type { DesktopShell, MessageBox } from '../shell/desktop-shell'
+import { tellPerson } from '../shell/tell'
 
 interface AppMenuPlaces {
-  version: string
-  /** The product's pages on the web, if it has any. */
-  site?: string
+  about(): MessageBox
   /** Holds the agent's run logs. */
   logsFolder: string
   /** Of the command line; the person's own program folder unless given. */
@@ -16,26 +15,23 @@ interface AppMenuPlaces {
   commandLine?: string
 }
 
-type MenuShell = Pick<DesktopShell, 'engine' | 'ask' | 'showPath'>
+type MenuShell = Pick<DesktopShell, 'ask' | 'showPath'>
 
 const INSTALL = 0
 
 /** Serves the commands that the window, which has no system menu, offers in the studio's own. */
 export function buildAppMenu(
   shell: MenuShell,
-  { version, site, logsFolder, binFolder = commandFolder(), commandLine = QUOBRIX_PROGRAM }: AppMenuPlaces,
+  { about, logsFolder, binFolder = commandFolder(), commandLine = QUOBRIX_PROGRAM }: AppMenuPlaces,
 ): (command: unknown) => Promise<AppMenuState> {
   const runByCommand: Record<AppCommand, () => Promise<unknown>> = {
-    about() {
-      const facts = [`Version ${version}`, shell.engine, site].filter(Boolean)
-      return tell(shell, 'info', 'Quobrix Studio', facts.join('\n'))
-    },
+    about: () => shell.ask(about()),
     'show-agent-logs': () => openAgentLogFolder(logsFolder, shell),
     'install-command-line': () => promptInstallCommandLine(shell, binFolder, commandLine),
     async 'uninstall-command-line'() {
       const { exit, text } = unlinkCommand(binFolder)
       const message = exit === 0 ? 'The quobrix command line is uninstalled.' : 'quobrix was not uninstalled.'
-      await tell(shell, exit === 0 ? 'info' : 'warning', message, text)
+      await tellPerson(shell, exit === 0 ? 'info' : 'warning', message, text)
     },
   }
   return async (command) => {
@@ -52,7 +48,7 @@ async function promptInstallCommandLine(
   commandLine: string,
 ): Promise<void> {
   if (!existsSync(commandLine)) {
-    return tell(shell, 'warning', 'This build has no quobrix command line to install.')
+    return tellPerson(shell, 'warning', 'This build has no quobrix command line to install.')
   }
   const { button } = await shell.ask({
     type: 'question',
@@ -64,15 +60,6 @@ async function promptInstallCommandLine(
   })
   if (button !== INSTALL) return
   const { exit, text } = linkCommand(folder)
-  if (exit === 0) await tell(shell, 'info', 'The quobrix command line is installed.', text)
-  else await tell(shell, 'warning', 'quobrix was not installed.', text)
-}
-
-async function tell(
-  shell: MenuShell,
-  type: MessageBox['type'],
-  message: string,
-  detail?: string,
-): Promise<void> {
-  await shell.ask({ type, message, detail, buttons: ['OK'], defaultButton: 0, cancelButton: 0 })
+  if (exit === 0) await tellPerson(shell, 'info', 'The quobrix command line is installed.', text)
+  else await tellPerson(shell, 'warning', 'quobrix was not installed.', text)
 }

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
-import type { DesktopShell } from './desktop-shell'
+import { findApplicationBundle } from './application-bundle'
+import type { DesktopShell, PagePermission } from './desktop-shell'
 import { watchForHang } from './hang-watch'
 import { type HiddenPages, startHiddenPages } from './hidden-pages'
 import { openInSystem, showInFiles } from './open-outside'
@@ -11,6 +12,7 @@ import { openStudioWindow, type ShownWindow, type WindowHome } from './studio-wi
 export function openChromeShell(home: WindowHome): DesktopShell {
   let window: ShownWindow | undefined
   let hidden: Promise<HiddenPages> | undefined
+  let permissions: readonly PagePermission[] = []
   mkdirSync(home.folder, { recursive: true, mode: 0o700 })
 
   const shown = () => {
@@ -34,11 +36,15 @@ export function openChromeShell(home: WindowHome): DesktopShell {
     get engine() {
       return shown().browser.name
     },
+    application: findApplicationBundle(),
     async openWindow(options) {
-      window = await openStudioWindow(home, options)
+      window = await openStudioWindow(home, options, permissions)
       window.onLink(openInSystem)
       watchForHang(window)
       return window
+    },
+    allowPages(allowed) {
+      permissions = allowed
     },
     openHiddenPage: async (options) => (await hiddenPages()).openHiddenPage(options),
     clearPartition: async (name) => (await hidden)?.clearPartition(name),

@@ -4,6 +4,10 @@ import type { PageFiles } from './page-files'
 export interface DesktopShell {
   /** The product's name and major version, as in "Chromium 143". */
   readonly engine: string
+  /** Only where the program was packaged as an app that can be moved. */
+  readonly application?: ApplicationBundle
+  /** What the pages of the window that opens next may do; all else they are refused without a question. */
+  allowPages(permissions: readonly PagePermission[]): void
   /** Opens the studio's window and loads the address in it. */
   openWindow(options: StudioWindowOptions): Promise<StudioWindow>
   openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>
@@ -22,6 +26,16 @@ export interface DesktopShell {
   /** Ends all windows and pages. */
   close(): Promise<void>
 }
+
+export interface ApplicationBundle {
+  readonly path: string
+  /** Whether it lies where people keep their apps. Only there it can update itself. */
+  readonly isInApplications: boolean
+  /** Asks before it replaces a copy there. Answers where the app is now; this one is still running and stays. */
+  moveToApplications(mayReplace: (isRunning: boolean) => Promise<boolean>): Promise<string | undefined>
+}
+
+export type PagePermission = 'clipboardSanitizedWrite' | 'durableStorage' | 'notifications'
 
 export interface StudioWindowOptions {
   url: string
@@ -101,6 +115,9 @@ export interface MessageBox {
   defaultButton: number
   cancelButton: number
   checkbox?: string
+  /** The address of a picture, and of a page to read on. */
+  icon?: string
+  link?: string
   /** Takes the question away; it then counts as closed. */
   signal?: AbortSignal
 }

@@ -3,6 +3,8 @@ export interface DrawnQuestion {
   message: string
   detail?: string
   checkbox?: string
+  icon?: string
+  link?: string
   buttons: readonly string[]
   defaultButton: number
   cancelButton: number
@@ -31,6 +33,8 @@ export function drawQuestion(question: DrawnQuestion): Promise<DrawnAnswer> {
       box-shadow: var(--shadow-floating, 0 8px 24px #0006); font: 400 12px/18px "Inter Variable", system-ui, sans-serif; }
     dialog.fills { width: 100vw; max-width: none; height: 100vh; max-height: none; border-radius: 0; box-shadow: none; }
     dialog::backdrop { background: var(--overlay, transparent); }
+    img { display: block; width: 64px; height: 64px; margin-bottom: 12px; }
+    a { display: inline-block; margin-top: 8px; color: var(--accent, LinkText); }
     h1 { margin: 0 0 6px; font-size: 13px; font-weight: 600; }
     p { margin: 0; color: var(--text-secondary, color-mix(in srgb, CanvasText 75%, Canvas)); overflow-wrap: anywhere;
       white-space: pre-line; }
@@ -58,7 +62,11 @@ export function drawQuestion(question: DrawnQuestion): Promise<DrawnAnswer> {
     const title = make('h1', question.message)
     title.id = 'message'
     dialog.setAttribute('aria-labelledby', title.id)
+    if (question.icon) dialog.append(Object.assign(make('img'), { src: question.icon, alt: '' }))
     dialog.append(title, make('p', question.detail))
+    if (question.link) {
+      dialog.append(Object.assign(make('a', question.link), { href: question.link, target: '_blank' }))
+    }
 
     const chosen = new Set<string>()
     const box = make('input')

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
+import { QUOBRIX_PROGRAM } from '@/headless/paths'
 
 /** Opens the address in the person's own browser or mail program. */
 export function openInSystem(url: string): void {
@@ -14,6 +15,12 @@ export function showInFiles(path: string): void {
   if (process.platform === 'darwin') start('open', '-R', path)
   else if (process.platform === 'win32') start('explorer', `/select,${path}`)
   else start('xdg-open', dirname(path))
+}
+
+/** Opens the studio anew: the given app, or the program as it lies in its folder now. */
+export function startStudio(app?: string): void {
+  if (app === undefined) start(process.execPath, QUOBRIX_PROGRAM, 'studio')
+  else start('open', '-n', app)
 }
 
 function start(program: string, ...args: string[]): void {

@@ -4,7 +4,8 @@ import { openAnotherWindow } from './browser-process'
 import type { DevToolsSession } from './devtools'
 import { closeQuestion, type DrawnAnswer, type DrawnQuestion, drawQuestion } from './drawn-question'
 import { callInPage } from './page-call'
-import { emptyPage, type ShownWindow } from './studio-window'
+import type { ShownWindow } from './studio-window'
+import { emptyPage } from './window-background'
 import type { WindowPlace } from './window-place'
 
 const PAGE_ANSWERS_MS = 2_000

@@ -5,10 +5,11 @@ import { isDeepStrictEqual } from 'node:util'
 import { createLogger } from '@/base/logger'
 import { findCrashDump } from '../diagnostics/crash-dumps'
 import { type BrowserProcess, crashFolder, startBrowser } from './browser-process'
-import type { StudioWindow, StudioWindowOptions } from './desktop-shell'
+import type { PagePermission, StudioWindow, StudioWindowOptions } from './desktop-shell'
 import type { DevToolsSession } from './devtools'
 import { callInPage, OWN_WORLD } from './page-call'
 import { pageFilesOf } from './page-files'
+import { emptyPage, syncWindowBackground } from './window-background'
 import { readWindowPlace, type WindowPlace, writeWindowPlace } from './window-place'
 import { markTitle, type PageReport, REPORT, showNotification, watchPage } from './window-script'
 
@@ -44,9 +45,6 @@ interface Shown {
   targetId: string
 }
 
-/** All other questions of the page are refused. Notifications are those that the host shows through it. */
-const PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'notifications'] as const
-
 const PLACE_CHECK_MS = 2_000
 /** From a page's wish for another document to the browser's question whether to leave this one. */
 const LEAVING_MS = 2_000
@@ -55,7 +53,11 @@ const RECOVERIES_A_MINUTE = 3
 
 const log = createLogger('Desktop')
 
-export async function openStudioWindow(home: WindowHome, options: StudioWindowOptions): Promise<ShownWindow> {
+export async function openStudioWindow(
+  home: WindowHome,
+  options: StudioWindowOptions,
+  permissions: readonly PagePermission[],
+): Promise<ShownWindow> {
   const { origin } = new URL(options.url)
   const profile = join(home.folder, 'browser')
   prepareProfile(profile)
@@ -90,10 +92,11 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
       sameSite: 'Strict' as const,
     }))
     await control.send('Storage.setCookies', { cookies })
-    await control.send('Browser.grantPermissions', { origin, permissions: [...PERMISSIONS] })
+    await control.send('Browser.grantPermissions', { origin, permissions: [...permissions] })
     const targetId = await firstPage(control)
     const page = await browser.attach(targetId)
     followPage(page, targetId)
+    syncWindowBackground(page, place.isLight)
     followTargets(browser, targetId)
     await Promise.all([
       page.send('Page.enable'),
@@ -180,8 +183,10 @@ export async function openStudioWindow(home: WindowHome, options: StudioWindowOp
   function receive(report: PageReport): void {
     if (report.kind === 'link') events.emit('link', report.url)
     else if (report.kind === 'notification-click') notifications[report.id]?.()
-    else if (report.kind === 'theme') keepPlace({ isLight: report.isLight })
-    else {
+    else if (report.kind === 'theme') {
+      keepPlace({ isLight: report.isLight })
+      syncWindowBackground(shown.page, report.isLight)
+    } else {
       isFocused = report.isFocused
       if (isFocused) events.emit('focus')
     }
@@ -296,22 +301,21 @@ function windowFlags({ port, isHeadless }: WindowHome, place: WindowPlace): stri
   ]
 }
 
-/** Without it the browser saves the first film, and refuses the next. */
-const SAVE_ALL_FILES = { profile: { default_content_setting_values: { automatic_downloads: 1 } } }
+const ALLOWED = 1
+const REFUSED = 2
+const SETTINGS = {
+  automatic_downloads: ALLOWED, // else the browser saves the first film, and refuses the next
+  // The studio reaches folders through the host, which remembers what the person picked.
+  file_system_read_guard: REFUSED,
+  file_system_write_guard: REFUSED,
+}
 
 /** The browser goes on with the settings that it finds at its first start. */
 function prepareProfile(profile: string): void {
   const preferences = join(profile, 'Default', 'Preferences')
   if (existsSync(preferences)) return
   mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 })
-  writeFileSync(preferences, JSON.stringify(SAVE_ALL_FILES))
-}
-
-/** In the studio's colour, as long as nothing else is there. */
-export function emptyPage(isLight: boolean): string {
-  const style = isLight ? 'color-scheme:light;background:#e8e6e2' : 'color-scheme:dark;background:#171717'
-  const html = `<title>Quobrix Studio</title><style>html{${style}}</style>`
-  return `data:text/html,${encodeURIComponent(html)}`
+  writeFileSync(preferences, JSON.stringify({ profile: { default_content_setting_values: SETTINGS } }))
 }
 
 /** A headless browser may begin without one. */

@@ -53,6 +53,8 @@ async function startApp(changes: Partial<BuildInfo> = {}) {
     authProtocol: 'quobrix-test',
     rendererDevOrigin: null,
     updateOrigin: '',
+    updateKey: '',
+    copyright: '',
     profileName: 'Quobrix test',
     ...changes,
   }

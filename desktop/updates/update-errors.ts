@@ -2,13 +2,17 @@ import type { UpdateState } from '@quobrix/desktop-bridge/updates'
 
 type UpdateFailure = Required<Pick<UpdateState, 'status' | 'message' | 'code'>>
 
+export const NEEDS_MOVE: UpdateFailure = {
+  code: 'needs-move',
+  status: 'needs-move',
+  message: 'Move Quobrix Studio to your Applications folder to install updates.',
+}
+
 /** The first class whose words occur in the failure is its own. */
 const CLASSES: readonly (UpdateFailure & { words: RegExp })[] = [
   {
-    code: 'needs-move',
-    status: 'needs-move',
+    ...NEEDS_MOVE,
     words: /read-?only|\btranslocat|could not be moved|not writable|permission denied/i,
-    message: 'Move Quobrix Studio to your Applications folder to install updates.',
   },
   {
     code: 'signature',

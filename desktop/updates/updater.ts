@@ -3,12 +3,12 @@ import { createReadStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import type { UpdateCommand, UpdateState } from '@quobrix/desktop-bridge/updates'
 import { createLogger } from '@/base/logger'
-import { classifyUpdateError } from './update-errors'
+import { classifyUpdateError, NEEDS_MOVE } from './update-errors'
 
 const CHANNELS = ['stable', 'beta'] as const
 type UpdateChannel = (typeof CHANNELS)[number]
 
-interface UpdatePreferences {
+export interface UpdatePreferences {
   channel: UpdateChannel
   /** Looks for releases by itself. */
   automatic: boolean
@@ -24,6 +24,8 @@ interface Release {
 export interface UpdateService {
   /** The maker's key, as PEM. */
   publicKey: string
+  /** Given where the app can't update itself: takes it to where it can. */
+  move?(): Promise<unknown>
   /** Null when there is nothing newer than this build. */
   findRelease(channel: UpdateChannel): Promise<Release | null>
   /** Answers the file. */
@@ -52,11 +54,11 @@ export function startUpdater(
   savePreferences: (preferences: UpdatePreferences) => void = () => {},
 ): Updater {
   const listeners = new Set<(state: UpdateState) => void>()
-  let state: UpdateState = service ? { status: 'idle', automatic: preferences.automatic } : NO_SERVICE
+  let state = firstState()
   let ready: { file: string; release: Release } | undefined
   let checking: Promise<void> | undefined
 
-  if (service) {
+  if (service && !service.move) {
     const checkByItself = () => void (preferences.automatic && check(service))
     checkByItself()
     setInterval(checkByItself, CHECK_EVERY_MS).unref()
@@ -66,6 +68,10 @@ export function startUpdater(
     async send(value) {
       const command = handleUpdateCommand(value)
       if (!service) return state
+      if (service.move) {
+        if (command.op === 'move') await service.move()
+        return state
+      }
       if (command.op === 'check') await check(service)
       if (command.op === 'install') await install(service)
       if (command.op === 'configure') configure(command)
@@ -75,6 +81,11 @@ export function startUpdater(
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },
+  }
+
+  function firstState(): UpdateState {
+    if (!service) return NO_SERVICE
+    return service.move ? NEEDS_MOVE : { status: 'idle', automatic: preferences.automatic }
   }
 
   function show(next: UpdateState): void {

@@ -132,7 +132,9 @@ const { mediaDevices } = navigator
 const openMicrophone = mediaDevices.getUserMedia.bind(mediaDevices)
 mediaDevices.getUserMedia = async (constraints) => {
   // Whatever else is asked for, the browser refuses.
-  if (constraints?.audio && !constraints.video) await call('allowMicrophone')
+  if (constraints?.audio && !constraints.video && !(await call('allowMicrophone'))) {
+    throw new DOMException('Permission denied', 'NotAllowedError')
+  }
   return openMicrophone(constraints)
 }
 

@@ -84,8 +84,10 @@ it('gives the way to the host to the document of the window alone', async () => 
 it('serves files in ranges, and nothing outside its folder', async () => {
   expect(await ask('/film.mp4', { range: 'bytes=2-4' })).toMatchObject({ status: 206, body: '234' })
   expect((await ask('/film.mp4', {}, 'POST')).status).toBe(405)
-  expect((await ask('/missing.js')).status).toBe(404)
-  expect((await ask('/..%2f..%2fetc/hosts.txt')).status).toBe(403)
+  expect((await ask('/code-layer.html')).headers['permissions-policy']).toContain('microphone=()')
+  for (const path of ['/assets/missing.js', '/..%2f..%2fetc/hosts.txt']) {
+    expect(await ask(path)).toMatchObject({ status: 404, headers: { 'cache-control': 'no-store' } })
+  }
 })
 
 it('connects a document once, and carries binary data both ways', async () => {

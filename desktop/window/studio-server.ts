@@ -60,6 +60,9 @@ const HEADERS = {
   'X-Content-Type-Options': 'nosniff',
 }
 
+/** What the studio's own page may do of what people are asked about, the pages that it frames may not. */
+const NOTHING_FOR_FRAMES = 'microphone=(), fullscreen=(), clipboard-write=()'
+
 /**
  * Serves the studio to its window alone. Other programs and users lack the cookie, which no script can read; other
  * pages and sandboxed frames send no cookie or another origin.
@@ -114,12 +117,7 @@ export async function serveStudio(options: StudioServerOptions): Promise<StudioS
         fetch(developmentOrigin + request.url, { headers: { accept: call.headers.get('accept') ?? '' } }),
       )
     }
-    response.setHeader(
-      'Cache-Control',
-      path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-    )
-    const file = resolveContained(pages, path.slice(1))
-    await serveFile(request, response, file, { contentType: contentType(file), allowRange: true })
+    await serveRendererFile(pages, request, response, path)
   }
 
   /** Only the window's own document, not a script or frame that asks for it, gets the way to the host. */
@@ -147,6 +145,25 @@ export async function serveStudio(options: StudioServerOptions): Promise<StudioS
         server.close(() => closed())
         server.closeAllConnections()
       }),
+  }
+}
+
+/** What isn't a file of the folder, or leads out of it, is not there. */
+async function serveRendererFile(
+  rendererFolder: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  path: string,
+): Promise<void> {
+  const isForGood = path.startsWith('/assets/') // their names change with what is in them
+  response.setHeader('Cache-Control', isForGood ? 'max-age=31536000, immutable' : 'no-cache')
+  if (extname(path) === '.html') response.setHeader('Permissions-Policy', NOTHING_FOR_FRAMES)
+  try {
+    const file = resolveContained(rendererFolder, path.slice(1))
+    await serveFile(request, response, file, { contentType: contentType(file), allowRange: true })
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error
+    response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
   }
 }
 

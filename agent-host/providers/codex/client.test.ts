@@ -1,4 +1,5 @@
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, it } from 'vitest'
 import { startStandInHost } from '../../stand-in-fixture'
@@ -51,6 +52,31 @@ it('understands a turn of the real Codex', async () => {
     'Command completed: rm project.json',
     'The film is saved.',
   ])
+})
+
+it.each([
+  ['auto-edit', { permissions: 'quobrix', approvalPolicy: 'on-request' }],
+  ['full-access', { sandbox: 'danger-full-access', approvalPolicy: 'never' }],
+] as const)('starts Codex in the mode %s with the rights of that mode', async (approvalMode, rights) => {
+  const studio = await startStandInHost()
+  const log = join(dirname(studio.executable), 'heard.jsonl')
+  const note = `
+const { appendFileSync } = require('node:fs')
+appendFileSync(${JSON.stringify(log)}, JSON.stringify({ method: 'argv', params: process.argv }) + '\\n')
+process.stdin.on('data', (data) => appendFileSync(${JSON.stringify(log)}, data))
+`
+  writeFileSync(studio.executable, readFileSync(studio.executable, 'utf8').replace('\n', note))
+  await studio.run(studio.request('pid', { approvalMode }))
+  const heard = readFileSync(log, 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line))
+  const paramsOf = (method: string) => heard.findLast((message) => message.method === method).params
+  expect(paramsOf('thread/start')).toMatchObject(rights)
+  // Of the project it may write what belongs to agents, and read the rest.
+  const profile = paramsOf('argv').find((word: string) => word.startsWith('permissions.quobrix='))
+  expect(profile).toMatch(/film\/authoring"="write"/)
+  expect(profile).toMatch(/film"="read"/)
 })
 
 it('goes on with words that came too late for the turn', async () => {

@@ -69,5 +69,8 @@ export interface BuildInfo {
   authProtocol: string
   rendererDevOrigin: string | null
   updateOrigin: string
+  /** Of the key that releases are signed with, as PEM. */
+  updateKey: string
+  copyright: string
   profileName: string
 }

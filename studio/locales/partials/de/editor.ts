@@ -224,7 +224,11 @@ export default {
       installCommandLine: 'Befehl quobrix installieren …',
       uninstallCommandLine: 'Befehl quobrix deinstallieren',
       showAgentLogs: 'Protokolle des Agenten zeigen',
+      fullScreen: 'Vollbild ein- oder ausschalten',
       restartToUpdate: 'Neu starten und {{version}} installieren',
+      checkForUpdates: 'Nach Updates suchen …',
+      downloadingUpdate: 'Update wird geladen …',
+      moveToApplications: 'In den Ordner „Programme“ bewegen …',
       resizeTimeline: 'Höhe der Timeline ändern',
     },
     autoSave: {

@@ -223,7 +223,11 @@ export default {
       installCommandLine: 'Install the quobrix command…',
       uninstallCommandLine: 'Uninstall the quobrix command',
       showAgentLogs: 'Show agent logs',
+      fullScreen: 'Toggle full screen',
       restartToUpdate: 'Restart to update to {{version}}',
+      checkForUpdates: 'Check for updates…',
+      downloadingUpdate: 'Downloading update…',
+      moveToApplications: 'Move to Applications folder…',
       resizeTimeline: 'Resize timeline',
     },
     autoSave: {

@@ -224,7 +224,11 @@ export default {
       installCommandLine: 'Instalar el comando quobrix…',
       uninstallCommandLine: 'Desinstalar el comando quobrix',
       showAgentLogs: 'Mostrar los registros del agente',
+      fullScreen: 'Activar o desactivar pantalla completa',
       restartToUpdate: 'Reiniciar para actualizar a {{version}}',
+      checkForUpdates: 'Buscar actualizaciones…',
+      downloadingUpdate: 'Descargando la actualización…',
+      moveToApplications: 'Mover a la carpeta Aplicaciones…',
       resizeTimeline: 'Cambiar el tamaño de la línea de tiempo',
     },
     autoSave: {

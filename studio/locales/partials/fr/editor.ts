@@ -225,7 +225,11 @@ export default {
       installCommandLine: 'Installer la commande quobrix…',
       uninstallCommandLine: 'Désinstaller la commande quobrix',
       showAgentLogs: 'Afficher les journaux de l’agent',
+      fullScreen: 'Activer ou quitter le plein écran',
       restartToUpdate: 'Redémarrer pour passer à la version {{version}}',
+      checkForUpdates: 'Rechercher des mises à jour…',
+      downloadingUpdate: 'Téléchargement de la mise à jour…',
+      moveToApplications: 'Déplacer vers le dossier Applications…',
       resizeTimeline: 'Redimensionner la timeline',
     },
     autoSave: {

@@ -225,7 +225,11 @@ export default {
       installCommandLine: 'quobrixコマンドをインストール…',
       uninstallCommandLine: 'quobrixコマンドをアンインストール',
       showAgentLogs: 'エージェントのログを表示',
+      fullScreen: 'フルスクリーンを切り替え',
       restartToUpdate: '再起動して{{version}}にアップデート',
+      checkForUpdates: 'アップデートを確認…',
+      downloadingUpdate: 'アップデートをダウンロード中…',
+      moveToApplications: '「アプリケーション」フォルダに移動…',
       resizeTimeline: 'タイムラインのサイズを変更',
     },
     autoSave: {

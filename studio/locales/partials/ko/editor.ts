@@ -224,7 +224,11 @@ export default {
       installCommandLine: 'quobrix 명령어 설치…',
       uninstallCommandLine: 'quobrix 명령어 제거',
       showAgentLogs: '에이전트 로그 보기',
+      fullScreen: '전체 화면 전환',
       restartToUpdate: '다시 시작하여 {{version}}(으)로 업데이트',
+      checkForUpdates: '업데이트 확인…',
+      downloadingUpdate: '업데이트 다운로드 중…',
+      moveToApplications: '응용 프로그램 폴더로 이동…',
       resizeTimeline: '타임라인 크기 조정',
     },
     autoSave: {

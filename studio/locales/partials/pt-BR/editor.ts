@@ -224,7 +224,11 @@ export default {
       installCommandLine: 'Instalar o comando quobrix…',
       uninstallCommandLine: 'Desinstalar o comando quobrix',
       showAgentLogs: 'Mostrar os registros do agente',
+      fullScreen: 'Ativar ou sair da tela cheia',
       restartToUpdate: 'Reiniciar para atualizar para {{version}}',
+      checkForUpdates: 'Procurar atualizações…',
+      downloadingUpdate: 'Baixando a atualização…',
+      moveToApplications: 'Mover para a pasta Aplicativos…',
       resizeTimeline: 'Redimensionar a linha do tempo',
     },
     autoSave: {

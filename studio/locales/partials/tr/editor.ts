@@ -224,7 +224,11 @@ export default {
       installCommandLine: 'quobrix komutunu yükle…',
       uninstallCommandLine: 'quobrix komutunu kaldır',
       showAgentLogs: 'Ajan günlüklerini göster',
+      fullScreen: 'Tam ekranı aç/kapat',
       restartToUpdate: '{{version}} sürümüne güncellemek için yeniden başlat',
+      checkForUpdates: 'Güncellemeleri denetle…',
+      downloadingUpdate: 'Güncelleme indiriliyor…',
+      moveToApplications: 'Uygulamalar klasörüne taşı…',
       resizeTimeline: 'Zaman çizelgesini yeniden boyutlandır',
     },
     autoSave: {

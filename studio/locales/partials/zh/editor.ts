@@ -221,7 +221,11 @@ export default {
       installCommandLine: '安装 quobrix 命令…',
       uninstallCommandLine: '卸载 quobrix 命令',
       showAgentLogs: '显示智能体日志',
+      fullScreen: '切换全屏',
       restartToUpdate: '重新启动以更新到 {{version}}',
+      checkForUpdates: '检查更新…',
+      downloadingUpdate: '正在下载更新…',
+      moveToApplications: '移到“应用程序”文件夹…',
       resizeTimeline: '调整时间线高度',
     },
     autoSave: {

@@ -2,7 +2,9 @@ import { isPlanApproved, type PlanAsset, type ProjectPlan } from '@quobrix/agent
 import { Box, FileText, Film, Image, Link, Music, Type } from 'lucide'
 import { useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { interfaceLanguage } from '@/base/translate'
 import type { PlannerPort } from '@/conversation/records'
+import { useCreditBalance } from '@/creation/generation/credit-balance'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -62,8 +64,16 @@ export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
 /** Nothing for a plan that costs nothing. A total is told only of steps that have a price. */
 export function PlanPrice({ figures: { credits, unpriced } }: { figures: PlanFigures }) {
   const translate = useTranslate()
+  const balance = useCreditBalance(credits)
+  const total =
+    balance === undefined
+      ? translate('planner.card.total', { count: credits })
+      : translate('planner.card.totalOf', {
+          count: credits,
+          balance: balance.toLocaleString(interfaceLanguage()),
+        })
   const told = [
-    ...(credits > 0 ? [translate('planner.card.total', { count: credits })] : []),
+    ...(credits > 0 ? [total] : []),
     ...(unpriced > 0 ? [translate('planner.unpriced', { count: unpriced })] : []),
   ]
   return told.length > 0 ? <p>{told.join(' · ')}</p> : null

@@ -6,18 +6,22 @@ import { StandInHost } from '@/conversation/session/agent-host-fixture'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
 import { createEditorAgentSession } from '@/conversation/session/open-session'
+import { json, stubHostedService } from '@/creation/generation/service-fixture'
+import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { stepEditorHistory } from '@/document/core/history'
 import { PlanStore } from '@/document/core/plan-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
+import { openAccount } from '@/storage/session'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { EditorAgentSessionProvider } from '@/ui/shell/editor/agent-session-provider'
 import { EditorReadiness } from '@/ui/shell/editor/readiness'
 import { AgentPanel } from '../agent/agent-panel'
 import { makePlan } from './plan-fixture'
+import { PlanPrice } from './plan-summary'
 import PlannerScreen from './planner-screen'
 
 const METADATA = { width: 320, height: 180, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
@@ -96,6 +100,17 @@ test('the person chooses among the words and the outlines that the agent offers'
       .map(({ by }) => by),
   ).toEqual(['person', 'person'])
   expect(plan().outlines).toEqual([])
+})
+
+test('the price of a plan stands beside what the account has left', async () => {
+  const figures = { credits: 40, unpriced: 3 } as PlanFigures
+  show(<PlanPrice figures={figures} />)
+  await expect.element(page.getByText('Total about 40 credits · 3 not priced yet')).toBeVisible()
+  vi.stubGlobal('quobrixDesktop', undefined)
+  openAccount({ userId: 'test', realm: 'hosted', key: 'b'.repeat(64) })
+  stubHostedService({ 'GET /api/credits': () => json({ balance: 12500 }) })
+  show(<PlanPrice key="hosted" figures={figures} />)
+  await expect.element(page.getByText('Total about 40 credits of 12,500 · 3 not priced yet')).toBeVisible()
 })
 
 test('a link that leads nowhere is plain text', async () => {

@@ -1,5 +1,4 @@
 import type { AppCommand, AppMenuState } from '@quobrix/desktop-bridge/app-menu'
-import type { UpdateState } from '@quobrix/desktop-bridge/updates'
 import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
@@ -8,6 +7,7 @@ import { DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { DesktopUpdateStore } from '../start/desktop-updates'
+import { updaterMenuItems } from './updater-menu-items'
 
 /** What other programs keep in the system's menu, which the desktop window has none of. */
 export function DesktopRows() {
@@ -25,9 +25,18 @@ export function DesktopRows() {
   )
   return (
     <>
+      <MenuRow label={translate('editor.shell.fullScreen')} onSelect={() => void toggleFullScreen()} />
       <DropdownMenuSeparator />
       {row('about', 'about')}
-      {update && <UpdateRow state={update} />}
+      {update &&
+        updaterMenuItems(update).map(({ label, command }) => (
+          <MenuRow
+            key={label}
+            label={label}
+            disabled={!command}
+            onSelect={() => command && void DesktopUpdateStore.getState().send(command)}
+          />
+        ))}
       {menu?.hasCommandLine
         ? row('uninstallCommandLine', 'uninstall-command-line')
         : row('installCommandLine', 'install-command-line')}
@@ -36,21 +45,10 @@ export function DesktopRows() {
   )
 }
 
-function UpdateRow({ state: { status, version } }: { state: UpdateState }) {
-  const translate = useTranslate()
-  const { send } = DesktopUpdateStore.getState()
-  if (status === 'unavailable') return null
-  if (status === 'needs-move') {
-    return <MenuRow label={translate('account.update.move')} onSelect={() => void send('move')} />
-  }
-  if (status === 'checking' || status === 'downloading') {
-    return <MenuRow label={translate(`account.update.${status}`)} disabled onSelect={() => {}} />
-  }
-  if (status === 'ready') {
-    const label = version
-      ? translate('editor.shell.restartToUpdate', { version })
-      : translate('appShell.update.restart')
-    return <MenuRow label={label} onSelect={() => void send('install')} />
-  }
-  return <MenuRow label={translate('account.update.check')} onSelect={() => void send('check')} />
+/** A browser that can't leaves the window as it is. */
+function toggleFullScreen(): Promise<void> {
+  const toggled = document.fullscreenElement
+    ? document.exitFullscreen()
+    : document.documentElement.requestFullscreen()
+  return toggled.catch(() => {})
 }

@@ -1,10 +1,12 @@
 import type { AppMenuState } from '@quobrix/desktop-bridge/app-menu'
 import type { DesktopBridge } from '@quobrix/desktop-bridge/bridge'
+import type { UpdateState } from '@quobrix/desktop-bridge/updates'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { DesktopUpdateStore } from '../start/desktop-updates'
 import { ProjectMenu } from './project-menu'
+import { updaterMenuItems } from './updater-menu-items'
 
 const host = document.createElement('div')
 const root = createRoot(host)
@@ -31,6 +33,11 @@ test('the desktop window has here what others have in the menu of the system', a
     return { hasCommandLine }
   })
   globalThis.quobrixDesktop = { appMenu } as unknown as DesktopBridge
+  const label = (state: UpdateState) => updaterMenuItems(state).map((item) => item.label)
+  expect(label({ status: 'unavailable' })).toEqual([])
+  expect(label({ status: 'needs-move' })).toEqual(['Move to Applications folder…'])
+  expect(label({ status: 'ready' })).toEqual(['Restart to update'])
+  expect(label({ status: 'error' })).toEqual(['Check for updates…'])
   DesktopUpdateStore.setState({ state: { status: 'ready', version: '2.1' } })
   expect((await openMenu()).slice(-4)).toEqual([
     'About Quobrix Studio',
