@@ -2,6 +2,7 @@ import type { AgentAnswers, AgentQuestion } from '@quobrix/agent-core/operations
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { translate } from '@/base/translate'
 import { checkQuestionAnswers, summarizeQuestionAnswers } from '@/executor/core/questions'
 import type { ApprovalRequest } from '@/executor/records'
 import type { ApprovalDetails, ApprovalMode, ToolEntry } from '../records'
@@ -116,7 +117,11 @@ export class WaitingCards {
     const answers = this.host.isInScope(open.call) ? checked : null
     this.close(open.call, 'Continuing the request')
     if (answers) {
-      const text = summarizeQuestionAnswers(open.card, answers)
+      const text = summarizeQuestionAnswers(open.card, answers, {
+        unchangedDocument: translate('agentPanel.question.unchanged'),
+        changedDocument: (_id, changed) => changed,
+        none: translate('agentPanel.question.noAnswer'),
+      })
       this.store.setState(({ entries }) => ({
         entries: addEntries(entries, { id: newId(), kind: 'message', role: 'user', text }),
       }))

@@ -10,6 +10,19 @@ type Answer = AgentAnswers[number]
 const MAX_TEXT_ANSWER = 6000
 const MAX_SUMMARY = 20_000
 
+/** How answers are told where the words of a field don't tell them. */
+interface AnswerWords {
+  unchangedDocument: string
+  changedDocument(id: string, text: string): string
+  none: string
+}
+
+const WORDS_FOR_AGENT: AnswerWords = {
+  unchangedDocument: 'approved as written.',
+  changedDocument: (id) => `edited by the user. Use the edited text from answers (field "${id}") exactly.`,
+  none: 'Not specified',
+}
+
 /** The answers when they fit the card. What it throws is the sentence for the person. */
 export function checkQuestionAnswers(card: AgentQuestion, answers: unknown): AgentAnswers {
   const checked = agentAnswersSchema.parse(answers)
@@ -25,8 +38,12 @@ export function checkQuestionAnswers(card: AgentQuestion, answers: unknown): Age
   return checked
 }
 
-/** One line a field, as the agent and the conversation read it. What the person writes instead of a choice stands there. */
-export function summarizeQuestionAnswers(card: AgentQuestion, answers: AgentAnswers): string {
+/** One line a field, with what the person wrote instead of a choice. */
+export function summarizeQuestionAnswers(
+  card: AgentQuestion,
+  answers: AgentAnswers,
+  words = WORDS_FOR_AGENT,
+): string {
   const byId = new Map(answers.map((answer) => [answer.id, answer]))
   const choices = card.fields.filter(({ type }) => type === 'single')
   const written = new Map(choices.map(({ id }) => [`${id}-other`, id]))
@@ -36,7 +53,7 @@ export function summarizeQuestionAnswers(card: AgentQuestion, answers: AgentAnsw
   }
   return card.fields
     .filter(({ id }) => !written.has(id))
-    .map((field) => tellAnswer(field, byId.get(field.id)))
+    .map((field) => `${field.label}: ${tellAnswer(field, byId.get(field.id), words)}`)
     .join('\n')
     .slice(0, MAX_SUMMARY)
 }
@@ -65,13 +82,11 @@ function findProblem(field: QuestionField, answer: Answer | undefined): string |
   }
 }
 
-function tellAnswer(field: QuestionField, answer: Answer | undefined): string {
-  const { id, label } = field
+function tellAnswer(field: QuestionField, answer: Answer | undefined, words: AnswerWords): string {
   if (field.type === 'document') {
-    const isUnchanged = (answer?.text ?? field.content).trim() === field.content.trim()
-    return isUnchanged
-      ? `${label}: approved as written.`
-      : `${label}: edited by the user. Use the edited text from answers (field "${id}") exactly.`
+    const text = answer?.text ?? field.content
+    const isUnchanged = text.trim() === field.content.trim()
+    return isUnchanged ? words.unchangedDocument : words.changedDocument(field.id, text)
   }
   const told =
     field.type === 'text' || answer?.text
@@ -80,7 +95,7 @@ function tellAnswer(field: QuestionField, answer: Answer | undefined): string {
           .filter((option) => answer?.values?.includes(option.id))
           .map((option) => option.label)
           .join(', ')
-  return `${label}: ${isBlank(told) ? 'Not specified' : told}`
+  return isBlank(told) ? words.none : told!
 }
 
 function isBlank(text: string | undefined): boolean {

@@ -211,6 +211,8 @@ export default {
       optional: '(optional)',
       recommended: 'Empfohlen',
       approveDocument: 'Zustimmen und fortfahren',
+      unchanged: 'wie geschrieben angenommen',
+      noAnswer: 'keine Angabe',
     },
   },
 }

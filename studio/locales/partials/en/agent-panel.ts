@@ -210,6 +210,8 @@ export default {
       optional: '(optional)',
       recommended: 'Recommended',
       approveDocument: 'Approve and continue',
+      unchanged: 'approved as written',
+      noAnswer: 'no answer',
     },
   },
 }

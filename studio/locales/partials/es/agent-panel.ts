@@ -211,6 +211,8 @@ export default {
       optional: '(opcional)',
       recommended: 'Recomendado',
       approveDocument: 'Aprobar y continuar',
+      unchanged: 'aprobado tal como está',
+      noAnswer: 'sin respuesta',
     },
   },
 }

@@ -213,6 +213,8 @@ export default {
       optional: '(facultatif)',
       recommended: 'Recommandé',
       approveDocument: 'Approuver et continuer',
+      unchanged: 'approuvé tel quel',
+      noAnswer: 'sans réponse',
     },
   },
 }

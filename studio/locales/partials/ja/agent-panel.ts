@@ -210,6 +210,8 @@ export default {
       optional: '（任意）',
       recommended: 'おすすめ',
       approveDocument: '承認して続ける',
+      unchanged: 'そのまま承認',
+      noAnswer: '回答なし',
     },
   },
 }

@@ -211,6 +211,8 @@ export default {
       optional: '(선택 사항)',
       recommended: '추천',
       approveDocument: '승인하고 계속',
+      unchanged: '그대로 승인',
+      noAnswer: '답변 없음',
     },
   },
 }

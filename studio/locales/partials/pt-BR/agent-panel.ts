@@ -211,6 +211,8 @@ export default {
       optional: '(opcional)',
       recommended: 'Recomendado',
       approveDocument: 'Aprovar e continuar',
+      unchanged: 'aprovado como está',
+      noAnswer: 'sem resposta',
     },
   },
 }

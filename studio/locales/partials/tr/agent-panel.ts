@@ -210,6 +210,8 @@ export default {
       optional: '(isteğe bağlı)',
       recommended: 'Önerilen',
       approveDocument: 'Onayla ve devam et',
+      unchanged: 'yazıldığı gibi onaylandı',
+      noAnswer: 'yanıt yok',
     },
   },
 }

@@ -209,6 +209,8 @@ export default {
       optional: '（可选）',
       recommended: '推荐',
       approveDocument: '批准并继续',
+      unchanged: '按原文批准',
+      noAnswer: '未回答',
     },
   },
 }

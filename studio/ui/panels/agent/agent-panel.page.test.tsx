@@ -140,6 +140,24 @@ test('a question is answered with the keyboard, and a wrong answer says what is 
   await expect.element(thread().getByText('Length: Long')).toBeVisible()
 })
 
+test('a long document is read from its beginning, and stands in the conversation as the person left it', async () => {
+  const run = await send('Write the script')
+  const content = 'The harbour wakes.\n'.repeat(60)
+  const document = { type: 'document', content }
+  host.callTool(run, 'ask_user', {
+    title: 'Is this the script?',
+    fields: [
+      { ...document, id: 'script', label: 'Script' },
+      { ...document, id: 'terms', label: 'Terms', editable: false },
+    ],
+  })
+  const title = waiting().getByText('Is this the script?')
+  await expect.element(title).toBeInViewport()
+  await userEvent.fill(waiting().getByRole('textbox', { name: 'Script' }), 'Boats leave.')
+  await button('Approve and continue').click()
+  await expect.element(thread().getByText('Script: Boats leave. Terms: approved as written')).toBeVisible()
+})
+
 test('what is written while the agent works waits for it, or comes back', async () => {
   host.answers.steer = { ok: true, accepted: false }
   const run = await send('Cut the pauses')

@@ -94,22 +94,23 @@ const TurnView = memo(
     before.turn.entries.every((entry, index) => entry === next.turn.entries[index]),
 )
 
-/** Keeps the newest in view until the person scrolls up to read. */
+/** Keeps the newest in view until something else is scrolled to. */
 function useFollowedEnd() {
   const list = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const scroller = list.current!
     let isAtEnd = true
-    let lastTop = 0
-    const followEnd = () => {
-      if (isAtEnd) scroller.scrollTop = scroller.scrollHeight
-    }
-    // What came since the last jump to the end also lies below; only the person scrolls up.
+    let followedTo = 0
+    // Where nobody has scrolled since the last jump to the end, all that lies below has only just come.
     const noteScroll = () => {
       const { scrollHeight, scrollTop, clientHeight } = scroller
-      if (scrollHeight - scrollTop - clientHeight < FOLLOW_WITHIN_PX) isAtEnd = true
-      else if (scrollTop < lastTop) isAtEnd = false
-      lastTop = scrollTop
+      if (scrollTop !== followedTo) isAtEnd = scrollHeight - scrollTop - clientHeight < FOLLOW_WITHIN_PX
+    }
+    const followEnd = () => {
+      noteScroll()
+      if (!isAtEnd) return
+      scroller.scrollTop = scroller.scrollHeight
+      followedTo = scroller.scrollTop
     }
     const resizes = new ResizeObserver(followEnd)
     resizes.observe(scroller)

@@ -10,8 +10,11 @@ export function WaitingGroup({ entries }: { entries: readonly ToolEntry[] }) {
   const translate = useTranslate()
   const group = useRef<HTMLElement>(null)
   const newest = entries.at(-1)!.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new card comes into view.
-  useEffect(() => void group.current?.scrollIntoView({ block: 'nearest' }), [newest])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new card comes into view, a long one with its beginning.
+  useEffect(() => {
+    const thread = group.current!.closest('.quobrix-agent-thread')!
+    thread.scrollTop += group.current!.getBoundingClientRect().top - thread.getBoundingClientRect().top
+  }, [newest])
   return (
     <section ref={group} className="quobrix-agent-waiting" aria-label={translate('agentPanel.waitingForYou')}>
       <h2>{translate('agentPanel.waitingForYou')}</h2>

@@ -9,6 +9,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { presetAppliedToast } from '../presets/preset-outcome'
 import { PresetSettingsStore, presetApplyOptions } from '../presets/preset-settings'
+import { savedMotionPicture } from '../presets/saved-motion'
 import { SavedPresetStore } from '../presets/saved-preset-store'
 import type { LibraryEntry } from './library-entry'
 import { selectedClips } from './selected-clips'
@@ -89,13 +90,8 @@ function presetEntry(
 }
 
 function pictureOf(preset: AnimationPreset | SavedPreset): LibraryEntry['picture'] {
-  if (!isSavedPreset(preset)) {
-    return preset.library === 'text'
-      ? { kind: 'text-motion', preset }
-      : { kind: 'motion', thumbnail: preset.thumbnail }
-  }
-  const slot = shownSlotOf(preset)
-  if (slot === 'in') return { kind: 'motion', thumbnail: { motion: 'enter', from: { y: 0.4, opacity: 0 } } }
-  if (slot === 'out') return { kind: 'motion', thumbnail: { motion: 'exit', to: { y: 0.4, opacity: 0 } } }
-  return { kind: 'motion', thumbnail: { motion: 'drift' } }
+  if (isSavedPreset(preset)) return { kind: 'saved-motion', ...savedMotionPicture(preset) }
+  return preset.library === 'text'
+    ? { kind: 'text-motion', preset }
+    : { kind: 'motion', thumbnail: preset.thumbnail }
 }

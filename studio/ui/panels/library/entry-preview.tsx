@@ -4,6 +4,7 @@ import type { LibraryShader } from '@/gpu/records'
 import { compileShaderEffect, offerTransition } from '@/gpu/shaders/custom-shaders'
 import { shaderFromLibraryEntry } from '@/gpu/shaders/shader-library'
 import { EffectPicture } from '../presets/effect-picture'
+import { MotionStrip } from '../presets/motion-strip'
 import { PresetPreview } from '../presets/preset-preview'
 import { TextMotionPicture, TextStylePicture } from '../presets/text-preset-tiles'
 import { TransitionPreview } from '../presets/transition-preview'
@@ -38,6 +39,8 @@ export const EntryPreview = memo(function EntryPreview({ id, picture, active }: 
       return <TextMotionPicture preset={picture.preset} active={active} />
     case 'motion':
       return <PresetPreview thumbnail={picture.thumbnail} active={active} />
+    case 'saved-motion':
+      return <MotionStrip motion={picture.motion} angle={picture.angle} active={active} />
     case 'file':
       return (
         <>

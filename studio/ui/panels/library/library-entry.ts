@@ -5,6 +5,7 @@ import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import type { LibraryShader } from '@/gpu/records'
 import type { CanvasEditing } from '@/ui/canvas/canvas-editing-store'
 import type { PreviewedEffect } from '../presets/effect-preview'
+import type { SavedMotionPicture } from '../presets/saved-motion'
 import type { SavedEntry } from './saved-preset-menu'
 
 /** One thing that a person can add. */
@@ -43,6 +44,7 @@ export type EntryPicture =
     }
   | { kind: 'text-motion'; preset: TextPreset }
   | { kind: 'motion'; thumbnail: PresetThumbnail }
+  | ({ kind: 'saved-motion' } & SavedMotionPicture)
   | { kind: 'file'; src: string; transition?: LibraryShader }
 
 export interface EntryGroup {

@@ -1,9 +1,11 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { LOCAL_MODELS, modelFileAddress } from '@/local-ai/models/catalogue'
 import { RuntimeRegistry } from '@/local-ai/models/runtimes'
 import { ensureLocalModelsReady, LocalModelSetupStore, openLocalModelSetup } from '@/local-ai/models/setup'
 import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
+import { openVerifiedModels } from '@/local-ai/models/verified-cache'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { LoadedModelsButton } from './loaded-models-button'
@@ -28,6 +30,18 @@ beforeEach(() => {
 })
 
 afterEach(() => root.unmount())
+
+test('what was downloaded can be deleted', async () => {
+  const [model] = LOCAL_MODELS
+  const address = modelFileAddress(model!, model!.files[0]!.path)
+  const cache = await openVerifiedModels()
+  await cache.put(address, new Response('weights'))
+  LocalModelSetupStore.setState({ open: true, phase: 'paused', receivedBytes: { [model!.id]: 7 } })
+  await page.getByRole('button', { name: /^Delete/ }).click()
+  await expect.poll(() => cache.match(address)).toBeUndefined()
+  await expect.element(page.getByRole('button', { name: /^Delete/ })).not.toBeInTheDocument()
+  LocalModelSetupStore.setState({ open: false })
+})
 
 test('whoever needs missing models asks for them, and goes without when the dialog is closed', async () => {
   expect(await ensureLocalModelsReady(undefined, false)).toBe(false)

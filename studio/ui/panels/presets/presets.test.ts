@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { findPreset } from '@/animation/presets/catalogue'
+import type { SavedMotion, SavedText } from '@/animation/presets/records'
 import { installNoticePresenter } from '@/base/notices'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { effectPreviewStage } from './effect-preview'
 import { presetAppliedToast, presetUnavailableReason } from './preset-outcome'
 import { presetPreviewStyle } from './preset-preview-style'
 import { presetApplyOptions } from './preset-settings'
+import { savedMotionPicture } from './saved-motion'
 import { textPresetPose } from './text-preset-tiles'
 
 const presetOf = (id: string) => findPreset(id).preset!
@@ -89,3 +91,43 @@ test('a sample text holds only what the preset gives it', () => {
   expect(pose('text:rise')).not.toHaveProperty('textAnimators')
   expect(pose('text:waterfall').textAnimators).toHaveLength(1)
 })
+
+const keys = (...values: number[]) => values.map((value, t) => ({ t, value, easing: 'linear' as const }))
+const lane = (property: string, ...values: number[]) => ({ lanes: [{ property, keys: keys(...values) }] })
+const rule = (type: string, targetProperty: string) => ({ type, targetProperty })
+
+test.each<[string, object, object]>([
+  ['fade', {}, lane('opacity', -1, 0)],
+  ['slide', { angle: 90 }, { lanes: [...lane('y', -0.5, 0).lanes, ...lane('opacity', -1, 0).lanes] }],
+  ['shake', {}, lane('x', 0, 0.1, -0.1, 0)],
+  ['bounce', {}, lane('y', -0.5, 0, -0.1, 0)],
+  ['scale-up', {}, lane('width', -1, 0)],
+  ['scale-down', {}, { vectorLanes: [{ property: 'scale', keys: keys(1, 0).map(pointKey) }] }],
+  ['pulse', {}, lane('height', 0, 0.2, 0)],
+  ['spin', {}, lane('rotation', 0, 360)],
+  ['wobble', {}, lane('rotation', 0, 9, -9, 0)],
+  ['drift', {}, { behaviours: [rule('oscillate', 'position')] }],
+  ['wiggle', {}, { behaviours: [rule('wiggle', 'x')] }],
+  ['micro-shake', {}, { behaviours: [rule('wiggle', 'position'), rule('wiggle', 'rotation')] }],
+])('a saved animation that does a %s is shown doing so', (motion, details, kept) => {
+  const content = {
+    kind: 'motion',
+    lanes: [],
+    vectorLanes: [],
+    behaviours: [],
+    ...kept,
+  } as unknown as SavedMotion
+  const picture = savedMotionPicture({ slot: 'in', entry: { capture: 'relative', content } })
+  expect(picture).toEqual({ motion, ...details })
+})
+
+test('a saved text animation that ends with its letters rising goes up', () => {
+  const animators = [{ properties: { position: [0, -0.5] }, selectors: [] }]
+  const content = { kind: 'text', animators, lanes: [] } as unknown as SavedText
+  const picture = savedMotionPicture({ slot: 'out', entry: { capture: 'relative', content } })
+  expect(picture).toEqual({ motion: 'slide', angle: -90 })
+})
+
+function pointKey({ value, ...key }: ReturnType<typeof keys>[number]) {
+  return { ...key, value: { x: value, y: value } }
+}
