@@ -8,7 +8,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { beforeAll, expect, test } from 'vitest'
 import { homeOfTests } from './desktop-host'
 import { keepTranscript } from './kept-transcript'
-import { writeRequest } from './scripted-agent'
+import { chooseRunMode, writeRequest } from './scripted-agent'
 import { studioOfTests } from './studio'
 
 const run = promisify(execFile)
@@ -35,6 +35,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   page.setDefaultTimeout(60_000)
   const agent = await writeRequest(page, home)
   await page.getByText('Harbour trip · 4 media files').waitFor()
+  await chooseRunMode(page, 'Plan')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
 
   let request = await agent.startedRun(1)
@@ -62,6 +63,13 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
       },
     ],
   })
+  const canvas = {
+    summary: 'A small canvas',
+    operations: [{ type: 'set_canvas', width: 640, height: 360 }],
+  }
+  const early = agent.tryTool(request, 'edit_timeline', canvas)
+  await page.getByRole('button', { name: 'Decline' }).click()
+  expect(await early).toMatchObject({ status: 'denied' })
   await agent.finish(request)
   await page.getByRole('button', { name: 'Run plan' }).click()
   request = await agent.startedRun(2)
@@ -70,8 +78,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   )
   expect(plan).toMatchObject({ approved: true, scenes: [{ end: 2 }, { end: 4 }] })
 
-  const canvas = { type: 'set_canvas', width: 640, height: 360 }
-  await call('edit_timeline', { summary: 'A small canvas', operations: [canvas] })
+  await call('edit_timeline', canvas)
   const music = await call('fit_music', { assetId: asset('theme.mp3'), durationFrames: 120, role: 'bed' })
   expect(music.data).toMatchObject({ barFrames: [0, 60] })
   const shot = (name: string) => ({
@@ -109,6 +116,15 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   })
   const itemIds = voice.changedItemIds
   await call('add_captions', { itemIds, language: 'auto' })
+  const { asset: hit } = dataOf<{ asset: { assetId: string } }>(await call('generate_sfx', { kind: 'click' }))
+  const accent = {
+    target: { type: 'new', name: 'Accents' },
+    clips: [{ assetId: hit.assetId, alignTo: { itemId, event: 'land' } }],
+  }
+  expect(await agent.tryTool(request, 'place_audio', accent)).toMatchObject({
+    status: 'invalid',
+    summary: expect.stringContaining('has no entrance to land on'),
+  })
 
   const brief = { durationSeconds: 4 }
   const first = dataOf<Report>(await call('verify_video', { brief }))
@@ -127,6 +143,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
       { type: 'set_keyframes', itemId, property: 'opacity', keyframes },
     ],
   })
+  expect((await call('place_audio', accent)).data).toMatchObject({ sounds: [{ hitFrame: 14 }] })
   const { styles } = dataOf<{ styles: { id: string; description: string }[] }>(
     await call('list_caption_styles'),
   )

@@ -31,6 +31,12 @@ export async function addToRequest(page: Page, name: string): Promise<void> {
   await page.getByRole('menuitem', { name }).click()
 }
 
+/** As the open chat or the request on the home page goes on. */
+export async function chooseRunMode(page: Page, name: 'Ask' | 'Plan' | 'Auto'): Promise<void> {
+  await page.getByRole('button', { name: 'Run mode' }).click()
+  await page.getByRole('radio', { name, exact: true }).click()
+}
+
 /** Does what the test says. */
 class ScriptedAgent {
   private readonly requests: AgentHostRequest[] = []
@@ -58,6 +64,16 @@ class ScriptedAgent {
 
   /** What the agent gets for a call of an editor tool, which must succeed. */
   async callTool(
+    request: AgentRunRequest,
+    tool: ToolName,
+    args: Record<string, unknown>,
+  ): Promise<ToolReceipt> {
+    const receipt = await this.tryTool(request, tool, args)
+    expect(receipt, `${tool}: ${receipt.summary}`).toMatchObject({ status: 'success' })
+    return receipt
+  }
+
+  async tryTool(
     { runId, scope }: AgentRunRequest,
     tool: ToolName,
     args: Record<string, unknown>,
@@ -65,9 +81,7 @@ class ScriptedAgent {
     const callId = `${tool}-${++this.calls}`
     const answer = new Promise<ToolReceipt>((resolve) => this.waiting.set(callId, resolve))
     await this.tell({ type: 'tool', runId, call: { version: 1, runId, callId, scope, tool, args } })
-    const receipt = await answer
-    expect(receipt, `${tool}: ${receipt.summary}`).toMatchObject({ status: 'success' })
-    return receipt
+    return answer
   }
 
   finish({ runId }: AgentRunRequest): Promise<void> {

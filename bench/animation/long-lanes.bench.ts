@@ -27,3 +27,13 @@ bench('play 400 springs backwards: aim 100 ms', () => {
     { fps: 30, newId: () => `new${count++}` },
   )
 })
+
+const shaky = Array.from({ length: 9000 }, (_, at): Keyframe => {
+  return { id: `k${at}`, frame: at * 6, value: 100 * Math.sin(at / 9) + (at % 3), easing: 'linear' }
+})
+
+bench('smooth 9,000 keys of half an hour: aim 1 s', () => {
+  const lane = { kind: 'scalar', property: 'rotation', keyframes: shaky } as const
+  const range = { from: 0, to: 54_000 }
+  runKeyframeAssistant(lane, range, { type: 'smooth', tolerance: 1 }, { fps: 30, newId: () => '' })
+})

@@ -4,17 +4,18 @@ import { basename, dirname, extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
-import { afterAll, vi } from 'vitest'
+import { afterAll, expect, vi } from 'vitest'
 import { homeOfTests } from '../../e2e/desktop-host'
 import { keepTranscript } from '../../e2e/kept-transcript'
-import { writeRequest } from '../../e2e/scripted-agent'
+import { chooseRunMode, writeRequest } from '../../e2e/scripted-agent'
 import { startStudio } from '../../e2e/studio'
 import { runOnce } from '../run-once'
 import { watchTasks } from './page-tasks'
 
 /**
- * An hour of talk with 100 source files, cut by a scripted agent in the built studio. Aim: every call succeeds, its
- * answer has less than 30,000 characters, and none holds the page for over 50 ms of processor time.
+ * An hour of talk with 100 source files, made into a film by a scripted agent in the built studio: from the plan that
+ * the person approves to the export. Aim: every call succeeds but for the two that are meant to be refused, its answer
+ * has less than 30,000 characters, and none holds the page for over 50 ms of processor time.
  */
 const [TALK, SHOT, PHOTO, THEME] = ['talk.mp4', 'shot.mp4', 'photo.png', 'theme.mp3'] as const
 const COPIES = { [TALK]: 8, [SHOT]: 70, [PHOTO]: 21, [THEME]: 1 }
@@ -23,6 +24,8 @@ const SHOT_SECONDS = 6
 const THEME_SECONDS = 120
 const CUTS_OF_TALK = 20
 const WORD_SECONDS = 0.4
+/** Cuts fall between words. */
+const CUT_SECONDS = 56 * WORD_SECONDS
 const WORDS = 'um the boats leave the harbour at dawn and come home late.'.split(' ')
 
 const run = promisify(execFile)
@@ -49,10 +52,11 @@ runOnce('a film of an hour by tools alone', async () => {
     .click()
   // What is written while the conversation loads is gone.
   await vi.waitFor(async () => {
+    await chooseRunMode(page, 'Plan')
     await page.getByPlaceholder('Ask for an edit').fill('Make a film of an hour')
     await page.getByRole('button', { name: 'Send', exact: true }).click({ timeout: 2000 })
   }, 120_000)
-  const request = await agent.startedRun(2)
+  let request = await agent.startedRun(2)
 
   const call = async <Data>(tool: ToolName, args: Record<string, unknown> = {}): Promise<Data> => {
     let data: unknown
@@ -78,6 +82,32 @@ runOnce('a film of an hour by tools alone', async () => {
   await call('understand_media', { assetIds: [asset(THEME)] })
   await call('read_transcript', { target: { type: 'asset', assetId: asset(TALK) }, lines: true })
 
+  const chapters = copiesOf(TALK).map((assetId, at) => ({
+    beat: `Chapter ${at + 1}`,
+    seconds: TALK_SECONDS,
+    visual: { kind: 'footage', description: 'The talk, with shots of the harbour', assetIds: [assetId] },
+  }))
+  const proposal = {
+    type: 'propose_plan',
+    title: 'Harbour talk',
+    brief: { goal: 'The talk as a film', platform: 'youtube' },
+    scenes: chapters,
+    music: { source: 'library', assetId: asset(THEME) },
+  }
+  await call('organize_assets', { summary: 'Plan the film', operations: [proposal] })
+  const canvas = {
+    summary: 'As large as the footage',
+    operations: [{ type: 'set_canvas', width: 640, height: 360 }],
+  }
+  const early = agent.tryTool(request, 'edit_timeline', canvas)
+  await page.getByRole('button', { name: 'Decline' }).click()
+  expect(await early).toMatchObject({ status: 'denied' })
+  await agent.finish(request)
+  await page.getByRole('button', { name: 'Run plan' }).click()
+  request = await agent.startedRun(3)
+  const plan = await call<{ scenes: { id: string }[] }>('read_project', { plan: {} })
+
+  await call('edit_timeline', canvas)
   const { newTracks } = await call<{ newTracks: { id: string }[] }>('edit_tracks', {
     operations: ['Titles', 'Shots', 'Talk', 'Voices'].map((name) => ({
       type: 'add',
@@ -87,7 +117,6 @@ runOnce('a film of an hour by tools alone', async () => {
   })
   const [titles, shots, talk, voices] = newTracks.map(({ id }) => id)
   const clipIds: string[] = []
-  const cut = TALK_SECONDS / CUTS_OF_TALK
   for (const assetId of copiesOf(TALK)) {
     const { clips } = await call<{ clips: { id: string; type: string }[] }>('assemble_ranges', {
       mode: 'append',
@@ -96,7 +125,7 @@ runOnce('a film of an hour by tools alone', async () => {
       segments: Array.from({ length: CUTS_OF_TALK }, (_, at) => ({
         type: 'media',
         assetId,
-        sourceRange: { startSeconds: at * cut, endSeconds: (at + 1) * cut - 0.5 },
+        sourceRange: { startSeconds: at * CUT_SECONDS, endSeconds: (at + 1) * CUT_SECONDS - WORD_SECONDS },
       })),
     })
     clipIds.push(...clips.flatMap(({ id, type }) => (type === 'video' ? id : [])))
@@ -112,16 +141,28 @@ runOnce('a film of an hour by tools alone', async () => {
         .map((assetId) => ({ type: 'media', assetId, sourceRange: { startSeconds: 1, endSeconds: 5 } })),
     })
   }
-  await call('edit_timeline', {
+  await call('organize_assets', {
+    summary: 'All chapters are cut',
+    operations: plan.scenes.map(({ id: sceneId }, at) => {
+      const itemIds = clipIds.slice(at * CUTS_OF_TALK, (at + 1) * CUTS_OF_TALK)
+      return { type: 'mark_build', sceneId, status: 'ready', itemIds }
+    }),
+  })
+  const titlesOn = (trackId?: string) => ({
     summary: 'Chapters',
-    operations: Array.from({ length: COPIES[TALK] }, (_, at) => ({
+    operations: chapters.map(({ beat }, at) => ({
       type: 'add_title',
-      text: `Chapter ${at + 1}`,
-      trackId: titles,
+      text: beat,
+      trackId,
       atFrame: at * 13_200 + 10,
       durationFrames: 90,
     })),
   })
+  expect(await agent.tryTool(request, 'edit_timeline', titlesOn(talk))).toMatchObject({
+    status: 'invalid',
+    summary: expect.stringContaining('another track'),
+  })
+  const { clips: titleClips } = await call<{ clips: { id: string }[] }>('edit_timeline', titlesOn(titles))
   await call('fit_music', { assetId: asset(THEME), durationFrames: 3000, role: 'bed' })
   for (const itemIds of [clipIds.slice(0, 100), clipIds.slice(100)]) {
     await call('add_captions', { itemIds, language: 'auto' })
@@ -129,7 +170,28 @@ runOnce('a film of an hour by tools alone', async () => {
   await call('search_transcript', { query: 'harbour at dawn' })
   await call('read_project_snapshot')
   await call('inspect_layout', { frame: 60, report: true })
-  await call('verify_video', { brief: { durationSeconds: 3600, kind: 'explainer' } })
+  const brief = { durationSeconds: 3520, kind: 'explainer' }
+  const report = await call<{ text: string }>('verify_video', { brief })
+  expect(report.text).toContain('16 warnings (pops_in, pops_out)')
+  const key = (frame: number, value: number) => ({ frame, value, easing: 'ease-out' })
+  await call('finish_timeline', {
+    summary: 'Chapters come and go',
+    operations: titleClips.map(({ id: itemId }) => ({
+      type: 'set_keyframes',
+      itemId,
+      property: 'opacity',
+      keyframes: [key(0, 0), key(12, 1), key(77, 1), key(89, 0)],
+    })),
+  })
+  expect(await call('verify_video', { brief })).toMatchObject({ passed: true, warnings: 0 })
+
+  const range = { fromFrame: 0, toFrame: 90 }
+  const exported = { format: 'mp4', fileName: 'talk.mp4', range, maxSize: 320 }
+  const { jobId } = await call<{ jobId: string }>('export_project', exported)
+  await vi.waitFor(
+    async () => expect(await call('get_export_job', { jobId })).toMatchObject({ status: 'completed' }),
+    { timeout: 300_000, interval: 5000 },
+  )
 })
 
 afterAll(async () => {
@@ -204,8 +266,8 @@ function nameOfCopy(name: string, at: number): string {
 async function rememberSpeech(folder: string, mediaId: string): Promise<void> {
   const words = Array.from({ length: Math.floor(TALK_SECONDS / WORD_SECONDS) }, (_, at) => ({
     text: WORDS[at % WORDS.length]!,
-    start: at * WORD_SECONDS,
-    end: (at + 0.9) * WORD_SECONDS,
+    start: (at + 0.05) * WORD_SECONDS,
+    end: (at + 0.95) * WORD_SECONDS,
   }))
   await keepTranscript(folder, mediaId, words)
 }

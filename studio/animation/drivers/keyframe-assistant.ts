@@ -296,48 +296,65 @@ function straightIn(key: NumericKey): NumericKey {
 
 /** The fewest of the keys that still draw the curve. */
 function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: number): AssistantResult {
-  if (last - first < 2) return refuse('nothing-to-change')
   const { keys } = lane
+  let lost = keys.slice(first + 1, last).map((_, at) => first + 1 + at)
+  let kept = [first, last]
+  let added: ReadonlySet<number> = new Set(kept)
   const start = Math.ceil(keys[first]!.frame)
-  const end = keys[last]!.frame
-  const given: Point[] = []
-  for (let frame = start; frame <= end; frame++) given.push(valueAt(lane, frame))
-  const kept = new Set([first, last])
-  for (;;) {
-    const rebuilt = keepSmooth(lane, { first, last }, kept)
-    const departures = given.map((value, at) =>
-      distanceBetween(value, valueAt({ ...lane, keys: rebuilt }, start + at)),
-    )
-    const keptFrames = [...kept].sort((one, other) => one - other).map((at) => keys[at]!.frame)
-    const departing = worstFrames(departures, start, tolerance, keptFrames)
-    if (departing.length === 0) {
-      const removed = last - first + 1 - kept.size
-      if (removed === 0) return refuse('nothing-to-change')
-      return { ok: true, keyframes: rebuilt as Lane['keyframes'], added: 0, removed }
+  const wanted: Point[] = []
+  for (let frame = start; frame <= keys[last]!.frame; frame++) wanted.push(valueAt(lane, frame))
+  // By the place of a key, and of the first key of a stretch.
+  const drawn = new Map<number, NumericKey>()
+  const worst = new Map<number, number | undefined>()
+  while (lost.length > 0) {
+    // What lies between two keys hangs on them alone, but their speed on the keys beside them.
+    const isNew = kept.map((place) => added.has(place))
+    const isBesideNew = kept.map((_, at) => isNew[at - 1] || isNew[at] || isNew[at + 1])
+    for (const [at, place] of kept.entries()) {
+      if (!isBesideNew[at]) continue
+      const isEnd = place === first || place === last
+      drawn.set(place, isEnd ? keys[place]! : flowingKey(lane, kept.slice(at - 1, at + 2)))
     }
-    const lost = keys.flatMap((_, at) => (at > first && at < last && !kept.has(at) ? at : []))
-    if (lost.length === 0) return refuse('nothing-to-change')
-    for (const at of nearestKeys(keys, lost, departing)) kept.add(at)
+    for (const [at, place] of kept.slice(0, -1).entries()) {
+      if (!isBesideNew[at] && !isBesideNew[at + 1]) continue
+      const stretch = { ...lane, keys: [drawn.get(place)!, drawn.get(kept[at + 1]!)!] }
+      worst.set(
+        place,
+        worstFrame(stretch, (frame) => wanted[frame - start]!, tolerance),
+      )
+    }
+    const departing = kept.map((place) => worst.get(place)).filter((frame) => frame !== undefined)
+    if (departing.length === 0) {
+      const keyframes = [
+        ...keys.slice(0, first),
+        ...kept.map((at) => drawn.get(at)!),
+        ...keys.slice(last + 1),
+      ]
+      return { ok: true, keyframes: keyframes as Lane['keyframes'], added: 0, removed: lost.length }
+    }
+    added = new Set(nearestKeys(keys, lost, departing))
+    lost = lost.filter((at) => !added.has(at))
+    kept = [...kept, ...added].sort((one, other) => one - other)
   }
+  return refuse('nothing-to-change')
 }
 
-/** The frame that misses the curve by most between each two of the keys, where that is too much, in order. */
-function worstFrames(
-  departures: readonly number[],
-  start: number,
+/** The frame between the two keys of a lane that misses its value by most, where that is too much. */
+function worstFrame(
+  stretch: NumericLane,
+  wantedAt: (frame: number) => Point,
   tolerance: number,
-  keyFrames: readonly number[],
-): number[] {
-  const worst = new Map<number, number>()
-  let gap = 0
-  for (const [at, departure] of departures.entries()) {
-    const frame = start + at
-    while (gap < keyFrames.length && keyFrames[gap]! <= frame) gap++
-    if (departure <= tolerance + ROUNDING) continue
-    const known = worst.get(gap)
-    if (known === undefined || departure > departures[known - start]!) worst.set(gap, frame)
+): number | undefined {
+  const [from, to] = stretch.keys as [NumericKey, NumericKey]
+  let worst: number | undefined
+  let most = tolerance + ROUNDING
+  for (let frame = Math.ceil(from.frame); frame < to.frame; frame++) {
+    const departure = distanceBetween(wantedAt(frame), valueAt(stretch, frame))
+    if (departure <= most) continue
+    most = departure
+    worst = frame
   }
-  return [...worst.values()]
+  return worst
 }
 
 /** Of the keys at these places the nearest to each frame; places and frames stand in order. */
@@ -354,25 +371,18 @@ function nearestKeys(
   })
 }
 
-/** Without the other keys of the range; the curve runs through those inside it without a corner. */
-function keepSmooth(lane: NumericLane, { first, last }: KeyRange, kept: ReadonlySet<number>): NumericKey[] {
-  const left = lane.keys.filter((_, at) => at < first || at > last || kept.has(at))
-  const inner = new Set([...kept].filter((at) => at !== first && at !== last).map((at) => lane.keys[at]!))
-  const smooth = left.map((key, at): NumericKey => {
-    if (!inner.has(key)) return key
-    const speed = speedThrough(left[at - 1]!, key, left[at + 1]!, lane)
-    const handle = { influence: INFLUENCE, speed }
-    const { easingConfig: _config, ...rest } = key
-    const flowing = { ...rest, easing: 'linear', temporalEase: { in: handle, out: handle } } as NumericKey
-    if (lane.kind === 'scalar') return flowing
-    const { roving: _roving, spatial: _spatial, ...fixed } = flowing as VectorKeyframe
-    return lane.property === 'position' ? { ...fixed, spatial: { tangentMode: 'smooth' } } : fixed
-  })
-  if (lane.property !== 'position') return smooth
-  return smooth.map((key) => {
-    const spatial = inner.size > 0 ? resolveSpatialHandles(smooth as VectorKeyframe[], key.id) : undefined
-    return spatial ? { ...(key as VectorKeyframe), spatial } : key
-  })
+/** The middle one of three keys; the curve runs through it without a corner. */
+function flowingKey(lane: NumericLane, places: readonly number[]): NumericKey {
+  const [previous, key, next] = places.map((at) => lane.keys[at]!) as [NumericKey, NumericKey, NumericKey]
+  const handle = { influence: INFLUENCE, speed: speedThrough(previous, key, next, lane) }
+  const { easingConfig: _config, ...rest } = key
+  const flowing = { ...rest, easing: 'linear', temporalEase: { in: handle, out: handle } } as NumericKey
+  if (lane.kind === 'scalar') return flowing
+  const { roving: _roving, spatial: _spatial, ...fixed } = flowing as VectorKeyframe
+  if (lane.property !== 'position') return fixed
+  const smooth: VectorKeyframe = { ...fixed, spatial: { tangentMode: 'smooth' } }
+  const beside = [previous, smooth, next] as VectorKeyframe[]
+  return { ...smooth, spatial: resolveSpatialHandles(beside, key.id) }
 }
 
 /** Units a second; a number that turns round stands still for a moment. */

@@ -1,16 +1,17 @@
 import { RequestWorker } from '@/media/workers/request-worker'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { keptMeasures } from '@/storage/workspace/kept-measures'
 import { runMusicWorkerRequest } from '../music/music'
 import type { TrackAnalysisSummary } from '../records'
 import { waitForShared } from '../shared-work'
-import { storedTrackAnalysis } from './stored-analysis'
 
 const NEVER = new AbortController().signal
 
 const worker = new RequestWorker<Blob | string, TrackAnalysisSummary>(
   () => new Worker(new URL('./sound-analysis.worker.ts', import.meta.url), { type: 'module' }),
 )
+const kept = keptMeasures<TrackAnalysisSummary>('track-analysis.json', 1)
 const running = new Map<string, Promise<TrackAnalysisSummary>>()
 
 /** What is heard in a medium, measured once a file and kept; rejects when its sound cannot be opened. */
@@ -37,12 +38,12 @@ export function analyzeTrack(
 }
 
 async function analyseMedium(mediaId: string): Promise<TrackAnalysisSummary> {
-  const stored = await storedTrackAnalysis.get(mediaId)
+  const stored = await kept.get(mediaId)
   if (stored) return stored
   const url = await resolveMediaUrl(mediaId)
   if (!url) throw new Error(`The file of media ${mediaId} cannot be read`)
   const source = ObjectUrlRegistry.blobOf(url) ?? url
   const analysis = await worker.request(source, NEVER, (answer) => answer)
-  await storedTrackAnalysis.put(mediaId, analysis)
+  await kept.put(mediaId, analysis)
   return analysis
 }

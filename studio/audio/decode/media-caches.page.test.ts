@@ -39,4 +39,8 @@ it('decodes and measures a medium, and forgets and removes what was made of it',
   expect(await previewAudioFile.exists('m')).toBe(false)
   expect(await decodedPreviewAudioStore.get('m:bin:0')).toBeNull()
   expect((await getMedia('m'))!.previewAudioConformedAt).toBeUndefined()
+
+  mediaBlobUrls.invalidate('m')
+  mediaBlobUrls.acquire('m', await (await fetch(soundFileUrl([sine(500, -6, 1, 44_100)], 44_100))).blob())
+  expect((await readAudioAnalysis('m')).loudness.durationSeconds).toBe(1)
 })

@@ -5,6 +5,7 @@ import { reverseConformService } from '@/media/reverse/reverse-conform-service'
 import { waveformService } from '@/media/waveform/waveform-service'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
+import { deleteKeptMeasures } from '@/storage/workspace/kept-measures'
 import { deleteDecodedPreviewAudio } from '@/storage/workspace/preview-audio-records'
 import { storedAudioEnvelopes } from '../analysis/stored-envelopes'
 import { releaseDecodedMedia } from './decoded-media'
@@ -35,6 +36,7 @@ export async function deleteDerivedMedia(
     deleteDecodedPreviewAudio(id),
     deletePreviewAudioConform(media, options),
     storedAudioEnvelopes.clear(id),
+    deleteKeptMeasures(id),
     waveformService.clearMedia(id),
     filmstripService.clearMedia(id),
     gifFrameCache.clearMedia(id),

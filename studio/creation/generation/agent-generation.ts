@@ -2,6 +2,7 @@ import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { GenerateMediaArgs, ListGenerationModelsArgs } from '@quobrix/agent-core/tools/generation'
 import { counted } from '@quobrix/agent-core/wording/counted'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { waitFor } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
 import { hostedServiceToolError, refuseInvalid, ToolCallError } from '@/executor/core/errors'
@@ -153,12 +154,13 @@ async function generationReferenceFiles(
     const { fileName, mimeType } = media
     if (!mimeType.startsWith(`${input.kind}/`)) {
       refuseInvalid(
-        `${input.label ?? inputName(input)} needs a ${input.kind} asset; ${fileName} is ${mimeType}.`,
+        `${input.label ?? inputName(input)} needs a ${input.kind} asset; ${outsideText(fileName)} is ${mimeType}.`,
       )
     }
     signal.throwIfAborted()
     const source = await mediaLibraryService.getMediaFile(media).catch(() => null)
-    if (!source) return refuseInvalid(`The source of ${fileName} could not be read. Relink it first.`)
+    if (!source)
+      return refuseInvalid(`The source of ${outsideText(fileName)} could not be read. Relink it first.`)
     const problem = checkReferenceImage(input, media)
     if (problem) refuseInvalid(problem)
     files.push({ input: key, media, file: new File([source], fileName, { type: mimeType }) })
@@ -172,7 +174,7 @@ function generationApprovalDetails(
   files: readonly InputFile[],
   { operationId, credits }: { operationId: string; credits: number },
 ): Approval['details'] {
-  const names = files.map(({ media }) => media.fileName).join(', ')
+  const names = files.map(({ media }) => outsideText(media.fileName)).join(', ')
   const attached = files.length > 0 ? ` and ${counted(files.length, 'project image')} (${names})` : ''
   const sent = prompt ? `this ${prompt.length}-character prompt` : 'no prompt'
   return [

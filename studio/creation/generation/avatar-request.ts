@@ -1,5 +1,6 @@
 import { avatarCredits, narrationSeconds, voiceoverCredits } from '@quobrix/agent-core/plan/figures'
 import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import type { Approval, ToolResult } from '@/executor/records'
@@ -74,7 +75,7 @@ export function avatarApproval(operationId: string, request: AvatarRequest, land
           `Script: ${speech.text}`,
         ]
       : [
-          `Send ${audio!.fileName} (${Math.ceil(speech.seconds)} seconds) and ${sent} ${service}, about ${price.video} credits. ${nothingElse}`,
+          `Send ${outsideText(audio!.fileName)} (${Math.ceil(speech.seconds)} seconds) and ${sent} ${service}, about ${price.video} credits. ${nothingElse}`,
         ]
   return {
     summary: `Make an avatar video of ${presenter}`,
@@ -133,15 +134,15 @@ async function resolveAvatarPresenter({
   const { id, fileName, mimeType, fileSize } = requireAsset(imageAssetId, 'image')
   if (!PICTURE_TYPES.includes(mimeType) || fileSize > MOST_PICTURE_BYTES) {
     refuseInvalid(
-      `${fileName} cannot present: use a PNG, JPEG, WebP, GIF, AVIF or HEIC picture up to ${MOST_PICTURE_BYTES / 1024 ** 2} MB.`,
+      `${outsideText(fileName)} cannot present: use a PNG, JPEG, WebP, GIF, AVIF or HEIC picture up to ${MOST_PICTURE_BYTES / 1024 ** 2} MB.`,
     )
   }
-  return { presenter: splitFileName(fileName).stem, portrait: { assetId: id, type: mimeType } }
+  return { presenter: outsideText(splitFileName(fileName).stem), portrait: { assetId: id, type: mimeType } }
 }
 
 function requireAsset(assetId: string, kind: 'audio' | 'image'): MediaMetadata {
   const asset = MediaLibraryStore.getState().mediaById[assetId]
   if (!asset) return refuseInvalid(`Asset ${assetId} is not in this project. Inspect Assets first.`)
   if (asset.mimeType.startsWith(`${kind}/`)) return asset
-  return refuseInvalid(`${asset.fileName} is ${asset.mimeType}: choose an ${kind} asset.`)
+  return refuseInvalid(`${outsideText(asset.fileName)} is ${asset.mimeType}: choose an ${kind} asset.`)
 }

@@ -1,6 +1,7 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { GraphicItem } from '@/document/records'
 import { findClips, summarizeClip } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
@@ -18,7 +19,7 @@ export async function readGraphicHandler(call: CapabilityCall, context: HandlerC
   const args = call.args as ReadGraphicArgs
   const clip = findClips([args.itemId])[0]!
   const { revision } = context
-  const summary = `Read the source for ${clip.label || clip.id}.`
+  const summary = `Read the source for ${outsideText(clip.label || clip.id)}.`
   const shared = { revision, clip: summarizeClip(clip) }
   if (clip.type === 'lottie' && clip.graphic) {
     return { summary, data: { ...shared, graphic: clip.graphic } }

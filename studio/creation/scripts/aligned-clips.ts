@@ -1,3 +1,4 @@
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { SoundAlignment, TimelineItem } from '@/document/records'
@@ -16,7 +17,7 @@ export function relandAlignedClips(fps: number): string[] {
 
 function relandAlignedClip(clip: AlignedClip, fps: number): string | null {
   const { itemId, event, offsetFrames, frame: recorded } = clip.alignedTo
-  const name = `${clip.id} “${clip.label}”`
+  const name = `${clip.id} ${quoteOutside(clip.label)}`
   const stays = `${name} stays at frame ${clip.from}:`
   const landing = findLayerLanding({ ...openReviewTimeline(), fps }, itemId, event)
   if (!landing) return `${stays} ${itemId}, the layer it lands on, is gone.`

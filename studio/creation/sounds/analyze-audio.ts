@@ -1,6 +1,6 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { AnalyzeAudioArgs } from '@quobrix/agent-core/tools/audio'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import type { TrackAnalysisSummary } from '@/audio/records'
 import { ItemsStore } from '@/document/core/items-store'
@@ -57,7 +57,7 @@ export async function analyzeAudio(
     const { duration, loudness, tempo, downbeats, clipping } = analysis
     return {
       summary: [
-        `Analysed ${shownName(asset)} (${duration} s${clip ? `; ${clip.label || clip.id} plays ${played!.start.toFixed(2)}–${played!.end.toFixed(2)} s` : ''}).`,
+        `Analysed ${shownName(asset)} (${duration} s${clip ? `; ${outsideText(clip.label || clip.id)} plays ${played!.start.toFixed(2)}–${played!.end.toFixed(2)} s` : ''}).`,
         ...analysis.summary,
         `${cues.length} ${cues.length === 1 ? 'cue' : 'cues'}${clip ? ' with the timeline frame of each' : ''}.`,
       ].join(' '),
@@ -80,18 +80,15 @@ export async function analyzeAudio(
 
 /** The last part of its path. */
 export function shownName({ fileName }: Pick<MediaMetadata, 'fileName'>): string {
-  return cutText(fileName.split('/').at(-1)!, MAX_NAME)
+  return outsideText(fileName.split('/').at(-1)!, MAX_NAME)
 }
 
-export async function readAnalysis(
-  { id, fileName }: MediaMetadata,
-  signal: AbortSignal,
-): Promise<TrackAnalysisSummary> {
+export async function readAnalysis(media: MediaMetadata, signal: AbortSignal): Promise<TrackAnalysisSummary> {
   try {
-    return await readAudioAnalysis(id, signal)
+    return await readAudioAnalysis(media.id, signal)
   } catch (error) {
     if (signal.aborted) throw error
-    return refuseInvalid(`${fileName} could not be opened. Relink it and retry.`)
+    return refuseInvalid(`${shownName(media)} could not be opened. Relink it and retry.`)
   }
 }
 
@@ -99,7 +96,7 @@ function soundingClip(itemId: string): TimelineItem {
   const clip = ItemsStore.getState().itemById.get(itemId)
   if (!clip) return refuseInvalid(`No clip ${itemId} on this timeline. Read the project for its clips.`)
   if ((clip.type === 'audio' || clip.type === 'video') && clip.mediaId) return clip
-  return refuseInvalid(`${clip.label || clip.id} plays no sound to analyse.`)
+  return refuseInvalid(`${outsideText(clip.label || clip.id)} plays no sound to analyse.`)
 }
 
 /** The lists that were asked for, each with its first entries inside the range. */

@@ -93,7 +93,7 @@ async function readAssetStretch(
     checkSoundAsset(asset)
     const analysis = await readAnalysis(asset, sources.signal)
     const sound = await decodedMediaAudio(assetId, sources.signal)
-    if (!sound) return refuseInvalid(`${asset.fileName} could not be opened. Relink it and retry.`)
+    if (!sound) return refuseInvalid(`${shownName(asset)} could not be opened. Relink it and retry.`)
     sources.assertCurrent()
     const start = sourceRange?.startSeconds ?? 0
     const end = Math.min(sourceRange?.endSeconds ?? sound.duration, sound.duration)

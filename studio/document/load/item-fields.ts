@@ -9,6 +9,7 @@ import {
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { recipeSpecSchema } from '@quobrix/agent-core/plan/recipes'
 import type { z } from 'zod'
+import { createLogger } from '@/base/logger'
 import { patchRecord } from '../core/patch-record'
 import type {
   AudioDucking,
@@ -82,6 +83,8 @@ import {
 
 type ItemField = keyof TimelineItem
 
+const log = createLogger('ItemFields')
+
 const readAnyText: Reader<string> = (value) => (typeof value === 'string' ? value : undefined)
 const readRecord: Reader<Fields> = (value) => (isRecord(value) ? value : undefined)
 const readPositive: Reader<number> = (value) => (isNumber(value) && value > 0 ? value : undefined)
@@ -89,7 +92,12 @@ const readFrames: Reader<number> = (value) => (isNumber(value) && value >= 0 ? v
 
 /** The value as it stands, where the schema takes it. */
 function fitting<Value>(schema: z.ZodType<Value>): Reader<Value> {
-  return (value) => (schema.safeParse(value).success ? (value as Value) : undefined)
+  return (value) => {
+    const { success, error } = schema.safeParse(value)
+    if (success) return value as Value
+    if (value !== undefined) log.warn('A setting of a stored layer does not fit and was left out', error)
+    return undefined
+  }
 }
 
 const readBlendMode: Reader<BlendMode> = (value) =>

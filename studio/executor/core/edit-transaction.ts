@@ -1,5 +1,6 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
+import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
 import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -131,7 +132,7 @@ export function summarizeClip(item: TimelineItem): ClipSummary {
   return {
     id,
     type,
-    label: cutText(label || type, MAX_TEXT),
+    label: cutText(onOneLine(label) || type, MAX_TEXT),
     trackId,
     fromFrame: from,
     durationFrames: durationInFrames,

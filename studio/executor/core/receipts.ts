@@ -2,6 +2,7 @@ import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall, ToolReceipt } from '@quobrix/agent-core/records'
 import { effectOf } from '@quobrix/agent-core/tools/names'
 import { listOptionsOnce, tellSchemaIssues, toToolIssue } from '@quobrix/agent-core/wording/issues'
+import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
 import type { z } from 'zod'
 import type { ToolResult } from '../records'
 import { ToolCallError } from './errors'
@@ -22,7 +23,7 @@ export function successReceipt(call: CapabilityCall, result: ToolResult, revisio
   return {
     ...callFields(call),
     status: changed === false ? 'no-op' : 'success',
-    summary: cutText(summary, MAX_SUMMARY),
+    summary: told(call, summary),
     revision,
     changedItemIds: changedItemIds.slice(0, MAX_CHANGED_IDS),
     ...(undoToken && { undoToken }),
@@ -36,7 +37,12 @@ export function failureReceipt(call: CapabilityCall, error: unknown, revision: n
   if (!(error instanceof ToolCallError))
     return { ...fields, status: 'error', summary: tellFault(call, error) }
   const { status, message, data } = error
-  return { ...fields, status, summary: cutText(message, MAX_SUMMARY), ...(data && { data }) }
+  return { ...fields, status, summary: told(call, message), ...(data && { data }) }
+}
+
+/** A name with a line break must not add a line to a receipt; only the person's answers may have several. */
+function told({ tool }: CapabilityCall, summary: string): string {
+  return cutText(tool === 'ask_user' ? summary : onOneLine(summary), MAX_SUMMARY)
 }
 
 /** What the schema refused, as issues that the agent can mend. */

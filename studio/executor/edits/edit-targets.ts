@@ -1,5 +1,5 @@
 import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
-import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -69,5 +69,5 @@ export function layersName(itemIds: readonly string[]): string {
 }
 
 export function trackName(trackId: string): string {
-  return ItemsStore.getState().tracks.find(({ id }) => id === trackId)?.name ?? trackId
+  return outsideText(ItemsStore.getState().tracks.find(({ id }) => id === trackId)?.name ?? trackId)
 }

@@ -44,7 +44,10 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
   create_sequence: {
     check: ({ from }) => void (from === undefined || sourceTimeline(from)),
     describe({ name, from }) {
-      const source = from === undefined ? '' : ` from ${getTimelineForComposition(sourceTimeline(from)).name}`
+      const source =
+        from === undefined
+          ? ''
+          : ` from ${quoteOutside(getTimelineForComposition(sourceTimeline(from)).name)}`
       return `Make a sequence tab${name ? ` “${name}”` : ''}${source}`
     },
     apply({ name, from }) {

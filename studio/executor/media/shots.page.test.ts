@@ -5,6 +5,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { openEditor, startRun } from '../core/editor-fixture'
 import { drawSpots, makeDrawnFilm } from '../tracking/drawn-film-fixture'
+import { changeShotLog } from './shot-log'
 import { cutsWithin, understandVideoShots } from './shots'
 
 const FPS = 30
@@ -99,6 +100,17 @@ it('logs the shots of the library, keeps notes on them, and shows them again', a
   expect(again.summary).toContain('(1 reused)')
   expect((again.data as { lines: string[] }).lines[1]).toMatch(/A street$/)
   expect(await cutsWithin('project', 'film', 0, 4, signal)).toEqual([1.233, 3.233])
+
+  // As after a call that was stopped before it wrote the log.
+  await changeShotLog('project', ({ assets }) => void delete assets.film)
+  const replaceFile = (file: File) => {
+    mediaBlobUrls.invalidate('film')
+    mediaBlobUrls.acquire('film', file)
+  }
+  replaceFile(new File(['no film'], 'film.mp4', { type: 'video/mp4' }))
+  const found = await call('understand_media', { assetIds: ['film'] })
+  expect(found.summary).toContain('Logged 3 shots in 1 asset (0 reused)')
+  replaceFile(film)
 })
 
 it('finds the cuts of a part', async () => {

@@ -9,6 +9,7 @@ import { createLogger } from '@/base/logger'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { workspaceFileScope } from '@/storage/session'
+import { keptMeasures } from '@/storage/workspace/kept-measures'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { readMediaAnalysis } from '@/storage/workspace/visual-captions'
 import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
@@ -35,6 +36,8 @@ interface Understood {
 }
 
 const logger = createLogger('UnderstandMedia')
+/** The log is written once a call; what a stopped one has measured is found by the next. */
+const keptShots = keptMeasures<{ version: number; shots: ShotRecord[] }>('shots.json', RECORD_VERSION)
 
 /** Logs what the project's footage and music hold, without pictures. */
 export async function understandMedia(
@@ -101,7 +104,7 @@ async function understandAssets(
     }
     const known = log.assets[media.id]
     const isCurrent = !refresh && known?.version === RECORD_VERSION
-    const record = isCurrent ? known : await measureAsset(media, kind, signal).catch(unreadable)
+    const record = isCurrent ? known : await measureAsset(media, kind, refresh, signal).catch(unreadable)
     assertCurrent()
     if (!record) {
       failed.push(media)
@@ -121,11 +124,20 @@ function unreadable(error: unknown): null {
   return null
 }
 
-async function measureAsset(media: MediaMetadata, kind: string, signal: AbortSignal): Promise<ShotLogRecord> {
+async function measureAsset(
+  media: MediaMetadata,
+  kind: string,
+  refresh: boolean,
+  signal: AbortSignal,
+): Promise<ShotLogRecord> {
   const { id, fileName, duration } = media
   const record = { version: RECORD_VERSION, assetId: id, file: fileName, kind, duration }
   if (kind === 'video') {
-    return { ...record, shots: await understandVideoShots(media, signal) }
+    const kept = refresh ? null : await keptShots.get(id)
+    if (kept) return { ...record, shots: kept.shots }
+    const shots = await understandVideoShots(media, signal)
+    await keptShots.put(id, { version: RECORD_VERSION, shots })
+    return { ...record, shots }
   }
   const { tempo, downbeats, sections } = await readAudioAnalysis(id, signal)
   const { bpm, confidence } = tempo

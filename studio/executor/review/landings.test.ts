@@ -33,6 +33,7 @@ const layer = makeClip('a', 'V1', 10, 200)
 it.each([
   ['where a slide comes to rest', slide('a', [0, 0], [20, 100]), 30],
   ['at the first frame past the goal of an overshoot', slide('a', [0, 0], [10, 130], [20, 100]), 18],
+  ['before its way out, however soon that comes', slide('a', [0, 0], [10, 1], [40, 1], [49, 0]), 20],
   ['not after its way out', slide('a', [150, 0], [170, 100]), null],
 ])('lands %s', (_, keyframes, frame) => {
   expect(findLayerLanding(view([layer], { keyframes: [keyframes] }), 'a', 'land')).toEqual({

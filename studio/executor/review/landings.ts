@@ -185,7 +185,13 @@ function settleOf(keys: readonly Keyframe[], fps: number): { start: number; arri
   const moved = sorted.findIndex(({ value }) => value !== sorted[0]!.value)
   if (moved < 1) return null
   const departure = sorted[moved - 1]!
-  const goal = sorted.findLast(({ frame }) => frame <= departure.frame + SETTLE_WINDOW_SECONDS * fps)!
+  // What follows a rest is another move, such as the way out of a short title.
+  const rest = sorted.find(({ value }, at) => at >= moved && value === sorted[at + 1]?.value)
+  const latest = Math.min(
+    departure.frame + SETTLE_WINDOW_SECONDS * fps,
+    rest?.frame ?? Number.POSITIVE_INFINITY,
+  )
+  const goal = sorted.findLast(({ frame }) => frame <= latest)!
   if (goal === departure || goal.value === departure.value) return null
   const distance = Number(departure.value) - Number(goal.value)
   for (let frame = Math.ceil(departure.frame); frame <= goal.frame; frame++) {

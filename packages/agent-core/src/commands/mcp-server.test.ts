@@ -47,6 +47,7 @@ it.each<[string, Record<string, unknown> | undefined, boolean, RegExp]>([
     /^quobrix clip trim[\s\S]+\n {2}itemId <text> \(required\)/,
   ],
   ['execute', { command: 'clip trim --help' }, false, /\n {2}frames <int> \(required/],
+  ['execute', { command: 'help clip' }, false, /^quobrix clip: [\s\S]+\nquobrix clip trim/],
   ['search', { query: 'xyzzy' }, false, /^Nothing matches "xyzzy"/],
   ['search', { query: 'clip', limit: 13 }, true, /^search takes {"query": "what to do"}\.$/],
   ['search', undefined, true, /^search takes/],

@@ -133,9 +133,11 @@ async function callTool(
   if (name === 'execute') {
     const { data } = executeArgs.safeParse(args)
     if (!data) return answer('execute takes {"command": "…", "args": {…}} or {"steps": [...]}.', true)
-    const help = 'command' in data && data.command.endsWith(' --help') && argumentsHelp(data.command)
+    const line = 'command' in data ? data.command : ''
+    const help = line.endsWith(' --help') && argumentsHelp(line)
     if (help) return answer(help)
-    const { exit, text } = await run(['execute', JSON.stringify(data)])
+    const words = line.split(' ')
+    const { exit, text } = await run(words[0] === 'help' ? words : ['execute', JSON.stringify(data)])
     return answer(text, exit !== EXIT.ok)
   }
   return answer(`No tool "${name.slice(0, MAX_SHOWN_NAME)}": the tools are search and execute.`, true)

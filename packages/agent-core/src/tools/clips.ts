@@ -17,9 +17,10 @@ export const editTimeline = {
   title: 'Edit timeline',
   effect: 'edit',
   description: prose(`
-    Applies up to 24 edits as one undo step. If any operation is invalid, nothing changes. All frames are
-    timeline frames unless an operation counts from the clip's start. Captions and silence removal are the
-    jobs of add_captions and remove_silence, not of this tool.
+    Applies up to 24 edits as one undo step. If any operation is invalid, nothing changes. Each must fit the
+    timeline as it is before the call: what needs an earlier edit, such as the space that it frees, takes a
+    call of its own. All frames are timeline frames unless an operation counts from the clip's start.
+    Captions and silence removal are the jobs of add_captions and remove_silence, not of this tool.
 
     move_clip starts a clip at atFrame, on its own track or on trackId. trim_clip takes frames off a clip's
     start or end (edge). split_clip splits a clip at atFrame; to split one clip several times, begin with

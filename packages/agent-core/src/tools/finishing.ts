@@ -24,8 +24,9 @@ export const finishTimeline = {
   description: prose(`
     Applies up to 24 finishing operations as one undo step: text and shape styling and creation, adjustment
     layers, blend modes, crop, layout, audio, caption timing, effects, looks, liquify, keyframes, drivers,
-    text motion and transitions. When any operation is invalid, nothing changes. Ids come from
-    inspect_finishing and options from list_finishing_options.
+    text motion and transitions. When any operation is invalid, nothing changes. Each must fit the layers as
+    they are before the call: the keys of an animator, effect or list entry come in a call after the one
+    that adds it. Ids come from inspect_finishing and options from list_finishing_options.
 
     set_text_style takes fontFeatures and fontAxes from the fonts of list_finishing_options;
     textCombineUpright 2, 3 or 4 sets vertical digit cells (null off). style_text styles ranges of letters,

@@ -140,6 +140,13 @@ function checkSetLink({ itemId, property, source }: Operation<'set_property_link
   const { itemById } = ItemsStore.getState()
   const { keyframes, getKeyframesForItem } = KeyframesStore.getState()
   const getItem = (id: string) => itemById.get(id)
+  const cycle = findLinkCycle(item.id, property, sourceId, source.property, keyframes)
+  const isBound =
+    sourceId !== item.id && dependsThroughParentsOrLinks(item.id, sourceId, getItem, getKeyframesForItem)
+  if (cycle || isBound) {
+    const message = 'This link would make the property depend on itself through links or parenting.'
+    refuseField({ code: 'dependency_cycle', pointer: '/source', message }, message, cycle ? { cycle } : {})
+  }
   if (PLACING_PROPERTIES.has(property) && isParentedTo(item.id, sourceId, getItem)) {
     refuseField({
       code: 'not_allowed',
@@ -147,12 +154,6 @@ function checkSetLink({ itemId, property, source }: Operation<'set_property_link
       message: 'This layer is parented to that layer already and inherits its transform.',
     })
   }
-  const cycle = findLinkCycle(item.id, property, sourceId, source.property, keyframes)
-  const isBound =
-    sourceId !== item.id && dependsThroughParentsOrLinks(item.id, sourceId, getItem, getKeyframesForItem)
-  if (!cycle && !isBound) return
-  const message = 'This link would make the property depend on itself through links or parenting.'
-  refuseField({ code: 'dependency_cycle', pointer: '/source', message }, message, cycle ? { cycle } : {})
 }
 
 function checkSetBehaviours(operation: Operation<'set_behaviours'>): void {

@@ -1,4 +1,5 @@
 import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import type { ModelItem, ModelSurface } from '@/document/records'
 import {
@@ -37,7 +38,7 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
       if (clip !== undefined) checkKnownName(clip, clips, 'clip_not_found', '/clip')
     },
     describe: ({ assetId, name }) =>
-      `Add the model ${name ?? getMediaMetadataById(assetId)?.fileName ?? assetId}`,
+      `Add the model ${outsideText(name ?? getMediaMetadataById(assetId)?.fileName ?? assetId)}`,
     apply({ type: _, assetId, at, durationFrames, name, ...placement }, canvas, outcome) {
       const { id: mediaId, fileName, model } = sceneAsset(assetId, '/assetId', 'asset_not_model')
       const asset = { id: mediaId, fileName, model: model! }
