@@ -1,3 +1,4 @@
+import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { CliError, failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
 import { ENGINE_WORD } from './engine-options'
 import type { CommandLineResult } from './settings'
@@ -6,7 +7,7 @@ import type { CommandLineResult } from './settings'
 export function failedCommand(argv: readonly string[], error: unknown): CommandLineResult {
   const words = argv[0] === ENGINE_WORD ? argv.slice(1) : undefined
   const { body, exitCode } = failureOutput(words ? nameOf(words) : '', error)
-  if (words) return { exit: exitCode, text: JSON.stringify(body, null, 2) }
+  if (words) return { exit: exitCode, text: printJson(body) }
   return {
     exit: error instanceof CliError ? exitCode : 1,
     text: error instanceof Error ? error.message : String(error),

@@ -43,10 +43,9 @@ async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome
   if ('words' in work) {
     const output = await runEngineLine(work.words, engine)
     if (!output.ok) return failureOf(output)
-    const result = resultOf(output)
-    const { summary = 'Done.' } = result as { summary?: string }
+    const { summary = 'Done.', ...result } = resultOf(output) as { summary?: string; warnings?: object[] }
     if (!work.warnings?.length) return { status: 'success', summary, data: result }
-    const warnings = [...((result.warnings as object[] | undefined) ?? []), ...work.warnings]
+    const warnings = [...(result.warnings ?? []), ...work.warnings]
     return { status: 'success', summary, data: { ...result, warnings } }
   }
   const imported: object[] = []

@@ -1,3 +1,4 @@
+import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { ToolbeltError } from './errors'
 import type { Toolbelt } from './toolbelt'
 import { findTool } from './tools'
@@ -74,5 +75,5 @@ async function takeTool(
 }
 
 function answer(output: { ok: boolean; [field: string]: unknown }): CommandAnswer {
-  return { exit: output.ok ? 0 : 1, text: JSON.stringify(output, null, 2) }
+  return { exit: output.ok ? 0 : 1, text: printJson(output) }
 }

@@ -236,7 +236,7 @@ export interface CheckSummary {
 }
 
 /** As much of a summary as an agent reads at once. */
-export interface CheckAnswer extends Omit<CheckSummary, 'findings'> {
+export interface CheckAnswer extends Omit<CheckSummary, 'findings' | 'text'> {
   findings: ListedFinding[]
   /** How many findings are missing, and how to see them. */
   leftOut?: string

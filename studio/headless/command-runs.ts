@@ -280,7 +280,8 @@ async function verify({ args, routed, options, positional }: VerbCall): Promise<
   return {
     method: 'verifyProject',
     input: { project, brief, safeArea: args.safeArea, waivers: args.waivers, ...evidence },
-    finish: (report) =>
+    // The text tells the findings again.
+    finish: ({ text: _, ...report }) =>
       report.passed === false ? { ...report, exitCode: EXIT_CODES.checks_failed } : report,
   }
 }

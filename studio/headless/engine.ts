@@ -1,3 +1,4 @@
+import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { REQUESTS, VERB_RUNS } from './command-runs'
 import { engineCall, runEngine, serviceUrl } from './engine-calls'
 import { readProject, readText } from './files'
@@ -39,19 +40,15 @@ export async function runEngineCli(argv: readonly string[]): Promise<{ text: str
     name = command.name
     if (rest.includes('--help')) return { text: engineCommandHelp(command), exitCode: 0 }
     const { exitCode = 0, ...result } = await runCommand(command, parseOptions(command, rest))
-    return { text: printed({ ok: true, command: name, ...result }), exitCode }
+    return { text: printJson({ ok: true, command: name, ...result }), exitCode }
   } catch (error) {
     const { body, exitCode } = failureOutput(name, error)
-    return { text: printed(body), exitCode }
+    return { text: printJson(body), exitCode }
   }
 }
 
 function helpFor(words: readonly string[]): string {
   return words.length > 0 ? engineCommandHelp(resolveCommand(words).command) : helpText()
-}
-
-function printed(output: object): string {
-  return JSON.stringify(output, null, 2)
 }
 
 async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {

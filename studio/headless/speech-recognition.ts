@@ -35,6 +35,8 @@ const LOCAL_SETUP =
   'For a local transcript install whisper.cpp (MIT) and a ggml model, then set QUOBRIX_WHISPER_CPP (or put whisper-cli on the PATH) and QUOBRIX_WHISPER_MODEL (or pass --model).'
 const HOSTED_SETUP =
   "For Quobrix' hosted transcription set QUOBRIX_API_URL and QUOBRIX_SESSION_COOKIE (the signed-in account's session cookie); it uses caption credits."
+const BY_HAND =
+  'Or write the words down and run quobrix engine transcribe <assetId> --from words.json; quobrix docs talk shows such a file.'
 
 /** The hosted service comes first when nothing else is asked for. */
 export function chooseEngine(asked = 'auto', modelOption?: string): SpeechEngine {
@@ -50,7 +52,7 @@ export function chooseEngine(asked = 'auto', modelOption?: string): SpeechEngine
   const model = modelOption ?? process.env.QUOBRIX_WHISPER_MODEL
   if (binary && model) return { engine: 'whisper', binary, model }
   const setup = asked === 'auto' ? `${LOCAL_SETUP} ${HOSTED_SETUP}` : LOCAL_SETUP
-  throw new CliError('invalid_input', `No transcription engine is available. ${setup}`)
+  throw new CliError('invalid_input', `No transcription engine is available. ${setup} ${BY_HAND}`)
 }
 
 export async function transcribeLocal({

@@ -187,5 +187,7 @@ it.each([
 it('says how to set an engine up when there is none', async () => {
   vi.stubEnv('QUOBRIX_WHISPER_MODEL', '')
   const { error } = await run('transcribe', 'talk')
-  expect(error.message).toMatch(/^No transcription engine is available\. For a local .* caption credits\.$/)
+  expect(error.message).toMatch(
+    /^No transcription engine is available\. For a local .* caption credits\. Or .* --from words\.json;/,
+  )
 })

@@ -92,5 +92,5 @@ it('answers the weightiest findings of a long film within what an agent reads', 
   expect(answer.findings[0]).toMatchObject({ severity: 'fail', partCount: 200 })
   const missing = 60 - answer.findings.length
   expect(answer.leftOut).toContain(`${missing} further findings are left out, with ${missing - 20} failures`)
-  expect(answer.text).toMatch(/…and \d+ more$/)
+  expect(report.text).toMatch(/…and \d+ more$/)
 })

@@ -97,7 +97,7 @@ export function summarizeChecks(
 }
 
 /** The weightiest findings, as many as an agent reads in one answer. */
-export function answerChecks(report: CheckSummary): CheckAnswer {
+export function answerChecks({ text: _, ...report }: CheckSummary): CheckAnswer {
   const listed = report.findings.map(shortenPlaces)
   const findings = firstWithin(listed, ANSWERED_FINDINGS_LENGTH)
   const others = report.findings.slice(findings.length)

@@ -2,8 +2,10 @@ import { halfToFloat, lightToHalf } from '@/assets/half-float'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import { copyTexture, readTexels } from '@/gpu/shaders/texture-readback'
 import { Finisher } from '@/scene3d/finishing/finisher'
+import { blurAt } from '@/scene3d/finishing/lens-blur'
 import {
   bloomReference,
+  depthCoverageImage,
   type FloatImage,
   finishReference,
   lensReference,
@@ -14,6 +16,8 @@ import type { FinishingSettings, ToneMapping } from '@/scene3d/pass/records'
 import type { CheckResult } from './gpu-checks'
 import { watchedDevice } from './shader-checks'
 
+/** px: at that distance things are as large as they are drawn. */
+const ZOOM = 1000
 const SIZE = { width: 33, height: 24 }
 const TONE_MAPPINGS: readonly ToneMapping[] = ['none', 'aces', 'agx', 'neutral']
 /** Half floats hold a thousandth, and the passes write several times. */
@@ -60,7 +64,7 @@ export async function finishingChecks(): Promise<CheckResult[]> {
       )
       checks.push(compare(`bloom ${glowBlending}`, await readHalfFloatTexture(device, glow!), expected))
     }
-    return [...checks, await occlusionCheck(device, finisher), await lensCheck(device, finisher)]
+    return [...checks, await occlusionCheck(device, finisher), ...(await lensChecks(device, finisher))]
   } finally {
     for (const held of textures) held.destroy()
   }
@@ -90,13 +94,12 @@ async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<Ch
   }
 }
 
-/** A flat picture twice as far away as the focus, where a point is as wide as half the lens. */
-async function lensCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
-  const [zoom, radius] = [1000, 3]
+/** A lit wall behind the plane in focus, and before it a pane that moves while the shutter is open. */
+async function lensChecks(device: GPUDevice, finisher: Finisher): Promise<CheckResult[]> {
   const dof = {
-    zoom,
-    focusDistance: zoom,
-    aperture: 4 * radius,
+    zoom: ZOOM,
+    focusDistance: ZOOM,
+    aperture: 12,
     blurLevel: 100,
     fringe: 0,
     highlightGain: 0,
@@ -104,22 +107,37 @@ async function lensCheck(device: GPUDevice, finisher: Finisher): Promise<CheckRe
     highlightSaturation: 0,
     iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
   }
-  const slab = {
-    nearest: zoom,
-    farthest: 3 * zoom,
-    side: 'far',
-    blur: { least: radius, most: radius },
-  } as const
-  const picture = testImage(0)
-  const depth = mapImage(picture, ([, , , alpha = 0]) => [alpha / 2, 0, 0, 1 - alpha])
-  const [color, aux] = [picture, depth].map((image) => uploadHalfFloatImage(device, image))
-  try {
-    const blurred = await readHalfFloatTexture(device, finisher.layThroughLens(color!, aux!, dof, slab, true))
-    return compare('depth of field', blurred, lensReference(picture, radius), LENS_TOLERANCE)
-  } finally {
+  const wall = { left: 0, top: 0, right: SIZE.width, bottom: SIZE.height, depth: 2 * ZOOM }
+  const pane = { left: 8, top: 6, right: 20, bottom: 18, depth: ZOOM / 1.5, coverage: 0.8 }
+  const slices = [
+    { side: 'far', rectangle: wall, light: testImage(0) },
+    {
+      side: 'near',
+      rectangle: { ...pane, sweep: { speed: 4, times: [0, 1] } },
+      light: mapImage(testImage(0), () => [0.1, 0.6, 0.9, 1]),
+    },
+  ] as const
+  const checks: CheckResult[] = []
+  let expected = mapImage(testImage(0), () => [0, 0, 0, 0])
+  for (const { side, rectangle, light } of slices) {
+    const surfaces = depthCoverageImage([rectangle], SIZE, ZOOM)
+    const picture = mapImage(light, (pixel, at) => pixel.map((value) => value * surfaces.data[at + 3]!))
+    const depth = mapImage(surfaces, ([magnified = 0, , , covered = 0]) => [magnified, 0, 0, 1 - covered])
+    const blur = blurAt(dof, rectangle.depth)
+    const slab = { nearest: 0, farthest: 0, side, blur: { least: blur, most: blur } }
+    const [color, aux] = [picture, depth].map((image) => uploadHalfFloatImage(device, image))
+    const drawn = finisher.layThroughLens(color!, aux!, dof, slab, side === 'far')
+    const behind = expected.data
+    expected = mapImage(lensReference(picture, blur), (pixel, at) =>
+      pixel.map((value, channel) => value + behind[at + channel]! * (1 - pixel[3]!)),
+    )
+    checks.push(
+      compare(`depth of field ${side}`, await readHalfFloatTexture(device, drawn), expected, LENS_TOLERANCE),
+    )
     color!.destroy()
     aux!.destroy()
   }
+  return checks
 }
 
 /** A bright spot on slopes of colour, at half the opacity towards the bottom. */

@@ -121,5 +121,5 @@ it.each<[string, Case]>([
 it('finishes on the GPU as on the processor', async () => {
   const checks = await finishingChecks()
   expect(checks.filter(({ ok }) => !ok)).toEqual([])
-  expect(checks).toHaveLength(9)
+  expect(checks).toHaveLength(10)
 })

@@ -14,7 +14,7 @@ export interface FileReference {
 }
 
 /** Of all files of a scene together. */
-export const MAX_RESOURCE_BYTES = 128 * 1024 ** 2
+const MAX_RESOURCE_BYTES = 128 * 1024 ** 2
 
 const EXTENSIONS =
   'png|jpe?g|webp|gif|avif|svg|mp4|m4v|mov|webm|woff2?|ttf|otf|json|glb|gltf|bin|wasm|m?js|css|txt|csv|ktx2|hdr|exr'
@@ -183,4 +183,17 @@ function assertFits(bytes: number): void {
     'invalid_input',
     'The composition uses more than 128 MB of files, more than one code layer holds.',
   )
+}
+
+/** The same answer, which fails once it is larger than a scene may hold. */
+export function withinLimit(response: Response): Response {
+  let bytes = 0
+  const limit = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, passed) {
+      bytes += chunk.byteLength
+      if (bytes > MAX_RESOURCE_BYTES) throw new Error('it is larger than 128 MB')
+      passed.enqueue(chunk)
+    },
+  })
+  return new Response(response.body?.pipeThrough(limit), response)
 }

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { runInNewContext } from 'node:vm'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { elementsOf, htmlOf, parseHtml } from './html-page'
-import { renameReferences, resourceName } from './hyperframes-files'
+import { renameReferences, resourceName, withinLimit } from './hyperframes-files'
 import {
   HYPERFRAMES_BRIDGE,
   localiseRemoteScripts,
@@ -115,6 +115,19 @@ describe('remote files', () => {
     await expect(localiseRemoteScripts(changed)).rejects.toThrow(`${url} does not match its integrity hash.`)
     const picture = parseHtml('<img src="HTTPS://example.com/a.png">')
     await expect(localiseRemoteScripts(picture)).rejects.toThrow('needs HTTPS://example.com/a.png, which')
+  })
+
+  it('are read no further than a scene has room for', async () => {
+    const megabyte = new Uint8Array(MIB)
+    let sent = 0
+    const endless = new ReadableStream<Uint8Array>({
+      pull(stream) {
+        sent++
+        stream.enqueue(megabyte)
+      },
+    })
+    await expect(withinLimit(new Response(endless)).arrayBuffer()).rejects.toThrow('larger than 128 MB')
+    expect(sent).toBeLessThan(140)
   })
 })
 

@@ -12,7 +12,7 @@ import {
   setAttributes,
 } from './html-page'
 import type { CompiledSound } from './hyperframes'
-import { MAX_RESOURCE_BYTES, resourceName } from './hyperframes-files'
+import { resourceName, withinLimit } from './hyperframes-files'
 
 const MAX_HTML_BYTES = 4 * 1024 ** 2
 /** Leaves room for what the scene's page adds. */
@@ -107,24 +107,13 @@ async function readRemoteFile(link: string): Promise<Uint8Array> {
   let url = link
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     const response = await fetch(url, { signal, redirect: 'manual' })
-    if (response.ok) return readBody(response)
+    if (response.ok) return new Uint8Array(await withinLimit(response).arrayBuffer())
     const next = response.status < 400 && response.headers.get('location')
     if (!next) throw new Error(`HTTP ${response.status}`)
     await response.body?.cancel()
     url = new URL(next, url).href
   }
   throw new Error('too many redirects')
-}
-
-async function readBody({ body }: Response): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = []
-  let bytes = 0
-  for await (const chunk of body ?? []) {
-    bytes += chunk.byteLength
-    if (bytes > MAX_RESOURCE_BYTES) throw new Error('it is larger than 128 MB')
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
 }
 
 /** As browsers judge it: only the strongest algorithm counts, and any of its values will do. */

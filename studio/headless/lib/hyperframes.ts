@@ -7,6 +7,7 @@ import { pathToFileURL } from 'node:url'
 import list from '../vendor/hyperframes/package.json'
 import lock from '../vendor/hyperframes/package-lock.json'
 import { CliError } from './engine-cli'
+import { withinLimit } from './hyperframes-files'
 import { installPackages } from './outside-packages'
 
 /** What the import reads of the compiler's answer; times are seconds. */
@@ -91,14 +92,14 @@ export async function compileHyperframesPage(
   const downloads = join(workDir, 'downloads')
   const compiledDir = join(workDir, 'compiled')
   const ignore = () => {}
-  const compiled = await compiler
-    .__quobrixCompileForRender(folder, join(folder, 'index.html'), downloads, {
+  const compiled = await withLimitedDownloads(() =>
+    compiler.__quobrixCompileForRender(folder, join(folder, 'index.html'), downloads, {
       failClosedFontFetch: false,
       log: { info: ignore, warn: ignore, error: ignore, debug: ignore },
-    })
-    .catch((error: Error) => {
-      throw new CliError('invalid_input', `HyperFrames can't compile this page: ${error.message}`)
-    })
+    }),
+  ).catch((error: Error) => {
+    throw new CliError('invalid_input', `HyperFrames can't compile this page: ${error.message}`)
+  })
   await mkdir(compiledDir, { recursive: true })
   await writeFile(join(compiledDir, 'index.html'), compiled.html)
 
@@ -116,6 +117,15 @@ export async function compileHyperframesPage(
   } finally {
     await server.close()
   }
+}
+
+/** The compiler itself would read a script of any size from the network. */
+async function withLimitedDownloads<Result>(work: () => Promise<Result>): Promise<Result> {
+  const { fetch } = globalThis
+  globalThis.fetch = async (...request) => withinLimit(await fetch(...request))
+  return work().finally(() => {
+    globalThis.fetch = fetch
+  })
 }
 
 /** The first one loaded serves the whole process, whatever folder is named later. */

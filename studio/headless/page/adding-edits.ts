@@ -21,8 +21,8 @@ export function addText(edit: EditOf<'addText'>): object {
 }
 
 function textItemFromOp(edit: EditOf<'addText'>): TextItem {
-  const { id, from = 0, durationInFrames = 90, trackId, label = 'Text' } = edit
-  const { text = 'Text', color = '#ffffff', fontSize = 80 } = edit
+  const { id, from = 0, durationInFrames = 90, trackId, text = 'Text', label = text || 'Text' } = edit
+  const { color = '#ffffff', fontSize = 80 } = edit
   const { fontFamily, fontWeight, textAlign, verticalAlign } = edit
   return {
     id: id || newId(),

@@ -75,6 +75,7 @@ it('gives a text the defaults, and places it on a track that was made before', a
     durationInFrames: 90,
     trackId: details[0]!.trackId,
   })
+  expect(item('b').label).toBe('Hi')
   // The first track is taken at these frames, so the text gets one above it.
   const orders = new Map(timeline.tracks.map(({ id, order }) => [id, order]))
   expect(orders.get(item('b').trackId)).toBeLessThan(orders.get(item('a').trackId)!)

@@ -1,6 +1,6 @@
 import { drawGrid, fitGrid, frameLabel, spreadFrames } from '@/executor/perception/contact-sheet'
 import type { HarnessApi } from '../records'
-import { drawFrames, filmFrame, preparePicture } from './picture'
+import { drawFrames, filmFrame, pastEndWarnings, preparePicture } from './picture'
 import { dataAddressOf } from './pixels'
 
 /** Frames side by side, each drawn as small as it shows. */
@@ -10,11 +10,7 @@ export const filmstrip: HarnessApi['filmstrip'] = async (input) => {
   const { width, height, fps, durationInFrames } = composition
   const { fromFrame = 0, toFrame = Math.max(1, durationInFrames) } = range
   const frames = input.frames ?? spreadFrames(fromFrame, toFrame, count)
-  const missing = frames.filter((frame) => frame >= durationInFrames)
-  if (missing.length > 0) {
-    const message = `The film ends at frame ${durationInFrames - 1}: there is nothing to see at ${missing.join(', ')}.`
-    warnings.push({ code: 'FRAME_PAST_END', message })
-  }
+  warnings.push(...pastEndWarnings(frames, composition))
   const grid = fitGrid(frames.length, width / height, cellSize)
   const renderSize = { width: grid.imageWidth, height: grid.imageHeight }
   const sheet = await drawFrames(

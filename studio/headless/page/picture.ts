@@ -21,6 +21,8 @@ export interface PreparedPicture {
   warnings: RenderWarning[]
 }
 
+type Timing = Pick<ExportComposition, 'fps' | 'durationInFrames'>
+
 /** The project of a request, ready to draw; `change` answers what the picture is to show otherwise. */
 export async function preparePicture(
   input: ProjectInput,
@@ -41,12 +43,26 @@ export async function preparePicture(
 }
 
 /** The frame that is asked for, the first one without any, kept inside the timeline. */
-export function chosenFrame(
-  { frame, atSeconds }: FrameChoice,
-  { fps, durationInFrames }: Pick<ExportComposition, 'fps' | 'durationInFrames'>,
-): number {
-  const wanted = frame ?? secondsToFrames(atSeconds ?? 0, fps)
-  return Math.max(0, Math.min(wanted, durationInFrames - 1))
+export function chosenFrame(choice: FrameChoice, composition: Timing): number {
+  return Math.max(0, Math.min(wantedFrame(choice, composition), composition.durationInFrames - 1))
+}
+
+export function wantedFrame({ frame, atSeconds }: FrameChoice, { fps }: Timing): number {
+  return frame ?? secondsToFrames(atSeconds ?? 0, fps)
+}
+
+/** An agent takes a black picture for a fault of its film. */
+export function pastEndWarnings(
+  frames: readonly number[],
+  { durationInFrames }: Timing,
+): { code: string; message: string }[] {
+  const missing = frames.filter((frame) => frame >= durationInFrames)
+  if (missing.length === 0) return []
+  const message =
+    durationInFrames > 0
+      ? `The film ends at frame ${durationInFrames - 1}: there is nothing to see at ${missing.join(', ')}.`
+      : 'The film is empty.'
+  return [{ code: 'FRAME_PAST_END', message }]
 }
 
 /** As an export draws them; all starts again when the GPU goes away meanwhile. */

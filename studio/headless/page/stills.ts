@@ -14,7 +14,7 @@ import type {
 } from '../records'
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
-import { chosenFrame, drawFrames, filmFrame, preparePicture } from './picture'
+import { chosenFrame, drawFrames, filmFrame, pastEndWarnings, preparePicture, wantedFrame } from './picture'
 import { dataAddressOf, readPixels } from './pixels'
 import { repairWarnings } from './render-project'
 import { fetchSubjectMattes } from './subject-mattes'
@@ -55,6 +55,7 @@ export async function frameImage(input: ProjectInput & FrameChoice & WantedSize)
     probes: [],
   })
   const atSeconds = frame / composition.fps
+  warnings.push(...pastEndWarnings([wantedFrame(input, composition)], composition))
   return { frame, atSeconds, ...size, png: await dataAddressOf(picture), warnings }
 }
 

@@ -1,5 +1,6 @@
 import { radians } from '@/animation/values/box-matrix'
 import { linearToSrgb, srgbToLinear } from '@/base/color'
+import type { Size } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import type { LightOptions } from '@/document/records'
 import { add3, dot3, normalize3, scale3, subtract3 } from '../math/vectors'
@@ -38,6 +39,20 @@ export interface FloatImage {
   width: number
   height: number
   data: Float32Array
+}
+
+/** A flat layer that faces the camera. */
+export interface DepthRectangle {
+  left: number
+  top: number
+  right: number
+  bottom: number
+  /** px from the camera. */
+  depth: number
+  /** Of the light behind it, how much it hides; 1 by default. */
+  coverage?: number
+  /** What an open shutter sees of a moving one: px a second to the right, at each of these seconds. */
+  sweep?: { speed: number; times: readonly number[] }
 }
 
 /** px about the edge of a shadow in which its softness decides. */
@@ -146,6 +161,29 @@ export function bloomReference(color: FloatImage, bloom: BloomSettings): FloatIm
     }
     return sum as Pixel
   })
+}
+
+/** Where surfaces lie: red tells how large they look there, weighted with their coverage, which alpha tells. */
+export function depthCoverageImage(
+  rectangles: readonly DepthRectangle[],
+  { width, height }: Size,
+  zoom: number,
+): FloatImage {
+  const farthestFirst = rectangles.toSorted((a, b) => b.depth - a.depth)
+  const steps = Math.max(1, ...rectangles.map(({ sweep }) => sweep?.times.length ?? 0))
+  const moments = Array.from({ length: steps }, (_, step) =>
+    makeImage(width, height, (x, y) => {
+      let [size, covered] = [0, 0]
+      for (const { left, top, right, bottom, depth, coverage = 1, sweep } of farthestFirst) {
+        const column = x - (sweep ? sweep.speed * (sweep.times[step] ?? 0) : 0)
+        if (column < left || column >= right || y < top || y >= bottom) continue
+        size = (zoom / depth) * coverage + size * (1 - coverage)
+        covered = coverage + covered * (1 - coverage)
+      }
+      return [size, 0, 0, covered]
+    }),
+  )
+  return motionReference(moments)
 }
 
 /** A flat picture out of focus: the light of each point spreads evenly over a disc of that radius. */

@@ -5,14 +5,8 @@ import { isRecord } from '../plain-data'
 import { checkGraphicScene } from '../scenes/code-layer-checks'
 import { counted } from '../wording/counted'
 import { tellSchemaIssues } from '../wording/issues'
-import {
-  type CommandLineHost,
-  type CommandLineResult,
-  EXIT,
-  parseJsonArgument,
-  printJson,
-  UsageError,
-} from './host'
+import { printJson } from '../wording/print-json'
+import { type CommandLineHost, type CommandLineResult, EXIT, parseJsonArgument, UsageError } from './host'
 
 const fileName = graphicResourceNameSchema.optional()
 

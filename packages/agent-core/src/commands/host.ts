@@ -70,7 +70,3 @@ const MAX_FIELDS = 1000
 export function isCommandInput(value: unknown): value is Record<string, unknown> {
   return isRecord(value) && Object.keys(value).length <= MAX_FIELDS
 }
-
-export function printJson(value: unknown): string {
-  return JSON.stringify(value, null, 2)
-}

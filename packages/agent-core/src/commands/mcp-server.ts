@@ -138,9 +138,18 @@ async function callTool(
     if (help) return answer(help)
     const words = line.split(' ')
     const { exit, text } = await run(words[0] === 'help' ? words : ['execute', JSON.stringify(data)])
-    return answer(text, exit !== EXIT.ok)
+    return answer(withoutBreaks(text), exit !== EXIT.ok)
   }
   return answer(`No tool "${name.slice(0, MAX_SHOWN_NAME)}": the tools are search and execute.`, true)
+}
+
+/** The same answer in fewer tokens. */
+function withoutBreaks(text: string): string {
+  try {
+    return JSON.stringify(JSON.parse(text))
+  } catch {
+    return text
+  }
 }
 
 /** Tells a client that asked for it, again and again, that its call still runs. */

@@ -1,17 +1,11 @@
 import type { ToolReceipt } from '../records'
 import { tellSchemaIssues } from '../wording/issues'
+import { printJson } from '../wording/print-json'
 import { type Path, valueAt } from '../wording/schema-tree'
 import { type CommandRecord, commandCall, fieldsOfSchema } from './command-record'
 import { inCommandWords } from './command-rows'
 import { flagOf } from './flags'
-import {
-  type CallOutcome,
-  type CommandLineHost,
-  type CommandLineResult,
-  EXIT,
-  printJson,
-  STATUS_EXIT,
-} from './host'
+import { type CallOutcome, type CommandLineHost, type CommandLineResult, EXIT, STATUS_EXIT } from './host'
 import { parseToolArgs } from './tool-arguments'
 
 const HISTORY_LISTS = new Map([

@@ -33,27 +33,33 @@ async function run(line: string | string[], host: CommandLineHost = hostWith()) 
 
 describe('a command', () => {
   it('becomes one tool call, and its receipt one JSON object', async () => {
-    const host = hostWith(() => ({ summary: 'Ran set_volume.', changedItemIds: ['a'], data: null }))
+    const beats = Array.from({ length: 60 }, (_, beat) => beat / 2)
+    const sections = [
+      { name: 'verse'.repeat(30), at: 0 },
+      { name: 'chorus'.repeat(30), at: 8 },
+    ]
+    const data = { beats, sections }
+    const host = hostWith(() => ({ summary: 'Ran set_volume.', changedItemIds: ['a'], data }))
     const { exit, text } = await run('audio volume --item-ids a --volume-db -6 --sequence Main', host)
     const operations = [{ type: 'set_volume', itemIds: ['a'], volumeDb: -6 }]
     const args = { summary: "Set clips' volume in dB (0 is unity).", operations }
     expect(host.call.mock.calls).toEqual([['edit_timeline', args, 'Main']])
     expect(exit).toBe(0)
-    expect(text).toBe(
-      JSON.stringify(
-        {
-          ok: true,
-          command: 'audio volume',
-          status: 'success',
-          summary: 'Ran quobrix audio volume.',
-          revision: 4,
-          changed: ['a'],
-          data: null,
-        },
-        null,
-        2,
-      ),
-    )
+    expect(text).toBe(`{
+  "ok": true,
+  "command": "audio volume",
+  "status": "success",
+  "summary": "Ran quobrix audio volume.",
+  "revision": 4,
+  "changed": ["a"],
+  "data": {
+    "beats": [${beats.join(', ')}],
+    "sections": [
+      {"name": "${'verse'.repeat(30)}", "at": 0},
+      {"name": "${'chorus'.repeat(30)}", "at": 8}
+    ]
+  }
+}`)
   })
 
   it.each([

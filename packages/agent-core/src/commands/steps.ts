@@ -1,15 +1,9 @@
 import { isRecord } from '../plain-data'
 import { jsonText } from '../wording/describe-schema'
+import { printJson } from '../wording/print-json'
 import { loadCommand } from './command-record'
 import { parseJsonOrFile } from './flags'
-import {
-  type CommandLineHost,
-  type CommandLineResult,
-  EXIT,
-  isCommandInput,
-  printJson,
-  UsageError,
-} from './host'
+import { type CommandLineHost, type CommandLineResult, EXIT, isCommandInput, UsageError } from './host'
 import { runCommand } from './run-command'
 
 type StepReport = Record<string, unknown>

@@ -117,9 +117,9 @@ export const verifyVideo = {
   effect: 'read',
   description: prose(`
     Runs every automated quality check on the active timeline and returns one compact report. It is required
-    before you call any video finished; put its summary line into your final message. Each line is one
-    problem, marked ✗ for a failure or ! for a warning, with the frames and drawing parts at which it
-    repeats and the layer ids. Fix every failure and verify again. A failure that you keep goes into waivers
+    before you call any video finished; put its summary line into your final message. Each finding
+    is one problem, a "fail" or a "warn", with the frames and drawing parts at which it repeats and the layer
+    ids. Fix every failure and verify again. A failure that you keep goes into waivers
     {code, itemId, reason}; tell the person why. Small frames are rendered locally and no pixels are shared.
 
     Layout and typography, at each beat at rest and at each move in mid-flight: cut-off text, the safe area
