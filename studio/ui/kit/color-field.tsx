@@ -69,7 +69,7 @@ export function ColorField(props: ColorFieldProps) {
           aria-label={translate('colorPicker.open', { label })}
           disabled={disabled}
         />
-        <PopoverContent align="start" alignOffset={-4} sideOffset={8}>
+        <PopoverContent aria-label={label} align="start" alignOffset={-4} sideOffset={8}>
           <ColorPicker
             color={color}
             allowAlpha={allowAlpha}

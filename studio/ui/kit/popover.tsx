@@ -9,7 +9,12 @@ export const Popover = Primitive.Root
 export const PopoverTrigger = Primitive.Trigger
 export const PopoverAnchor = Primitive.Anchor
 
-export function PopoverContent({ className, ...rest }: ComponentProps<typeof Primitive.Content>) {
+interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {
+  /** To screen readers it is a dialog, which needs a name. */
+  'aria-label': string
+}
+
+export function PopoverContent({ className, ...rest }: PopoverContentProps) {
   const portalClass = useContext(PortalClass)
   return (
     <Primitive.Portal>

@@ -140,6 +140,8 @@ export function TrackArea() {
                 className="quobrix-track-sections"
                 role="application"
                 aria-label={translate('timeline.clips')}
+                // What scrolls can be reached with keys: by its clips, or like this.
+                tabIndex={isEmpty ? 0 : undefined}
                 data-track-section-scroll=""
                 ref={pane}
                 onPointerDown={pressEmptyPlace}

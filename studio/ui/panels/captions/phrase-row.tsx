@@ -222,7 +222,7 @@ function EmojiButton({ phrase: { caption, cue } }: { phrase: CaptionPhrase }) {
           {cue.emoji ?? <EmojiIcon />}
         </Button>
       </PopoverTrigger>
-      <PopoverContent side="right" align="start">
+      <PopoverContent aria-label={label} side="right" align="start">
         <EmojiPicker current={cue.emoji} onPick={pick} />
       </PopoverContent>
     </Popover>

@@ -62,6 +62,7 @@ export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: Phras
         </Button>
       </PopoverTrigger>
       <PopoverContent
+        aria-label={label}
         className="quobrix-caption-menu"
         align="end"
         onCloseAutoFocus={(event) => CaptionSelectionStore.getState().typing && event.preventDefault()}

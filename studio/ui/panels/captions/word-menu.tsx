@@ -44,7 +44,7 @@ export function WordMenu({ word, place, isOpen, onOpenChange }: WordMenuProps) {
       <PopoverTrigger className="quobrix-caption-seam" aria-label={label} data-tooltip={label}>
         <MenuIcon size={12} />
       </PopoverTrigger>
-      <PopoverContent className="quobrix-caption-menu" align="start">
+      <PopoverContent aria-label={label} className="quobrix-caption-menu" align="start">
         <header>
           <h3 dir="auto">{word.text}</h3>
           <span>{wordRange(word)}</span>

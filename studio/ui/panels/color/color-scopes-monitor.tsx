@@ -29,7 +29,7 @@ export function ColorScopesMonitor({ onClose }: { onClose(): void }) {
   return (
     <section className="quobrix-scopes" aria-label={title}>
       <header>
-        <h3 data-tooltip="">{title}</h3>
+        <h2 data-tooltip="">{title}</h2>
         <Button variant="ghost" size="icon-xs" aria-label={close} data-tooltip={close} onClick={onClose}>
           <CloseIcon />
         </Button>

@@ -61,15 +61,15 @@ export function LooksPanel({ item }: { item: TimelineItem }) {
     <div className="quobrix-looks-panel">
       {suggested.length > 0 && (
         <section>
-          <h4>
+          <h3>
             <SuggestedIcon />
             {translate('editor.colorPanel.suggestedLooks')}
-          </h4>
+          </h3>
           {tilesOf(suggested)}
         </section>
       )}
       <section>
-        {suggested.length > 0 && <h4>{translate('editor.colorPanel.otherLooks')}</h4>}
+        {suggested.length > 0 && <h3>{translate('editor.colorPanel.otherLooks')}</h3>}
         {tilesOf(others)}
       </section>
     </div>

@@ -17,7 +17,7 @@ interface WheelHeaderProps {
 export function WheelHeader({ label, children, resetLabel, disabled, onReset }: WheelHeaderProps) {
   return (
     <header className="quobrix-wheel-header">
-      <h4>{label}</h4>
+      <h3>{label}</h3>
       {children}
       <Button
         variant="ghost"

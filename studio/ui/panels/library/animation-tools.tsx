@@ -45,7 +45,7 @@ export function AnimationTools({ slot, onChooseSlot }: AnimationToolsProps) {
               <SettingsIcon />
             </Button>
           </PopoverTrigger>
-          <PopoverContent align="end">
+          <PopoverContent aria-label={settings} align="end">
             <PresetParameters />
           </PopoverContent>
         </Popover>

@@ -21,6 +21,7 @@ export function RunModePicker({ mode, fullAccess, disabled, onChange }: RunModeP
   const translate = useTranslate()
   const [isOpen, setIsOpen] = useState(false)
   const { label } = runModeInfo(mode, fullAccess)
+  const name = translate('runMode.label', { mode: label })
   const choose = (next: RunMode) => {
     onChange(next)
     setIsOpen(false)
@@ -28,17 +29,12 @@ export function RunModePicker({ mode, fullAccess, disabled, onChange }: RunModeP
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
       <PopoverTrigger asChild>
-        <Button
-          variant="ghost"
-          size="sm"
-          disabled={disabled}
-          aria-label={translate('runMode.label', { mode: label })}
-        >
+        <Button variant="ghost" size="sm" disabled={disabled} aria-label={name}>
           {label}
           <OpenIcon />
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="start">
+      <PopoverContent aria-label={name} align="start">
         <RunModeChoices mode={mode} fullAccess={fullAccess} onChange={choose} />
       </PopoverContent>
     </Popover>

@@ -98,6 +98,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
 }
 
 const SidePanel = memo(function SidePanel() {
+  const translate = useTranslate()
   const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
   const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
   const libraryCategory = useStore(EditorLayoutStore, (state) => state.libraryCategory)
@@ -108,6 +109,7 @@ const SidePanel = memo(function SidePanel() {
     <>
       {isInspecting && <ClipInspector />}
       <div className="quobrix-side-panel" hidden={isInspecting}>
+        <h2 className="quobrix-hidden-text">{translate(`editor.panels.${tab.id}`)}</h2>
         <PanelGroupChips tab={tab} />
         <LibraryCategorySections shown={libraryCategory} active={isLibrary && !isInspecting} />
         {Page && !isInspecting && <Page />}

@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { useStore } from '@/base/use-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { AssistantDock } from './editor-docks'
 import { editorLayoutCssVariables } from './layout-metrics'
@@ -18,10 +19,12 @@ const MEASURES = editorLayoutCssVariables() as CSSProperties
 export function EditorWorkspace({ rail, assistant, children }: EditorWorkspaceProps) {
   const translate = useTranslate()
   const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
+  const projectName = useStore(CurrentProjectStore, (state) => state.currentProject?.name)
   return (
     <div className="quobrix-product quobrix-editor" data-editor-workspace={workspace} style={MEASURES}>
       {rail}
       <main className="quobrix-editor-workspace" aria-label={translate('editor.shell.label')}>
+        <h1 className="quobrix-hidden-text">{projectName}</h1>
         <div className="quobrix-editor-center">{children}</div>
       </main>
       {assistant && <AssistantColumn {...assistant} />}

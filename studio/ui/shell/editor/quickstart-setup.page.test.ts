@@ -1,14 +1,16 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import { encodeWav } from '@/base/wav'
+import type { CreationRequest } from '@/conversation/records'
 import { PendingRequestStore, queuePendingRequest } from '@/conversation/requests/pending-request'
+import { newCreationRecord } from '@/creation/home/creation-record'
 import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { loadTimeline } from '@/document/load/load-project'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { makeTestFolder, openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
-import { readCreationRecord } from '@/storage/workspace/project-files'
+import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/project-files'
 import { createProject } from '@/storage/workspace/project-list'
 import { getProject } from '@/storage/workspace/projects'
 import { wireStudio } from '@/wire'
@@ -85,6 +87,19 @@ test('a page that is loaded anew goes on with the setup, and names files that it
   await continueFromHome(other)
   expect(shown).toMatchObject([{ kind: 'warning', description: 'note.wav' }])
   expect(await readCreationRecord(other)).not.toHaveProperty('kept')
+})
+
+test('a quick tool that an earlier page did not finish is begun anew, once', async () => {
+  const projectId = await openNewProject()
+  const guard = { signal: new AbortController().signal, assertCurrent() {} }
+  const tool = { tool: 'music', style: 'ambient', mood: 'low', seconds: 15 } as const
+  const kept = { files: [], hasSource: false, tool }
+  const request = { prompt: 'Make a teaser.' } as CreationRequest
+  await writeCreationRecord(projectId, { ...newCreationRecord(request), kept }, guard)
+  await Promise.all([continueFromHome(projectId), continueFromHome(projectId)])
+  expect(ItemsStore.getState().items.map(({ type }) => type)).toEqual(['audio'])
+  expect(PendingRequestStore.getState().pending).toBeNull()
+  expect(await readCreationRecord(projectId)).toEqual(newCreationRecord(request))
 })
 
 test('footage that was placed but not saved is placed again', async () => {

@@ -10,8 +10,8 @@ import {
 } from '@/conversation/requests/pending-request'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
 import { readStoredRecord, savedRequestOf } from '@/creation/home/creation-record'
-import { forgetKeptSetup, keepSetup, restoreKeptSetup } from '@/creation/home/kept-setup'
-import { takePendingQuickTool } from '@/creation/home/quick-tools'
+import { keepSetup, keepToolAlone, restoreKeptSetup } from '@/creation/home/kept-setup'
+import { pendingQuickToolOf, takePendingQuickTool } from '@/creation/home/quick-tools'
 import type { CreationRecord, PendingQuickTool } from '@/creation/records'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -53,11 +53,11 @@ export async function continueFromHome(projectId: string): Promise<void> {
 /** A reload or a closed window ended the setup of this project; a request then waits in the assistant's field. */
 async function resumeKeptSetup(projectId: string): Promise<PendingAgentRequest | null> {
   const record = readStoredRecord(await readCreationRecord(projectId))
-  const left = record && (await restoreKeptSetup(projectId, record))
+  const left = record && (await restoreKeptSetup(projectId, record, openWorkspaceScope()))
   if (!left || CurrentProjectStore.getState().currentProject?.id !== projectId) return null
   if ('lost' in left) {
     notices.warning(translate('quickTools.filesLost'), { description: left.lost.join(', '), isLasting: true })
-    await forgetKeptSetup(projectId, openWorkspaceScope())
+    await keepToolAlone(projectId, null, openWorkspaceScope())
     return null
   }
   const pending = queuePendingRequest(projectId, left)
@@ -86,7 +86,7 @@ export async function runQuickstartSetup(pending: PendingAgentRequest): Promise<
       assertCommit: assertCurrent,
     })
     await steps.importSupportingFiles()
-    await forgetKeptSetup(projectId, guard)
+    await keepToolAlone(projectId, pendingQuickToolOf(projectId), guard)
     guard.assertCurrent()
     if (request) await sendRequest(request, guard)
     else clearPendingRequest()
@@ -255,7 +255,16 @@ function liveSession(signal: AbortSignal): Promise<EditorAgentSession> {
 
 async function runLeftQuickTool(projectId: string): Promise<void> {
   const tool = takePendingQuickTool(projectId)
-  if (tool) await runPendingQuickTool(projectId, tool)
+  if (!tool) return
+  const forget = () =>
+    keepToolAlone(projectId, null, openWorkspaceScope()).catch((error) =>
+      log.warn('A quick tool is still noted as left to do', projectId, error),
+    )
+  // Speech that is paid for goes on as a background task, and must not be ordered twice.
+  const isPaid = tool.tool === 'voiceover' || tool.tool === 'avatar'
+  if (isPaid) await forget()
+  await runPendingQuickTool(projectId, tool)
+  if (!isPaid) await forget()
 }
 
 /** Does the work of a quick tool in the open project and shows what came of it. */

@@ -6,7 +6,8 @@ import {
   pendingCreationRequest,
 } from '@/conversation/requests/pending-request'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
-import { forgetKeptSetup } from '@/creation/home/kept-setup'
+import { keepToolAlone } from '@/creation/home/kept-setup'
+import { takePendingQuickTool } from '@/creation/home/quick-tools'
 import { errorText } from '@/locales/error-text'
 import { openWorkspaceScope } from '@/storage/session'
 import { Button } from '@/ui/kit/button'
@@ -59,7 +60,8 @@ function continueManually(projectId: string): void {
   const store = AgentSessionStore.getState().session?.conversation.store
   if (prompt && store?.getState().draft === '') store.setState({ draft: prompt })
   clearPendingRequest()
-  void forgetKeptSetup(projectId, openWorkspaceScope())
+  takePendingQuickTool(projectId)
+  void keepToolAlone(projectId, null, openWorkspaceScope())
 }
 
 function arrangeEditor(hasRequest: boolean, panel: string | undefined): void {

@@ -1,5 +1,13 @@
 import { LayoutGrid, List, Search, Trash2 } from 'lucide'
-import { useDeferredValue, useState, useSyncExternalStore } from 'react'
+import {
+  memo,
+  startTransition,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
@@ -27,6 +35,8 @@ const TrashIcon = createIcon(Trash2, 'TrashIcon')
 const SORT_VALUES = SORT_OPTIONS.map(({ value }) => value)
 const VIEWS = ['grid', 'table'] as const
 const DETAILS_FIT = matchMedia('(min-width: 1100px)')
+/** More than fit on a screen, few enough for one frame. */
+const PLACES_AT_ONCE = 100
 
 interface ProjectsPageProps {
   format?: FrameFormat
@@ -53,9 +63,11 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
   const [view, setView] = useStoredChoice('quobrix:projects:view', VIEWS, 'grid')
   const query = useDeferredValue(search).trim().toLowerCase()
 
-  const { field, direction } = SORT_OPTIONS.find((option) => option.value === sort)!
-  const kept = projects.filter((project) => hasFormat(project.metadata, format) && matches(project, query))
-  const shown = sortProjects(kept, field, direction)
+  const shown = useMemo(() => {
+    const { field, direction } = SORT_OPTIONS.find((option) => option.value === sort)!
+    const kept = projects.filter((project) => hasFormat(project.metadata, format) && matches(project, query))
+    return sortProjects(kept, field, direction)
+  }, [projects, format, query, sort])
 
   if (isLoading && projects.length === 0) return null
   return (
@@ -98,11 +110,7 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
       ) : view === 'table' ? (
         <ProjectsTable projects={shown} onEditProject={onEditProject} />
       ) : (
-        <ul className="quobrix-projects-grid" aria-label={translate('projects.title')}>
-          {shown.map((project) => (
-            <ProjectItem key={project.id} view="grid" project={project} onEdit={onEditProject} />
-          ))}
-        </ul>
+        <ProjectsGrid projects={shown} onEditProject={onEditProject} />
       )}
     </>
   )
@@ -141,10 +149,23 @@ export function ProjectsHeading(props: { format: FrameFormat; onFormatChange(for
   )
 }
 
-function ProjectsTable(props: {
+interface ProjectsViewProps {
   projects: readonly ProjectSummary[]
   onEditProject(project: ProjectSummary): void
-}) {
+}
+
+const ProjectsGrid = memo(function ProjectsGrid({ projects, onEditProject }: ProjectsViewProps) {
+  const translate = useTranslate()
+  return (
+    <ul className="quobrix-projects-grid" aria-label={translate('projects.title')}>
+      {useGrowingList(projects).map((project) => (
+        <ProjectItem key={project.id} view="grid" project={project} onEdit={onEditProject} />
+      ))}
+    </ul>
+  )
+})
+
+const ProjectsTable = memo(function ProjectsTable(props: ProjectsViewProps) {
   const { projects, onEditProject } = props
   const translate = useTranslate()
   const hasDetails = useSyncExternalStore(subscribeWidth, () => DETAILS_FIT.matches)
@@ -153,7 +174,7 @@ function ProjectsTable(props: {
   return (
     <div className="quobrix-projects-table" data-details={hasDetails || undefined}>
       <ul aria-label={translate('projects.title')}>
-        {projects.map((project) => (
+        {useGrowingList(projects).map((project) => (
           <ProjectItem
             key={project.id}
             view="table"
@@ -167,13 +188,22 @@ function ProjectsTable(props: {
       {hasDetails && <ProjectCard view="detail" project={selected} onEdit={onEditProject} />}
     </div>
   )
+})
+
+/** Makes room for the whole list step by step, so that neither opening it nor a search holds the page. */
+function useGrowingList<Item>(items: readonly Item[]): readonly Item[] {
+  const [limit, setLimit] = useState(PLACES_AT_ONCE)
+  useEffect(() => {
+    startTransition(() => setLimit(Math.min(limit, items.length) + PLACES_AT_ONCE))
+  }, [limit, items])
+  return items.slice(0, limit)
 }
 
 /** Among a thousand projects a card is made, and its picture read, when it comes near the view. */
-function ProjectItem(props: ProjectCardProps) {
+const ProjectItem = memo(function ProjectItem(props: ProjectCardProps) {
   const [item, isSeen] = useSeen()
   return <li ref={item}>{isSeen && <ProjectCard {...props} />}</li>
-}
+})
 
 function NoProjects(props: { isSearch: boolean; format: FrameFormat; onCreateProject(): void }) {
   const translate = useTranslate()

@@ -58,7 +58,12 @@ export function KeyframeToggleButton(props: KeyframeToggleProps) {
       {isEditing && (
         <Popover open onOpenChange={setEditing}>
           <PopoverAnchor className="quobrix-expression-anchor" />
-          <PopoverContent className="quobrix-expression-popover" side="left" align="start">
+          <PopoverContent
+            aria-label={keyframePropertyLabel(property)}
+            className="quobrix-expression-popover"
+            side="left"
+            align="start"
+          >
             <ExpressionEditor itemId={itemId} property={property} onDone={() => setEditing(false)} />
           </PopoverContent>
         </Popover>

@@ -47,13 +47,18 @@ function openMarker(markerId: string): void {
 }
 
 function MarkerPopover() {
+  const translate = useTranslate()
   const { isOpen } = useStore(MarkerPanelStore, (state) => state)
   const selectedId = useStore(SelectionStore, (state) => state.selectedMarkerId)
   const flag = isOpen && document.querySelector(`[data-marker-id="${selectedId}"]`)
   return (
     <Popover open={Boolean(flag)} onOpenChange={(open) => MarkerPanelStore.setState({ isOpen: open })}>
       {flag && <PopoverAnchor virtualRef={{ current: flag }} />}
-      <PopoverContent className="quobrix-markers-popover" side="top">
+      <PopoverContent
+        aria-label={translate('timeline.markers.title')}
+        className="quobrix-markers-popover"
+        side="top"
+      >
         <MarkersPanel />
       </PopoverContent>
     </Popover>
