@@ -1,7 +1,7 @@
 import { fork } from 'node:child_process'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { withScratchFolder } from '@/headless/lib/scratch-folder'
 import { ENGINE_PROGRAM } from '@/headless/paths'
 import { ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
 import { runInService } from './service-call'
@@ -82,16 +82,13 @@ function runEngineProgram(line: readonly string[]): Promise<EngineAnswer> {
 /** Long JSON goes through files: the engine takes either. */
 async function runWithShortArguments(line: readonly string[]): Promise<EngineAnswer> {
   if (line.every((word) => word.length <= MAX_ARGUMENT)) return runEngine(line)
-  const folder = await mkdtemp(join(tmpdir(), 'quobrix-arguments-'))
-  try {
+  return withScratchFolder('arguments', async (folder) => {
     const files = line.map(async (word, index) => {
       if (word.length <= MAX_ARGUMENT) return word
       const file = join(folder, `${index}.json`)
       await writeFile(file, word)
       return file
     })
-    return await runEngine(await Promise.all(files))
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+    return runEngine(await Promise.all(files))
+  })
 }

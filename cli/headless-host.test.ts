@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
-import { type EngineOutput, runEngineLine, runEngineLineInService } from './engine-line'
+import { type EngineOutput, runEngine, runEngineLine, runEngineLineInService } from './engine-line'
 import { headlessHost } from './headless-host'
 import { runHere } from './run-here'
 import { configureHeadless, type HeadlessToolbelt, settings } from './settings'
@@ -191,4 +191,13 @@ it('shows the guides of the skill pack', async () => {
     ...['How to cut', 'How to film', undefined],
   ])
   expect(await runHere(['engine', 'docs', 'apply'], {})).toEqual({ exit: 0, text: 'How to write a script' })
+})
+
+it('tells when the engine died before it had answered', async () => {
+  vi.mocked(runEngine).mockResolvedValueOnce({ text: '', errors: '', exitCode: 1 })
+  const { exit, text } = await runHere(['engine', 'validate', 'a.json'], {})
+  expect([exit, JSON.parse(text).error.message]).toEqual([
+    7,
+    expect.stringContaining('Run the command again'),
+  ])
 })

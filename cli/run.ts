@@ -1,7 +1,7 @@
 import { CATALOG_VERSION } from '@quobrix/agent-core/tools/catalog-version'
 import { attachment, catalogOnly, ENGINE_WORD, splitEngineOptions, UNATTACHED } from './engine-options'
 import { runHeadless } from './run-headless'
-import { serviceVersion } from './service-files'
+import { readService, runtimeDir, serviceKey, serviceVersion } from './service-files'
 import { type CommandLineResult, configureHeadless, type HeadlessSettings, settings } from './settings'
 import { sendCommand } from './socket'
 
@@ -13,6 +13,9 @@ export async function cli(
   const [first, ...rest] = argv
   if (first === '--quobrix-service' || first === '--serve') {
     const { serveEngines, serveHeadless } = await import('./render-service')
+    // A client that was killed while it waited for one has left the start to the next.
+    const isTwin = first === '--quobrix-service' && (await readService(runtimeDir(), serviceKey()))
+    if (isTwin) return undefined
     const service = await serveHeadless()
     const port = Number(env.QUOBRIX_SERVICE_PORT)
     if (first === '--serve' && port > 0) await serveEngines(service, splitEngineOptions(rest).engine, port)

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createConnection, createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -225,16 +225,14 @@ it('says where its log is when it does not start', async () => {
   )
 })
 
-it('removes what a dead service left, and leaves a silent one alone', async () => {
+it('takes the place of a dead one', async () => {
   const folder = makeFolder()
   const { record, socket } = serviceFiles(folder, version)
-  const write = (pid: number) => writeFileSync(record, JSON.stringify({ pid, socket, token: '', version }))
-  write(process.pid)
+  writeFileSync(record, JSON.stringify({ pid: 999_999_999, socket, token: '', version }))
+  writeFileSync(socket, '')
   expect(await readService(folder, version)).toBeUndefined()
-  expect(JSON.parse(readFileSync(record, 'utf8'))).toMatchObject({ pid: process.pid })
-  write(999_999_999)
-  expect(await readService(folder, version)).toBeUndefined()
-  expect(existsSync(record)).toBe(false)
+  const { send } = await serve(async () => ({ exit: 0, text: 'done' }), { folder })
+  expect(await send('look')).toEqual({ exit: 0, text: 'done' })
 })
 
 it('is shared by those alone who want the same browser', () => {

@@ -1,18 +1,8 @@
 import { createHash } from 'node:crypto'
-import {
-  chmodSync,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-} from 'node:fs'
+import { chmodSync, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { isRunning } from '@/headless/lib/running'
 import { BUILT_PAGES, ENGINE_PROGRAM, PROGRAM_MODULES, QUOBRIX_PROGRAM } from '@/headless/paths'
 import { settings } from './settings'
 
@@ -97,21 +87,15 @@ function programModules(): string[] {
   }
 }
 
-/** The record of a service that answers. What a dead one left is removed. */
+/** The record of a service that answers. That of a dead one stays until the next takes its place. */
 export async function readService(
   folder: string,
   version: string,
 ): Promise<CommandServiceRecord | undefined> {
   if (!existsSync(folder)) return undefined
   assertOwnFolder(folder)
-  const files = serviceFiles(folder, version)
-  const record = readRecord(files.record)
-  if (!record) return undefined
-  if (!isRunning(record.pid)) {
-    for (const file of [files.record, files.socket]) rmSync(file, { force: true })
-    return undefined
-  }
-  return (await answers(record.socket)) ? record : undefined
+  const record = readRecord(serviceFiles(folder, version).record)
+  return record && (await answers(record.socket)) ? record : undefined
 }
 
 function readRecord(file: string): CommandServiceRecord | undefined {

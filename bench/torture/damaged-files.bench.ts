@@ -2,10 +2,13 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
+import { brotliDecompressSync } from 'node:zlib'
+import { strToU8, zipSync } from 'fflate'
 import { chromium } from 'playwright-core'
 import { afterAll } from 'vitest'
 import { exr } from '@/assets/exr-fixture'
-import { triangleGlb } from '@/assets/model-fixture'
+import { triangleGlb, triangleModel } from '@/assets/model-fixture'
+import { parseCubeLut, writeCubeLut } from '@/effects/lut'
 import { readProject } from '@/headless/files'
 import { findChrome } from '@/headless/lib/chrome-binary'
 import { chromeLaunchArgs } from '@/headless/lib/chrome-flags'
@@ -14,6 +17,7 @@ import { startHarness } from '@/headless/lib/engine-input'
 import { type HarnessPage, openHarnessPage } from '@/headless/lib/page-session'
 import { makeSlidingSquare } from '@/media/frames/lottie-fixture'
 import { makePsd } from '@/storage/intake/psd-fixture'
+import { woff2ToSfnt } from '@/text/fonts/woff2'
 import { FFMPEG } from '../../e2e/terminal'
 import { watchMemory } from '../process-memory'
 import { faults, runOnce } from '../run-once'
@@ -67,6 +71,10 @@ let open = await openPage()
 const originals = await makeOriginals(open)
 
 runOnce(`${FILES} damaged files with seed ${SEED}`, async () => {
+  for (const [kind, original] of originals) {
+    const problem = await read(kind, original)
+    if (problem !== undefined) faults.push(`refused undamaged: ${problem}`)
+  }
   for (let count = 1; count <= FILES; count++) {
     const [kind, original] = originals[count % originals.length]!
     const name = `${count}-${kind}`
@@ -96,12 +104,19 @@ async function makeOriginals({ page }: HarnessPage): Promise<[string, Uint8Array
     ]
     return window.quobrix.applyEdits({ project: created, ops })
   }, undefined)
+  const font = readFileSync(new URL('../../studio/text/test-fonts/thai.woff2', import.meta.url))
+  const { doc, bin } = triangleModel()
+  const data = `data:application/octet-stream;base64,${Buffer.from(bin).toString('base64')}`
   const written: Record<string, string | Uint8Array> = {
     'a.svg':
       '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path d="M1 1h7v7z" fill="#c00"/></svg>',
     'a.json': JSON.stringify(makeSlidingSquare()),
+    'a.lottie': zipSync({ 'animations/a.json': strToU8(JSON.stringify(makeSlidingSquare())) }),
     'a.glb': triangleGlb(),
+    'a.gltf': JSON.stringify({ ...doc, buffers: [{ byteLength: bin.length, uri: data }] }),
+    'a.cube': writeCubeLut('Dusk', 4, new Float32Array(4 ** 3 * 3).fill(0.5)),
     'a.exr': exr({
+      frame: [-3, -5, 0, -4], // a panorama, as the next one
       blocks: [
         [0, Array(12).fill(60)],
         [1, Array(12).fill(56)],
@@ -109,10 +124,11 @@ async function makeOriginals({ page }: HarnessPage): Promise<[string, Uint8Array
     }),
     'a.psd': makePsd({ layers: [{ name: 'Sky' }, { name: 'Sea' }] }),
     'a.hdr': Buffer.concat([
-      Buffer.from('#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 4 +X 4\n'),
-      Buffer.alloc(64, 128),
+      Buffer.from('#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 2 +X 4\n'),
+      Buffer.alloc(32, 128),
     ]),
-    'a.woff2': readFileSync(new URL('../../studio/text/test-fonts/thai.woff2', import.meta.url)),
+    'a.woff2': font,
+    'a.ttf': woff2ToSfnt(font, (block) => brotliDecompressSync(block)),
     'project.json': JSON.stringify('project' in project ? project.project : project),
   }
   for (const [name, content] of Object.entries(written)) writeFileSync(join(folder, name), content)
@@ -151,7 +167,9 @@ async function readDamaged(name: string, bytes: Uint8Array): Promise<void> {
 /** Answers why the file was refused. */
 async function read(name: string, bytes: Uint8Array): Promise<string | undefined> {
   if (name.endsWith('project.json')) return readDamagedProject(name, bytes)
-  const file = { base64: Buffer.from(bytes).toString('base64'), name, isFont: extname(name) === '.woff2' }
+  if (name.endsWith('.cube')) return readDamagedLut(name, bytes)
+  const isFont = ['.woff2', '.ttf'].includes(extname(name))
+  const file = { base64: Buffer.from(bytes).toString('base64'), name, isFont }
   return open.page.evaluate(async ({ base64, name: fileName, isFont }) => {
     const { quobrix } = window
     const data = `data:application/octet-stream;base64,${base64}`
@@ -167,6 +185,15 @@ async function read(name: string, bytes: Uint8Array): Promise<string | undefined
       URL.revokeObjectURL(url)
     }
   }, file)
+}
+
+function readDamagedLut(name: string, bytes: Uint8Array): string | undefined {
+  try {
+    parseCubeLut(new TextDecoder().decode(bytes))
+    return undefined
+  } catch (error) {
+    return `${name}: ${(error as Error).message}` // as the colour page tells it
+  }
 }
 
 async function readDamagedProject(name: string, bytes: Uint8Array): Promise<string | undefined> {

@@ -3,7 +3,7 @@ import { faults } from '../run-once'
 
 /** The same TORTURE_SEED does the same harm again. */
 export const SEED = Number(process.env.TORTURE_SEED ?? Date.now() % 1_000_000)
-/** TORTURE_KILLS=1000 for a thorough run, which takes hours. */
+/** TORTURE_KILLS=1000 for a thorough run, which takes about an hour. */
 export const KILLS = Number(process.env.TORTURE_KILLS ?? 20)
 
 export const random = seededRandom(SEED)

@@ -1,9 +1,9 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
+import { withScratchFolder } from '@/headless/lib/scratch-folder'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { cutOutPage, type DrawnPage } from './drawn-page'
 
@@ -61,8 +61,7 @@ async function drawDocumentPage(
   shell: Windows,
   { bytes, width, height }: DocumentRasterRequest,
 ): Promise<Uint8Array> {
-  const folder = await mkdtemp(join(tmpdir(), 'quobrix-document-'))
-  try {
+  return withScratchFolder('document', async (folder) => {
     const file = join(folder, 'page.pdf')
     await writeFile(file, bytes)
     const look = await photograph(shell, file, FIRST_LOOK)
@@ -74,9 +73,7 @@ async function drawDocumentPage(
       height: Math.ceil(look.height * scale + margin),
     })
     return Buffer.from(drawn.png, 'base64')
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  })
 }
 
 /** Waits until the document's picture no longer changes. */

@@ -1,6 +1,5 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { basename, dirname, join } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import { MAX_SVG_BYTES, repairSvg } from '@/storage/intake/svg-file'
@@ -15,6 +14,7 @@ import {
   stageLocalMedia,
 } from './lib/lifecycle-store'
 import { tellProgress } from './lib/progress'
+import { withScratchFolder } from './lib/scratch-folder'
 import { type MediaUrlOf, projectFontFile } from './lib/workspace'
 import { projectToEdit, required } from './project-edits'
 import type { Page, ProbedFile, StagedMedia } from './records'
@@ -110,8 +110,7 @@ async function importHyperframesProject({ options }: ParsedCommand): Promise<obj
   required(options, 'workspace')
   const workspace = workspaceOf(options)!
   const fps = numberOption(options, 'fps', 30)
-  const workDir = await mkdtemp(join(tmpdir(), 'quobrix-hyperframes-'))
-  try {
+  const run = async (workDir: string) => {
     const { assertHyperframesProject, importHyperframes, importedTimeline } = await import(
       './lib/hyperframes-import'
     )
@@ -141,11 +140,10 @@ async function importHyperframesProject({ options }: ParsedCommand): Promise<obj
         ...(checks.length > 0 && { checks }),
       }
     })
-  } catch (error) {
-    throw taskError(error)
-  } finally {
-    await rm(workDir, { recursive: true, force: true })
   }
+  return withScratchFolder('hyperframes', run).catch((error: unknown) => {
+    throw taskError(error)
+  })
 }
 
 async function importFont(file: string, { options }: ParsedCommand): Promise<object> {

@@ -1,11 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { taskError, withLocalPage, workspaceOf } from './engine-calls'
 import { readProject } from './files'
 import type { ParsedCommand } from './lib/engine-cli'
 import { plannedOutput, prepareJob, renderJob } from './lib/render-core'
-import { markUnfinished, settleUnfinished } from './lib/unfinished-files'
+import { withScratchFolder } from './lib/scratch-folder'
 import { readProjectFontFiles } from './lib/workspace'
 import { withOutputClaimed } from './output-claim'
 import { required } from './project-edits'
@@ -60,13 +58,5 @@ async function withWorkspace<T>(
   workspace: string | undefined,
   task: (workspace: string) => Promise<T>,
 ): Promise<T> {
-  if (workspace !== undefined) return task(workspace)
-  const folder = await mkdtemp(join(tmpdir(), 'quobrix-render-'))
-  markUnfinished(folder)
-  try {
-    return await task(folder)
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-    settleUnfinished(folder)
-  }
+  return workspace === undefined ? withScratchFolder('render', task) : task(workspace)
 }

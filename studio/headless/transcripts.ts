@@ -1,12 +1,10 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Project } from '@/document/records'
 import type { SourceRange, TranscriptEnvelope } from '@/storage/records'
 import { engineCall, runEngine, workspaceOf } from './engine-calls'
 import { readJson } from './files'
 import { CliError, listOption, type Options, type ParsedCommand } from './lib/engine-cli'
 import { type HeardSpeech, whisperModelName, whisperRun } from './lib/heard-speech'
+import { withScratchFolder } from './lib/scratch-folder'
 import { findMedium, readStoredTranscript, writeStoredTranscript } from './lib/workspace'
 import { projectToEdit, required } from './project-edits'
 import { speechCleaning } from './speech-cleaning'
@@ -44,8 +42,7 @@ export async function transcribeMedia(
   const stored = force ? undefined : readStoredTranscript(workspace, mediaId)
   if (stored) return { ...transcriptSummary(mediaId, stored), cached: true }
   const file = soundFileOf(workspace, mediaId)
-  const scratch = await mkdtemp(join(tmpdir(), 'quobrix-speech-'))
-  try {
+  return withScratchFolder('speech', async (scratch) => {
     const { words, language, engine, modelFile, credits } = await hear(options, file, scratch, range)
     const { transcript } = await engineCall(options, 'composeTranscript', {
       mediaId,
@@ -58,9 +55,7 @@ export async function transcribeMedia(
     const made = transcript as TranscriptEnvelope
     const out = writeStoredTranscript(workspace, made)
     return { ...transcriptSummary(mediaId, made), out, engine, ...(credits !== undefined && { credits }) }
-  } finally {
-    await rm(scratch, { recursive: true, force: true })
-  }
+  })
 }
 
 /** The `captions` command. */

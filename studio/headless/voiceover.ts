@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
 import { importMedia } from './imports'
 import { CliError, type Options } from './lib/engine-cli'
+import { withScratchFolder } from './lib/scratch-folder'
 import { required } from './project-edits'
 import { chooseVoiceEngine, synthesizeLocally, synthesizeSpeech, type VoiceEngine } from './speech-synthesis'
 
@@ -18,8 +18,7 @@ export async function voiceoverTask(options: Options, args: object): Promise<obj
   required(options, 'workspace') // before anything is paid for
   const chosen = chooseVoiceEngine(options.engine === undefined ? undefined : required(options, 'engine'))
   const operationId = script.operationId ?? randomUUID()
-  const scratch = await mkdtemp(join(tmpdir(), 'quobrix-voiceover-'))
-  try {
+  return withScratchFolder('voiceover', async (scratch) => {
     const { wav, credits } = await readAloud(chosen, { ...script, operationId }, scratch)
     const file = join(scratch, `voiceover-${operationId}.wav`)
     await writeFile(file, wav)
@@ -38,9 +37,7 @@ export async function voiceoverTask(options: Options, args: object): Promise<obj
       credits,
       ...(chosen.engine === 'piper' && { note: TEST_VOICE_NOTE }),
     }
-  } finally {
-    await rm(scratch, { recursive: true, force: true })
-  }
+  })
 }
 
 /** The speech is gone with the scratch folder, but the service gives it again. */

@@ -47,6 +47,7 @@ function createLock(lock: string): boolean {
     writeFileSync(lock, String(process.pid), { flag: 'wx', mode: 0o600 })
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+    rmSync(lock, { force: true }) // a full disk leaves it empty
     throw error
   }
   markUnfinished(lock)

@@ -27,10 +27,11 @@ it('says what to do when no browser starts', async () => {
   await expect(launchChrome()).rejects.toThrow('outside the sandbox')
 })
 
-it('ends the browser with the operation of a client that goes, for its GPU would draw on', async () => {
+it('ends the browser with the operation of a client that goes when its GPU would draw on', async () => {
   const browser = { close: vi.fn(async () => {}), process: () => undefined } as unknown as Browser
   const context = { close: async () => {} } as BrowserContext
-  const harness = { browser, context, page: {} as Page }
+  const evaluate = vi.fn(async () => new Promise(() => {}))
+  const harness = { browser, context, page: { evaluate } as unknown as Page }
   const client = new AbortController()
   const run = (operation: () => Promise<unknown>) =>
     runForClient({ signal: client.signal, tell: () => {} }, () => runInPage(harness, operation))
@@ -40,6 +41,9 @@ it('ends the browser with the operation of a client that goes, for its GPU would
 
   client.abort()
   await expect(endless).rejects.toThrow(CutOffError)
+  await expect(run(() => new Promise(() => {}))).rejects.toThrow(CutOffError)
+  expect(browser.close).toHaveBeenCalledTimes(2)
+  evaluate.mockResolvedValue(null)
   await expect(run(() => new Promise(() => {}))).rejects.toThrow(CutOffError)
   expect(browser.close).toHaveBeenCalledTimes(2)
 })

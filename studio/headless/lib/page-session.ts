@@ -1,13 +1,12 @@
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
 import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
 import { awaitStandstill, clientSignal, tellProgress } from './progress'
-import { finishBeforeEnd, markUnfinished, settleUnfinished } from './unfinished-files'
+import { makeScratchFolder, removeScratchFolder } from './scratch-folder'
+import { finishBeforeEnd, markUnfinished } from './unfinished-files'
 
 export interface PageSessionOptions {
   harnessUrl: string
@@ -109,13 +108,20 @@ export async function runInPage<T>(
     return await Promise.race([operation(page), end])
   } catch (error) {
     // The GPU would go on with what it was given, and let nobody else draw.
-    if (error instanceof CutOffError) await closeBrowser(browser, { timeoutMs: CUT_OFF_CLOSE_MS })
+    const mustEnd = error instanceof CutOffError && !(await isSoonDrawn(page))
+    if (mustEnd) await closeBrowser(browser, { timeoutMs: CUT_OFF_CLOSE_MS })
     throw error
   } finally {
     signal?.removeEventListener('abort', cancel)
     watch.abort()
     void context.close().catch(() => {})
   }
+}
+
+/** Whether the GPU soon has done all that the page gave it. */
+async function isSoonDrawn(page: Page): Promise<boolean> {
+  const drawn = page.evaluate(() => window.quobrix.awaitProgress(), undefined).then(() => true)
+  return Promise.race([drawn.catch(() => false), delay(CUT_OFF_CLOSE_MS, false)])
 }
 
 function tellErrors(page: Page, { ignoreConsoleError }: PageSessionOptions): void {
@@ -193,12 +199,8 @@ async function launchChromeOnDisk({
   args?: string[]
 }): Promise<Browser> {
   const { chromium } = await automationLibrary()
-  const profile = await mkdtemp(join(tmpdir(), 'quobrix-browser-'))
-  markUnfinished(profile)
-  const removeProfile = async () => {
-    await rm(profile, { recursive: true, force: true, maxRetries: 3 })
-    settleUnfinished(profile)
-  }
+  const profile = await makeScratchFolder('browser')
+  const removeProfile = () => removeScratchFolder(profile)
   try {
     const { path, env } = await findChrome()
     const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args, viewport: null }
