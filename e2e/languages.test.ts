@@ -1,0 +1,86 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import german from '@/locales/de'
+import japanese from '@/locales/ja'
+import { findText, type TextTree } from '@/locales/text-tree'
+import turkish from '@/locales/tr'
+import english from '@/locales/whole-en'
+import { openSection, studioOfTests } from './studio'
+
+const studio = studioOfTests()
+
+test.each([
+  ['de-DE', german],
+  ['ja-JP', japanese],
+  ['tr-TR', turkish],
+])(
+  'in %s a film is made from home to its file without a word of English',
+  { timeout: 400_000 },
+  async (locale, texts) => {
+    const { page } = await studio.open('/', { locale })
+    const text = (key: string) => findText(texts, key)!
+    const foreign = englishOnly(texts)
+    const speaksIt = async () =>
+      expect(await wordsOf(page).then((words) => words.filter((word) => foreign.has(word)))).toEqual([])
+
+    await page.getByRole('button', { name: `${text('projects.frames.widescreen')} 1920 × 1080` }).click()
+    await speaksIt()
+    await page.getByLabel(text('projects.form.name'), { exact: true }).fill('Liman')
+    await page.keyboard.press('Enter')
+    await page.getByRole('tab', { name: 'Liman', selected: true }).waitFor()
+
+    await page.getByRole('button', { name: text('editor.addLayer.title') }).click()
+    await speaksIt()
+    await page.getByRole('menuitem', { name: text('editor.addLayer.Text') }).click()
+    await page
+      .getByRole('textbox', { name: text('editor.textSection.text') })
+      .and(page.locator(':focus'))
+      .waitFor()
+    await page.keyboard.type('1')
+    await page.keyboard.press('Escape')
+    await openSection(page, text('editor.panels.effects'))
+    await page.getByRole('button', { name: text('editor.inspector.addEffect') }).click()
+    await speaksIt()
+    await page.getByRole('menuitem', { name: text('effects.categories.blur') }).click()
+    await speaksIt()
+    await page.getByRole('menuitem').last().click()
+    await speaksIt()
+
+    await page.getByRole('button', { name: text('export.dialog.title'), exact: true }).click()
+    const dialog = page.getByRole('dialog', { name: text('export.dialog.title') })
+    await dialog.getByLabel(text('export.settings.size')).click()
+    await speaksIt()
+    await page.getByRole('option', { name: '854 × 480' }).click()
+    await dialog.getByRole('button', { name: text('export.dialog.start'), exact: true }).click()
+    const save = page.getByRole('button', { name: text('export.dialog.download') })
+    await save.waitFor({ timeout: 240_000 })
+    await speaksIt()
+    const download = page.waitForEvent('download')
+    await save.click()
+    expect((await download).suggestedFilename()).toBe('Liman.mp4')
+  },
+)
+
+/** Texts that say something else in the other language. */
+function englishOnly(texts: TextTree): ReadonlySet<string> {
+  const own = new Set(leavesOf(texts))
+  return new Set(leavesOf(english).filter((text) => !own.has(text)))
+}
+
+function leavesOf(tree: TextTree): string[] {
+  return Object.values(tree).flatMap((node) => (typeof node === 'string' ? node : leavesOf(node)))
+}
+
+/** What is seen, read aloud or told by a tooltip. */
+function wordsOf(page: Page): Promise<string[]> {
+  return page.evaluate(() =>
+    [...document.querySelectorAll('body *')].flatMap((element) => [
+      ...[...element.childNodes].flatMap((node) =>
+        node instanceof Text ? (node.textContent ?? '').trim() : [],
+      ),
+      ...['aria-label', 'data-tooltip', 'title', 'placeholder'].flatMap(
+        (name) => element.getAttribute(name) ?? [],
+      ),
+    ]),
+  )
+}
