@@ -46,7 +46,7 @@ export function makeStageFilm(depthOfField: boolean): ExportComposition {
         type: 'text',
         text: 'Stage',
         fontFamily: 'Inter',
-        fontWeight: 800,
+        fontWeight: 'bold',
         fontSize: 48,
         color: '#ffcc33',
         textAlign: 'center',

@@ -12,7 +12,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, TransformParent } from '@/document/records'
 import { addKeyframes } from '../keys/keyframe-commands'
 import { cutTracksAtFrame, cutTracksAtFrames } from './cuts'
-import { joinItems, splitAtPlayhead, splitItem, splitItemMulti } from './split'
+import { joinItems, splitAtPlayhead, splitItem, splitItemByHand, splitItemMulti } from './split'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
 const onTrack = (trackId: string) => ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
@@ -67,9 +67,11 @@ describe('splitItem', () => {
     expect(shown).not.toHaveBeenCalled()
   })
 
-  it('says why it cannot cut inside a transition', () => {
+  it('tells a person why it cannot cut inside a transition, and an agent silently', () => {
     TransitionsStore.getState().setTransitions([makeCrossfade('v', 'next', 10)])
     expect(splitItem('v', 96)).toBeNull()
+    expect(shown).not.toHaveBeenCalled()
+    splitItemByHand('v', 96)
     expect(shown.mock.lastCall?.[0].title).toBe('Cannot split inside a transition zone')
     expect(splitItem('v', 94)).not.toBeNull()
   })

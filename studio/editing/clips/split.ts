@@ -25,7 +25,7 @@ import { rebindLayers } from './layer-bonds'
 export function splitItem(itemId: string, splitFrame: number): SplitResult | null {
   const frame = Math.round(splitFrame)
   const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
-  if (targets.length === 0 || refusesEdit([itemId]) || !acceptsCut(targets, frame)) return null
+  if (targets.length === 0 || refusesEdit([itemId]) || findCutRefusal(targets, frame)) return null
   return runHistoryCommand(
     'SPLIT_ITEM',
     () => {
@@ -37,8 +37,10 @@ export function splitItem(itemId: string, splitFrame: number): SplitResult | nul
   )
 }
 
-/** A cut that the person makes, which is heard. */
+/** A cut that the person makes: they hear it, or are told why there is none. */
 export function splitItemByHand(itemId: string, splitFrame: number): void {
+  const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
+  if (!acceptsCut(targets, Math.round(splitFrame))) return
   if (splitItem(itemId, splitFrame)) playInterfaceSound('confirm')
 }
 

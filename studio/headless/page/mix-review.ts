@@ -3,7 +3,7 @@ import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { type LoudnessChoice, namedTarget, reviewTimelineMix } from '@/executor/review/measure-mix'
-import { mixLoudnessFindings, silentMix } from '@/executor/review/mix/mix-findings'
+import { loudnessShortage, mixLoudnessFindings, silentMix } from '@/executor/review/mix/mix-findings'
 import { LOSSY_OVERSHOOT_DB } from '@/media/export/mastered-sound'
 import type { ExportComposition } from '@/media/records'
 import type { FileEvidence, FileFinding } from '../records'
@@ -57,11 +57,6 @@ export async function judgeFilmSound(
       ? { ...finding, severity: 'warn', message: loudnessShortage(measured, target) }
       : finding,
   )
-}
-
-/** Sparse hits and very quiet sound can't be raised all the way. */
-export function loudnessShortage(reached: number, target: number): string {
-  return `The sound reaches ${reached.toFixed(1)} LUFS instead of ${target}: its peaks or its low level leave no room for more. Even out the levels of its clips, with a compressor for instance.`
 }
 
 /** The loudness of an export that is mastered to a target. */

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { loudnessShortage } from '@/executor/review/mix/mix-findings'
 import { renderExport } from '@/media/export/render-export'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { cleanFileName } from '@/storage/workspace/paths'
@@ -7,7 +8,6 @@ import type { EngineRenderSettings, RenderRequest, RenderSummary, RenderWarning 
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
 import { type LoadedProject, loadHarnessProject } from './load-project'
-import { loudnessShortage } from './mix-review'
 import { checkGpu, checkSound, readyFonts } from './preflight'
 import { noteRendered } from './progress'
 import { compositionOf, renderDataOf } from './render-data'

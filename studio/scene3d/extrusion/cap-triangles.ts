@@ -61,10 +61,15 @@ class OpenEdges {
   /** As many edges leave a corner as arrive there, so that every way comes back. */
   *loops(): Generator<number[]> {
     for (const [first, ends] of this.ends) {
-      while (ends.length > 0) {
-        const loop = [first]
-        for (let at = ends.pop()!; at !== first; at = this.ends.get(at)!.pop()!) loop.push(at)
-        yield loop
+      const way = [first]
+      while (way.length > 1 || ends.length > 0) {
+        const next = this.ends.get(way.at(-1)!)!.pop()!
+        const met = way.indexOf(next)
+        if (met < 0) way.push(next)
+        else {
+          yield way.slice(met)
+          way.length = met + 1
+        }
       }
     }
   }

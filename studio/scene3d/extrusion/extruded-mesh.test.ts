@@ -71,6 +71,22 @@ describe('buildExtrudedMesh', () => {
     expect(checkMeshClosure(mesh).openEdges).toBe(0)
   })
 
+  it('narrows a bevel nowhere else', () => {
+    const barbell = [box(0, 0, 60, 60), box(50, 28, 110, 33), box(100, 0, 160, 60)]
+    const { mesh, isBevelClamped } = build(barbell)
+    expect(isBevelClamped).toBe(true)
+    expect(checkMeshClosure(mesh)).toMatchObject({ openEdges: 0, misorientedEdges: 0 })
+    const front = Array.from({ length: mesh.positions.length / 3 }, (_, at) => at * 3)
+      .filter((at) => mesh.positions[at + 2] === 0)
+      .map((at) => [mesh.positions[at]!, mesh.positions[at + 1]!] as const)
+    expect(Math.min(...front.map(([x]) => x))).toBeCloseTo(4)
+    expect(Math.max(...front.map(([, y]) => y))).toBeCloseTo(56)
+    const onBar = front.filter(([x]) => x > 75 && x < 85).map(([, y]) => y)
+    expect(Math.min(...onBar)).toBeGreaterThan(28)
+    expect(Math.max(...onBar)).toBeLessThan(33)
+    expect(Math.max(...onBar)).toBeGreaterThan(Math.min(...onBar))
+  })
+
   it('keeps the bevel beside sharp corners, and closes where its points have met', () => {
     // A V, whose notch ends 9 px above its foot.
     const left = [0, 0, 12, 0, 30, 51, 35, 67, 39, 78]

@@ -2,9 +2,11 @@ import type { Point } from '@/base/geometry'
 import type { Extrusion } from '@/document/records'
 import type { ExtrudedMesh, SolidColors } from '../pass/records'
 import { capTriangles } from './cap-triangles'
-import { edgeDirections, insetRing, insetRooms, outward, type Room } from './inset'
+import { edgeDirections, insetRing, insetStops, outward } from './inset'
+import { roundNotches } from './notches'
 import type { Ring } from './outline'
 import { combinePolygons, type FillRule, fillRings, type SolidPolygon, signedArea } from './polygons'
+import { ringsCross } from './ring-crossings'
 
 export type ExtrudedMeshResult =
   | { ok: true; mesh: ExtrudedMesh; isBevelClamped: boolean }
@@ -29,8 +31,12 @@ const DEFAULT_BEVEL_SEGMENTS = 5
 const CREASE_COSINE = 0.86
 /** A bevel this much narrower than asked for is worth a notice. */
 const NOTICEABLE = 0.98
-/** Of the area of the front; points are rounded. */
-const FOLDED_SHARE = 0.0005
+/** Of a bevel's width: so far it could go on without a fold, as walls that just touch have no front between them. */
+const CLEAR = 1.01
+/** That an outline is parted into. */
+const MOST_WALLS = 2000
+/** Of the room between walls; a bevel that still folds is as wide everywhere. */
+const LEAST_SHARE = 0.3
 
 export interface OutlineToExtrude {
   rings: readonly Ring[]
@@ -57,7 +63,7 @@ export function buildExtrudedMesh({
     const bevels = planBevels(polygon, spec)
     if (!bevels) return { ok: false, reason: 'outline_too_complex' }
     isBevelClamped ||= bevels.some(({ isClamped }) => isClamped)
-    writePolygon(polygon, bevels, spec, mesh)
+    writePolygon(bevels, spec, mesh)
     if (mesh.vertexCount > MOST_VERTICES) return { ok: false, reason: 'too_many_vertices' }
   }
   return { ok: true, mesh: mesh.finish(), isBevelClamped }
@@ -91,6 +97,8 @@ function withoutCrumbs(ring: Ring): Ring {
 }
 
 interface Bevel {
+  /** With the corners that it needs. */
+  ring: Ring
   width: number
   isClamped: boolean
   at(depth: number): readonly Point[]
@@ -98,50 +106,79 @@ interface Bevel {
 
 function planBevels(polygon: SolidPolygon, spec: Extrusion): Bevel[] | null {
   const most = Math.min(spec.depth / 2, bevelDepthOf(spec))
-  if (most === 0) return polygon.map((ring) => ({ width: 0, isClamped: false, at: () => ring }))
-  const rooms = insetRooms(polygon, most, true)
-  const bevels = rooms && bevelsWithin(rooms, polygon, spec)
-  if (!bevels || rooms.every(({ stops }) => stops.every((stop) => stop >= most)) || hasSimpleCap(bevels))
-    return bevels
-  const even = insetRooms(polygon, most, false)
-  return even && bevelsWithin(even, polygon, spec)
+  if (most === 0) return polygon.map((ring) => ({ ring, width: 0, isClamped: false, at: () => ring }))
+  const round = polygon.map(roundNotches)
+  const even = bevelsWithin(round, spec)
+  if (!even.some(({ isClamped }) => isClamped) && hasSimpleCap(even)) return even
+  return narrowedBevels(round, most, spec)
 }
 
-function bevelsWithin(rooms: readonly Room[], polygon: SolidPolygon, spec: Extrusion): Bevel[] {
+/** They narrow where the solid is thin, and only there. */
+function narrowedBevels(polygon: SolidPolygon, most: number, spec: Extrusion): Bevel[] | null {
+  const parted = polygon.map((ring) => withShortWalls(ring, most))
+  const stops = insetStops(parted, most)
+  if (!stops) return null
+  const needed = parted.map((ring, index) => {
+    const corners = new Set(polygon[index])
+    const hasRoom = (at: number) => stops[index]!.at(at % ring.length)! >= 2 * most
+    return ring.map((point, at) => corners.has(point) || ![at - 1, at, at + 1].every(hasRoom))
+  })
+  const isNeeded = (index: number) => (_: unknown, at: number) => needed[index]![at]
+  const fine = parted.map((ring, index) => ring.filter(isNeeded(index)))
+  const own = stops.map((all, index) => all.filter(isNeeded(index)))
+  for (let share = 1; share > LEAST_SHARE; share *= 0.9) {
+    const shared = own.map((all) => all.map((stop) => stop * share))
+    const bevels = bevelsWithin(fine, spec, shared)
+    if (hasSimpleCap(bevels)) return bevels
+  }
+  const least = own.flat().reduce((low, stop) => Math.min(low, stop))
+  const even = polygon.map((ring) => ring.map(() => least))
+  return bevelsWithin(polygon, spec, even)
+}
+
+function bevelsWithin(polygon: SolidPolygon, spec: Extrusion, stops: readonly number[][] = []): Bevel[] {
   const { depth, holeBevelDepth = 100 } = spec
   return polygon.map((ring, index) => {
     const share = index === 0 ? 1 : Math.min(100, Math.max(0, holeBevelDepth)) / 100
     const wanted = Math.max(0, Math.min(depth / 2, bevelDepthOf(spec) * share))
-    if (wanted === 0) return { width: 0, isClamped: false, at: () => ring }
-    const room = rooms[index]!
-    const free = Math.min(wanted, room.depth)
-    const inset = insetRing(ring, free, room.stops)
-    const width = Math.min(free, inset.limit * 0.95)
-    return { width, isClamped: room.isThin || width < wanted * NOTICEABLE, at: inset.at }
+    if (wanted === 0) return { ring, width: 0, isClamped: false, at: () => ring }
+    const { isHeldUp, at } = insetRing(ring, wanted * CLEAR, stops[index])
+    const isThin = stops[index]?.some((stop) => stop < wanted * NOTICEABLE) ?? false
+    return { ring, width: wanted, isClamped: isHeldUp || isThin, at }
+  })
+}
+
+/** So that the bevel can change along them. */
+function withShortWalls(ring: Ring, most: number): Ring {
+  const ways = ring.map((from, at) => {
+    const to = ring[(at + 1) % ring.length]!
+    return { x: to.x - from.x, y: to.y - from.y, length: Math.hypot(to.x - from.x, to.y - from.y) }
+  })
+  const longest = Math.max(most, ways.reduce((sum, { length }) => sum + length, 0) / MOST_WALLS)
+  return ring.flatMap((from, at) => {
+    const { x, y, length } = ways[at]!
+    const count = Math.ceil(length / longest)
+    const added = Array.from({ length: Math.max(0, count - 1) }, (_, step) => (step + 1) / count)
+    return [from, ...added.map((share) => ({ x: from.x + x * share, y: from.y + y * share }))]
   })
 }
 
 /** Whether the front has no folds. */
 function hasSimpleCap(bevels: readonly Bevel[]): boolean {
-  const rings = bevels.map(({ at, width }) => [...at(width)])
-  const areaOf = (all: readonly Ring[]) => all.reduce((sum, ring) => sum + signedArea(ring), 0)
-  const area = areaOf(rings)
-  return Math.abs(areaOf(fillRings(rings, 'nonzero').flat()) - area) <= FOLDED_SHARE * Math.abs(area)
+  const rings = bevels.map(({ at, width }) => at(width * CLEAR))
+  const areas = rings.map(signedArea)
+  const isTurned = bevels.some(({ ring }, index) => signedArea(ring) * areas[index]! < 0)
+  const area = areas.reduce((sum, own) => sum + own, 0)
+  return !isTurned && area * areas[0]! >= 0 && !ringsCross(rings)
 }
 
-function writePolygon(
-  polygon: SolidPolygon,
-  bevels: readonly Bevel[],
-  spec: Extrusion,
-  mesh: MeshWriter,
-): void {
+function writePolygon(bevels: readonly Bevel[], spec: Extrusion, mesh: MeshWriter): void {
   const caps = bevels.map(({ at, width }) => at(width))
   const triangles = capTriangles(caps)
   mesh.addCap('front', caps, triangles, 0)
   if (spec.depth <= 0) return
   mesh.addCap('back', caps, triangles, spec.depth)
-  for (const [index, ring] of polygon.entries()) {
-    const { width, at } = bevels[index]!
+  for (const { ring, width, at } of bevels) {
     const profile = width > 0 ? bevelProfile(spec, width) : []
     const mirrored = [...profile].reverse().map((layer) => ({
       ...layer,

@@ -4,8 +4,8 @@ import type { SolidPolygon } from './polygons'
 
 /** A ring as it moves into the solid. */
 export interface Inset {
-  /** Where the ring would close up; a bevel stays below. */
-  limit: number
+  /** Somewhere the ring closes up, and stays behind that depth. */
+  isHeldUp: boolean
   /** Every point of the ring at that depth; points may have met. */
   at(depth: number): Point[]
 }
@@ -15,6 +15,8 @@ interface Corner {
   /** px of the way for each px of depth. */
   velocity: Point
   birth: number
+  /** The depth that it keeps to. */
+  stop: number
   /** The direction of the edge that leaves it. */
   edge: Point
   previous: Corner
@@ -30,50 +32,37 @@ const SAFE_SHARE = 0.95
 const FACING = -0.98
 /** A wall this many times nearer through the solid than along the ring lies across it, not round the next corner. */
 const ACROSS = 3
-/** Cosine of the turn. */
-const SHARP = 0.86
 /** px that a bevel may widen for each px of the outline. */
 const SLOPE = 0.5
 const MOST_WALL_TESTS = 25_000_000
 
-/** How far the corners of a ring can go before they meet a wall across the solid. */
-export interface Room {
-  /** For all of them together. */
-  depth: number
-  /** Where each of them stops by itself. */
-  stops: readonly number[]
-  /** Some stop because the solid is thin there. */
-  isThin: boolean
-}
-
 /** Moves all corners inwards; where an edge closes up, its ends go on as one. */
 export function insetRing(ring: Ring, most: number, stops: readonly number[] = []): Inset {
-  const corners = makeCorners(ring)
+  const corners = makeCorners(ring, stops)
   const closings = new ClosingQueue()
   const schedule = (corner: Corner) => {
     const time = closingTime(corner)
-    if (time <= most) closings.add({ corner, next: corner.next, time })
+    if (time <= Math.min(most, corner.stop, corner.next.stop))
+      closings.add({ corner, next: corner.next, time })
   }
   for (const corner of corners) schedule(corner)
   let left = corners.length
-  let limit = Number.POSITIVE_INFINITY
+  let isHeldUp = false
   for (let closing = closings.take(); closing; closing = closings.take()) {
     const { corner, next, time } = closing
     if (corner.merged || next.merged || corner.next !== next) continue
-    if (left <= 3) {
-      limit = time
-      break
-    }
     const { previous } = corner
-    if (previous.edge.x * next.edge.x + previous.edge.y * next.edge.y < FACING) {
-      limit = time
-      break
+    if (left <= 3 || previous.edge.x * next.edge.x + previous.edge.y * next.edge.y < FACING) {
+      for (const held of left <= 3 ? [previous, corner, next] : [corner, next]) held.stop = SAFE_SHARE * time
+      isHeldUp = true
+      continue
     }
     const [from, to] = [placeAt(corner, time), placeAt(next, time)]
     const merged: Corner = {
       place: { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 },
       velocity: miter(previous.edge, next.edge),
       birth: time,
+      stop: Math.min(corner.stop, next.stop),
       edge: next.edge,
       previous,
       next: next.next,
@@ -89,51 +78,33 @@ export function insetRing(ring: Ring, most: number, stops: readonly number[] = [
     schedule(previous)
     schedule(merged)
   }
+  const depthOf = ({ birth, stop }: Corner, depth: number) =>
+    Math.max(birth, depth * Math.min(1, stop / most))
   return {
-    limit,
+    isHeldUp,
     at: (depth) =>
-      corners.map((corner, index) => {
-        const own = depth * Math.min(1, (stops[index] ?? most) / most)
+      corners.map((corner) => {
         let current = corner
-        while (current.merged && current.mergedAt <= own) current = current.merged
+        let own = depthOf(corner, depth)
+        while (current.merged && current.mergedAt <= own) {
+          current = current.merged
+          own = depthOf(current, depth)
+        }
         return placeAt(current, own)
       }),
   }
 }
 
-/**
- * Looked for up to that depth; null: too dense. One notch or one thin joint would narrow the bevel of a whole
- * letter: `mayStop` lets such places stop by themselves.
- */
-export function insetRooms(polygon: SolidPolygon, most: number, mayStop: boolean): Room[] | null {
+/** How deep each corner can go before it meets a wall across the solid; null: too dense. */
+export function insetStops(polygon: SolidPolygon, most: number): number[][] | null {
   const walls = new WallGrid(polygon, 4 * most)
-  const rings = polygon.map(makeCorners)
-  if (mayStop) for (const [index, corners] of rings.entries()) walls.letYield(index, corners, 2 * most)
-  const rooms: Room[] = []
-  for (const [index, corners] of rings.entries()) {
-    let depth = Number.POSITIVE_INFINITY
-    let isThin = false
-    const stops = corners.map((corner, at) => {
-      const own = walls.wallFrom(index, at)
-      let stop = Number.POSITIVE_INFINITY
-      for (const { distance, speed, wall } of walls.meetings(own, corner.velocity, 2 * most)) {
-        // A wall so far ahead only runs beside the corner.
-        if (mayStop && distance > 2 * most) continue
-        const halfway = (distance * speed) / (speed + 1)
-        if (!own.startYields) depth = Math.min(depth, wall.yields ? distance : halfway)
-        else if (wall.yields) stop = Math.min(stop, halfway)
-        else {
-          stop = Math.min(stop, Math.max(0, distance - most / speed))
-          depth = Math.min(depth, distance * speed)
-        }
-      }
-      isThin ||= stop < most && !isInnerCorner(corner)
-      return stop * SAFE_SHARE
-    })
+  const stops: number[][] = []
+  for (const [index, ring] of polygon.entries()) {
+    const own = makeCorners(ring).map(({ velocity }, at) => walls.roomFrom(index, at, velocity, 2 * most))
     if (walls.tests > MOST_WALL_TESTS) return null
-    rooms.push({ depth: depth * SAFE_SHARE, stops: walls.slopeTowards(index, stops), isThin })
+    stops.push(walls.slopeTowards(index, own))
   }
-  return rooms
+  return stops
 }
 
 /** The unit vector out of the solid beside an edge with that direction. */
@@ -149,7 +120,7 @@ export function edgeDirections(ring: Ring): Point[] {
   })
 }
 
-function makeCorners(ring: Ring): Corner[] {
+function makeCorners(ring: Ring, stops: readonly number[] = []): Corner[] {
   const edges = edgeDirections(ring)
   const corners = ring.map(
     (place, at) =>
@@ -157,6 +128,7 @@ function makeCorners(ring: Ring): Corner[] {
         place,
         velocity: miter(edges[(at + ring.length - 1) % ring.length]!, edges[at]!),
         birth: 0,
+        stop: stops[at] ?? Number.POSITIVE_INFINITY,
         edge: edges[at]!,
         mergedAt: Number.POSITIVE_INFINITY,
       }) as Corner,
@@ -166,13 +138,6 @@ function makeCorners(ring: Ring): Corner[] {
     corner.previous = corners[(at + corners.length - 1) % corners.length]!
   }
   return corners
-}
-
-/** Where the outline turns sharply into the solid. */
-function isInnerCorner({ previous, edge }: Corner): boolean {
-  const arriving = previous.edge
-  const isSharp = arriving.x * edge.x + arriving.y * edge.y < SHARP
-  return isSharp && arriving.x * edge.y - arriving.y * edge.x < 0
 }
 
 /** Keeps both edges at the same distance from where they were. */
@@ -245,17 +210,6 @@ interface Wall {
   /** px along the ring to its start, and its own. */
   start: number
   length: number
-  /** The corner at its start may stop before the others; both its corners may. */
-  startYields: boolean
-  yields: boolean
-}
-
-interface Meeting {
-  wall: Wall
-  /** The depth at which the corner stands on the wall, if that stays where it is. */
-  distance: number
-  /** px towards the wall for each px of depth. */
-  speed: number
 }
 
 /** Finds the walls near a place without a look at all of them. */
@@ -271,7 +225,7 @@ class WallGrid {
       return ring.map((from, at): Wall => {
         const to = ring[(at + 1) % ring.length]!
         const length = Math.hypot(to.x - from.x, to.y - from.y)
-        const wall = { ring: index, from, to, start, length, startYields: false, yields: false }
+        const wall = { ring: index, from, to, start, length }
         start += wall.length
         return wall
       })
@@ -296,54 +250,43 @@ class WallGrid {
     }
   }
 
-  wallFrom(ring: number, corner: number): Wall {
-    return this.rings[ring]![corner]!
-  }
-
-  /** At notches and on curves, whose walls are short: a long one would be bevelled askew. */
-  letYield(ring: number, corners: readonly Corner[], short: number): void {
-    const walls = this.rings[ring]!
-    for (const [at, wall] of walls.entries()) {
-      const isOnCurve = wall.length < short && walls.at(at - 1)!.length < short
-      wall.startYields = isOnCurve || isInnerCorner(corners[at]!)
-    }
-    for (const [at, wall] of walls.entries()) {
-      wall.yields = wall.startYields && walls[(at + 1) % walls.length]!.startYields
-    }
-  }
-
-  /** Spreads each stop over the curve around it, so that the bevel narrows smoothly. */
+  /** Spreads each stop over the outline around it, so that the bevel narrows smoothly. */
   slopeTowards(ring: number, stops: readonly number[]): number[] {
     const walls = this.rings[ring]!
     const sloped = [...stops]
     const count = sloped.length
     for (let step = 0; step < 2 * count; step++) {
       const [at, next] = [step % count, (step + 1) % count]
-      if (walls[at]!.yields) sloped[next] = Math.min(sloped[next]!, sloped[at]! + SLOPE * walls[at]!.length)
+      sloped[next] = Math.min(sloped[next]!, sloped[at]! + SLOPE * walls[at]!.length)
     }
     for (let step = 2 * count; step > 0; step--) {
       const [at, next] = [(step - 1) % count, step % count]
-      if (walls[at]!.yields) sloped[at] = Math.min(sloped[at]!, sloped[next]! + SLOPE * walls[at]!.length)
+      sloped[at] = Math.min(sloped[at]!, sloped[next]! + SLOPE * walls[at]!.length)
     }
     return sloped
   }
 
-  /** The walls across the solid in the way of the corner that a wall starts at. */
-  meetings(own: Wall, way: Point, most: number): Meeting[] {
+  /** The depth at which a corner and a wall across the solid meet, both on their way. */
+  roomFrom(ring: number, corner: number, way: Point, most: number): number {
+    const own = this.rings[ring]![corner]!
+    const arriving = this.rings[ring]!.at(corner - 1)!
     const start = own.from
     const speed = Math.hypot(way.x, way.y)
-    const found: Meeting[] = []
     const end = { x: start.x + way.x * most, y: start.y + way.y * most }
+    let room = Number.POSITIVE_INFINITY
     for (const key of this.cellsBetween(start, end)) {
       const walls = this.cells.get(key) ?? []
       this.tests += walls.length
       for (const wall of walls) {
         if (wall.from === start || wall.to === start) continue
         const meeting = meetingWith(start, way, wall)
-        if (meeting && this.wayRound(own, wall) > ACROSS * meeting.distance * speed) found.push(meeting)
+        if (!meeting) continue
+        const isAcross = faces(own, wall) || faces(arriving, wall)
+        if (!isAcross && this.wayRound(own, wall) < ACROSS * meeting.distance * speed) continue
+        room = Math.min(room, (SAFE_SHARE * meeting.distance * meeting.speed) / (meeting.speed + 1))
       }
     }
-    return found
+    return room
   }
 
   /** px along the ring from the start of one wall to the other. */
@@ -367,8 +310,19 @@ class WallGrid {
   }
 }
 
-/** Null when the corner misses the wall. */
-function meetingWith(start: Point, way: Point, wall: Wall): Meeting | null {
+function faces(one: Wall, other: Wall): boolean {
+  const [a, b] = [one, other].map(({ from, to }) => ({ x: to.x - from.x, y: to.y - from.y })) as [
+    Point,
+    Point,
+  ]
+  return a.x * b.x + a.y * b.y < -0.9 * one.length * other.length
+}
+
+/**
+ * The depth at which a corner stands on a wall that stays where it is, and the px towards the wall for each px
+ * of depth; null when it misses the wall.
+ */
+function meetingWith(start: Point, way: Point, wall: Wall): { distance: number; speed: number } | null {
   const { from, to, length } = wall
   const side = { x: to.x - from.x, y: to.y - from.y }
   const cross = way.x * side.y - way.y * side.x
@@ -377,5 +331,5 @@ function meetingWith(start: Point, way: Point, wall: Wall): Meeting | null {
   const distance = (offset.x * side.y - offset.y * side.x) / cross
   const along = (offset.x * way.y - offset.y * way.x) / cross
   if (distance <= 1e-9 || along < 0 || along > 1) return null
-  return { wall, distance, speed: Math.abs(cross) / length }
+  return { distance, speed: Math.abs(cross) / length }
 }

@@ -148,7 +148,8 @@ struct Lens {
 // px; the sky is infinitely far away and has a colour, but no surface. 0 where nothing was drawn.
 fn blurOf(surface: vec4f, alpha: f32) -> f32 {
   if (alpha < FAINT) { return 0.0; }
-  let covered = 1 - surface.a;
+  // Half floats are coarse near 1. A faint px has no sky, so that its own opacity tells the same.
+  let covered = select(1 - surface.a, alpha, alpha < 0.1);
   let magnification = select(0.0, surface.r / covered, covered >= FAINT);
   return min(lens.reach, lens.strength * abs(magnification - lens.focus));
 }

@@ -60,6 +60,8 @@ export async function renderModelThumbnail(
       ],
       shadows: { quality: 'low', filter: 'pcf' },
     })
+    // To read the picture sooner would hold up the page until the GPU is done.
+    await device.queue.onSubmittedWorkDone()
     return await canvas.convertToBlob({ type: 'image/jpeg', quality: QUALITY })
   } finally {
     pass.dropModel(key)

@@ -40,7 +40,11 @@ export function mixLoudnessFindings(report: Loudness): ReviewFinding[] {
   const { name, ...wanted } = target ?? { name: 'social', ...LOUDNESS_TARGETS.social }
   const findings: ReviewFinding[] = []
   const difference = integratedLufs - wanted.integratedLufs
-  if (Math.abs(difference) > TOLERANCE_LU) {
+  if (target && difference < -TOLERANCE_LU) {
+    // Mastering has already made it as loud as it gets.
+    const message = loudnessShortage(integratedLufs, wanted.integratedLufs)
+    findings.push(finding('loudness_off_target', 'warn', message))
+  } else if (Math.abs(difference) > TOLERANCE_LU) {
     const side = difference < 0 ? 'under' : 'over'
     const advice = target ? '' : ' Export with a loudness target (social −14, web −16) to master it.'
     const message = `The mix measures ${tell(integratedLufs)} LUFS, ${tell(Math.abs(difference))} LU ${side} the ${name} target of ${wanted.integratedLufs} LUFS.${advice}`
@@ -60,6 +64,11 @@ export function mixLoudnessFindings(report: Loudness): ReviewFinding[] {
     findings.push(finding('lra_high', 'warn', message))
   }
   return findings
+}
+
+/** Sparse hits and very quiet sound can't be raised all the way. */
+export function loudnessShortage(reached: number, target: number): string {
+  return `The sound reaches ${tell(reached)} LUFS instead of ${target}: its peaks or its low level leave no room for more. Even out the levels of its clips, with a compressor for instance.`
 }
 
 /** The review in one sentence. */

@@ -61,6 +61,11 @@ describe('loudness', () => {
     expect(finding!.message).toBe(
       'The mix measures -15.2 LUFS, 1.2 LU under the social target of -14 LUFS. Export with a loudness target (social −14, web −16) to master it.',
     )
+    const [mastered] = mixLoudnessFindings({ ...measured, integratedLufs: -15.2 })
+    expect(mastered).toMatchObject({
+      severity: 'warn',
+      message: expect.stringMatching(/^The sound reaches -15.2/),
+    })
   })
 })
 
