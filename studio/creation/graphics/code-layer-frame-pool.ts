@@ -1,80 +1,140 @@
+import type { GraphicBackgroundFrame } from '@quobrix/agent-core/graphics/frame-inputs'
 import type { CodeLayerRenderer } from './code-layer-renderer'
 import { FrameDeadlineError } from './graphic-errors'
 import type { PageFrameRequest } from './page-messages'
 
-/** Keeps a scene's page while there is work for it, and replaces one that hangs. */
+interface PoolOptions {
+  deadlineMs: number
+  idleMs: number
+  maxWorkers: number
+}
+
+/** All but the last page of a scene make room for those of the next one soon. */
+const SPARE_IDLE_MS = 3000
+
+/** Of all scenes. */
+let openPages = 0
+
+/** Keeps as many pages of a scene as there is work for, and replaces those that hang. */
 export class CodeLayerFramePool {
-  private renderer: Promise<CodeLayerRenderer> | null
-  private idleTimer: ReturnType<typeof setTimeout> | undefined
+  /** With what closes them, the last used at the end. */
+  private readonly idle = new Map<CodeLayerRenderer, ReturnType<typeof setTimeout>>()
+  private readonly pages = new Set<CodeLayerRenderer>()
+  private starting = 0
+  private readonly waiting: (() => void)[] = []
   private isClosed = false
 
   constructor(
     first: CodeLayerRenderer,
-    private readonly restart: () => Promise<CodeLayerRenderer>,
-    private readonly options: { deadlineMs: number; idleMs: number },
+    private readonly start: () => Promise<CodeLayerRenderer>,
+    private readonly options: PoolOptions,
   ) {
-    this.renderer = Promise.resolve(first)
-    this.rest()
+    this.keep(first)
+    this.rest(first)
   }
 
-  /** One frame at a time. */
   async render(request: PageFrameRequest): Promise<ImageBitmap> {
-    clearTimeout(this.idleTimer)
-    try {
-      return (await this.drawInTime(request)) ?? (await this.drawInTime(request)) ?? this.giveUp()
-    } finally {
-      this.rest()
-    }
-  }
-
-  /** Starts the page again when it had been closed. */
-  async warm(): Promise<void> {
-    await this.running()
+    const first = withCopiedPixels(request)
+    return (await this.drawInTime(first)) ?? (await this.drawInTime(request)) ?? this.giveUp()
   }
 
   close(): void {
     this.isClosed = true
-    clearTimeout(this.idleTimer)
-    this.drop()
+    for (const page of this.pages) this.drop(page)
+    for (const wake of this.waiting.splice(0)) wake()
   }
 
   /** Null when the page missed the deadline and was given up. */
   private async drawInTime(request: PageFrameRequest): Promise<ImageBitmap | null> {
-    const renderer = await this.running()
+    const page = await this.freePage()
     let timer: ReturnType<typeof setTimeout> | undefined
     const missed = new Promise<null>((resolve) => {
       timer = setTimeout(() => resolve(null), this.options.deadlineMs)
     })
-    const drawing = renderer.draw(request)
-    const image = await Promise.race([drawing, missed]).finally(() => clearTimeout(timer))
-    if (!image) {
-      drawing.catch(() => {}) // rejected as the page goes
-      this.drop()
+    const drawing = page.draw(request)
+    try {
+      const image = await Promise.race([drawing, missed])
+      if (!image) {
+        drawing.catch(() => {}) // rejected as the page goes
+        this.drop(page)
+      }
+      return image
+    } finally {
+      clearTimeout(timer)
+      this.rest(page)
     }
-    return image
   }
 
   private giveUp(): never {
     throw new FrameDeadlineError('The frame missed its deadline twice.')
   }
 
-  private running(): Promise<CodeLayerRenderer> {
+  private async freePage(): Promise<CodeLayerRenderer> {
+    for (;;) {
+      this.assertOpen()
+      const [page] = [...this.idle.keys()].slice(-1)
+      if (page) {
+        clearTimeout(this.idle.get(page))
+        this.idle.delete(page)
+        return page
+      }
+      const own = this.pages.size + this.starting
+      // Each page is a process: more than there are cores only take each other's time.
+      const hasRoom = own < this.options.maxWorkers && openPages < navigator.hardwareConcurrency
+      if (own === 0 || hasRoom) return this.startPage()
+      await new Promise<void>((resolve) => this.waiting.push(resolve))
+    }
+  }
+
+  private async startPage(): Promise<CodeLayerRenderer> {
+    this.starting++
+    try {
+      const page = await this.start()
+      this.keep(page)
+      if (this.isClosed) this.drop(page)
+      this.assertOpen()
+      return page
+    } catch (error) {
+      this.waiting.shift()?.()
+      throw error
+    } finally {
+      this.starting--
+    }
+  }
+
+  private assertOpen(): void {
     if (this.isClosed) throw new Error('The graphic scene is closed.')
-    if (this.renderer) return this.renderer
-    const starting = this.restart()
-    this.renderer = starting
-    starting.catch(() => {
-      if (this.renderer === starting) this.renderer = null
-    })
-    return starting
   }
 
-  private rest(): void {
-    if (!this.isClosed) this.idleTimer = setTimeout(() => this.drop(), this.options.idleMs)
+  private keep(page: CodeLayerRenderer): void {
+    this.pages.add(page)
+    openPages++
   }
 
-  private drop(): void {
-    this.renderer?.then((renderer) => renderer.dispose()).catch(() => {})
-    this.renderer = null
+  private rest(page: CodeLayerRenderer): void {
+    if (this.pages.has(page)) {
+      const isSpare = this.pages.size > 1
+      const close = () => (isSpare && this.pages.size === 1 ? this.rest(page) : this.drop(page))
+      this.idle.set(page, setTimeout(close, isSpare ? SPARE_IDLE_MS : this.options.idleMs))
+    }
+    this.waiting.shift()?.()
+  }
+
+  private drop(page: CodeLayerRenderer): void {
+    if (!this.pages.delete(page)) return
+    clearTimeout(this.idle.get(page))
+    this.idle.delete(page)
+    openPages--
+    page.dispose()
+  }
+}
+
+/** A page that hangs keeps what it was sent; copying here and handing over costs less than a message that copies. */
+function withCopiedPixels({ background, inputs, ...request }: PageFrameRequest): PageFrameRequest {
+  const copy = (picture: GraphicBackgroundFrame) => ({ ...picture, data: picture.data.slice(0) })
+  return {
+    ...request,
+    ...(background && { background: copy(background) }),
+    ...(inputs && { inputs: { ...inputs, ...(inputs.matte && { matte: copy(inputs.matte) }) } }),
   }
 }

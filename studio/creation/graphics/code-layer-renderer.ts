@@ -1,3 +1,4 @@
+import { pixelBuffersOf } from '@/media/export/graphic-frames'
 import type { PartBox } from '@/render/records'
 import { GraphicSceneError } from './graphic-errors'
 import type { PageAnswer, PageFrameRequest, SessionInput } from './page-messages'
@@ -43,9 +44,10 @@ export class CodeLayerRenderer {
     await started.finally(() => clearTimeout(timer))
   }
 
+  /** Takes the pixels of the request along. */
   async draw(request: PageFrameRequest): Promise<ImageBitmap> {
     const answered = this.awaitAnswer()
-    this.channel.port1.postMessage(request)
+    this.channel.port1.postMessage(request, pixelBuffersOf(request))
     const answer = await answered
     if (answer.type !== 'drawn' || !(answer.image instanceof ImageBitmap)) {
       throw new GraphicSceneError('The scene answered without a picture.')

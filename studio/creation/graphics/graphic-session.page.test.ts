@@ -162,8 +162,12 @@ it.each<[GraphicScene['libraries'], string]>([
   ],
   [
     ['html-to-image'],
-    `import { toSvg } from 'html-to-image'
-     document.body.style.background = typeof toSvg === 'function' ? 'red' : 'blue'`,
+    `import { toPng } from 'html-to-image'
+     const original = document.querySelector('p')
+     original.style.cssText = 'margin: 0; height: 45px; background: red'
+     const copy = new Image()
+     copy.src = await toPng(original)
+     document.body.append(copy)`,
   ],
   [
     ['gsap', 'gsap/SplitText'],
@@ -267,6 +271,21 @@ it('gives the scene no way out of its page', async () => {
       window.renderGraphicFrame = () => { throw new Error('Reached: ' + found) }`,
   })
   await expect(session.image(0, {})).rejects.toThrow('Graphic source error: Frame 0: Reached:. Correct')
+})
+
+it('draws ahead on up to three pages, which all show the same', async () => {
+  const session = await openScene({
+    javascript: `const chance = Math.floor(Math.random() * 256)
+      function renderGraphicFrame({ frame }) {
+        document.body.style.background = 'rgb(' + frame + ' ' + chance + ' 0)'
+      }`,
+  })
+  const [first] = await colorsAt(session, [0, {}], [5, 5])
+  const frames = [1, 2, 3]
+  await Promise.all(frames.map((frame) => session.warm(frame, {})))
+  const colors = await Promise.all(frames.map((frame) => colorsAt(session, [frame, {}], [5, 5])))
+  expect(colors.flat()).toEqual(frames.map((frame) => `0${frame}${first!.slice(2)}`))
+  expect(document.querySelectorAll('[data-quobrix-code-layers] iframe')).toHaveLength(3)
 })
 
 it('replaces a page that hangs, and goes on', async () => {

@@ -2,6 +2,7 @@ import { type GraphicScene, runtimeHtmlGraphicSchema } from '@quobrix/agent-core
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
 import { newId } from '@/base/ids'
 import { ToolCallError } from '@/executor/core/errors'
+import { FramesAhead } from '@/media/export/frames-ahead'
 import type { GraphicFrameArguments, GraphicSession } from '@/media/records'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
 import { CodeLayerFramePool } from './code-layer-frame-pool'
@@ -16,6 +17,7 @@ const PAGE_URL = `${import.meta.env.BASE_URL}code-layer.html`
 const START_TIMEOUT_MS = 60_000
 const FRAME_DEADLINE_MS = 30_000
 const IDLE_MS = 60_000
+const MAX_PAGES = 3
 
 /** Runs the scene in sandboxed pages until it is closed or the signal aborts. */
 export async function openGraphicSession(
@@ -33,12 +35,17 @@ export async function openGraphicSession(
   const pool = new CodeLayerFramePool(await openPage(), openPage, {
     deadlineMs: frameDeadlineMs,
     idleMs: IDLE_MS,
+    maxWorkers: MAX_PAGES,
   })
+  const draw = async (...request: GraphicFrameArguments) =>
+    pool.render(buildGraphicFrameRequest(checked, ...request))
+  const ahead = new FramesAhead(draw)
 
   let isClosed = false
   const close = () => {
     isClosed = true
     signal.removeEventListener('abort', close)
+    ahead.clear()
     pool.close()
   }
   signal.addEventListener('abort', close)
@@ -51,15 +58,14 @@ export async function openGraphicSession(
   }
   let lastCall: Promise<unknown> = Promise.resolve()
   const image = (...request: GraphicFrameArguments): Promise<ImageBitmap> => {
-    const draw = async () => {
+    const call = lastCall.then(async () => {
       assertOpen()
       try {
-        return await pool.render(buildGraphicFrameRequest(checked, ...request))
+        return (await ahead.take(...request)) ?? (await draw(...request))
       } catch (error) {
         throw graphicFrameError(request[0], error)
       }
-    }
-    const call = lastCall.then(draw)
+    })
     lastCall = call.catch(() => {})
     return call
   }
@@ -71,7 +77,9 @@ export async function openGraphicSession(
       const picture = await image(...request)
       return { image: picture, width: checked.width, height: checked.height }
     },
-    warm: () => pool.warm().catch(() => {}),
+    async warm(...request) {
+      if (!isClosed) ahead.add(...request)
+    },
     close,
     dispose: close,
   }

@@ -16,7 +16,8 @@ export interface SessionInput {
   javascript: string
   /** The markup is a whole document, not a fragment. */
   document: boolean
-  resources: { name: string; mimeType: string; bytes: Uint8Array }[]
+  /** A style is text, as its addresses are rewritten; pages share the rest without copying it. */
+  resources: { name: string; mimeType: string; content: string | Blob }[]
   /** Specifiers of scripts, to resource names. */
   imports: Record<string, string>
   /** Web addresses that the scene names, to the resources that stand in for them. */

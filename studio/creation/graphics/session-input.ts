@@ -8,6 +8,7 @@ import { SCENE_BASE_URL } from './scene-address'
 /** Not a resource: tells which files stand in for the web addresses that the scene names. */
 const URL_MANIFEST = '_quobrix/urls.json'
 const SCRIPT_TYPE = 'text/javascript'
+const STYLE_TYPE = 'text/css'
 const WHOLE_DOCUMENT = /^\s*<(?:!doctype|html)\b/i
 const QUOTED_PATH = /^(["'])([^"'\\]*)\1$/
 
@@ -17,6 +18,8 @@ export async function buildGraphicSessionInput(
 ): Promise<SessionInput> {
   await init
   const resources: SessionInput['resources'] = []
+  const carry = (name: string, type: string, content: string | Uint8Array) =>
+    resources.push({ name, mimeType: type, content: new Blob([content as BlobPart], { type }) })
   const imports: SessionInput['imports'] = {}
   let urls: SessionInput['urls'] = {}
   for (const { name, mimeType, bytes } of files) {
@@ -24,9 +27,11 @@ export async function buildGraphicSessionInput(
       urls = JSON.parse(new TextDecoder().decode(bytes)) as SessionInput['urls']
     } else if (mimeType === SCRIPT_TYPE) {
       const source = rewriteModuleImports(new TextDecoder().decode(bytes), `assets/${name}`)
-      resources.push({ name, mimeType, bytes: new TextEncoder().encode(source) })
+      carry(name, mimeType, source)
       imports[`${SCENE_BASE_URL}assets/${name}`] = name
-    } else resources.push({ name, mimeType, bytes })
+    } else if (mimeType === STYLE_TYPE) {
+      resources.push({ name, mimeType, content: new TextDecoder().decode(bytes) })
+    } else carry(name, mimeType, bytes)
   }
   for (const library of scene.libraries ?? []) imports[library] = `${library}.js`
   for (const { name } of resources) {
@@ -36,8 +41,7 @@ export async function buildGraphicSessionInput(
     const path = `modules/${name}`
     imports[name] = path
     imports[SCENE_BASE_URL + path] = path
-    const bytes = new TextEncoder().encode(rewriteModuleImports(source, path))
-    resources.push({ name: path, mimeType: SCRIPT_TYPE, bytes })
+    carry(path, SCRIPT_TYPE, rewriteModuleImports(source, path))
   }
   const { width, height, fps, durationFrames, background, html, css, javascript } = scene
   return {

@@ -187,6 +187,19 @@ export function buildPrimitiveItem(node: NodeOf<'primitive'>, base: PlacedBase):
   return normalizeModelItem(item) ?? item
 }
 
+const TURNS: readonly (keyof ItemTransform)[] = [
+  ...(['rotation', 'layerScale', 'z'] as const),
+  ...(['rotationX', 'rotationY', 'orientationX', 'orientationY', 'orientationZ'] as const),
+]
+
+/** The box as it was laid out, and what turns, sizes and moves it in depth from there. */
+export function splitTurn(transform: ItemTransform): { box: ItemTransform; turn: Partial<ItemTransform> } {
+  const entries = Object.entries(transform)
+  const isTurn = ([key]: [string, unknown]) => TURNS.includes(key as keyof ItemTransform)
+  const box = Object.fromEntries(entries.filter((entry) => !isTurn(entry))) as unknown as ItemTransform
+  return { box: { ...box, rotation: 0 }, turn: Object.fromEntries(entries.filter(isTurn)) }
+}
+
 /** A layer turns 3D with its first place, turn or material in depth; `threeD: false` keeps it flat. */
 export function lift3d<Item extends TimelineItem>(item: Item, node: PlanNode): Item {
   if (node.threeD === false) return item

@@ -17,6 +17,7 @@ import {
   withTimelineState,
 } from '@/executor/edits/scene/script-compositions'
 import type { ScriptScene } from '@/executor/records'
+import { splitTurn } from './node-items'
 import { scriptTracks } from './scene-tracks'
 
 /** Puts the scene on new tracks of the open timeline, inside the caller's undo step. */
@@ -79,15 +80,22 @@ function placeTransitions({ transitions }: ScriptScene, fps: number): void {
   }
 }
 
-/** Layers keep their place on the canvas and follow their group from there. */
+/** Layers follow their group from where the script laid both out; what turns or sizes it takes them along. */
 function bindSceneParents({ layers }: ScriptScene, canvas: Canvas): void {
-  for (const parent of new Set(layers.flatMap((layer) => layer.parent ?? []))) {
+  const parents = new Set(layers.flatMap((layer) => layer.parent ?? []))
+  const groups = layers.filter(({ node }) => parents.has(node)).map(({ item }) => item)
+  const { _updateItem } = ItemsStore.getState()
+  for (const { id, transform } of groups) _updateItem(id, { transform: splitTurn(transform!).box })
+  for (const parent of parents) {
     const { id: parentItemId, from, label } = layers.find(({ node }) => node === parent)!.item
     const childItemIds = layers.filter((layer) => layer.parent === parent).map(({ item }) => item.id)
     if (setTransformParentForItems({ childItemIds, parentItemId, frame: from, canvas })) continue
     refuseInvalid(`The layers in “${label}” could not be parented to it.`)
   }
-  const { itemById, _updateItem } = ItemsStore.getState()
+  const { itemById } = ItemsStore.getState()
+  for (const { id, transform } of groups) {
+    _updateItem(id, { transform: { ...itemById.get(id)!.transform!, ...splitTurn(transform!).turn } })
+  }
   for (const { item, inParentPlane } of layers) {
     const binding = inParentPlane && itemById.get(item.id)?.transformParent
     if (!binding) continue

@@ -22,6 +22,7 @@ import {
   withTimelineState,
 } from '@/executor/edits/scene/script-compositions'
 import type { SceneComposition, SceneLayer, ScriptScene } from '@/executor/records'
+import { splitTurn } from './node-items'
 import { applyScriptScene, markAsMade } from './place-scene'
 import { addScriptAnimation, clearScriptAnimation } from './recipe-animation'
 import { trackNameOf } from './scene-tracks'
@@ -132,7 +133,7 @@ function openParentBinding({ layers }: ScriptScene, { width, height }: Canvas, g
       childLocal: item.transform!,
       childWorld: item.transform!,
       parentItemId: parentItem.id,
-      parentWorld: parentItem === group ? canvasBox : parentItem.transform!,
+      parentWorld: parentItem === group ? canvasBox : splitTurn(parentItem.transform!).box,
       parentReference3D: existing?.transformParent?.parentReference3D,
     })
     return { ...item, transformParent }

@@ -180,6 +180,21 @@ it.each([
   expect(tip.y).toBeCloseTo(middle.y, 3)
 })
 
+it('turns and sizes a group with all that is in it, also when its recipe is built again', async () => {
+  const { data } = await run(
+    `const size = param('size', 0.5, { max: 4 })
+     const inner = group([rect({ id: 'dot', x: 100, width: 40, height: 20 })], { id: 'inner', scale: size })
+     group([inner, rect({ width: 400, height: 300 })], { id: 'outer', rotation: 90, absolute: true })`,
+    { recipe: { name: 'Dot' } },
+  )
+  const shown = () => worldTransformOf(item('dot'), openTransformResolver(0, CANVAS))
+  expect(shown()).toMatchObject({ rotation: 90 })
+  expect(shown().width).toBeCloseTo(20)
+  await regenerateRecipeWithValues(data.recipeId!, { size: 2 }, CANVAS)
+  expect(shown()).toMatchObject({ rotation: 90 })
+  expect(shown().width).toBeCloseTo(80)
+})
+
 it('staggers presets and accents, and takes any name for a layer', async () => {
   const { status, data } = await run(`
     const nodes = ['constructor', 'toString'].map((id) => text(id, { id }))

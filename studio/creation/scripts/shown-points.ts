@@ -5,6 +5,7 @@ import type { TimelineItem } from '@/document/records'
 import { nestedCompositionCanvas } from '@/executor/edits/scene/script-compositions'
 import type { SceneLayer } from '@/executor/records'
 import { type AnimationRun, keyframesOf, ownLayer, type SceneMotion } from './animation-run'
+import { splitTurn } from './node-items'
 import type { PictureRect } from './plan-fields'
 
 type MovingScene = Pick<AnimationRun, 'canvas' | 'layers' | 'compositions'> & SceneMotion
@@ -40,8 +41,9 @@ export function parentMatrix(scene: MovingScene, { parent }: SceneLayer, frame: 
   const holder = parent === undefined ? undefined : ownLayer(scene, parent)
   if (!holder) return IDENTITY
   const { item } = holder
-  // Layers are bound to their group as it stands unmoved.
-  const atRest = layerTransformAt(item, { canvas: scene.canvas, relativeFrame: 0 })
+  // Layers are bound to their group as it was laid out.
+  const laidOut = { ...item, transform: splitTurn(item.transform!).box }
+  const atRest = layerTransformAt(laidOut, { canvas: scene.canvas, relativeFrame: 0 })
   const fromRest = invert(boxMatrixOf(atRest)) ?? IDENTITY
   return multiply(shownMatrix(scene, holder, frame), fromRest)
 }

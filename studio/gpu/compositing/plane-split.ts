@@ -15,6 +15,8 @@ export interface PlanePolygon {
 export interface PlaneFragment extends PlanePolygon {
   /** False for a piece of the polygon. */
   whole: boolean
+  /** How many pieces lie under it on the same plane. */
+  level?: number
 }
 
 interface Plane {
@@ -48,7 +50,7 @@ export function splitPlanes(
     const next = open.pop()
     if (!next) return { fragments, capped: false }
     const { polygons, isSorted } = next
-    if (isSorted) fragments.push(...polygons)
+    if (isSorted) fragments.push(...polygons.map((polygon, level) => ({ ...polygon, level })))
     if (isSorted || polygons.length === 0) continue
     const flat = polygons.filter(({ points }) => points.length > 1)
     if (flat.length === 0) {

@@ -1,5 +1,11 @@
 import type { GraphicFrame, GraphicFrameRequest } from '../records'
-import { createSceneFrameSource, type SceneFrameSource, validateGraphicFrameRequest } from './graphic-frames'
+import { createPlaybackGuess } from './frames-ahead'
+import {
+  createSceneFrameSource,
+  pixelBuffersOf,
+  type SceneFrameSource,
+  validateGraphicFrameRequest,
+} from './graphic-frames'
 import { exportPorts } from './ports'
 
 interface Question {
@@ -36,27 +42,32 @@ export function serveGraphicFrames(port: MessagePort, signal: AbortSignal): void
   })
 }
 
-/** The worker's side. */
+/** The worker's side; while a scene plays evenly, its next frames are drawn ahead. */
 export function graphicFrameSource(port: MessagePort): SceneFrameSource {
   const waiting = new Map<number, { resolve(frame: GraphicFrame): void; reject(error: Error): void }>()
   let lastId = 0
   let isClosed = false
+  const framesAfter = createPlaybackGuess()
+  const ask = (question: Question) => port.postMessage(question, pixelBuffersOf(question.request))
   port.onmessage = ({ data }: MessageEvent<Answer>) => {
     const asked = waiting.get(data.id)
     waiting.delete(data.id)
     if ('frame' in data) asked?.resolve(data.frame)
     else asked?.reject(new Error(data.error))
   }
+  const warm = (request: GraphicFrameRequest) => {
+    if (!isClosed) ask({ id: ++lastId, request, isWarmUp: true })
+  }
   return {
     frame: (request) =>
       new Promise((resolve, reject) => {
         if (isClosed) return reject(new Error('The scene frame source is closed.'))
         waiting.set(++lastId, { resolve, reject })
-        port.postMessage({ id: lastId, request } satisfies Question)
+        const next = framesAfter(request)
+        ask({ id: lastId, request })
+        for (const frame of next) warm({ ...request, frame })
       }),
-    warm(request) {
-      if (!isClosed) port.postMessage({ id: ++lastId, request, isWarmUp: true } satisfies Question)
-    },
+    warm,
     dispose() {
       isClosed = true
       port.close()

@@ -93,6 +93,14 @@ async function renderGraphicSceneFrame(
   return { ...drawn, image: await clone(drawn.image) }
 }
 
+/** What a message may take along instead of copying it. */
+export function pixelBuffersOf({
+  background,
+  inputs,
+}: Pick<GraphicFrameRequest, 'background' | 'inputs'>): ArrayBuffer[] {
+  return [background, inputs?.matte].flatMap((picture) => (picture ? [picture.data] : []))
+}
+
 /** Throws on another project's scene, and on a frame or an input that the scene doesn't have. */
 export function validateGraphicFrameRequest(
   request: GraphicFrameRequest,

@@ -22,6 +22,8 @@ export interface PlaneFragmentMesh {
 
 /** Of the zoom: how far apart points lie on the same plane. */
 const SPLIT_TOLERANCE = 0.0001
+/** px by which each piece stands before the one under it on the same plane: depths are no finer where it tilts. */
+const LEVEL_GAP = 0.5
 
 /** The planes cut against each other, and where bodies with these centres come in the order of drawing. */
 export function planeMeshes(
@@ -42,12 +44,21 @@ export function planeMeshes(
   const { fragments } = splitPlanes([...polygons, ...centres], SPLIT_TOLERANCE * camera.zoom)
   const meshes: PlaneFragmentMesh[] = []
   const bodyOrders = bodies.map(() => 0)
-  for (const [order, { points, source }] of fragments.entries()) {
+  for (const [order, { points, source, level = 0 }] of fragments.entries()) {
     const mapping = maps[source]
     if (source >= planes.length) bodyOrders[source - planes.length] = order
-    else if (mapping) meshes.push({ plane: source, order, ...fragmentMesh(points, mapping) })
+    else if (mapping) {
+      const positions = new Float32Array(points.flatMap((point) => toEngine(nearer(point, level, camera))))
+      meshes.push({ plane: source, order, positions, ...fragmentMesh(points, mapping) })
+    }
   }
   return { meshes, bodyOrders }
+}
+
+/** Along the line of sight, so that nothing moves in the picture. */
+function nearer([x, y, z]: Vector3, level: number, { zoom, orthographic }: CameraRecord): Vector3 {
+  const share = 1 - (level * LEVEL_GAP) / zoom
+  return orthographic ? [x, y, z - level * LEVEL_GAP] : [x * share, y * share, z * share]
 }
 
 interface SurfaceMapping {
@@ -72,14 +83,13 @@ function surfaceMapping(
 function fragmentMesh(
   points: readonly Vector3[],
   { toPlane, homography, normal }: SurfaceMapping,
-): Omit<PlaneFragmentMesh, 'plane' | 'order'> {
+): Omit<PlaneFragmentMesh, 'plane' | 'order' | 'positions'> {
   const uvq = points.flatMap((point) => {
     const [x, y] = placePoint4(toPlane, point)
     return homography.map(([a, b, c]) => a * x + b * y + c)
   })
   const fans = points.slice(2).flatMap((_, at) => [0, at + 1, at + 2])
   return {
-    positions: new Float32Array(points.flatMap(toEngine)),
     normals: new Float32Array(points.flatMap(() => toEngine(normal))),
     uvq: new Float32Array(uvq),
     indices: new Uint32Array(fans),

@@ -192,6 +192,26 @@ describe('models', () => {
     ])
   })
 
+  it('leave a card in one piece on the tilted board that it lies on', async () => {
+    const board = turned(-20, 50)
+    const card = multiply4(board, translation4(10, 6, 0))
+    const size = { width: width - 20, height: height - 12 }
+    const inner = corners.map(({ x, y }) => ({ x: x && size.width, y: y && size.height }))
+    const planes = [
+      plane('#ffffff', { placement: board }),
+      plane('#ff0000', { placement: card, corners: inner }),
+    ]
+    const alone = readPixels(await render({ planes: planes.slice(1) }))
+    const at = readPixels(await render({ planes, models: [model({ placement: translation4(0, 0, 500) })] }))
+    const places = Array.from({ length: width * height }, (_, index) => [
+      index % width,
+      Math.floor(index / width),
+    ])
+    const covered = places.filter(([x, y]) => alone(x!, y!)[3] === 255)
+    expect(covered.length).toBeGreaterThan(100)
+    expect(covered.filter(([x, y]) => at(x!, y!)[1]! > 0)).toEqual([])
+  })
+
   it('let all planes behind them shine through when half transparent', async () => {
     const planes = [
       plane('#0000ff', { placement: translation4(0, 0, 60) }),

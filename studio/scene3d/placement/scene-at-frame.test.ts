@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { makeKeyframes, makeLayer } from '@/animation/values/layer-fixture'
 import { bindTransformParent } from '@/animation/values/parents'
-import type { Vector3 } from '@/base/matrix4'
+import { placePoint4, type Vector3 } from '@/base/matrix4'
 import type { ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
 import { projectPoint } from '../math/projection'
+import { layerPlane } from './layer-plane'
 import { evaluateScene3d, hostOfFlatLayer, mapThroughHost } from './scene-at-frame'
 
 const CANVAS = { width: 1800, height: 1000, fps: 30 }
@@ -87,6 +88,23 @@ describe('a scene at a frame', () => {
     expect(after.usesLegacyProjection(bound)).toBe(false)
     // A quarter turn takes the child from the right of its parent to behind it.
     expect(rounded([after.positionInWorld('child')])).toEqual([[900, 500, 200]])
+  })
+
+  it('draws a child at the size of its corners, however its parent grew', () => {
+    const child = layer3D('child', { x: 200 })
+    const pose = { childLocal: child.transform!, childWorld: child.transform! }
+    const transformParent = bindTransformParent({
+      ...pose,
+      parentItemId: 'parent',
+      parentWorld: layer3D('parent').transform!,
+    })
+    const bound = { ...child, transformParent } as TimelineItem
+    const scene = sceneOf([layer3D('parent', { layerScale: 2 }), bound])
+    const shown = { ...child.transform!, x: 400, width: 200, height: 200 }
+    const plane = layerPlane(bound, shown, { canvasSettings: CANVAS })
+    const placement = scene.placementWith(bound, plane)
+    const drawn = [0, 200].map((x) => placePoint4(placement, [x, 0, 0]))
+    expect(rounded(drawn)).toEqual(rounded(scene.corners(bound).slice(0, 2)))
   })
 
   it('survives layers that carry each other', () => {

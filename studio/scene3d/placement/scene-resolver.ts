@@ -164,7 +164,12 @@ export class Scene3DResolver {
 
   /** The same for a layer that is drawn as this plane. */
   placementWith(item: TimelineItem, plane: LayerPlane): Matrix4 {
-    if (this.hasParent3D(item.id)) return this.placementOf(item)
+    if (this.hasParent3D(item.id)) {
+      // The plane has grown with its parents already, as the placement would once more.
+      const { width, height } = this.boxSize(item.id)
+      const [x, y] = [width / plane.width, height / plane.height]
+      return multiply4(this.placementOf(item), [x, 0, 0, 0, 0, y, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1])
+    }
     const placed = this.planes.get(item.id) ?? []
     const known = placed.find((entry) => isSamePlane(entry.plane, plane))
     if (known) return known.placement

@@ -23,17 +23,18 @@ export function openSceneResources(input: Pick<SessionInput, 'resources' | 'urls
     const file = files.get(name)
     const known = urls.get(name)
     if (!file || known) return known
-    const { mimeType: type, bytes } = file
+    const { mimeType: type, content } = file
     // A style names its files from where it lies, which its address in memory doesn't tell. Set first: styles may
     // name each other in a circle.
     urls.set(name, 'data:text/css,')
-    const content =
-      type === 'text/css'
-        ? resolveCssUrls(new TextDecoder().decode(bytes), (reference) =>
-            resolve(reference, `${SCENE_BASE_URL}assets/${name}`),
+    const served =
+      typeof content === 'string'
+        ? new Blob(
+            [resolveCssUrls(content, (reference) => resolve(reference, `${SCENE_BASE_URL}assets/${name}`))],
+            { type },
           )
-        : (bytes as Uint8Array<ArrayBuffer>)
-    const url = URL.createObjectURL(new Blob([content], { type }))
+        : content
+    const url = URL.createObjectURL(served)
     urls.set(name, url)
     if (type.startsWith('image/')) {
       const picture = new Image()

@@ -1,9 +1,14 @@
+import { seededRandom } from '@/base/seeded-random'
+
 /** Scene time in milliseconds, as the scene's scripts read it from every clock of the page. */
 export interface SceneTime {
   milliseconds: number
 }
 
-/** Makes the date, the page's timer and animation frames tell scene time, so that each frame repeats exactly. */
+/**
+ * Makes the date, the page's timer, animation frames and random numbers follow scene time, so that each frame repeats
+ * exactly, whichever page draws it.
+ */
 export function pinSceneTime(): SceneTime {
   const time: SceneTime = { milliseconds: 0 }
   const now = () => time.milliseconds
@@ -16,5 +21,19 @@ export function pinSceneTime(): SceneTime {
     apply: (target) => new target(now()).toString(),
     get: (target, key) => (key === 'now' ? now : Reflect.get(target, key)),
   })
+  Math.random = randomByTime(now)
   return time
+}
+
+/** Begins anew at each moment, with other numbers. */
+function randomByTime(now: () => number): () => number {
+  let moment = now()
+  let next = seededRandom(moment)
+  return () => {
+    if (now() !== moment) {
+      moment = now()
+      next = seededRandom(Math.round(moment * 1000))
+    }
+    return next()
+  }
 }

@@ -1,5 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { importAvatarVideoResult } from '@/creation/generation/avatar-work'
 import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
+import { recordGenerationJob, refreshGenerationHistory } from '@/creation/generation/generation-jobs'
+import { GenerationStore } from '@/creation/generation/generation-store'
 import { followHostedTasks } from '@/creation/generation/hosted-tasks'
 import {
   json,
@@ -8,6 +11,7 @@ import {
   openHostedProject,
   stubHostedService,
 } from '@/creation/generation/service-fixture'
+import type { BackgroundTask } from '@/creation/records'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { startRun } from '@/executor/core/editor-fixture'
@@ -71,6 +75,34 @@ test('a generation is asked for with its price, made once and resumed by its ope
   expect(requests.filter((name) => name === 'POST /api/generations')).toHaveLength(1)
   expect(fileNames()).toHaveLength(1)
   expect(BackgroundTaskRegistry.get(PICTURE!)).toMatchObject({ status: 'completed', delivered: true })
+})
+
+test('what is asked for while the history loads stays in the list', async () => {
+  let answer = (_: Response) => {}
+  stubHostedService({ 'GET /api/generations': () => new Promise((resolve) => (answer = resolve)) })
+  const loaded = refreshGenerationHistory()
+  recordGenerationJob({
+    view: makeView({ id: 'new' }),
+    prompt: 'Pier',
+    idempotencyKey: OTHER!,
+    references: [],
+    waiting: true,
+  })
+  answer(json([makeView({ id: 'old', status: 'completed' })]))
+  await loaded
+  expect(GenerationStore.getState().jobs.map(({ id }) => id)).toEqual(['new', 'old'])
+})
+
+test('a presenter video is never fetched from an unsafe address', async () => {
+  const fetched = vi.fn()
+  vi.stubGlobal('fetch', fetched)
+  const media = { assetId: 'a', type: 'image/png' }
+  const speech = { assetId: 'b', type: 'audio/wav', seconds: 1 }
+  const source = JSON.stringify({ presenter: 'Noor', resolution: '480p', portrait: media, speech })
+  const data = { source, videoUrl: 'http://films.example/a.mp4' }
+  const task = { key: 'film', kind: 'avatar', title: 'Noor', projectId: 'film', data }
+  await expect(importAvatarVideoResult(task as unknown as BackgroundTask)).rejects.toThrow('not safe to load')
+  expect(fetched).not.toHaveBeenCalled()
 })
 
 test('a script is read aloud into Assets; its operation id stands for that script alone', async () => {
