@@ -1,13 +1,19 @@
 import { describe } from 'vitest'
+import { IDENTITY } from '@/animation/values/box-matrix'
+import { CanvasPool } from '@/base/canvas-pool'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
-import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import type { EffectValues, GpuEffectDefinition, Mask, PathVertex } from '@/document/records'
 import { effectEntry, registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
+import { checkShaderFunction, checkShaderModule } from '@/gpu/shaders/shader-guard'
+import { drawItemMasks, layerMaskPlan } from '@/render/layers/item-masks'
+import type { RenderContext } from '@/render/records'
 import { faults, runOnce } from '../run-once'
 
-/** Aims: no effect holds the page for longer, and none leaves anything behind on the GPU as it plays. */
+/** Aims: nothing holds the page for longer, and no effect leaves anything behind on the GPU as it plays. */
 const LONGEST_HOLD_MS = 50
-const PLAYED_FRAMES = 10_000
+/** More than any cache holds; what grows with time grows within them. */
+const PLAYED_FRAMES = 1_000
 const ROUND_FRAMES = 100
 const FPS = 30
 
@@ -46,13 +52,70 @@ describe('effects', () => {
         }
       }
       // Caches fill first.
-      await play(0, PLAYED_FRAMES / 10)
+      await play(0, 2 * ROUND_FRAMES)
       const before = memory.bytes
-      await play(PLAYED_FRAMES / 10, PLAYED_FRAMES)
+      await play(2 * ROUND_FRAMES, 2 * ROUND_FRAMES + PLAYED_FRAMES)
       if (memory.bytes > before) faults.push(`${definition.id} leaves ${memory.bytes - before} bytes behind`)
     }
   })
 })
+
+describe('masks', () => {
+  runOnce('with as many points as they may have, each as soft as it may be', async () => {
+    const size = { width: 1920, height: 1080 }
+    const canvasPool = new CanvasPool(size.width, size.height)
+    const geometry = { ...size, matrix: IDENTITY, pixelScale: 1 }
+    for (const hasOwnFeathers of [false, true]) {
+      const plan = layerMaskPlan([roundMask(hasOwnFeathers)])!
+      const holds: number[] = []
+      for (let run = 0; run < 3; run++) {
+        const { canvas, ctx } = canvasPool.acquire(size)
+        const startedAt = performance.now()
+        const drawn = drawItemMasks(ctx, plan, geometry, { canvasPool } as RenderContext)
+        holds.push(performance.now() - startedAt)
+        await drawn
+        canvasPool.release(canvas)
+      }
+      const hold = Math.min(...holds)
+      const name = hasOwnFeathers ? 'a mask with feathers of its points' : 'a mask'
+      if (hold > LONGEST_HOLD_MS) faults.push(`${name} holds the page for ${Math.round(hold)} ms`)
+    }
+  })
+})
+
+describe('shaders', () => {
+  runOnce('as long as they may be', async () => {
+    const line = 'let a = vec2f(1.0, sin(fx.time * 2.0)) * vec2f(3.0);\n'
+    const body = (length: number) => `{\n${line.repeat(length / line.length)}return vec4f(1.0);\n}\n`
+    const functions = Array.from({ length: 100 }, (_, at) => `fn part${at}() -> vec4f ${body(2_500)}`).join(
+      '',
+    )
+    const checks = {
+      'a function': () => checkShaderFunction(`fn shade() -> vec4f ${body(64_000)}`, { kind: 'generator' }),
+      'a module': () => checkShaderModule(functions),
+    }
+    for (const [name, check] of Object.entries(checks)) {
+      const holds = [0, 1, 2].map(() => {
+        const startedAt = performance.now()
+        check()
+        return performance.now() - startedAt
+      })
+      const hold = Math.min(...holds)
+      if (hold > LONGEST_HOLD_MS) faults.push(`Reading ${name} holds the page for ${Math.round(hold)} ms`)
+    }
+  })
+})
+
+/** 256 points in a circle. */
+function roundMask(hasOwnFeathers: boolean): Mask {
+  const path = Array.from({ length: 256 }, (_, at): PathVertex => {
+    const turn = (at / 128) * Math.PI
+    const position: [number, number] = [0.5 + 0.3 * Math.cos(turn), 0.5 + 0.3 * Math.sin(turn)]
+    const vertex: PathVertex = { position, inHandle: [0, 0], outHandle: [0, 0] }
+    return hasOwnFeathers ? { ...vertex, feather: 500 * (at % 2) } : vertex
+  })
+  return { id: 'mask', path, mode: 'add', feather: 500, expansion: 500 }
+}
 
 function largestValues({ params }: GpuEffectDefinition): EffectValues {
   return Object.fromEntries(Object.entries(params).map(([key, spec]) => [key, spec.max ?? spec.default]))

@@ -11,6 +11,7 @@ const OPERATORS: ShapeOperator[] = [
   ),
   { type: 'roundCorners', radius: 1000 },
   { type: 'zigZag', size: 500, ridges: 100, smooth: true },
+  { type: 'zigZag', size: 20, ridges: 100 },
   { type: 'puckerBloat', amount: 100 },
   { type: 'twist', angle: 3600 },
   { type: 'wiggle', size: 500, detail: 20, speed: 10, smooth: true },
@@ -24,16 +25,18 @@ const SHAPES = [
 
 runOnce('path operators at their strongest, alone and by twos', async () => {
   for (const shape of SHAPES) {
-    for (const [at, first] of OPERATORS.entries()) {
-      for (const second of [null, ...OPERATORS.slice(at)]) {
+    for (const first of OPERATORS) {
+      for (const second of [null, ...OPERATORS]) {
         const shapeOperators = second ? [first, second] : [first]
         const holds = [180, 300, 1080].flatMap((side) => {
-          const item = { type: 'shape', ...shape, shapeOperators } as ShapeItem
-          return Math.min(
-            ...[0, 1].map((seconds) =>
-              timeOf(() => shapeOutlinePaths(item, { width: side, height: side }, seconds)),
-            ),
-          )
+          const measure = () => {
+            // The outline of a known record is kept.
+            const item = { type: 'shape', ...shape, shapeOperators } as ShapeItem
+            return timeOf(() => shapeOutlinePaths(item, { width: side, height: side }, 0))
+          }
+          const hold = measure()
+          // Other programs may hold a run up.
+          return hold > LONGEST_HOLD_MS ? Math.min(hold, measure(), measure()) : hold
         })
         const hold = Math.max(...holds)
         if (hold > LONGEST_HOLD_MS) {

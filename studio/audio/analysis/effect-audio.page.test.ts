@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { registerGpuEffects } from '@/document/core/effect-registry'
-import type { EffectEntry } from '@/document/records'
+import type { EffectEntry, ItemKeyframes } from '@/document/records'
 import { audioSpectrum } from '@/effects/generate/audio-visuals'
 import { soundClip } from '../mixdown/mix-fixture'
 import { sine, sumOf } from '../signals-fixture'
@@ -21,8 +21,13 @@ const entry = (audioLayer: string): EffectEntry => ({
   },
 })
 
-async function bandsAt(frame: number, layer = 'music', item = heard): Promise<number[] | null> {
-  const { effect } = await applyAudioAnalysis(entry(layer), { items: [item], frame, fps: 30 })
+async function bandsAt(
+  frame: number,
+  layer = 'music',
+  item = heard,
+  keyframes: ItemKeyframes[] = [],
+): Promise<number[] | null> {
+  const { effect } = await applyAudioAnalysis(entry(layer), { items: [item], frame, fps: 30, keyframes })
   return effect.params.audio === undefined ? null : String(effect.params.audio).split(',').map(Number)
 }
 
@@ -32,6 +37,13 @@ it('gives an effect the frequencies that its layer plays at the frame', async ()
   expect(bands.indexOf(Math.max(...bands))).toBe(1)
   expect(await bandsAt(120, 'gone')).toBeNull()
   expect(await bandsAt(30 + 90, 'music', { ...heard, durationInFrames: 90 })).toEqual([0, 0, 0, 0])
+})
+
+it('follows the time keys of its layer', async () => {
+  const key = { id: 'k', frame: 0, value: 2, easing: 'linear' } as const
+  const ramp = { itemId: 'music', properties: [{ property: 'speedRamp', keyframes: [key] }] }
+  expect((await bandsAt(30 + 45))!.some((band) => band > 0)).toBe(false)
+  expect((await bandsAt(30 + 45, 'music', heard, [ramp]))!.some((band) => band > 0)).toBe(true)
 })
 
 it('reads a stretch across the blocks it is decoded in, and silence before its start', async () => {

@@ -1,13 +1,14 @@
+import { itemSourceMomentAt } from '@/animation/values/source-time'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { coversFrame } from '@/document/core/item-rules'
-import { clipSourceSeconds } from '@/document/core/source-window'
-import type { EffectEntry, TimelineItem } from '@/document/records'
+import type { EffectEntry, ItemKeyframes, TimelineItem } from '@/document/records'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { downmixToMono } from '../decode/mono-samples'
 import { openSoundTrack } from '../decode/sound-track'
+import { timedClips } from '../mixdown/timed-pieces'
 
 interface AnalysisSound {
   rate: number
@@ -22,10 +23,17 @@ const log = createLogger('EffectAudio')
 
 const blocks = new LruCache<string, Promise<AnalysisSound | null>>({ maxEntries: MAX_BLOCKS })
 
+interface HeardMoment {
+  items: readonly TimelineItem[]
+  frame: number
+  fps: number
+  keyframes?: Iterable<ItemKeyframes>
+}
+
 /** The entry with what its effect draws of a layer's sound; unchanged when it takes none or none can be read. */
 export async function applyAudioAnalysis(
   entry: EffectEntry,
-  { items, frame, fps }: { items: readonly TimelineItem[]; frame: number; fps: number },
+  { items, frame, fps, keyframes = [] }: HeardMoment,
 ): Promise<EffectEntry> {
   const { gpuEffectType, params } = entry.effect
   const audio = entry.enabled === false ? undefined : getGpuEffect(gpuEffectType)?.audio
@@ -35,7 +43,7 @@ export async function applyAudioAnalysis(
   const [offset, length] = audio.window(params)
   // Before and after its clip a layer is silent: the window lies before the source's start.
   const isPlaying = coversFrame(layer, frame)
-  const start = isPlaying ? sourceSecondsAt(layer, frame, fps) + offset : -length
+  const start = isPlaying ? sourceSecondsAt(layer, { items, frame, fps, keyframes }) + offset : -length
   const sound = await readAnalysisWindow(source, start, length)
   if (!sound) return entry
   const values = audio.analyse(params, sound.samples, sound.rate).map((value) => Number(value.toFixed(4)))
@@ -97,9 +105,8 @@ function cachedBlock(source: string, block: number): Promise<AnalysisSound | nul
   return known
 }
 
-/** Sound keeps the clip's constant speed, whatever keys move its picture. */
-function sourceSecondsAt(item: TimelineItem, frame: number, fps: number): number {
-  const { start, end } = clipSourceSeconds(item, fps)
-  const played = ((frame - item.from) / fps) * (item.speed ?? 1)
-  return item.isReversed ? end - played : start + played
+/** Time keys may stand on the picture that the sound is linked with. */
+function sourceSecondsAt(layer: TimelineItem, { items, frame, fps, keyframes = [] }: HeardMoment): number {
+  const timed = timedClips(new Map(items.map((item) => [item.id, item])), items, keyframes).get(layer.id)
+  return itemSourceMomentAt(timed?.item ?? layer, frame, fps, undefined, timed?.keyframes)
 }

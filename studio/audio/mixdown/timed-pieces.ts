@@ -40,7 +40,7 @@ export interface TimedClip {
 export function timedClips(
   itemById: ReadonlyMap<string, TimelineItem>,
   items: readonly TimelineItem[],
-  lanes: readonly ItemKeyframes[],
+  lanes: Iterable<ItemKeyframes>,
 ): Map<string, TimedClip> {
   const clips = new Map<string, TimedClip>()
   for (const keyframes of lanes) {

@@ -43,7 +43,7 @@ beforeEach(() => {
 it('moves clips into a composition with everything on them, and back', () => {
   const id = createCompoundClip(undefined, ['a', 'b'])
   const composition = compositionOf(id)
-  expect(composition).toMatchObject({ name: 'Compound Clip 1', durationInFrames: 80 })
+  expect(composition).toMatchObject({ name: 'Compound Clip 1', durationInFrames: 80, startFrame: 20 })
   expect(composition?.items.map((item) => [item.id, item.from])).toEqual([
     ['a', 0],
     ['b', 40],

@@ -99,11 +99,11 @@ export function tokenizeShader(source: string): {
   let line = 1
   let lineStart = 0
   let offset = 0
-  const take = (pattern: RegExp): string => {
+  const take = (pattern: RegExp): boolean => {
     pattern.lastIndex = offset
-    const text = pattern.exec(source)?.[0] ?? ''
-    offset += text.length
-    return text
+    const isThere = pattern.test(source)
+    if (isThere) offset = pattern.lastIndex
+    return isThere
   }
   const takeLineBreak = (): boolean => {
     if (!take(LINE_BREAK)) return false

@@ -1,8 +1,16 @@
+import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
 import { beforeAll, expect, it } from 'vitest'
+import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/document/records'
+import { defaultCaptionStyle } from '@/document/values/caption-box'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
+import { exportPorts } from '@/media/export/ports'
+import { renderComposition } from '@/media/export/render-composition'
+import { makeSlidingSquare } from '@/media/frames/lottie-fixture'
 import { makeTestPicture, makeTestVideo } from '@/media/media-fixture'
+import type { ExportComposition } from '@/media/records'
+import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import {
   FRAME,
@@ -13,6 +21,7 @@ import {
   makeSolid,
   makeTransition,
 } from './frame-fixture'
+import { createCompositionRenderer } from './orchestrator'
 import { renderFrameDigests, renderStillImage } from './stills'
 
 interface Film {
@@ -23,11 +32,16 @@ interface Film {
 }
 
 const AT = 21
+const BLOCK = 10
+/** Levels of 255. */
+const MOST_ENCODING_LOSS = 10
 const still = { x: 0, y: 0, ...FRAME, rotation: 0, opacity: 1 }
 const upper = { trackId: 'V2', transform: { width: 200, height: 120, rotation: 10 } }
 
 const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 60, format: 'mp4' })
-const [filmSrc, photoSrc] = [film, await makeTestPicture(160, 90)].map((file) => {
+const animation = new File([JSON.stringify(makeSlidingSquare())], 'animation.json')
+const files = [film, await makeTestPicture(160, 90), animation]
+const [filmSrc, photoSrc, animationSrc] = files.map((file) => {
   const src = URL.createObjectURL(file)
   ObjectUrlRegistry.register(src, file)
   return src
@@ -59,6 +73,36 @@ const FILMS: [string, Film][] = [
           sourceStart: 6,
           sourceDuration: 60,
           sourceFps: 30,
+        }),
+      ],
+    },
+  ],
+  [
+    'a Lottie animation',
+    {
+      layers: [
+        makeSolid('a', '', {
+          ...upper,
+          type: 'lottie',
+          src: animationSrc,
+          sourceWidth: 100,
+          sourceHeight: 100,
+          frameRate: 30,
+          totalFrames: 60,
+        }),
+      ],
+    },
+  ],
+  [
+    'captions',
+    {
+      layers: [
+        makeSolid('a', '', {
+          ...defaultCaptionStyle(FRAME.width, FRAME.height),
+          trackId: 'V2',
+          type: 'subtitle',
+          source: { type: 'transcript' },
+          cues: [{ id: 'cue', startSeconds: 0, endSeconds: 2, text: 'Out of the harbour' }],
         }),
       ],
     },
@@ -135,9 +179,12 @@ const FILMS: [string, Film][] = [
   ],
 ]
 
-beforeAll(registerBuiltInEffects)
+beforeAll(() => {
+  registerBuiltInEffects()
+  Object.assign(exportPorts, { createCompositionRenderer, canvasAudio })
+})
 
-it.each(FILMS)('shows %s alike in the preview, the film, a part of it and a still', async (_name, film) => {
+it.each(FILMS)('shows %s alike in preview, film, part, file and still', async (_name, film) => {
   const layers = [makeSolid('ground', '#204878'), ...film.layers]
   const timeline = {
     ...FRAME,
@@ -167,12 +214,51 @@ it.each(FILMS)('shows %s alike in the preview, the film, a part of it and a stil
     const still = await renderStillImage({ composition, frame, ...FRAME, format: 'image/png' })
     expect(largestDifference(await pixelsOf(still), filmed)).toBeLessThanOrEqual(1)
   }
+  const loss = largestDifference(blocksOf(await pixelsOf(await encodedFrame(part))), blocksOf(filmed))
+  expect(loss).toBeLessThan(MOST_ENCODING_LOSS)
 })
 
-async function pixelsOf(picture: Blob): Promise<Uint8ClampedArray> {
+/** The first frame of the film as players read it. */
+async function encodedFrame(composition: ExportComposition): Promise<HTMLCanvasElement | OffscreenCanvas> {
+  const { blob } = await renderComposition({
+    settings: {
+      mode: 'video',
+      codec: 'vp9',
+      audioCodec: 'opus',
+      container: 'webm',
+      quality: 'high',
+      resolution: FRAME,
+      fps: 30,
+      videoBitrate: 20_000_000,
+      audioBitrate: 192_000,
+      subtitleMode: 'burn',
+      colorSpace: 'srgb',
+    },
+    composition,
+    onProgress() {},
+    signal: new AbortController().signal,
+    scope: bindHeadlessStorage('same-picture-test'),
+  })
+  const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(blob) })
+  const sink = new CanvasSink((await input.getPrimaryVideoTrack())!)
+  return (await sink.getCanvas(0))!.canvas
+}
+
+async function pixelsOf(picture: ImageBitmapSource): Promise<Uint8ClampedArray> {
   const context = new OffscreenCanvas(FRAME.width, FRAME.height).getContext('2d')!
   context.drawImage(await createImageBitmap(picture), 0, 0)
   return context.getImageData(0, 0, FRAME.width, FRAME.height).data
+}
+
+/** Means of squares, in which the edges and the grain that a film file loses hardly show. */
+function blocksOf(pixels: Uint8ClampedArray): Uint8ClampedArray {
+  const columns = FRAME.width / BLOCK
+  const sums = Array<number>(columns * Math.ceil(FRAME.height / BLOCK) * 4).fill(0)
+  for (const [at, value] of pixels.entries()) {
+    const [x, y] = [(at >> 2) % FRAME.width, Math.floor((at >> 2) / FRAME.width)]
+    sums[(Math.floor(y / BLOCK) * columns + Math.floor(x / BLOCK)) * 4 + (at & 3)]! += value / BLOCK ** 2
+  }
+  return Uint8ClampedArray.from(sums)
 }
 
 function largestDifference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {

@@ -10,7 +10,9 @@ export async function hearEffectSounds(
 ): Promise<LayerRenderRequest> {
   const { effects, layerEffects } = request
   if (![...effects, ...layerEffects].some(drawsSound)) return request
-  const context = { items: getItems(), frame, fps: rctx.canvasSettings.fps }
+  const items = getItems()
+  const keyframes = items.flatMap(({ id }) => rctx.getCurrentKeyframes(id) ?? [])
+  const context = { items, frame, fps: rctx.canvasSettings.fps, keyframes }
   const hear = (entries: readonly EffectEntry[]) =>
     Promise.all(entries.map((entry) => applyAudioAnalysis(entry, context)))
   return { ...request, effects: await hear(effects), layerEffects: await hear(layerEffects) }

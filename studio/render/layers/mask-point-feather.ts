@@ -1,6 +1,5 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import type { CanvasPool } from '@/base/canvas-pool'
-import { clampUnit } from '@/base/clamp'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
 import { sampleVertices } from '../shapes/path-sampling'
 import { fillMaskPath, type MaskGeometry, type MaskStep } from './mask-path'
@@ -17,6 +16,11 @@ const MAX_LEVELS = 6
 /** Feathers change slowly, so a coarse grid holds them. */
 const MAX_GRID_CELLS = 64
 const SMALLEST_CELL_PX = 4
+/** Between the grid and the pieces of the outline. */
+const MOST_DISTANCES = 500_000
+const OUTLINE_FLATNESS_PX = 4
+/** Pieces farther away weigh less than a hundredth. */
+const FARTHEST_REACH = 5
 
 /**
  * A soft edge whose width changes from point to point: the mask blurred by a few radii, each let through where the
@@ -74,14 +78,16 @@ function featherLevels(
   bounds: Rect,
 ): { radius: number; weights: FeatherWeights }[] {
   const levels = blurLevels(radii)
-  const cell = Math.max(SMALLEST_CELL_PX, Math.ceil(Math.max(bounds.width, bounds.height) / MAX_GRID_CELLS))
+  const cells = Math.min(MAX_GRID_CELLS, Math.sqrt(MOST_DISTANCES / segments.length))
+  const cell = Math.max(SMALLEST_CELL_PX, Math.ceil(Math.max(bounds.width, bounds.height) / cells))
   const columns = Math.ceil(bounds.width / cell) + 1
   const rows = Math.ceil(bounds.height / cell) + 1
   const weights = levels.map(() => new Uint8ClampedArray(columns * rows))
+  const radiusAt = makeRadiusAt(segments)
   for (let row = 0; row < rows; row++) {
     for (let column = 0; column < columns; column++) {
       const node = row * columns + column
-      const radius = radiusAt(segments, { x: bounds.x + column * cell, y: bounds.y + row * cell })
+      const radius = radiusAt(bounds.x + column * cell, bounds.y + row * cell)
       const found = levels.findIndex((level) => level >= radius)
       const upper = found < 0 ? levels.length - 1 : found
       const lower = Math.max(0, upper - 1)
@@ -109,28 +115,36 @@ function blurLevels(radii: readonly number[]): number[] {
 }
 
 /** That of the outline around, the nearest pieces counting most. */
-function radiusAt(segments: readonly FeatherSegment[], point: Point): number {
-  const near = segments.map(({ from, to, fromRadius, toRadius }) => {
-    const dx = to.x - from.x
-    const dy = to.y - from.y
-    const lengthSquared = dx * dx + dy * dy
-    const along = lengthSquared > 0 ? ((point.x - from.x) * dx + (point.y - from.y) * dy) / lengthSquared : 0
-    const share = clampUnit(along)
-    return {
-      distance: Math.hypot(from.x + dx * share - point.x, from.y + dy * share - point.y),
-      radius: fromRadius + (toRadius - fromRadius) * share,
-    }
+function makeRadiusAt(segments: readonly FeatherSegment[]): (x: number, y: number) => number {
+  const pieces = segments.map(({ from, to, fromRadius, toRadius }) => {
+    const [dx, dy] = [to.x - from.x, to.y - from.y]
+    return { from, dx, dy, lengthSquared: dx * dx + dy * dy || 1, fromRadius, growth: toRadius - fromRadius }
   })
-  const nearest = near.reduce((least, { distance }) => Math.min(least, distance), Number.POSITIVE_INFINITY)
-  const reach = 0.25 * nearest + 1
-  let sum = 0
-  let total = 0
-  for (const { distance, radius } of near) {
-    const weight = Math.exp((nearest - distance) / reach)
-    sum += radius * weight
-    total += weight
+  const distances = new Float64Array(pieces.length)
+  const radii = new Float64Array(pieces.length)
+  return (x, y) => {
+    let nearest = Number.POSITIVE_INFINITY
+    for (let at = 0; at < pieces.length; at++) {
+      const { from, dx, dy, lengthSquared, fromRadius, growth } = pieces[at]!
+      const [px, py] = [x - from.x, y - from.y]
+      const share = Math.min(1, Math.max(0, (px * dx + py * dy) / lengthSquared))
+      const [awayX, awayY] = [px - dx * share, py - dy * share]
+      const distance = Math.sqrt(awayX * awayX + awayY * awayY)
+      distances[at] = distance
+      radii[at] = fromRadius + growth * share
+      if (distance < nearest) nearest = distance
+    }
+    const reach = 0.25 * nearest + 1
+    let [sum, total] = [0, 0]
+    for (let at = 0; at < pieces.length; at++) {
+      const beyond = (distances[at]! - nearest) / reach
+      if (beyond > FARTHEST_REACH) continue
+      const weight = Math.exp(-beyond)
+      sum += radii[at]! * weight
+      total += weight
+    }
+    return sum / total
   }
-  return sum / total
 }
 
 function featherSegments(
@@ -138,7 +152,7 @@ function featherSegments(
   radii: readonly number[],
   { width, height, matrix, pixelScale }: MaskGeometry,
 ): FeatherSegment[] {
-  const tolerance = 1 / Math.max(1e-6, pixelScale)
+  const tolerance = OUTLINE_FLATNESS_PX / Math.max(1e-6, pixelScale)
   return vertices.flatMap((vertex, at) => {
     const next = (at + 1) % vertices.length
     const { points } = sampleVertices([vertex, vertices[next]!], width, height, false, tolerance)

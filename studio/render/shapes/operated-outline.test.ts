@@ -17,7 +17,7 @@ function measure(paths: readonly ShapePath[]): number[] {
   const points = paths.flatMap(({ vertices, closed }) => sampleVertices(vertices, 1, 1, closed).points)
   const xs = points.map(({ x }) => x)
   const ys = points.map(({ y }) => y)
-  const covered = areaOfPaths(paths, 'nonzero')
+  const covered = areaOfPaths(paths, 'nonzero')!
     .flat()
     .reduce((sum, ring) => sum + signedArea(ring), 0)
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys), Math.abs(covered)].map(
@@ -57,6 +57,7 @@ describe('an operator', () => {
 
 describe('an outline of many points', () => {
   const zigZag: ShapeOperator = { type: 'zigZag', size: 10, ridges: 100 }
+  const tangle: ShapeOperator = { type: 'zigZag', size: 500, ridges: 100, smooth: true }
   const wiggle: ShapeOperator = { type: 'wiggle', size: 10, detail: 20, speed: 1 }
   const star = { shapeType: 'star', points: 100 } as const
   const copies = { copies: 100, positionX: 3, rotation: 4 }
@@ -64,6 +65,11 @@ describe('an outline of many points', () => {
   it.each<[string, Partial<ShapeItem>]>([
     ['ridges on ridges', { shapeOperators: [zigZag, zigZag, zigZag] }],
     ['twelve wiggles', { shapeOperators: Array(12).fill(wiggle) }],
+    ['growing what crosses itself', { shapeOperators: [tangle, { type: 'offset', amount: 20 }] }],
+    [
+      'cutting with what crosses itself',
+      { shapeBooleans: [{ shapeType: 'rectangle', operation: 'union', shapeOperators: [tangle] }] },
+    ],
     ['copies of a star', { shapeBooleans: [{ ...star, operation: 'union', shapeRepeater: copies }] }],
   ])('stops at what can be drawn: %s', (_, fields) => {
     const shape = { type: 'shape', shapeType: 'rectangle', ...fields } as ShapeItem
@@ -85,6 +91,13 @@ describe('an outline of many points', () => {
       }),
     )
     expect(areas).toEqual([0, 0, ...Array(6).fill(expect.closeTo(1, 1))])
+  })
+
+  it('grows a star of many points as far as it is told', () => {
+    const shapeOperators: ShapeOperator[] = [{ type: 'offset', amount: 1000, join: 'round' }]
+    const [left, top, right, bottom, area] = measure(outlineOf({ ...star, shapeOperators }))
+    expect([left, top, right, bottom]).toEqual([-1000, -1000, 1100, 1100])
+    expect(area! / (Math.PI * 1050 ** 2)).toBeCloseTo(1, 2)
   })
 })
 

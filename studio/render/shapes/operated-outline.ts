@@ -9,7 +9,7 @@ import type {
   ShapePart,
   ShapePath,
 } from '@/document/records'
-import { combinePolygons } from '@/scene3d/extrusion/polygons'
+import type { SolidPolygon } from '@/scene3d/extrusion/polygons'
 import {
   applyShapeOperators,
   countPoints,
@@ -18,7 +18,7 @@ import {
   spendPoints,
 } from './path-operators'
 import { shapeCopies } from './repeater'
-import { areaOfPaths, pathsOfArea } from './shape-areas'
+import { areaOfPaths, combineAreas, pathsOfArea } from './shape-areas'
 import { shapePaths } from './shape-geometry'
 import { morphContours } from './shape-morph'
 
@@ -29,29 +29,41 @@ const DEEPEST_PART = 3
 /** Copies that overlap cross each other's edges. */
 const COPY_COST = 10
 
+interface DrawnOutline {
+  box: Size
+  seconds: number
+  paths: ShapePath[]
+  isTooDetailed: boolean
+}
+
 /** The last outline of a shape whose operators took work; records are replaced when they change. */
-const outlines = new WeakMap<ShapeItem, { box: Size; seconds: number; paths: ShapePath[] }>()
+const outlines = new WeakMap<ShapeItem, DrawnOutline>()
 
 /** What the shape is painted along, px of its box. */
 export function shapeOutlinePaths(shape: ShapeItem, box: Size, seconds: number): ShapePath[] {
-  const keepsProportions = shape.transform?.aspectRatioLocked !== false
-  const { shapeOperators = [] } = shape
-  if (shapeOperators.length === 0 && !hasOperatedOutline(shape))
-    return shapePaths(shape, box, keepsProportions)
-  const time = shapeOperators.some(({ type }) => type === 'wiggle') ? seconds : 0
-  const known = outlines.get(shape)
-  const isSame = known?.seconds === time && known.box.width === box.width && known.box.height === box.height
-  if (isSame) return known.paths
-  const paths = operatedPaths(shape, box, keepsProportions, time, newOutlineBudget())
-  outlines.set(shape, { box: { width: box.width, height: box.height }, seconds: time, paths })
-  return paths
+  return drawnOutline(shape, box, seconds).paths
 }
 
 /** A part of the outline is left out, as it would take too long to draw. */
 export function isOutlineTooDetailed(shape: ShapeItem, box: Size): boolean {
+  return drawnOutline(shape, box, 0).isTooDetailed
+}
+
+function drawnOutline(shape: ShapeItem, box: Size, seconds: number): DrawnOutline {
+  const keepsProportions = shape.transform?.aspectRatioLocked !== false
+  const { shapeOperators = [] } = shape
+  if (shapeOperators.length === 0 && !hasOperatedOutline(shape))
+    return { box, seconds, paths: shapePaths(shape, box, keepsProportions), isTooDetailed: false }
+  const time = shapeOperators.some(({ type }) => type === 'wiggle') ? seconds : 0
+  const known = outlines.get(shape)
+  const isSame = known?.seconds === time && known.box.width === box.width && known.box.height === box.height
+  if (isSame) return known
   const budget = newOutlineBudget()
-  operatedPaths(shape, box, true, 0, budget)
-  return budget.isSpent
+  const paths = operatedPaths(shape, box, keepsProportions, time, budget)
+  const { width, height } = box
+  const drawn = { box: { width, height }, seconds: time, paths, isTooDetailed: budget.isSpent }
+  outlines.set(shape, drawn)
+  return drawn
 }
 
 /** The outline as it is painted: its Boolean shapes cut it, it morphs, and its operators reshape the result. */
@@ -131,12 +143,19 @@ function withBooleans(
   depth: number,
 ): ShapePath[] {
   if (parts.length === 0) return paths
-  let area = areaOfPaths(paths, fillRule)
+  const whole = areaOfPaths(paths, fillRule)
+  if (!whole) {
+    budget.isSpent = true
+    return paths
+  }
+  let area = whole
   for (const part of parts) {
     const contours = shapePartContours(part, box, seconds, budget, depth + 1)
     if (contours.length === 0 && budget.isSpent) continue
     const other = areaOfPaths(contours, 'nonzero')
-    area = combinePolygons(area, other, part.operation)
+    const combined: SolidPolygon[] | null = other && combineAreas(area, other, part.operation)
+    if (combined) area = combined
+    else budget.isSpent = true
   }
   return [...pathsOfArea(area), ...paths.filter(({ closed }) => !closed)]
 }

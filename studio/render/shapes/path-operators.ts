@@ -3,9 +3,9 @@ import { valueNoise } from '@/animation/values/value-noise'
 import { clampUnit } from '@/base/clamp'
 import type { Point, Size } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapeOperator, ShapePath } from '@/document/records'
-import { fillRings, growPolygons, signedArea } from '@/scene3d/extrusion/polygons'
+import { growPolygons, signedArea } from '@/scene3d/extrusion/polygons'
 import { contourThrough, isCorner, pointOf, subdivideContour } from './contour-edges'
-import { sampleVertices } from './path-sampling'
+import { areaOfPaths } from './shape-areas'
 
 type OperatorOf<Type extends ShapeOperator['type']> = Extract<ShapeOperator, { type: Type }>
 
@@ -53,7 +53,7 @@ export function applyShapeOperators(
     .reduce<ShapePath[]>(
       (current, operator) =>
         spendPoints(budget, countPoints(current) * costPerPoint(operator))
-          ? applyOperator(current, operator, box, seconds)
+          ? applyOperator(current, operator, box, seconds, budget)
           : current,
       [...paths],
     )
@@ -79,10 +79,16 @@ function costPerPoint(operator: ShapeOperator): number {
   }
 }
 
-function applyOperator(paths: ShapePath[], operator: ShapeOperator, box: Size, seconds: number): ShapePath[] {
+function applyOperator(
+  paths: ShapePath[],
+  operator: ShapeOperator,
+  box: Size,
+  seconds: number,
+  budget: OutlineBudget,
+): ShapePath[] {
   switch (operator.type) {
     case 'offset':
-      return offsetContours(paths, operator)
+      return offsetContours(paths, operator, budget)
     case 'roundCorners':
       return paths.map((path) => roundCorners(path, operator.radius))
     case 'zigZag':
@@ -157,11 +163,15 @@ function wiggleContours(
 function offsetContours(
   paths: ShapePath[],
   { amount, join = 'miter', miterLimit = 4 }: OperatorOf<'offset'>,
+  budget: OutlineBudget,
 ): ShapePath[] {
-  const closed = paths.filter((path) => path.closed)
-  if (amount === 0 || closed.length === 0) return paths
-  const lines = closed.map(({ vertices }) => sampleVertices(vertices, 1, 1, true, OFFSET_FLATNESS_PX).points)
-  const grown = growPolygons(fillRings(lines, 'nonzero'), amount, join, miterLimit)
+  if (amount === 0 || paths.every((path) => !path.closed)) return paths
+  const area = areaOfPaths(paths, 'nonzero', OFFSET_FLATNESS_PX)
+  const grown = area && growPolygons(area, amount, join, miterLimit)
+  if (!grown) {
+    budget.isSpent = true
+    return paths
+  }
   return [...grown.map((ring) => contourThrough(ring, true)), ...paths.filter((path) => !path.closed)]
 }
 

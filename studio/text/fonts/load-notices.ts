@@ -1,4 +1,8 @@
+import { createLogger } from '@/base/logger'
+
 type FamilyListener = { callback: (families?: Set<string>) => void; families?: ReadonlySet<string> }
+
+const log = createLogger('Fonts')
 
 const listeners = new Set<FamilyListener>()
 const countByFamily = new Map<string, number>()
@@ -16,7 +20,13 @@ export function notifyFontFamiliesLoaded(families?: readonly string[]): void {
   totalCount++
   for (const name of names ?? []) countByFamily.set(name, (countByFamily.get(name) ?? 0) + 1)
   for (const { callback, families: wanted } of listeners) {
-    if (!wanted || !names || [...names].some((name) => wanted.has(name))) callback(names)
+    if (wanted && names && ![...names].some((name) => wanted.has(name))) continue
+    try {
+      callback(names)
+    } catch (error) {
+      // The others still draw their text again.
+      log.error('A listener of loaded fonts failed', error)
+    }
   }
 }
 

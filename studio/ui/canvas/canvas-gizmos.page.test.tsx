@@ -55,8 +55,13 @@ it('keeps the frame of several layers around them while they are scaled', async 
     makeSolid('left', '#ff0000', { transform }),
     makeSolid('right', '#00ff00', { trackId: 'V2', transform: { ...transform, x: 100 } }),
   ]
-  openTestProject(PROJECT, { items })
-  SelectionStore.getState().selectItems(['left', 'right'])
+  const driven = makeSolid('driven', '#0000ff', { trackId: 'V3', transform })
+  const still = { type: 'expression', targetProperty: 'x', source: '-100', enabled: true } as const
+  openTestProject(PROJECT, {
+    items: [...items, driven],
+    keyframes: [{ itemId: 'driven', properties: [], expressions: [still] }],
+  })
+  SelectionStore.getState().selectItems(['left', 'right', 'driven'])
   await showGizmos()
   const widths: number[] = []
   const unsubscribe = PreviewOverrideStore.subscribe(() => {
@@ -69,6 +74,9 @@ it('keeps the frame of several layers around them while they are scaled', async 
   unsubscribe()
   expect(widths[0]).toBeCloseTo(120, 0)
   expect(Math.min(...widths)).toBeLessThan(90)
+  const widthOf = (id: string) => itemOf(id).transform?.width
+  expect(widthOf('left')).toBeLessThan(40)
+  expect(widthOf('driven')).toBe(40)
 })
 
 it('shows a drag once an animation frame and forgets it on Escape', async () => {

@@ -623,6 +623,7 @@ export default {
       moveDown: '{{name}} nach unten',
     },
     shapeOperators: {
+      tooDetailed: 'Zusammen machen sie den Umriss feiner, als gezeichnet werden kann; ein Teil fehlt daher.',
       shape: 'Form',
       corner: 'Eckig',
       up: 'Oben',

@@ -621,6 +621,7 @@ export default {
       moveDown: 'Move {{name}} down',
     },
     shapeOperators: {
+      tooDetailed: 'Together these give the outline more detail than can be drawn, so a part is left out.',
       shape: 'Shape',
       corner: 'Corner',
       up: 'Up',

@@ -623,6 +623,7 @@ export default {
       moveDown: 'Bajar {{name}}',
     },
     shapeOperators: {
+      tooDetailed: 'Juntos dan al contorno más detalle del que se puede dibujar, así que se omite una parte.',
       shape: 'Forma',
       corner: 'Esquina',
       up: 'Arriba',

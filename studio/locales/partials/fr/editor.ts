@@ -623,6 +623,7 @@ export default {
       moveDown: 'Descendre : {{name}}',
     },
     shapeOperators: {
+      tooDetailed: 'Ensemble, ils rendent le contour trop détaillé pour être dessiné ; une partie est omise.',
       shape: 'Forme',
       corner: 'Angle',
       up: 'Haut',

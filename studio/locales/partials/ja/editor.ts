@@ -623,6 +623,7 @@ export default {
       moveDown: '{{name}}を下へ移動',
     },
     shapeOperators: {
+      tooDetailed: '組み合わせた輪郭が細かすぎて描画できないため、一部が省かれています。',
       shape: 'シェイプ',
       corner: 'コーナー',
       up: '上',

@@ -622,6 +622,7 @@ export default {
       moveDown: '{{name}} 아래로 이동',
     },
     shapeOperators: {
+      tooDetailed: '함께 쓰면 윤곽선이 그릴 수 없을 만큼 복잡해져 일부가 생략됩니다.',
       shape: '모양',
       corner: '모서리',
       up: '위',

@@ -623,6 +623,8 @@ export default {
       moveDown: 'Mover {{name}} para baixo',
     },
     shapeOperators: {
+      tooDetailed:
+        'Juntos, eles deixam o contorno mais detalhado do que se pode desenhar; uma parte fica de fora.',
       shape: 'Forma',
       corner: 'Canto',
       up: 'Para cima',

@@ -622,6 +622,8 @@ export default {
       moveDown: 'Aşağı taşı: {{name}}',
     },
     shapeOperators: {
+      tooDetailed:
+        'Birlikte dış çizgiyi çizilebilecek olandan daha ayrıntılı yapıyorlar; bu yüzden bir kısmı atlanıyor.',
       shape: 'Şekil',
       corner: 'Köşe',
       up: 'Yukarı',

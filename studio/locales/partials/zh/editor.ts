@@ -618,6 +618,7 @@ export default {
       moveDown: '下移“{{name}}”',
     },
     shapeOperators: {
+      tooDetailed: '它们叠加后轮廓过于复杂，无法全部绘制，因此省略了一部分。',
       shape: '形状',
       corner: '尖角',
       up: '向上',

@@ -164,6 +164,14 @@ describe('shapes', () => {
     expect(lane?.keyframes).toMatchObject([{ frame: 0, value: 25 }])
   })
 
+  test('an outline with too much detail is said to be drawn in part', async () => {
+    const tangle = { type: 'zigZag', size: 500, ridges: 100, smooth: true } as const
+    fillTimeline({ items: [shape('a', { shapeOperators: [tangle, { type: 'offset', amount: 10 }] })] })
+    show('a')
+    await open('Shape operators')
+    await expect.element(section('Shape operators').getByText(/more detail than can be drawn/)).toBeVisible()
+  })
+
   test('a repeater that is switched off keeps its numbers', async () => {
     fillTimeline({ items: [shape('a', { shapeRepeater: { copies: 7 } })] })
     show('a')

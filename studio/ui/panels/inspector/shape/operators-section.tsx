@@ -1,9 +1,10 @@
 import { Plus } from 'lucide'
-import type { ReactNode } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
 import type { ShapeBoolean, ShapeItem, ShapeOperator } from '@/document/records'
 import { isShapeListLocked } from '@/editing/keys/lanes'
+import { isOutlineTooDetailed } from '@/render/shapes/operated-outline'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -35,6 +36,7 @@ export function OperatorsSection({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
   const [first] = shapes as readonly [ShapeItem]
   const foldable = useAtPlayhead(() => foldableShapes(shapes).length)
+  const isTooDetailed = useMemo(() => shapes.some(isDrawnInPart), [shapes])
   const isUsed = first.shapeOperators ?? first.shapeBooleans ?? first.shapeRepeater ?? first.shapeMorph
   return (
     <PropertySection title={translate('editor.shapeOperators.title')} defaultOpen={isUsed !== undefined}>
@@ -43,12 +45,20 @@ export function OperatorsSection({ shapes }: { shapes: readonly ShapeItem[] }) {
           {translate('editor.shapeOperators.combineShapes', { count: foldable + 1 })}
         </Button>
       )}
+      {isTooDetailed && (
+        <p className="quobrix-effects-empty">{translate('editor.shapeOperators.tooDetailed')}</p>
+      )}
       <Booleans shapes={shapes} />
       <Morph shapes={shapes} />
       <Operators shapes={shapes} />
       <Repeater shapes={shapes} />
     </PropertySection>
   )
+}
+
+function isDrawnInPart(shape: ShapeItem): boolean {
+  const { width = 0, height = 0 } = shape.transform ?? {}
+  return isOutlineTooDetailed(shape, { width, height })
 }
 
 function Booleans({ shapes }: { shapes: readonly ShapeItem[] }) {
