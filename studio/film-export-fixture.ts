@@ -139,8 +139,8 @@ async function makeFilm(fps: number): Promise<Film> {
   return { fps, clipFrames, overlap: 6, secondStart, composition }
 }
 
-export function makeSettings(container: 'mp4' | 'webm', fps: number): RenderSettings {
-  const isMp4 = container === 'mp4'
+export function makeSettings(container: 'mp4' | 'mov' | 'webm' | 'mkv', fps: number): RenderSettings {
+  const isMp4 = container === 'mp4' || container === 'mov'
   const choice = { codec: isMp4 ? 'avc' : 'vp9', quality: 'high', resolution: SIZE, fps } as const
   return {
     ...choice,

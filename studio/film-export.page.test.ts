@@ -20,6 +20,8 @@ it.each([
   ['webm', 30],
   ['mp4', 23.976],
   ['webm', 23.976],
+  ['mov', 30],
+  ['mkv', 30],
 ] as const)(
   'exports %s at %f frames a second, every frame once and in step with its sound',
   async (container, fps) => {

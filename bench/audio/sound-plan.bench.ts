@@ -1,5 +1,6 @@
 import { bench } from 'vitest'
 import { planSound } from '@/audio/mixdown/sound-plan'
+import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { makeDocumentary } from '../editor/documentary'
 
 /** It runs after each edit while the film plays. Aim: under 16 ms. */
@@ -16,9 +17,5 @@ const composition = {
 
 bench('plan the sound of two hours', () => {
   // Each edit makes another list.
-  const filled = tracks.map((track) => ({
-    ...track,
-    items: items.filter(({ trackId }) => trackId === track.id),
-  }))
-  planSound({ ...composition, tracks: filled } as Parameters<typeof planSound>[0])
+  planSound({ ...composition, tracks: rebuildTracksFromItems([...items], tracks) })
 })

@@ -170,11 +170,21 @@ export function audioEqStages(
 ): AudioEqSettings[] {
   const track = tracks.find((entry) => entry.id === item.trackId)
   const group = tracks.find((entry) => entry.id === track?.parentTrackId)
-  const own = readItemAudioEqLegacy(item)
-  return [Object.keys(own).length > 0 ? own : undefined, track?.audioEq, group?.audioEq, bus]
-    .filter((stage) => stage !== undefined)
-    .filter((stage) => stage.enabled !== false)
-    .map(normalizeAudioEq)
+  return [item, track?.audioEq, group?.audioEq, bus].flatMap((source) => (source && stageOf(source)) ?? [])
+}
+
+// Records are replaced, never changed, and every edit during playback asks for all clips again.
+const stages = new WeakMap<TimelineItem | Partial<AudioEqSettings>, AudioEqSettings | null>()
+
+function stageOf(source: TimelineItem | Partial<AudioEqSettings>): AudioEqSettings | null {
+  let stage = stages.get(source)
+  if (stage === undefined) {
+    const settings = 'trackId' in source ? readItemAudioEqLegacy(source) : source
+    const isNone = settings !== source && Object.keys(settings).length === 0
+    stage = isNone || settings.enabled === false ? null : normalizeAudioEq(settings)
+    stages.set(source, stage)
+  }
+  return stage
 }
 
 export function isAudioEqAudible(settings?: Partial<AudioEqSettings>): boolean {

@@ -16,7 +16,7 @@ const settings: ExportSettings = {
   videoContainer: 'webm',
   resolution: { width: 32, height: 18 },
 }
-const request = { settings, fileName: 'Film.mp4', inPoint: null, outPoint: null }
+const request = { settings, fileName: 'Film 1.10.mp4', inPoint: null, outPoint: null }
 
 /** How many films are being drawn, and how many were at most. */
 const drawing = { now: 0, most: 0 }
@@ -55,13 +55,14 @@ async function jobOnceFinished(id: string): Promise<RenderQueueJob> {
 
 it('renders one job after another into the exports of the project', async () => {
   const { enqueue } = RenderQueueStore.getState()
-  const jobs = [await buildRenderJob(request), await buildRenderJob(request)]
+  const named = [request, { ...request, fileName: 'Film 1.10' }]
+  const jobs = await Promise.all(named.map(buildRenderJob))
   jobs.forEach(enqueue)
   const finished = await Promise.all(jobs.map(({ id }) => jobOnceFinished(id)))
   expect(drawing).toEqual({ now: 0, most: 1 })
   expect(finished.map(({ status, savedPath }) => [status, savedPath])).toEqual([
-    ['completed', 'projects/project/exports/Film.webm'],
-    ['completed', 'projects/project/exports/Film (2).webm'],
+    ['completed', 'projects/project/exports/Film 1.10.webm'],
+    ['completed', 'projects/project/exports/Film 1.10 (2).webm'],
   ])
   expect(finished[0]).toMatchObject({
     progress: 100,
@@ -104,7 +105,8 @@ it('stops with its project, whose waiting exports run once it is open again', as
     RenderQueueStore.getState().jobs.find((job) => job.id === id)!.status
   const jobs = [await buildRenderJob(request), await buildRenderJob(request)] as const
   jobs.forEach(RenderQueueStore.getState().enqueue)
-  expect(jobs.map(statusOf)).toEqual(['rendering', 'queued'])
+  // The job of the test before may still be on its way out.
+  await vi.waitFor(() => expect(jobs.map(statusOf)).toEqual(['rendering', 'queued']), { interval: 1 })
   open('other')
   expect((await jobOnceFinished(jobs[0].id)).status).toBe('cancelled')
   expect(statusOf(jobs[1])).toBe('queued')

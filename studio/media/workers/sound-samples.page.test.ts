@@ -12,15 +12,15 @@ import { expect, it } from 'vitest'
 import { makeTestSound } from '../media-fixture'
 import { soundSamples } from './sound-samples'
 
-const DROPOUT = { at: 0.5, seconds: 0.3 }
+const BREAK_SECONDS = 0.5
 
 async function openSound(file: Blob) {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
   return (await input.getPrimaryAudioTrack())!
 }
 
-/** Beeps at 0, 1 and 2 s, the later ones held up by the dropout. */
-async function recordWithDropout(): Promise<Blob> {
+/** Beeps at 0, 1 and 2 s, the later ones held up by a break. */
+async function recordWithBreak(seconds: number): Promise<Blob> {
   const track = await openSound(await makeTestSound({ seconds: 3, format: 'webm' }))
   const target = new BufferTarget()
   const output = new Output({ format: new WebMOutputFormat(), target })
@@ -29,7 +29,7 @@ async function recordWithDropout(): Promise<Blob> {
   await output.start()
   const decoderConfig = (await track.getDecoderConfig())!
   for await (const packet of new EncodedPacketSink(track).packets()) {
-    const late = packet.timestamp >= DROPOUT.at ? DROPOUT.seconds : 0
+    const late = packet.timestamp >= BREAK_SECONDS ? seconds : 0
     await source.add(packet.clone({ timestamp: packet.timestamp + late }), { decoderConfig })
   }
   await output.finalize()
@@ -37,12 +37,14 @@ async function recordWithDropout(): Promise<Blob> {
 }
 
 it.each([
-  { start: 0, beeps: [0, 1.3, 2.3] },
-  { start: 1, beeps: [1.3, 2.3] },
-])('keeps sound in its place behind a dropout, read from $start s on', async ({ start, beeps }) => {
+  { seconds: 0.3, start: 0, beeps: [0, 1.3, 2.3] },
+  { seconds: 0.3, start: 1, beeps: [1.3, 2.3] },
+  { seconds: -0.02, start: 0.52, beeps: [1, 2] },
+])('keeps sound in its place behind a break of $seconds s, read from $start s on', async (row) => {
+  const { seconds: late, start, beeps } = row
   const heard: number[] = []
   let quietSince = Number.NEGATIVE_INFINITY
-  for await (const sample of soundSamples(await openSound(await recordWithDropout()), start)) {
+  for await (const sample of soundSamples(await openSound(await recordWithBreak(late)), start)) {
     const plane = new Float32Array(sample.numberOfFrames)
     sample.copyTo(plane, { planeIndex: 0, format: 'f32-planar' })
     plane.forEach((value, at) => {

@@ -56,6 +56,9 @@ async function gapBefore(
     if (next) steps.push(next.timestamp - packet.timestamp)
     packet = next
   }
-  const usual = Math.max(Math.min(...steps), shortestUsual)
-  return steps.reduce((gap, step) => (step - usual > STAMP_SLACK_SECONDS ? gap + step - usual : gap), 0)
+  // Some stamps stand too close, as where a recording was joined.
+  const middle = steps.toSorted((a, b) => a - b)[(steps.length - 1) >> 1] ?? 0
+  const usual = Math.max(middle, shortestUsual)
+  const isOff = (late: number) => (shortestUsual > 0 ? late : Math.abs(late)) > STAMP_SLACK_SECONDS
+  return steps.map((step) => step - usual).reduce((gap, late) => (isOff(late) ? gap + late : gap), 0)
 }

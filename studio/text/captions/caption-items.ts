@@ -108,15 +108,14 @@ export function createCaptionItem(request: {
   }
 }
 
-/** Captions that follow the clip, in the look of those that stand on the track. The edit's follow-up fills in the lines. */
+/** Captions that follow the clip, in the look of a neighbour on the track. The edit's follow-up fills in the lines. */
 export function createTranscriptCaptionItem(
   clip: TimelineItem,
   { transcript, presentation, style }: TranscriptCaptionAttachment,
   trackId: string,
-  items: readonly TimelineItem[],
+  neighbour: CaptionItem | undefined,
   canvas: { width: number; height: number },
 ): CaptionItem {
-  const neighbour = nearestCaption(items, trackId, clip.from)
   const styles = [
     defaultCaptionStyle(canvas.width, canvas.height),
     neighbour ? captionStyleTemplate(neighbour) : {},
@@ -204,17 +203,4 @@ export function captionEntries(items: readonly TimelineItem[], timelineFps: numb
       },
     ]
   })
-}
-
-function nearestCaption(
-  items: readonly TimelineItem[],
-  trackId: string,
-  frame: number,
-): TranscriptCaption | undefined {
-  const distance = (item: TimelineItem) =>
-    item.from > frame ? item.from - frame : Math.max(0, frame - itemEnd(item))
-  return items
-    .filter((item) => item.trackId === trackId)
-    .filter(isTranscriptCaption)
-    .sort((a, b) => distance(a) - distance(b))[0]
 }

@@ -2,12 +2,7 @@ import { newId } from '@/base/ids'
 import { itemEnd } from '@/document/core/item-rules'
 import { createTrack, resolveTracks } from '@/document/core/tracks'
 import type { CaptionItem, TimelineItem, Track } from '@/document/records'
-import { isTranscriptCaption } from './caption-items'
-
-interface Span {
-  from: number
-  durationInFrames: number
-}
+import type { PlacedItems, Span } from './placed-items'
 
 /** A track of the list, or the last one of a longer list. */
 interface TrackChoice {
@@ -18,17 +13,15 @@ interface TrackChoice {
 /** For the captions of a clip: the preferred track, else the first caption track with room, else a new one on top. */
 export function chooseCaptionTrack(
   tracks: readonly Track[],
-  items: readonly TimelineItem[],
+  placed: PlacedItems,
   span: Span,
   preferredTrackId?: string,
 ): TrackChoice {
-  const captioned = new Set(items.filter(isTranscriptCaption).map((item) => item.trackId))
-  const captionTracks = resolveTracks(tracks)
-    .filter(({ id }) => captioned.has(id))
-    .sort((a, b) => a.order - b.order)
-  const preferred = resolveTracks(tracks).filter(({ id }) => id === preferredTrackId)
+  const resolved = resolveTracks(tracks)
+  const captionTracks = resolved.filter(({ id }) => placed.hasCaptions(id)).sort((a, b) => a.order - b.order)
+  const preferred = resolved.filter(({ id }) => id === preferredTrackId)
   const usable = [...preferred, ...captionTracks].find(
-    (track) => !track.locked && hasRoom(items, track.id, span),
+    (track) => !track.locked && placed.hasRoom(track.id, span),
   )
   if (usable) return { track: usable, tracks }
   const name = captionTracks.length > 0 ? `Captions ${captionTracks.length + 1}` : 'Captions'

@@ -27,6 +27,7 @@ import {
 import { createCaptionLook, drawnSpan, releaseCuesFromOtherLooks } from './caption-looks'
 import { captionLookTrack, chooseCaptionTrack } from './caption-tracks'
 import { applyCueEdit, type CaptionCueEdit, clearCuePlacement } from './cue-edits'
+import { PlacedItems } from './placed-items'
 import { mergeCaptionPresentation } from './presentation'
 import { splitSpokenText } from './spoken-text'
 import { retimeEditedWords } from './word-edits'
@@ -61,10 +62,8 @@ export function attachTranscriptCaptions(
       const captionIdByClip = new Map(
         captions.map((item) => [item.source.clipId, item.id] as const).reverse(),
       )
-      const captionTrackIds = new Set([preferredTrackId, ...captions.map((item) => item.trackId)])
-      // Captions find their room among what lies on these tracks.
-      const beside = items.filter((item) => captionTrackIds.has(item.trackId))
-      const placed = [...beside]
+      const placed = new PlacedItems(items)
+      const added: CaptionItem[] = []
       const renewed: Parameters<typeof _updateItems>[0][number][] = []
       let allTracks: readonly (typeof tracks)[number][] = tracks
       const captionIds = attachments.flatMap((attachment) => {
@@ -77,12 +76,13 @@ export function attachTranscriptCaptions(
         }
         const choice = chooseCaptionTrack(allTracks, placed, clip, preferredTrackId)
         allTracks = choice.tracks
-        const caption = createTranscriptCaptionItem(clip, attachment, choice.track.id, placed, canvas)
-        placed.push(caption)
+        const neighbour = placed.nearestCaption(choice.track.id, clip.from)
+        const caption = createTranscriptCaptionItem(clip, attachment, choice.track.id, neighbour, canvas)
+        placed.add(caption)
+        added.push(caption)
         captionIdByClip.set(clip.id, caption.id)
         return [caption.id]
       })
-      const added = placed.slice(beside.length)
       if (renewed.length > 0) _updateItems(renewed)
       if (allTracks !== tracks) setTracks([...allTracks])
       _addItems(added)

@@ -63,8 +63,12 @@ const BLOCK_ADDITIONAL = 0xa5
 const SUBTITLE_TYPE = 17
 const LONGEST_HEADER = 12
 const PROGRESS_CLUSTERS = 100
-/** A recorder leaves clusters open, whose blocks are met one by one: read singly they take minutes an hour. */
-const READ_AHEAD_BYTES = 4 * 1024 * 1024
+/**
+ * A recorder leaves clusters open, whose blocks are met one by one, or closes one each second: read singly they take
+ * minutes an hour.
+ */
+const READ_AHEAD_BYTES = 1024 * 1024
+const SMALL_CLUSTER_BYTES = 256 * 1024
 /** For cues whose end the file doesn't tell. */
 const FALLBACK_SECONDS = 3
 /** More than any cue holds; a small block can unpack to anything. */
@@ -118,7 +122,9 @@ export async function readMatroskaSubtitles(
     const isOpenCluster = header.id === CLUSTER && header.size === Number.POSITIVE_INFINITY
     const end = isOpenCluster ? start : Math.min(start + header.size, segment.end)
     const read = async () => ({ id: header.id, data: await bytesAt(start, end, readAhead) })
-    if (header.id === CLUSTER) readAhead = isOpenCluster ? READ_AHEAD_BYTES : 0
+    if (header.id === CLUSTER) {
+      readAhead = isOpenCluster || header.size < SMALL_CLUSTER_BYTES ? READ_AHEAD_BYTES : 0
+    }
     if (header.id === INFO) {
       const scale = elementsOf((await read()).data).find(({ id }) => id === TIMECODE_SCALE)
       if (scale) nanosecondsPerTick = numberOf(scale.data)

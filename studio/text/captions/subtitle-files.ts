@@ -11,6 +11,7 @@ import {
   readMatroskaSubtitles,
   type SubtitleReadOptions,
 } from './matroska-subtitles'
+import { PlacedItems } from './placed-items'
 
 interface TimedText {
   /** Of the film that the file goes with. */
@@ -59,6 +60,7 @@ export function insertEmbeddedSubtitleTrack(
     throw new Error(translate('media.embeddedSubtitles.notPlaced', { name: media.fileName }))
   }
   const { width, height, fps } = openTimelineCanvas()
+  const placed = new PlacedItems(items)
   const added: CaptionItem[] = []
   let allTracks = tracks
   for (const clip of clips) {
@@ -73,9 +75,11 @@ export function insertEmbeddedSubtitleTrack(
       label: trackLabel,
     })
     if (!captions) continue
-    const choice = chooseCaptionTrack(allTracks, [...items, ...added], captions, added.at(-1)?.trackId)
+    const choice = chooseCaptionTrack(allTracks, placed, captions, added.at(-1)?.trackId)
     allTracks = [...choice.tracks]
-    added.push({ ...captions, trackId: choice.track.id })
+    const item = { ...captions, trackId: choice.track.id }
+    placed.add(item)
+    added.push(item)
   }
   if (added.length > 0) {
     runHistoryCommand(

@@ -23,9 +23,16 @@ export async function importCopiedFiles(): Promise<void> {
   const files = hasMediaFilePickerSupport()
     ? await Promise.all((await showMediaFilePicker({ multiple: true })).map((handle) => handle.getFile()))
     : await pickPlainFiles()
-  const batch = {}
-  const importFile = (file: File) => MediaLibraryStore.getState().importMediaFromFile(file, { batch })
+  const run = startImportRun()
+  const importFile = async (file: File) => {
+    const { importMediaFromFile } = MediaLibraryStore.getState()
+    const importing = importMediaFromFile(file, { batch: run.batch }).then(([media]) => media!)
+    const [result] = await Promise.allSettled([importing])
+    run.outcomes.push({ fileName: file.name, result })
+    return result.status === 'fulfilled' ? [result.value] : []
+  }
   await importInTurn(files.map((file) => () => importFile(file)))
+  reportImports(run)
 }
 
 /** Rejects with a sentence for the person. */

@@ -2,6 +2,7 @@ import { BufferTarget, MkvOutputFormat, Output, TextSubtitleSource } from 'media
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { installNoticePresenter, type Notice } from '@/base/notices'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -18,6 +19,7 @@ import { createProject } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 import { deleteProxies } from './card-actions'
 import { EmbeddedSubtitlePicker } from './embedded-subtitle-picker'
+import { importCopiedFiles, importLinkedFiles } from './import-media'
 import { MediaLibraryPanel } from './media-library-panel'
 import { MediaPicker } from './media-picker'
 
@@ -126,6 +128,22 @@ describe('import', () => {
     readings[0]!()
     await expect.element(page.getByRole('button', { name: 'Stop' })).not.toBeInTheDocument()
     expect(names()).toEqual(['a.mp4'])
+  })
+
+  test.each([
+    ['linked', importLinkedFiles],
+    ['copied', importCopiedFiles],
+  ])('tells once what became of the files that were %s', async (_how, importFiles) => {
+    const told: Notice[] = []
+    installNoticePresenter((notice) => told.push(notice))
+    const known = await fileHandle('known.mp4')
+    choose(known)
+    await importFiles()
+    expect(told).toEqual([])
+    choose(known, await fileHandle('new.mp4'), await fileHandle('notes.xyz'))
+    await importFiles()
+    expect(names().toSorted()).toEqual(['known.mp4', 'new.mp4'])
+    expect(told).toMatchObject([{ kind: 'error', title: expect.stringContaining('1') }])
   })
 })
 
