@@ -60,11 +60,12 @@ export async function serveCommands({
 
   const server = createServer((connection) => void take(connection))
   rmSync(files.socket, { force: true })
+  // Before anybody can connect: who finds the record of a service that was killed would bring its token.
+  writeRecord(files.record, { pid: process.pid, socket: files.socket, token, version })
   await new Promise<void>((listening, failed) => {
     server.once('error', failed).listen(files.socket, listening)
   })
   chmodSync(files.socket, 0o600)
-  writeRecord(files.record, { pid: process.pid, socket: files.socket, token, version })
   waitForWork()
 
   return { socket: files.socket, enqueue, close }

@@ -94,8 +94,10 @@ export async function readService(
 ): Promise<CommandServiceRecord | undefined> {
   if (!existsSync(folder)) return undefined
   assertOwnFolder(folder)
-  const record = readRecord(serviceFiles(folder, version).record)
-  return record && (await answers(record.socket)) ? record : undefined
+  const { record: file } = serviceFiles(folder, version)
+  const known = readRecord(file)
+  // Another one may have taken its place since, whose record was there before it answered.
+  return known && (await answers(known.socket)) ? readRecord(file) : undefined
 }
 
 function readRecord(file: string): CommandServiceRecord | undefined {

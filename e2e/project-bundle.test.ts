@@ -1,25 +1,33 @@
+import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { addText, studioOfTests } from './studio'
+import { addText, dropFiles, middleOf, studioOfTests } from './studio'
+
+const PICTURE = fileURLToPath(new URL('../studio/public/favicon.svg', import.meta.url))
 
 const studio = studioOfTests()
 
 test('a project leaves as one file and opens again in a folder', async () => {
   const { page, messages } = await studio.open('/projects')
   // The pickers are windows of the system: these answer as a person would, in the browser's own storage.
-  await page.evaluate(async () => {
-    const disk = await navigator.storage.getDirectory()
+  await page.addInitScript(() => {
+    const disk = () => navigator.storage.getDirectory()
     Object.assign(window, {
-      showSaveFilePicker: (options: { suggestedName: string }) =>
-        disk.getFileHandle(options.suggestedName, { create: true }),
-      showDirectoryPicker: () => disk.getDirectoryHandle('Films', { create: true }),
+      showSaveFilePicker: async (options: { suggestedName: string }) =>
+        (await disk()).getFileHandle(options.suggestedName, { create: true }),
+      showDirectoryPicker: async () => (await disk()).getDirectoryHandle('Films', { create: true }),
     })
   })
+  await page.reload()
   const newProject = page.getByRole('main').getByRole('button', { name: 'New project' })
   await newProject.click()
   await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
   await page.keyboard.press('Enter')
   await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
   await addText(page)
+  await page.getByRole('button', { name: 'Assets', exact: true }).click()
+  await dropFiles(page, await middleOf(page.getByRole('region', { name: 'Assets' }).first()), [PICTURE])
+  const picture = page.getByRole('listbox', { name: 'Assets' }).getByRole('option')
+  await picture.waitFor()
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('link', { name: 'Projects', exact: true }).click()
   await page.getByRole('button', { name: 'More about Harbour' }).click()
@@ -31,7 +39,8 @@ test('a project leaves as one file and opens again in a folder', async () => {
     const file = await (await disk.getFileHandle('Harbour.quobrix.zip')).getFile()
     return [...new Uint8Array(await file.arrayBuffer())]
   })
-  await page.getByRole('link', { name: 'Home' }).click()
+  // A page that has opened no project yet.
+  await page.goto('/')
   await newProject.click()
   await page.getByRole('button', { name: 'Open an exported project…' }).click()
   const dialog = page.getByRole('dialog', { name: 'Open an exported project' })
@@ -45,7 +54,7 @@ test('a project leaves as one file and opens again in a folder', async () => {
   await dialog.getByRole('button', { name: 'Choose folder…' }).click()
   await dialog.getByText('Films', { exact: true }).waitFor()
   await dialog.getByRole('button', { name: 'Import project' }).click()
-  await dialog.getByRole('alert').getByText('damaged').waitFor()
+  await dialog.getByRole('alert').getByText('Harbour.quobrix.zip: The archive is damaged.').waitFor()
   expect(messages.splice(0).join()).toContain('Import failed:')
 
   await choose(bundle)
@@ -53,5 +62,6 @@ test('a project leaves as one file and opens again in a folder', async () => {
   await page.waitForURL('**/editor/*')
   await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
   await page.getByRole('button', { name: 'Text', exact: true }).first().waitFor()
+  await picture.waitFor()
   expect(messages).toEqual([])
 })

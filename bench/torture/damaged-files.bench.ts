@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
-import { chromium } from 'playwright-core'
+import { type BrowserContext, chromium } from 'playwright-core'
 import { afterAll } from 'vitest'
 import { exr } from '@/assets/exr-fixture'
 import { triangleGlb, triangleModel } from '@/assets/model-fixture'
-import { parseCubeLut, writeCubeLut } from '@/effects/lut'
+import type { Size } from '@/base/geometry'
 import { readProject } from '@/headless/files'
 import { findChrome } from '@/headless/lib/chrome-binary'
 import { chromeLaunchArgs } from '@/headless/lib/chrome-flags'
@@ -17,18 +17,23 @@ import { startHarness } from '@/headless/lib/engine-input'
 import { type HarnessPage, openHarnessPage } from '@/headless/lib/page-session'
 import { makeSlidingSquare } from '@/media/frames/lottie-fixture'
 import { makePsd } from '@/storage/intake/psd-fixture'
+import { sfntToWoff } from '@/text/fonts/woff-fixture'
 import { woff2ToSfnt } from '@/text/fonts/woff2'
+import { documentRaster } from '../../desktop/documents/document-raster'
+import { startHiddenPages } from '../../desktop/shell/hidden-pages'
 import { FFMPEG } from '../../e2e/terminal'
 import { watchMemory } from '../process-memory'
 import { faults, runOnce } from '../run-once'
-import { random, report, SEED } from './torture'
+import { KINDS_WITHOUT_PAGE } from './files-without-page'
+import { damage, FILES, report, SEED } from './torture'
 
 /**
  * Files of every kind that is read, with flipped bits or cut off. Aim: each is read, or refused with a sentence that
  * names it; none takes long or fills the memory. It needs a build, and Linux to read the memory.
  */
-const FILES = Number(process.env.TORTURE_FILES ?? 500)
 const READING_LIMIT_MS = 60_000
+/** As "a.pdf,keys.json"; all without it. */
+const KINDS = process.env.TORTURE_KINDS?.split(',')
 const MEMORY_LIMIT_MB = 2000
 const NOTE_EVERY = 500
 
@@ -48,8 +53,10 @@ const MADE_WITH_FFMPEG: Readonly<Record<string, readonly string[]>> = {
   'a.apng': [...PICTURE, '-f', 'apng'],
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'quobrix-torture-'))
-const below = (count: number) => Math.floor(random() * count)
+const [folder, profile] = [0, 1].map(() => mkdtempSync(join(tmpdir(), 'quobrix-torture-'))) as [
+  string,
+  string,
+]
 const outcomes = { read: 0, refused: 0 }
 let slowestMs = 0
 let mostMegabytes = 0
@@ -62,11 +69,8 @@ const browser = await chromium.launch({
 })
 const memoryOf = await watchMemory(browser)
 const harness = await startHarness({})
-const openPage = () =>
-  openHarnessPage(Object.assign(browser, { process: () => undefined }), {
-    ...harness,
-    ignoreConsoleError: () => true,
-  })
+const hiddenPages = await startHiddenPages(profile)
+const drawDocument = documentRaster(hiddenPages)
 let open = await openPage()
 const originals = await makeOriginals(open)
 
@@ -88,9 +92,35 @@ runOnce(`${FILES} damaged files with seed ${SEED}`, async () => {
 afterAll(async () => {
   await note(FILES)
   await browser.close()
+  await hiddenPages.close()
   await harness.closeServers()
-  rmSync(folder, { recursive: true, force: true })
+  for (const made of [folder, profile]) rmSync(made, { recursive: true, force: true })
 })
+
+/** A page that can have documents drawn, as in the desktop window. */
+function openPage(): Promise<HarnessPage> {
+  return openHarnessPage(Object.assign(browser, { process: () => undefined }), {
+    ...harness,
+    ignoreConsoleError: () => true,
+    async route(given) {
+      const context = given as BrowserContext
+      await context.exposeFunction('drawDocument', async (base64: string, size: Size) => {
+        const picture = await drawDocument({ bytes: Buffer.from(base64, 'base64'), ...size })
+        return Buffer.from(picture).toString('base64')
+      })
+      await context.addInitScript(() => {
+        const { drawDocument } = globalThis as unknown as {
+          drawDocument(base64: string, size: Size): Promise<string>
+        }
+        const rasterizeDocument = async ({ bytes, ...size }: { bytes: Uint8Array } & Size) => {
+          const picture = atob(await drawDocument(btoa(String.fromCharCode(...bytes)), size))
+          return Uint8Array.from(picture, (byte) => byte.charCodeAt(0))
+        }
+        Object.assign(globalThis, { quobrixDesktop: { rasterizeDocument } })
+      })
+    },
+  })
+}
 
 async function makeOriginals({ page }: HarnessPage): Promise<[string, Uint8Array][]> {
   for (const [name, args] of Object.entries(MADE_WITH_FFMPEG)) {
@@ -105,6 +135,8 @@ async function makeOriginals({ page }: HarnessPage): Promise<[string, Uint8Array
     return window.quobrix.applyEdits({ project: created, ops })
   }, undefined)
   const font = readFileSync(new URL('../../studio/text/test-fonts/thai.woff2', import.meta.url))
+  const plainFont = woff2ToSfnt(font, (block) => brotliDecompressSync(block))
+  const document = await makeDocument()
   const { doc, bin } = triangleModel()
   const data = `data:application/octet-stream;base64,${Buffer.from(bin).toString('base64')}`
   const written: Record<string, string | Uint8Array> = {
@@ -114,7 +146,6 @@ async function makeOriginals({ page }: HarnessPage): Promise<[string, Uint8Array
     'a.lottie': zipSync({ 'animations/a.json': strToU8(JSON.stringify(makeSlidingSquare())) }),
     'a.glb': triangleGlb(),
     'a.gltf': JSON.stringify({ ...doc, buffers: [{ byteLength: bin.length, uri: data }] }),
-    'a.cube': writeCubeLut('Dusk', 4, new Float32Array(4 ** 3 * 3).fill(0.5)),
     'a.exr': exr({
       frame: [-3, -5, 0, -4], // a panorama, as the next one
       blocks: [
@@ -128,22 +159,24 @@ async function makeOriginals({ page }: HarnessPage): Promise<[string, Uint8Array
       Buffer.alloc(32, 128),
     ]),
     'a.woff2': font,
-    'a.ttf': woff2ToSfnt(font, (block) => brotliDecompressSync(block)),
+    'a.ttf': plainFont,
+    'a.woff': sfntToWoff(plainFont),
+    'a.pdf': document,
+    'a.ai': document,
     'project.json': JSON.stringify('project' in project ? project.project : project),
   }
+  for (const [name, { original }] of Object.entries(KINDS_WITHOUT_PAGE)) written[name] = original
   for (const [name, content] of Object.entries(written)) writeFileSync(join(folder, name), content)
-  return readdirSync(folder).map((name) => [name, readFileSync(join(folder, name))])
+  const names = readdirSync(folder).filter((name) => KINDS?.includes(name) ?? true)
+  return names.map((name) => [name, readFileSync(join(folder, name))])
 }
 
-/** One file in eight is cut off; in the others up to 16 bits are turned over, half of them near the start. */
-function damage(original: Uint8Array): Uint8Array {
-  if (below(8) === 0) return original.slice(0, 1 + below(original.length - 1))
-  const bytes = Uint8Array.from(original)
-  for (let flips = 1 + below(16); flips > 0; flips--) {
-    const reach = below(2) === 0 ? Math.min(256, bytes.length) : bytes.length
-    bytes[below(reach)]! ^= 1 << below(8)
-  }
-  return bytes
+async function makeDocument(): Promise<Uint8Array> {
+  const page = await browser.newPage()
+  await page.setContent('<h1>Harbour</h1><p>Pier</p>')
+  const document = await page.pdf({ width: 320, height: 180 })
+  await page.close()
+  return document
 }
 
 async function readDamaged(name: string, bytes: Uint8Array): Promise<void> {
@@ -167,8 +200,9 @@ async function readDamaged(name: string, bytes: Uint8Array): Promise<void> {
 /** Answers why the file was refused. */
 async function read(name: string, bytes: Uint8Array): Promise<string | undefined> {
   if (name.endsWith('project.json')) return readDamagedProject(name, bytes)
-  if (name.endsWith('.cube')) return readDamagedLut(name, bytes)
-  const isFont = ['.woff2', '.ttf'].includes(extname(name))
+  const kind = KINDS_WITHOUT_PAGE[name.replace(/^\d+-/, '')]
+  if (kind) return readWithoutPage(name, kind.read, bytes)
+  const isFont = ['.woff2', '.woff', '.ttf'].includes(extname(name))
   const file = { base64: Buffer.from(bytes).toString('base64'), name, isFont }
   return open.page.evaluate(async ({ base64, name: fileName, isFont }) => {
     const { quobrix } = window
@@ -187,12 +221,17 @@ async function read(name: string, bytes: Uint8Array): Promise<string | undefined
   }, file)
 }
 
-function readDamagedLut(name: string, bytes: Uint8Array): string | undefined {
+/** The reason stands behind the name, as where the person chose the file. */
+async function readWithoutPage(
+  name: string,
+  reader: (bytes: Uint8Array) => unknown,
+  bytes: Uint8Array,
+): Promise<string | undefined> {
   try {
-    parseCubeLut(new TextDecoder().decode(bytes))
+    await reader(bytes)
     return undefined
   } catch (error) {
-    return `${name}: ${(error as Error).message}` // as the colour page tells it
+    return `${name}: ${(error as Error).message}`
   }
 }
 

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url'
 import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
 import { withScratchFolder } from '@/headless/lib/scratch-folder'
 import type { DesktopShell } from '../shell/desktop-shell'
-import { cutOutPage, type DrawnPage } from './drawn-page'
+import { awaitViewer, cutOutPage, type DrawnPage } from './drawn-page'
 
 export interface DocumentRasterRequest {
   bytes: Uint8Array
@@ -28,6 +28,14 @@ const FIRST_LOOK: Size = { width: 2048, height: 512 }
 const FILLED = 0.99
 const LOOK_EVERY_MS = 250
 const LONGEST_DRAWING_MS = 30_000
+/** Only to a page around it the browser's viewer tells whether it could open the document. */
+const VIEWER = `<!doctype html><embed type="application/pdf" src="page.pdf#toolbar=0&navpanes=0&view=Fit"
+  style="position: fixed; inset: 0; width: 100%; height: 100%">`
+const REFUSALS = {
+  failed: 'This file is damaged, or not of the kind that its name says.',
+  locked: 'This document asks for a password. Save a copy without one and import that.',
+  silent: 'The document has no page this system can draw.',
+}
 
 /** Serves the page's `rasterizeDocument`. */
 export function documentRaster(shell: Windows): (...request: readonly unknown[]) => Promise<Uint8Array> {
@@ -62,13 +70,16 @@ async function drawDocumentPage(
   { bytes, width, height }: DocumentRasterRequest,
 ): Promise<Uint8Array> {
   return withScratchFolder('document', async (folder) => {
-    const file = join(folder, 'page.pdf')
-    await writeFile(file, bytes)
-    const look = await photograph(shell, file, FIRST_LOOK)
+    const address = pathToFileURL(join(folder, 'viewer.html')).href
+    await Promise.all([
+      writeFile(join(folder, 'page.pdf'), bytes),
+      writeFile(join(folder, 'viewer.html'), VIEWER),
+    ])
+    const look = await photograph(shell, address, FIRST_LOOK)
     const scale = Math.min(width / look.width, height / look.height) * FILLED
     // The viewer's margin grows with the page.
     const margin = (FIRST_LOOK.height - look.height) * scale
-    const drawn = await photograph(shell, file, {
+    const drawn = await photograph(shell, address, {
       width: Math.ceil(look.width * scale + 2 * margin),
       height: Math.ceil(look.height * scale + margin),
     })
@@ -77,11 +88,13 @@ async function drawDocumentPage(
 }
 
 /** Waits until the document's picture no longer changes. */
-async function photograph(shell: Windows, file: string, size: Size): Promise<DrawnPage> {
+async function photograph(shell: Windows, address: string, size: Size): Promise<DrawnPage> {
   const [viewer, cutter] = await Promise.all([shell.openHiddenPage(size), shell.openHiddenPage(size)])
   try {
-    await viewer.load(`${pathToFileURL(file)}#toolbar=0&navpanes=0&view=Fit`)
     const end = Date.now() + LONGEST_DRAWING_MS
+    await viewer.load(address)
+    const state = await viewer.evaluate(`(${awaitViewer})(${LONGEST_DRAWING_MS})`)
+    if (state !== 'open') throw new Error(REFUSALS[state as keyof typeof REFUSALS])
     let earlier = ''
     while (Date.now() < end) {
       await delay(LOOK_EVERY_MS)
@@ -90,7 +103,7 @@ async function photograph(shell: Windows, file: string, size: Size): Promise<Dra
       if (page) return page as DrawnPage
       earlier = picture
     }
-    throw new Error('The document has no page this system can draw.')
+    throw new Error(REFUSALS.silent)
   } finally {
     await Promise.all([viewer.close(), cutter.close()])
   }

@@ -5,6 +5,20 @@ export interface DrawnPage {
   png: string
 }
 
+/** Answers once the viewer inside the page has opened its document or given up. Runs in that page. */
+export function awaitViewer(longestMs: number): Promise<'open' | 'failed' | 'locked' | 'silent'> {
+  const viewer = document.querySelector('embed') as unknown as Window
+  // It hears nothing before its own scripts have loaded.
+  const asking = setInterval(() => viewer.postMessage({ type: 'initialize' }, '*'), 100)
+  return new Promise<'open' | 'failed' | 'locked' | 'silent'>((answered) => {
+    setTimeout(answered, longestMs, 'silent')
+    addEventListener('message', ({ data }) => {
+      if (data.type === 'passwordPrompted') answered('locked')
+      if (data.type === 'documentLoaded') answered(data.load_state === 'success' ? 'open' : 'failed')
+    })
+  }).finally(() => clearInterval(asking))
+}
+
 /**
  * Cuts the page out of a picture of the document viewer, which puts a shadow around it. Runs in a web page, so it
  * knows nothing but its argument. Answers null while no page shows.

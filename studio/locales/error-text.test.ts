@@ -22,11 +22,13 @@ test.each([
 })
 
 test('each sentence is one that the studio still says', () => {
-  const studio = fileURLToPath(new URL('..', import.meta.url))
-  const files = (readdirSync(studio, { recursive: true }) as string[]).filter(
-    (path) => /\.tsx?$/.test(path) && !path.includes('.test.') && !/^(locales|dist)\b/.test(path),
-  )
-  const source = files.map((path) => readFileSync(join(studio, path), 'utf8')).join('\n')
+  const files = ['..', '../../desktop'].flatMap((folder) => {
+    const root = fileURLToPath(new URL(folder, import.meta.url))
+    return (readdirSync(root, { recursive: true }) as string[])
+      .filter((path) => /\.tsx?$/.test(path) && !path.includes('.test.') && !/^(locales|dist)\b/.test(path))
+      .map((path) => join(root, path))
+  })
+  const source = files.map((path) => readFileSync(path, 'utf8')).join('\n')
   const isSaid = (text: string) => {
     const parts = text.split(/\{\{\w+\}\}/).map((part) => part.replace(/[.*+?^$()|[\]\\]/g, '\\$&'))
     return new RegExp(parts.join('\\$\\{[^`]*?\\}')).test(source)

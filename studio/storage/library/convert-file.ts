@@ -29,6 +29,8 @@ export async function drawDocument(file: File): Promise<File> {
     bytes: new Uint8Array(await file.arrayBuffer()),
     width: side(canvas.width),
     height: side(canvas.height),
+  }).catch((error: Error) => {
+    throw new MediaImportError('unknown', `${file.name}: ${error.message}`, { cause: error })
   })
   return pngFile(picture as Uint8Array<ArrayBuffer>, file)
 }

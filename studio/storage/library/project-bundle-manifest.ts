@@ -45,7 +45,7 @@ const manifestSchema = z.looseObject({
     .default([]),
 })
 
-type ProjectBundleManifest = z.infer<typeof manifestSchema>
+export type ProjectBundleManifest = z.infer<typeof manifestSchema>
 export type PackedMedium = ProjectBundleManifest['media'][number]
 export type PackedFont = ProjectBundleManifest['fonts'][number]
 export type PackedScene = ProjectBundleManifest['graphicScenes'][number]
@@ -96,7 +96,11 @@ export async function readBundleJson(entries: BundleEntries, path: string): Prom
   if (!entry) return undefined
   if (entry.size > MAX_JSON_BYTES) throw new ReaderError('too_large', `The file ${path} is too large.`)
   const data = await entry.read()
-  return JSON.parse(await data.text())
+  try {
+    return JSON.parse(await data.text())
+  } catch {
+    throw new ReaderError('malformed', 'The archive is damaged.')
+  }
 }
 
 /** The name of an embedded font's file, in a project's folder and in a bundle; nothing for an unknown kind. */

@@ -1,5 +1,6 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
+import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { assertProjectNotNewer, loadProjectDocument } from '@/document/load/read-project'
@@ -25,6 +26,7 @@ import {
   type PackedMedium,
   PRESETS_PATH,
   PROJECT_PATH,
+  type ProjectBundleManifest,
   readBundleJson,
   validateBundle,
 } from './project-bundle-manifest'
@@ -192,20 +194,18 @@ export async function importProjectBundle(
 ): Promise<{ project: Project }> {
   onProgress({ percent: 0, stage: 'validating' })
   const guard = workspaceFileScope(currentWorkspaceRoot(), { signal })
-  const limits = { maxEntryBytes: Number.POSITIVE_INFINITY, maxTotalBytes: file.size + MAX_EXPANSION_BYTES }
-  const entries = await openArchive(file, { ...limits, maxEntries: MAX_IMPORTED_ENTRIES })
-  const { valid, manifest, errors } = await validateBundle(entries)
-  if (!valid || !manifest) throw new Error(errors.join('\n'))
-  const record = await readBundleJson(entries, PROJECT_PATH)
+  const refuse = (error: Error) => {
+    throw refusalOf(file, error)
+  }
+  const { entries, manifest, record } = await openBundle(file).catch(refuse)
   if (isRecord(record)) assertProjectNotNewer(record as unknown as Project)
-  const { project: source } = loadProjectDocument(record)
-  const fonts = await restoreFonts(source.fonts ?? [], manifest.fonts, entries)
-  const scenes = await readBundledScenes(manifest.graphicScenes, entries)
+  const { source, fonts, scenes } = await readBundle(record, manifest, entries).catch(refuse)
 
   const id = newId()
   const target = await makeFreeFolder(folder, cleanFileName(source.name))
   try {
-    const newMediaIds = await restoreMedia(manifest.media, entries, target, id, guard, (share) =>
+    const readMedium = (packed: PackedMedium) => readPackedMedium(packed, entries, guard).catch(refuse)
+    const newMediaIds = await restoreMedia(manifest.media, readMedium, target, id, guard, (share) =>
       onProgress({ percent: Math.round(share * 95), stage: 'media' }),
     )
     onProgress({ percent: 95, stage: 'project' })
@@ -273,10 +273,41 @@ async function readBundleSource(
   return { data, hash }
 }
 
+async function openBundle(file: File) {
+  const limits = { maxEntryBytes: Number.POSITIVE_INFINITY, maxTotalBytes: file.size + MAX_EXPANSION_BYTES }
+  const entries = await openArchive(file, { ...limits, maxEntries: MAX_IMPORTED_ENTRIES })
+  const { valid, manifest, errors } = await validateBundle(entries)
+  if (!valid || !manifest) throw new Error(errors.join('\n'))
+  return { entries, manifest, record: await readBundleJson(entries, PROJECT_PATH) }
+}
+
+async function readBundle(record: unknown, manifest: ProjectBundleManifest, entries: BundleEntries) {
+  const { project: source } = loadProjectDocument(record)
+  const fonts = await restoreFonts(source.fonts ?? [], manifest.fonts, entries)
+  return { source, fonts, scenes: await readBundledScenes(manifest.graphicScenes, entries) }
+}
+
+async function readPackedMedium(
+  { relativePath, sha256, fileName }: PackedMedium,
+  entries: BundleEntries,
+  { signal }: EditGuard,
+): Promise<Blob> {
+  const data = await entries.get(relativePath)!.read()
+  if ((await computeContentHash(data, signal)) === sha256) return data
+  throw new Error(`The bundle’s copy of ${fileName} is damaged.`)
+}
+
+/** Names the file that is at fault, and what the person can do. */
+function refusalOf({ name }: File, cause: Error): Error {
+  if (isAbortError(cause)) return cause
+  const advice = 'Copy or download the file again, or export the project once more.'
+  return new Error(`${name}: ${cause.message}\n${advice}`, { cause })
+}
+
 /** Answers the new id of each medium by its old one. */
 async function restoreMedia(
   media: readonly PackedMedium[],
-  entries: BundleEntries,
+  readMedium: (packed: PackedMedium) => Promise<Blob>,
   folder: FileSystemDirectoryHandle,
   projectId: string,
   guard: EditGuard,
@@ -287,10 +318,7 @@ async function restoreMedia(
   const batch = {}
   for (const [index, packed] of media.entries()) {
     onProgress(index / media.length)
-    const data = await entries.get(packed.relativePath)!.read()
-    if ((await computeContentHash(data, guard.signal)) !== packed.sha256) {
-      throw new Error(`The bundle’s copy of ${packed.fileName} is damaged.`)
-    }
+    const data = await readMedium(packed)
     const name = freeFileName(cleanFileName(packed.fileName), names)
     names.add(name)
     await replaceFile(folder, folder, name, data, () => guard.assertCurrent())

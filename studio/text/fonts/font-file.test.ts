@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { brotliDecompressSync } from 'node:zlib'
-import { zlibSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { switchableFeatures } from './feature-tables'
 import { woffToSfnt } from './font-file'
 import { readSfntTables, SfntReader, SfntWriter } from './sfnt'
 import { readVerticalGlyphMetrics } from './vertical-metrics'
+import { sfntToWoff } from './woff-fixture'
 import { woff2ToSfnt } from './woff2'
 import { rebuildGlyfAndLoca } from './woff2-glyphs'
 
@@ -33,34 +33,10 @@ it('turns a WOFF2 file into a font whose tables and sums are right', async () =>
 
 it('reads a WOFF file with packed and plain tables', async () => {
   const plain = woff2ToSfnt(await testFont('hebrew'), unpackBrotli)
-  const tables = [...readSfntTables(plain)]
-  const writer = new SfntWriter()
-  const u32 = (value: number) => {
-    writer.u16(value >>> 16)
-    writer.u16(value)
-  }
-  u32(0x774f4646)
-  u32(0x00010000)
-  u32(0)
-  writer.u16(tables.length)
-  while (writer.length < 44) writer.u8(0)
-  let offset = 44 + 20 * tables.length
-  const packed = tables.map(([, data]) => {
-    const smaller = zlibSync(data)
-    return smaller.length < data.length ? smaller : data
-  })
-  expect(packed.some((data, at) => data === tables[at]![1])).toBe(true)
-  for (const [at, [tag, data]] of tables.entries()) {
-    writer.append(new TextEncoder().encode(tag))
-    u32(offset)
-    u32(packed[at]!.length)
-    u32(data.length)
-    u32(0)
-    offset += packed[at]!.length
-  }
-  for (const data of packed) writer.append(data)
-  expect(woffToSfnt(writer.result())).toEqual(plain)
-  expect(() => woffToSfnt(writer.result().subarray(0, offset - 9))).toThrow('The font file is truncated.')
+  const packed = sfntToWoff(plain)
+  expect(packed.length).toBeLessThan(plain.length)
+  expect(woffToSfnt(packed)).toEqual(plain)
+  expect(() => woffToSfnt(packed.subarray(0, -9))).toThrow('The font file is truncated.')
 })
 
 it('refuses damaged and hostile files in a sentence', async () => {

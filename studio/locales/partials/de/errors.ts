@@ -12,6 +12,11 @@ export default {
     largerThan: 'Die Datei ist größer als {{size}} MB.',
     needsDesktop: 'PDF- und Illustrator-Dateien lassen sich in der Desktop-App importieren.',
     largeDocument: 'Dokumente dürfen höchstens {{size}} MiB groß sein.',
+    notDocument:
+      'Das ist keine PDF-Datei oder eine Illustrator-Datei, die ohne PDF-Kompatibilität gesichert wurde.',
+    lockedDocument:
+      'Dieses Dokument verlangt ein Passwort. Sichere eine Kopie ohne Passwort und importiere sie.',
+    emptyDocument: 'Das Dokument hat keine Seite, die dieses System zeichnen kann.',
     largePhotoshop: 'Photoshop-Dokumente dürfen höchstens 512 MiB groß sein.',
     psb: 'Große Photoshop-Dokumente (PSB) werden nicht gelesen; speichere es als PSD.',
     photoshopMode:
@@ -67,6 +72,7 @@ export default {
     bundleChanged: 'Die Prüfsumme stimmt nicht: Vielleicht ist die Datei beschädigt.',
     archiveDamaged: 'Das Archiv ist beschädigt.',
     bundleCopyDamaged: 'Die Kopie von {{name}} im Paket ist beschädigt.',
+    bundleAgain: 'Kopiere oder lade die Datei noch einmal, oder exportiere das Projekt erneut.',
     bundleSource: 'Eine Datei, die das Paket braucht, fehlt: {{name}}',
     noFolders: 'Dieser Browser kann keine Ordner öffnen. Nimm Chrome oder Edge.',
     noLinkedFiles: 'Dieser Browser kann Dateien nicht an ihrem Ort öffnen. Nimm Chrome oder Edge.',

@@ -12,6 +12,9 @@ export default {
     largerThan: 'the file is larger than {{size}} MB.',
     needsDesktop: 'PDF and Illustrator files import in the desktop app.',
     largeDocument: 'Documents may be at most {{size}} MiB.',
+    notDocument: 'This is not a PDF, or an Illustrator file saved without PDF compatibility.',
+    lockedDocument: 'This document asks for a password. Save a copy without one and import that.',
+    emptyDocument: 'The document has no page this system can draw.',
     largePhotoshop: 'Photoshop documents may be at most 512 MiB.',
     psb: 'Large Photoshop documents (PSB) are not read; save it as a PSD.',
     photoshopMode:
@@ -62,6 +65,7 @@ export default {
     bundleChanged: 'Checksum mismatch - file may be corrupted',
     archiveDamaged: 'The archive is damaged.',
     bundleCopyDamaged: 'The bundle’s copy of {{name}} is damaged.',
+    bundleAgain: 'Copy or download the file again, or export the project once more.',
     bundleSource: 'A required bundle source is unavailable: {{name}}',
     noFolders: 'This browser cannot open folders. Use Chrome or Edge.',
     noLinkedFiles: 'This browser cannot open files where they lie. Use Chrome or Edge.',

@@ -12,6 +12,9 @@ export default {
     largerThan: 'el archivo supera los {{size}} MB.',
     needsDesktop: 'Los archivos PDF y de Illustrator se importan en la app de escritorio.',
     largeDocument: 'Los documentos pueden ocupar como máximo {{size}} MiB.',
+    notDocument: 'No es un PDF, o es un archivo de Illustrator guardado sin compatibilidad con PDF.',
+    lockedDocument: 'Este documento pide una contraseña. Guarda una copia sin contraseña e impórtala.',
+    emptyDocument: 'El documento no tiene ninguna página que este sistema pueda dibujar.',
     largePhotoshop: 'Los documentos de Photoshop pueden ocupar como máximo 512 MiB.',
     psb: 'Los documentos grandes de Photoshop (PSB) no se leen; guárdalo como PSD.',
     photoshopMode:
@@ -66,6 +69,7 @@ export default {
     bundleChanged: 'La suma de comprobación no coincide: puede que el archivo esté dañado.',
     archiveDamaged: 'El archivo comprimido está dañado.',
     bundleCopyDamaged: 'La copia de {{name}} en el paquete está dañada.',
+    bundleAgain: 'Vuelve a copiar o descargar el archivo, o exporta el proyecto de nuevo.',
     bundleSource: 'Falta un archivo que el paquete necesita: {{name}}',
     noFolders: 'Este navegador no puede abrir carpetas. Usa Chrome o Edge.',
     noLinkedFiles: 'Este navegador no puede abrir los archivos en su sitio. Usa Chrome o Edge.',

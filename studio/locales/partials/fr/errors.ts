@@ -12,6 +12,10 @@ export default {
     largerThan: 'le fichier dépasse {{size}} Mo.',
     needsDesktop: 'Les fichiers PDF et Illustrator s’importent dans l’application de bureau.',
     largeDocument: 'Un document peut atteindre {{size}} Mio au plus.',
+    notDocument: 'Ce n’est pas un PDF, ou c’est un fichier Illustrator enregistré sans compatibilité PDF.',
+    lockedDocument:
+      'Ce document demande un mot de passe. Enregistrez-en une copie sans mot de passe et importez-la.',
+    emptyDocument: 'Le document n’a aucune page que ce système puisse dessiner.',
     largePhotoshop: 'Un document Photoshop peut atteindre 512 Mio au plus.',
     psb: 'Les grands documents Photoshop (PSB) ne sont pas lus ; enregistrez-le en PSD.',
     photoshopMode:
@@ -66,6 +70,7 @@ export default {
     bundleChanged: 'La somme de contrôle ne correspond pas : le fichier est peut-être endommagé.',
     archiveDamaged: 'L’archive est endommagée.',
     bundleCopyDamaged: 'La copie de {{name}} dans le paquet est endommagée.',
+    bundleAgain: 'Copiez ou téléchargez à nouveau le fichier, ou exportez encore une fois le projet.',
     bundleSource: 'Un fichier nécessaire au paquet est indisponible : {{name}}',
     noFolders: 'Ce navigateur ne peut pas ouvrir de dossiers. Utilisez Chrome ou Edge.',
     noLinkedFiles:

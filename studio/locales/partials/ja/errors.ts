@@ -12,6 +12,10 @@ export default {
     largerThan: 'ファイルが{{size}}MBを超えています。',
     needsDesktop: 'PDFとIllustratorのファイルはデスクトップアプリで読み込めます。',
     largeDocument: 'ドキュメントは最大{{size}}MiBまでです。',
+    notDocument: 'PDFではないか、PDF互換なしで保存されたIllustratorファイルです。',
+    lockedDocument:
+      'このドキュメントにはパスワードが必要です。パスワードなしのコピーを保存して読み込んでください。',
+    emptyDocument: 'このシステムで描画できるページがドキュメントにありません。',
     largePhotoshop: 'Photoshopドキュメントは最大512MiBまでです。',
     psb: '大容量のPhotoshopドキュメント（PSB）は読み込めません。PSDとして保存してください。',
     photoshopMode:
@@ -65,6 +69,7 @@ export default {
     bundleChanged: 'チェックサムが一致しません。ファイルが破損している可能性があります。',
     archiveDamaged: 'アーカイブが破損しています。',
     bundleCopyDamaged: 'パッケージ内の{{name}}のコピーが破損しています。',
+    bundleAgain: 'ファイルをもう一度コピーまたはダウンロードするか、プロジェクトを書き出し直してください。',
     bundleSource: 'パッケージに必要なファイルを利用できません：{{name}}',
     noFolders: 'このブラウザではフォルダを開けません。ChromeかEdgeをお使いください。',
     noLinkedFiles: 'このブラウザではファイルを元の場所のまま開けません。ChromeかEdgeをお使いください。',

@@ -12,6 +12,9 @@ export default {
     largerThan: 'o arquivo tem mais de {{size}} MB.',
     needsDesktop: 'Arquivos PDF e do Illustrator são importados no app para desktop.',
     largeDocument: 'Documentos podem ter no máximo {{size}} MiB.',
+    notDocument: 'Não é um PDF, ou é um arquivo do Illustrator salvo sem compatibilidade com PDF.',
+    lockedDocument: 'Este documento pede uma senha. Salve uma cópia sem senha e importe-a.',
+    emptyDocument: 'O documento não tem nenhuma página que este sistema consiga desenhar.',
     largePhotoshop: 'Documentos do Photoshop podem ter no máximo 512 MiB.',
     psb: 'Documentos grandes do Photoshop (PSB) não são lidos; salve-o como PSD.',
     photoshopMode:
@@ -65,6 +68,7 @@ export default {
     bundleChanged: 'A soma de verificação não confere: o arquivo pode estar corrompido.',
     archiveDamaged: 'O arquivo compactado está danificado.',
     bundleCopyDamaged: 'A cópia de {{name}} no pacote está danificada.',
+    bundleAgain: 'Copie ou baixe o arquivo de novo, ou exporte o projeto mais uma vez.',
     bundleSource: 'Um arquivo necessário para o pacote não está disponível: {{name}}',
     noFolders: 'Este navegador não consegue abrir pastas. Use o Chrome ou o Edge.',
     noLinkedFiles:

@@ -12,6 +12,9 @@ export default {
     largerThan: 'Dosya {{size}} MB’tan büyük.',
     needsDesktop: 'PDF ve Illustrator dosyaları masaüstü uygulamasında içe aktarılır.',
     largeDocument: 'Belgeler en fazla {{size}} MiB olabilir.',
+    notDocument: 'Bu bir PDF değil ya da PDF uyumluluğu olmadan kaydedilmiş bir Illustrator dosyası.',
+    lockedDocument: 'Bu belge parola istiyor. Parolasız bir kopyasını kaydedip onu içe aktarın.',
+    emptyDocument: 'Belgede bu sistemin çizebileceği bir sayfa yok.',
     largePhotoshop: 'Photoshop belgeleri en fazla 512 MiB olabilir.',
     psb: 'Büyük Photoshop belgeleri (PSB) okunmaz; PSD olarak kaydedin.',
     photoshopMode:
@@ -65,6 +68,7 @@ export default {
     bundleChanged: 'Sağlama toplamı uyuşmuyor: dosya bozulmuş olabilir.',
     archiveDamaged: 'Arşiv hasarlı.',
     bundleCopyDamaged: 'Paketteki {{name}} kopyası hasarlı.',
+    bundleAgain: 'Dosyayı yeniden kopyalayın veya indirin ya da projeyi bir kez daha dışa aktarın.',
     bundleSource: 'Paket için gereken bir dosya kullanılamıyor: {{name}}',
     noFolders: 'Bu tarayıcı klasör açamıyor. Chrome veya Edge kullanın.',
     noLinkedFiles: 'Bu tarayıcı dosyaları bulundukları yerde açamıyor. Chrome veya Edge kullanın.',

@@ -20,6 +20,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { storageFailureText } from '../start/storage-failure'
 import { chooseFolder } from '../start/workspace-access'
 import { closeProjectDialog } from './project-dialogs'
+import { loadEditingCore } from './project-launch'
 import './import-project-dialog.css'
 
 const PROJECTS_FOLDER = 'QuobrixStudioProjects'
@@ -59,7 +60,10 @@ export default function ImportProjectDialog() {
     setProgress({ percent: 0, stage: 'validating' })
     try {
       const target = isInProjectsFolder ? await openProjectsFolder(folder, translate) : folder
-      const { importProjectBundle } = await import('@/storage/library/project-bundle')
+      const [{ importProjectBundle }] = await Promise.all([
+        import('@/storage/library/project-bundle'),
+        loadEditingCore(), // it reads the media
+      ])
       const { project } = await importProjectBundle(file, target, { signal }, setProgress)
       // The project is there: another try would import it twice.
       await useProjectList
@@ -71,7 +75,7 @@ export default function ImportProjectDialog() {
     } catch (failure) {
       if (signal.aborted) return
       log.error('Import failed:', failure)
-      setError(storageFailureText(failure) || translate('projects.import.importFailed'))
+      setError(errorText(storageFailureText(failure)) || translate('projects.import.importFailed'))
       setProgress(null)
     }
   }
