@@ -1,3 +1,4 @@
+import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
 import { patchItem } from '@/document/core/item-patch'
 import { referencedItemIds } from '@/document/core/item-rules'
@@ -6,7 +7,6 @@ import type { ItemKeyframes, PropertyExpression, PropertyLink, TimelineItem, Tra
 import { isVectorProperty } from '../properties/vector-components'
 import type { GetItem, GetKeyframes } from '../records'
 import { cameraSchedule } from '../values/camera-schedule'
-import { isTransformProperty } from '../values/lane-index'
 import { channelGraphOf, cycleThrough, type Driver, type DriverScope, driversOf } from './driver-graph'
 
 /** The other layer already hangs on this one, so that binding this one to it would close a loop. */

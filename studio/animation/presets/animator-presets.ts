@@ -1,5 +1,7 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { clampUnit } from '@/base/clamp'
 import { newId } from '@/base/ids'
+import { mapTuple } from '@/base/map-tuple'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type {
   Keyframe,
@@ -262,17 +264,16 @@ function animatorProperties(
   } = properties
   const isFade = slot === 'in' || slot === 'out'
   const turn = (degrees: number | undefined) => (degrees === undefined ? undefined : degrees * intensity)
-  const scaled = {
+  return withoutGaps({
     ...scaleAnimatorLengths(rest, fontSize * intensity),
-    anchorPoint: anchorPoint?.map((part) => part * fontSize),
-    scale: scale?.map((percent) => Math.max(0, 100 + (percent - 100) * intensity)),
+    anchorPoint: anchorPoint && mapTuple(anchorPoint, (part) => part * fontSize),
+    scale: scale && mapTuple(scale, (percent) => Math.max(0, 100 + (percent - 100) * intensity)),
     rotation: turn(rotation),
     rotationX: turn(rotationX),
     rotationY: turn(rotationY),
     skew: turn(skew),
     opacity: opacity === undefined || isFade ? opacity : clampUnit(1 + (opacity - 1) * intensity),
     fillColor,
-    fillAlpha: fillColor && Math.min(1, fillAlpha * intensity),
-  }
-  return Object.fromEntries(Object.entries(scaled).filter(([, value]) => value !== undefined))
+    fillAlpha: fillColor ? Math.min(1, fillAlpha * intensity) : undefined,
+  })
 }

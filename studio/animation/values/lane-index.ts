@@ -1,4 +1,4 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import { groupBy } from '@/base/group-by'
 import type {
   DiscreteLane,
@@ -27,12 +27,6 @@ export interface LaneIndex {
 }
 
 const indexes = new WeakMap<ItemKeyframes, LaneIndex>()
-
-/** Whether the key is a number of a layer's `transform`. */
-export function isTransformProperty(property: string): boolean {
-  const group = propertyDefinition(property)?.group
-  return group === 'transform' || group === 'transform3d'
-}
 
 /** Made once for a container: containers are replaced, never changed. */
 export function laneIndexOf(container: ItemKeyframes): LaneIndex {

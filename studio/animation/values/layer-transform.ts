@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { hasLetters } from '@/document/core/item-rules'
 import type { ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
@@ -73,8 +74,7 @@ export function foldLayerScale(transform: ResolvedTransform): ResolvedTransform 
 
 /** What is being dragged wins; an anchor that it names without a value goes to the centre. */
 function mergePreviewTransform(base: ResolvedTransform, override: Partial<ItemTransform>): ResolvedTransform {
-  const given = Object.entries(override).filter(([, value]) => value !== undefined)
-  const merged: ResolvedTransform = { ...base, ...Object.fromEntries(given) }
+  const merged: ResolvedTransform = { ...base, ...withoutGaps(override) }
   if ('anchorX' in override) merged.anchorX = override.anchorX ?? merged.width / 2
   if ('anchorY' in override) merged.anchorY = override.anchorY ?? merged.height / 2
   return merged

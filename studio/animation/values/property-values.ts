@@ -1,3 +1,4 @@
+import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import type { DiscreteValue, ItemKeyframes, TimelineItem, VectorProperty } from '@/document/records'
 import { propertyAccess } from '../properties/property-access'
 import { isVectorProperty, VECTOR_COMPONENTS, vectorPropertyOf } from '../properties/vector-components'
@@ -12,7 +13,7 @@ import {
   interpolateColorKeyframes,
   interpolateLane,
 } from './interpolation'
-import { isTransformProperty, type LaneIndex, laneIndexOf } from './lane-index'
+import { type LaneIndex, laneIndexOf } from './lane-index'
 import { isSettled } from './session-caches'
 
 const EXPRESSION_CYCLE = 'This expression depends on its own value'

@@ -1,6 +1,7 @@
+import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import type { Point } from '@/base/geometry'
 import type { ItemKeyframes, MotionBlurSettings } from '@/document/records'
-import { isTransformProperty, laneIndexOf } from './lane-index'
+import { laneIndexOf } from './lane-index'
 
 const DEFAULT_SHUTTER: Required<MotionBlurSettings> = {
   shutterAngle: 180,

@@ -1,9 +1,10 @@
+import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import type { Point } from '@/base/geometry'
 import type { ItemKeyframes, ItemTransform, VectorProperty } from '@/document/records'
 import { VECTOR_COMPONENTS } from '../properties/vector-components'
 import type { SessionContext } from '../records'
 import { evaluateLane, interpolateLane } from './interpolation'
-import { isTransformProperty, laneIndexOf } from './lane-index'
+import { laneIndexOf } from './lane-index'
 import { driveValue } from './property-values'
 
 type TransformNumbers = Record<string, number | undefined>

@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { CameraItem, ItemTransform } from '@/document/records'
@@ -42,8 +43,8 @@ export function cameraFlight(run: AnimationRun, call: CallOf<'cameraFlight'>): v
 export function orbitCamera(run: AnimationRun, call: CallOf<'orbit'>): void {
   const { item } = layerOf(run, call)
   const { start, end } = callWindow(run, call, item)
-  const [x, , z] = PLACE.map((property) => valueAt(run, item, property, start)) as unknown as Vector3
-  const [aimX, , aimZ] = AIM.map((property) => restingValue(run, item, property)) as unknown as Vector3
+  const [x, , z] = mapTuple(PLACE, (property) => valueAt(run, item, property, start))
+  const [aimX, , aimZ] = mapTuple(AIM, (property) => restingValue(run, item, property))
   const radius = Math.hypot(x - aimX, z - aimZ)
   if (radius === 0) refuseCall(`orbit needs “${item.label}” to stand away from its point of interest.`)
   const first = Math.atan2(x - aimX, aimZ - z)
@@ -129,7 +130,7 @@ function directionOf(recipe: string, { camera, transform }: CameraItem): Vector3
   if (camera.kind === 'two-node') {
     const way = aimWay(transform!)
     const length = Math.hypot(...way)
-    return length === 0 ? [0, 0, 1] : (way.map((part) => part / length) as unknown as Vector3)
+    return length === 0 ? [0, 0, 1] : mapTuple(way, (part) => part / length)
   }
   if (TURNS.every((turn) => !transform?.[turn])) return [0, 0, 1]
   return refuseCall(

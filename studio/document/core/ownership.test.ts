@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { ItemKeyframes, ItemOwnership, TimelineItem } from '../records'
 import {
+  changedFieldGroups,
   fieldGroupOf,
   manualConflicts,
   mergeGroupAnimation,
@@ -63,6 +64,13 @@ describe('hand edits on an agent-made layer', () => {
     const second = change(first, layer(0.8), layer(0.9))
     expect(second.manual).toEqual({ opacity: { agentValue: 0.5 } })
     expect(change(second, layer(0.9), layer(0.5))).toEqual(byAgent)
+  })
+
+  it('remember every number of the layer’s place', () => {
+    const turned = (anchorZ: number) => layer(1, { transform: { ...layer(1).transform, anchorZ } })
+    const edit = { before: turned(10), after: turned(40) }
+    expect(changedFieldGroups(edit.before, edit.after)).toEqual(['anchorZ'])
+    expect(recordManualEdits(byAgent, edit, ['anchorZ']).manual).toEqual({ anchorZ: { agentValue: 10 } })
   })
 
   it('mark the keys that they touch beside the agent’s own', () => {

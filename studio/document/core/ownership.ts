@@ -1,5 +1,9 @@
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
-import { type PropertyGroup, propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import {
+  isTransformProperty,
+  type PropertyGroup,
+  propertyDefinition,
+} from '@quobrix/agent-core/catalogue/properties'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
@@ -367,35 +371,13 @@ function keyIdsOf(animation: GroupAnimation): Set<string> {
 function isTransformGroup(item: TimelineItem, group: string): boolean {
   if (group === 'cornerRadius' && item.type === 'shape') return false
   if (group === 'depth' && item.type !== 'model') return false
-  return TRANSFORM_GROUPS.has(group)
+  return TRANSFORM_SWITCHES.has(group) || isTransformProperty(group)
 }
 
-const TRANSFORM_GROUPS: ReadonlySet<string> = new Set([
-  'x',
-  'y',
-  'z',
-  'width',
-  'height',
-  'depth',
-  'anchorX',
-  'anchorY',
-  'rotation',
-  'opacity',
-  'cornerRadius',
-  'skew',
-  'skewAxis',
-  'layerScale',
+const TRANSFORM_SWITCHES: ReadonlySet<string> = new Set([
   'flipHorizontal',
   'flipVertical',
   'aspectRatioLocked',
-  'orientationX',
-  'orientationY',
-  'orientationZ',
-  'rotationX',
-  'rotationY',
-  'pointOfInterestX',
-  'pointOfInterestY',
-  'pointOfInterestZ',
 ])
 
 function isKnownGroup(group: string): boolean {

@@ -15,8 +15,10 @@ import {
 import { normalizePresetSource } from '../values/preset-source'
 import { isNumber } from '../values/stored-fields'
 
-type Kind<Type extends LayerBehaviour['type']> = Extract<LayerBehaviour, { type: Type }>
-type SharedField = 'type' | 'id' | 'targetProperty' | 'enabled' | 'presetSource'
+type Settings<Type extends LayerBehaviour['type']> = Omit<
+  Extract<LayerBehaviour, { type: Type }>,
+  'type' | 'id' | 'targetProperty' | 'enabled' | 'presetSource'
+>
 
 const readFrequency = numberWithin(0, 1000)
 const readDegrees = numberWithin(-36_000, 36_000)
@@ -60,7 +62,7 @@ export const readExpression: Reader<PropertyExpression> = (value) => {
   }
 }
 
-const BEHAVIOURS: { [Type in LayerBehaviour['type']]: Reader<Kind<Type>> } = {
+const BEHAVIOURS: { [Type in LayerBehaviour['type']]: Reader<Settings<Type>> } = {
   oscillate: behaviour(
     {
       amplitude: readAmount,
@@ -148,10 +150,13 @@ function readAnyId(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined
 }
 
-function behaviour<Type extends LayerBehaviour['type']>(
-  readers: FieldReaders<Omit<Kind<Type>, SharedField>>,
+function behaviour<Settings extends object>(
+  readers: FieldReaders<Settings>,
   optional: readonly string[] = [],
-): Reader<Kind<Type>> {
-  const required = Object.keys(readers).filter((field) => !optional.includes(field))
-  return recordOf(readers, required as never[]) as unknown as Reader<Kind<Type>>
+): Reader<Settings> {
+  const fields = Object.keys(readers) as (keyof Settings & string)[]
+  return recordOf(
+    readers,
+    fields.filter((field) => !optional.includes(field)),
+  )
 }

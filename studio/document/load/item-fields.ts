@@ -1,4 +1,5 @@
 import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/properties'
 import { soundRoleSchema } from '@quobrix/agent-core/fields'
 import { type GraphicControl, graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
 import { graphicPartOverridesSchema, graphicRetimeSchema } from '@quobrix/agent-core/graphics/parts'
@@ -38,7 +39,7 @@ import {
   recordByKey,
   recordOf,
 } from '../values/field-readers'
-import { GRADIENT_GEOMETRY_FIELDS, isPaintBlendMode } from '../values/paint'
+import { isPaintBlendMode } from '../values/paint'
 import { normalizePresetSource } from '../values/preset-source'
 import { readTransform, readTransformParent } from '../values/rig-parents'
 import { type Fields, isNumber } from '../values/stored-fields'
@@ -186,6 +187,11 @@ const readEffects: Reader<EffectEntry[]> = (value) =>
 
 const readNumbers = listWhere<number>(isNumber)
 
+/** Groups whose properties are fields of the item itself. */
+const NUMBERS_OF_CATALOGUE = PROPERTY_DEFINITIONS.filter(({ group }) =>
+  ['audio', 'text', 'shape'].includes(group),
+).map(({ key }) => key)
+
 /** How a stored field is read, whatever the item's type; fields without a reader stay as they are. */
 const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unknown>>([
   ...fieldsRead(readFlag, [
@@ -229,46 +235,19 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'audioFadeIn',
     'audioFadeOut',
   ]),
+  ...NUMBERS_OF_CATALOGUE.map((key) => [key, readNumber] as const),
   ...fieldsRead(readNumber, [
     'ageAtStart',
-    'volume',
-    'audioGainLeft',
-    'audioGainRight',
-    'audioPan',
     'audioFadeInCurve',
     'audioFadeOutCurve',
     'audioFadeInCurveX',
     'audioFadeOutCurveX',
     'audioPitchSemitones',
     'audioPitchCents',
-    'strokeWidth',
-    'strokeMiterLimit',
-    'strokeDash',
-    'strokeGap',
-    'strokeDash2',
-    'strokeGap2',
-    'strokeDash3',
-    'strokeGap3',
-    'strokeDashOffset',
-    ...GRADIENT_GEOMETRY_FIELDS,
-    'morphProgress',
-    'trimPathStart',
-    'trimPathEnd',
-    'trimPathOffset',
-    'taperStartLength',
-    'taperEndLength',
-    'taperStartWidth',
-    'taperEndWidth',
     'maskFeather',
     'maskOpacity',
-    'fontSize',
-    'lineHeight',
     'letterSpacing',
-    'textPadding',
-    'backgroundRadius',
-    'textPathOffset',
     'textPerspective',
-    'textStyleScale',
   ]),
   ...fieldsRead(readText, [
     'originId',

@@ -46,7 +46,7 @@ const MAX_GRADIENT_STOPS = 32
 const GRADIENT_TYPES: readonly GradientType[] = ['linear', 'radial', 'conic', 'diamond']
 const SMALLEST_RADIUS = 0.0001
 
-export const GRADIENT_GEOMETRY_FIELDS = [
+const GRADIENT_GEOMETRY_FIELDS = [
   'gradientAngle',
   'gradientCenterX',
   'gradientCenterY',

@@ -1,4 +1,5 @@
 import { hexColorIn, linearToSrgb, srgbToLinear } from '@/base/color'
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import type { LightOptions, MaterialOptions } from '@/document/records'
 import {
@@ -93,5 +94,5 @@ function coversPoint({ left, top, right, bottom, z }: Caster, eye: Vector3, poin
 }
 
 function lightOf(color: string): Vector3 {
-  return hexColorIn(color, 'srgb', [1, 1, 1]).map(srgbToLinear) as unknown as Vector3
+  return mapTuple(hexColorIn(color, 'srgb', [1, 1, 1]), srgbToLinear)
 }

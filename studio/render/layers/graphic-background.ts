@@ -1,4 +1,5 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
+import { mapTuple } from '@/base/map-tuple'
 import type { GraphicItem } from '@/document/records'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import type { LayerPlacement, RenderContext } from '../records'
@@ -19,18 +20,18 @@ export async function drawGraphicBackground(
   const { width, height } = context.canvas
   const fromFrame = sceneFromFrame(item, placement)
   const { width: right, height: bottom } = picture
-  const corners = [
-    [0, 0],
-    [right, 0],
-    [right, bottom],
-    [0, bottom],
-  ].map(([x = 0, y = 0]) => mapThrough(fromFrame, x, y))
+  const corners: Quad = [
+    mapThrough(fromFrame, 0, 0),
+    mapThrough(fromFrame, right, 0),
+    mapThrough(fromFrame, right, bottom),
+    mapThrough(fromFrame, 0, bottom),
+  ]
   context.save()
   context.beginPath()
   context.rect(0, 0, width, height)
   context.clip()
   try {
-    await drawIntoQuad(context, picture, corners as unknown as Quad, 1, rctx)
+    await drawIntoQuad(context, picture, corners, 1, rctx)
   } finally {
     context.restore()
   }
@@ -45,8 +46,8 @@ export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): Ho
   const top = canvas.height / 2 + transform.y - transform.height / 2
   const pinned = pinnedQuad({ item, transform })
   if (pinned) {
-    const corners = pinned.map(({ x, y }) => placePoint(turn, { x: x + left, y: y + top }))
-    return invertMap(cornerPinHomography(scene, corners as unknown as Quad))
+    const corners = mapTuple(pinned, ({ x, y }) => placePoint(turn, { x: x + left, y: y + top }))
+    return invertMap(cornerPinHomography(scene, corners))
   }
   const { mediaRect } = mediaDrawRects(scene.width, scene.height, transform, canvas, crop)
   const scaling = {

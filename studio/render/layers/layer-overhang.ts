@@ -1,4 +1,5 @@
 import type { Point, Rect } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { outputScale } from '@/document/values/output-scale'
 import { measureTextOverflow } from '@/text/drawing/draw-text'
 import { boundsOfPoints } from '../frame/layer-bounds'
@@ -24,7 +25,7 @@ export function layerOverhang(request: ItemDrawRequest): Sides {
     : item.type === 'text'
       ? textOverhang(request)
       : contentOverhang(request)
-  return drawn.map((side) => Math.ceil(side + styles)) as unknown as Sides
+  return mapTuple(drawn, (side) => Math.ceil(side + styles))
 }
 
 function contentOverhang(request: ItemDrawRequest): Sides {

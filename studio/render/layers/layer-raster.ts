@@ -1,6 +1,7 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { boundsOfPoints } from '../frame/layer-bounds'
 import type { ItemDrawRequest } from '../records'
 import { drawsAsOne } from './group-box'
@@ -36,7 +37,7 @@ export async function renderLayerRaster(
   const covered = drawsAsOne(request.item)
     ? canvasAround(upright.matrix, transform, rctx.canvasSettings)
     : layerOverhang(request)
-  const pad = covered.map((side) => side + margin) as unknown as Sides
+  const pad = mapTuple(covered, (side) => side + margin)
   const padded = { width: width + pad[0] + pad[2], height: height + pad[1] + pad[3] }
   const scale = Math.min(wantedScale, MAX_SIDE_PX / padded.width, MAX_SIDE_PX / padded.height)
   const { canvas, ctx } = rctx.canvasPool.acquire({

@@ -1,6 +1,7 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { RenderContext } from '../records'
 import { drawWarpMesh, type WarpMesh } from './mesh-warp'
 import type { Quad } from './pinned-quad'
@@ -51,7 +52,7 @@ export async function drawIntoQuad(
   rctx: RenderContext,
 ): Promise<void> {
   const toCanvas = target.getTransform()
-  const corners = quad.map((corner) => placePoint(toCanvas, corner)) as unknown as Quad
+  const corners = mapTuple(quad, (corner) => placePoint(toCanvas, corner))
   const map = cornerPinHomography(picture, corners)
   const [a, b, c, d, e, f, g, h] = map
   if (Math.max(Math.abs(g) * picture.width, Math.abs(h) * picture.height) > STRAIGHT) {

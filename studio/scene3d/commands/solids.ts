@@ -1,4 +1,5 @@
 import { THREE_D_CAPABLE } from '@quobrix/agent-core/catalogue/properties'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { ModelSummary } from '@/assets/records'
 import type { Vector3 } from '@/base/matrix4'
 import { runHistoryCommand } from '@/document/core/history'
@@ -156,8 +157,7 @@ function applyModelChanges(
   { materials, ...settings }: ModelSettings,
   summary?: ModelSummary,
 ): ModelItem {
-  const given = Object.entries(settings).filter(([, value]) => value !== undefined)
-  const model: ModelOptions = { ...item.model, ...Object.fromEntries(given) }
+  const model: ModelOptions = { ...item.model, ...withoutGaps(settings) }
   if (materials) {
     const merged = Object.entries({ ...model.materials, ...materials }).flatMap(([name, surface]) =>
       surface ? [[name, { ...model.materials?.[name], ...surface }]] : [],
@@ -203,11 +203,11 @@ export function setPrimitive(
 }
 
 export function setMaterial(itemIds: readonly string[], material: Partial<MaterialOptions>): KeyedById {
-  const given = Object.entries(material).filter(([, value]) => value !== undefined)
+  const given = withoutGaps(material)
   return setMany('SET_MATERIAL', itemIds, {
     refuse: (item) => (THREE_D_CAPABLE.includes(item.type) ? null : 'not_3d_capable'),
-    patch: (item) => ({ material: { ...item.material, ...Object.fromEntries(given) } }),
-    properties: given.map(([field]) => field),
+    patch: (item) => ({ material: { ...item.material, ...given } }),
+    properties: Object.keys(given),
   })
 }
 

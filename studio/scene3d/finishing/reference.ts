@@ -1,6 +1,7 @@
 import { radians } from '@/animation/values/box-matrix'
 import { linearToSrgb, srgbToLinear } from '@/base/color'
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import type { LightOptions } from '@/document/records'
 import { add3, dot3, normalize3, scale3, subtract3 } from '../math/vectors'
@@ -71,7 +72,7 @@ export function shadeSurface(
   lights: readonly LightContribution[],
 ): Vector3 {
   const { ambient, diffuse, specularIntensity, specularShininess, metal } = material
-  const tint = color.map((channel) => 1 + (channel - 1) * (metal / 100)) as unknown as Vector3
+  const tint = mapTuple(color, (channel) => 1 + (channel - 1) * (metal / 100))
   let sum: Vector3 = [0, 0, 0]
   for (const { kind, color: light, intensity, toLight, attenuation, shadow } of lights) {
     const arriving = multiply3(scale3(light, intensity * attenuation), shadow)
@@ -114,7 +115,7 @@ export function casterShadow(
   if (share > 0 && Math.abs(inside) < UNDECIDED) return null
   if (!(share > 0) || inside < 0) return [1, 1, 1]
   const passing = scale3(color, lightTransmission / 100)
-  return passing.map((channel) => 1 + (channel - 1) * (shadowDarkness / 100)) as unknown as Vector3
+  return mapTuple(passing, (channel) => 1 + (channel - 1) * (shadowDarkness / 100))
 }
 
 /** A picture whose surfaces shade each other; `aux` tells where they lie. */
@@ -224,7 +225,7 @@ export function finishReference(
   const lit = toned([red + halo[0]!, green + halo[1]!, blue + halo[2]!])
   const encode = (light: number) =>
     glowBlending === 'srgb' ? linearToSrgb(Math.min(1, Math.max(0, light))) : light
-  const added = lit.map((light, at) => Math.max(0, encode(light) - encode(plain[at]!))) as unknown as Vector3
+  const added = mapTuple(lit, (light, at) => Math.max(0, encode(light) - encode(plain[at]!)))
   const cover = Math.max(...added)
   const glow =
     glowBlending === 'srgb'

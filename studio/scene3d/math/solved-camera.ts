@@ -1,4 +1,5 @@
 import type { Point, Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import type { CameraGround, CameraSolve, CameraSolveFrame } from '@/document/records'
 import { anglesOf } from './angles'
@@ -120,8 +121,8 @@ export function nearestTurn(from: Vector3, to: Vector3, share = 1): Vector3 {
 }
 
 function poseOf({ axes, scale, origin, offset }: GroundFrame, camera: CameraSolveFrame): SolvedPose {
-  const intoScene = (vector: Vector3): Vector3 => axes.map((axis) => dot3(axis, vector)) as unknown as Vector3
-  const [right, down, forward] = axesOf(camera).map(intoScene) as unknown as Axes
+  const intoScene = (vector: Vector3): Vector3 => mapTuple(axes, (axis) => dot3(axis, vector))
+  const [right, down, forward] = mapTuple(axesOf(camera), intoScene)
   return {
     eye: add3(scale3(intoScene(subtract3(centreOf(camera), origin)), scale), offset),
     orientation: anglesOf([...right, 0, ...down, 0, ...forward, 0, 0, 0, 0, 1]),

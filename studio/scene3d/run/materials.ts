@@ -1,4 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import type { ItemKeyframes, MaterialOptions, TimelineItem } from '@/document/records'
 import type { SurfaceMaterial } from '../pass/records'
@@ -19,8 +20,7 @@ const DEFAULTS: SurfaceMaterial = {
 
 /** How a layer takes light, with every field set; numbers in percent. */
 export function materialDefaults(material: Partial<MaterialOptions> = {}): SurfaceMaterial {
-  const given = Object.entries(material).filter(([, value]) => value !== undefined)
-  return { ...DEFAULTS, ...Object.fromEntries(given) }
+  return { ...DEFAULTS, ...withoutGaps(material) }
 }
 
 /** The layer's material at a frame of the timeline. */

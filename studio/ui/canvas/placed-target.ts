@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import { invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { anglesOf } from '@/scene3d/math/angles'
@@ -151,7 +152,7 @@ function turnPart(matrix: Matrix4): Matrix4 {
 /** Each turn has two sets of angles, and whole turns more or less. */
 function nearestAngles([x, y, z]: Vector3, current: Vector3): Vector3 {
   const near = (angles: Vector3) =>
-    angles.map((angle, at) => angle + 360 * Math.round((current[at]! - angle) / 360)) as unknown as Vector3
+    mapTuple(angles, (angle, at) => angle + 360 * Math.round((current[at]! - angle) / 360))
   const [first, second] = [near([x, y, z]), near([x + 180, 180 - y, z + 180])]
   const apart = (angles: Vector3) =>
     angles.reduce((sum, angle, at) => sum + Math.abs(angle - current[at]!), 0)

@@ -8,7 +8,7 @@ import { modelBoxMatrix } from '@/document/values/model-box'
 import { isShownAt } from '@/render/frame/render-plan'
 import { buildShapeOutline, hasStroke } from '@/render/shapes/draw-shape'
 import { projectPoint } from '@/scene3d/math/projection'
-import { cross3, dot3, placedCorners, subtract3 } from '@/scene3d/math/vectors'
+import { add3, cross3, dot3, placedCorners, subtract3 } from '@/scene3d/math/vectors'
 import { posedShapeOf } from '@/scene3d/pass/drawn-models'
 import { loadAlphaMask } from './alpha-masks'
 import type { GizmoScene } from './gizmo-scene'
@@ -109,7 +109,7 @@ function rayInside({ origin, direction }: Ray, placement: Matrix4): Ray | null {
   const back = invert4(placement)
   if (!back) return null
   const start = placePoint4(back, origin)
-  const end = [0, 1, 2].map((at) => origin[at]! + direction[at]!) as unknown as Vector3
+  const end = add3(origin, direction)
   return { origin: start, direction: subtract3(placePoint4(back, end), start) }
 }
 

@@ -270,6 +270,12 @@ export function propertyDefinition(key: string): PropertyDefinition | undefined 
   return DEFINITION_BY_KEY.get(key)
 }
 
+/** Whether the key is a number of a layer's `transform`. */
+export function isTransformProperty(key: string): boolean {
+  const group = propertyDefinition(key)?.group
+  return group === 'transform' || group === 'transform3d'
+}
+
 const GROUP_LABELS: Record<PropertyGroup, string> = {
   time: 'Time',
   transform: 'Transform',

@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { OccludeLayersArgs, PlaceBehindSubjectArgs } from '@quobrix/agent-core/tools/mattes'
 import { counted } from '@quobrix/agent-core/wording/counted'
@@ -64,9 +65,8 @@ export async function occludeLayers(
       return { ...occlusionWording(undefined, layers.length), apply: () => setLayerOcclusion(idsOf(layers)) }
     }
     const sources = checkOcclusionTargets(sourceId, layers)
-    const given = Object.entries(settings).filter(([, value]) => value !== undefined)
     const occlusion = {
-      ...(Object.fromEntries(given) as unknown as Occlusion),
+      ...withoutGaps(settings),
       ...(sourceId !== undefined && { sourceId: sources[0]!.id }),
     }
     return withMattes(sources, {

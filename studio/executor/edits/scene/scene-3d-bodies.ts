@@ -1,4 +1,5 @@
 import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import type { ModelItem, ModelSurface } from '@/document/records'
@@ -158,6 +159,6 @@ function storedSurface({ textureAssetId, ...surface }: NonNullable<SetModel['sur
 }
 
 function givenFields<Fields extends object>(fields: Fields): Fields | undefined {
-  const given = Object.entries(fields).filter(([, value]) => value !== undefined)
-  return given.length > 0 ? (Object.fromEntries(given) as Fields) : undefined
+  const given = withoutGaps(fields)
+  return Object.keys(given).length > 0 ? given : undefined
 }

@@ -8,6 +8,7 @@ import { newId } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
 import { putKeys, tidyLane } from '@/document/core/keyframe-edits'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { patchRecord } from '@/document/core/patch-record'
 import type {
   DiscreteKeyframe,
   DiscreteValue,
@@ -151,12 +152,12 @@ export function setKeyframeTiming(
     const chosen = new Set(entries.map((entry) => entry.storedId))
     let losesIncoming = false
     return (lane.keyframes as (Keyframe | VectorKeyframe)[]).map((key) => {
-      const entered = losesIncoming ? withTiming(key, { temporalEase: outgoingOnly(key) }) : key
+      const entered = losesIncoming ? patchRecord(key, { temporalEase: outgoingOnly(key) }) : key
       losesIncoming = false
       if (!chosen.has(key.id)) return entered
       const { own, nextLosesIncoming = false } = timingOf(entered)
       losesIncoming = nextLosesIncoming
-      return withTiming(entered, own)
+      return patchRecord(entered, own)
     })
   })
 }
@@ -259,7 +260,7 @@ function newLaneKey(item: TimelineItem, lane: Lane, key: NewRowKey): AnyKey {
   const id = newId()
   if (lane.kind === 'discrete') return { id, frame, value }
   if (lane.kind === 'scalar') {
-    return withTiming({ id, frame, value: value as number | string, easing: 'linear' }, timing)
+    return patchRecord<Keyframe>({ id, frame, value: value as number | string, easing: 'linear' }, timing)
   }
   const [first, second] = VECTOR_COMPONENTS[lane.property]
   const canvas = openTimelineCanvas()
@@ -270,7 +271,7 @@ function newLaneKey(item: TimelineItem, lane: Lane, key: NewRowKey): AnyKey {
   const shown = standing?.value ?? interpolateLane(lane.property, lane.keyframes, frame, rest, canvas.fps)
   return withRowValue(
     item,
-    withTiming({ id, frame, value: shown, easing: 'linear' }, timing),
+    patchRecord<VectorKeyframe>({ id, frame, value: shown, easing: 'linear' }, timing),
     property,
     value,
   )
@@ -281,11 +282,6 @@ function withRowValue(item: TimelineItem, key: AnyKey, property: string, value: 
   const { axis } = axisProxyOf(property)!
   const stored = Number(value) / axisUnit(item, property, openTimelineCanvas())
   return { ...key, value: { ...key.value, [axis]: stored } } as VectorKeyframe
-}
-
-function withTiming<Key extends Keyframe | VectorKeyframe>(key: Key, timing: KeyTiming): Key {
-  const fields = Object.entries({ ...key, ...timing }).filter(([, value]) => value !== undefined)
-  return Object.fromEntries(fields) as unknown as Key
 }
 
 function outgoingOnly({ temporalEase }: Keyframe | VectorKeyframe): TemporalEase | undefined {
