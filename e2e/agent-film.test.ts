@@ -153,7 +153,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
     operations: [{ type: 'set_caption_style', itemIds, recipeId }],
   })
   const last = dataOf<Report>(await call('verify_video', { brief }))
-  expect(last.text).toMatch(/Checks: pass/)
+  expect(last.passed).toBe(true)
 
   const range = { fromFrame: 0, toFrame: 120 }
   const exported = await call('export_project', {
@@ -169,7 +169,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
 })
 
 interface Report {
-  text: string
+  passed: boolean
   findings: { code: string; itemId?: string }[]
 }
 

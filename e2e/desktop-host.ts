@@ -63,8 +63,8 @@ export async function connectDesktop(
       body: Buffer.from(await response.arrayBuffer()),
     })
   })
-  await page.exposeFunction('askHost', (request: NativeStorageRequest, data: string | null) => {
-    const bytes = data === null ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
+  await page.exposeFunction('askHost', (request: NativeStorageRequest, data?: string) => {
+    const bytes = data === undefined ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
     const answered = broker.handle({ ...request, ...bytes }).then(
       (answer) => ({ answer }),
       ({ name, message }: Error) => ({ failure: { name, message } }),
@@ -75,12 +75,14 @@ export async function connectDesktop(
   if (agents) await page.exposeFunction('askAgents', agents)
   await page.addInitScript(() => {
     const { askHost, askAgents } = globalThis as unknown as {
-      askHost(request: object, data: string | null): Promise<{ answer?: unknown; failure?: object }>
+      askHost(request: object, data?: string): Promise<{ answer?: unknown; failure?: object }>
       askAgents?(request: object): Promise<AgentHostResult>
     }
     const storage = async (request: NativeStorageRequest) => {
-      const data = 'data' in request ? (request.data as unknown as { toBase64(): string }).toBase64() : null
-      const { answer, failure } = await askHost(request, data)
+      const bytes = 'data' in request ? (request.data as unknown as { toBase64(): string }) : undefined
+      // Within the request they would be spelled out number by number.
+      const plain = bytes ? { ...request, data: null } : request
+      const { answer, failure } = await askHost(plain, bytes?.toBase64())
       if (failure) throw failure
       return answer
     }

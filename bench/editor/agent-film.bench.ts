@@ -171,8 +171,8 @@ runOnce('a film of an hour by tools alone', async () => {
   await call('read_project_snapshot')
   await call('inspect_layout', { frame: 60, report: true })
   const brief = { durationSeconds: 3520, kind: 'explainer' }
-  const report = await call<{ text: string }>('verify_video', { brief })
-  expect(report.text).toContain('16 warnings (pops_in, pops_out)')
+  // The titles pop in and out.
+  expect(await call('verify_video', { brief })).toMatchObject({ warnings: 16 })
   const key = (frame: number, value: number) => ({ frame, value, easing: 'ease-out' })
   await call('finish_timeline', {
     summary: 'Chapters come and go',

@@ -1,8 +1,10 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { tellView } from './late-views'
 import type { Store } from './store'
 
 /** What a view reads of a store; the view draws again when that is another value. */
 export function useStore<State, Value>(store: Store<State>, select: (state: State) => Value): Value {
+  const subscribe = useCallback((draw: () => void) => store.subscribe(() => tellView(draw)), [store])
   // A selector that builds a new list must answer the same one while the state stays, or React never settles.
   const readSelection = useMemo(() => {
     let selection: { state: State; value: Value } | null = null
@@ -12,5 +14,5 @@ export function useStore<State, Value>(store: Store<State>, select: (state: Stat
       return selection.value
     }
   }, [store, select])
-  return useSyncExternalStore(store.subscribe, readSelection, readSelection)
+  return useSyncExternalStore(subscribe, readSelection, readSelection)
 }

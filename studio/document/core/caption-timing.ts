@@ -1,6 +1,12 @@
+import { firstPlace } from '@/base/binary-search'
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '../records'
 import { coversFrame, itemEnd } from './item-rules'
-import { clipSourceSeconds, clipSourceTiming, timelinePositionOfSource } from './source-window'
+import {
+  clipSourceSeconds,
+  clipSourceTiming,
+  timelinePositionOfSource,
+  timelinePositionsOfSource,
+} from './source-window'
 
 /** Where a clip shows a moment of its source, in frames of the timeline and parts of them. */
 export type PositionOfSource = (clip: TimelineItem, seconds: number, fps: number) => number
@@ -31,19 +37,51 @@ export function captionFramesOf(
  * Of the lines of a source those near what a clip of constant speed plays, within so many seconds of the timeline.
  * Most lie far away, and their exact frames cost more to tell.
  */
-export function linesNearClip<Line>(
+export function linesNearClip<Line extends object>(
   lines: readonly Line[],
   clip: TimelineItem,
   fps: number,
   secondsOf: (line: Line) => { start: number; end: number },
   leeway = 0,
-): Line[] {
+): readonly Line[] {
   const played = clipSourceSeconds(clip, fps)
   const room = (leeway + 1) * clipSourceTiming(clip).speed
-  return lines.filter((line) => {
-    const { start, end } = secondsOf(line)
-    return end >= played.start - room && start <= played.end + room
+  const { starts, latestEnds } = spansOfLines(lines, secondsOf)
+  const first = firstPlace(lines.length, (at) => latestEnds[at]! >= played.start - room)
+  const end = firstPlace(lines.length, (at) => starts[at]! > played.end + room)
+  return lines.slice(first, end)
+}
+
+interface LineSpans {
+  /** No later line begins before it. */
+  starts: Float64Array
+  /** No earlier line ends after it. */
+  latestEnds: Float64Array
+}
+
+/** Read once for all the pieces that a source is cut into. */
+const spansByLines = new WeakMap<readonly object[], LineSpans>()
+
+function spansOfLines<Line extends object>(
+  lines: readonly Line[],
+  secondsOf: (line: Line) => { start: number; end: number },
+): LineSpans {
+  const known = spansByLines.get(lines)
+  if (known) return known
+  const seconds = lines.map(secondsOf)
+  const spans = { starts: new Float64Array(lines.length), latestEnds: new Float64Array(lines.length) }
+  let latest = Number.NEGATIVE_INFINITY
+  seconds.forEach(({ end }, at) => {
+    latest = Math.max(latest, end)
+    spans.latestEnds[at] = latest
   })
+  let earliest = Number.POSITIVE_INFINITY
+  for (let at = lines.length - 1; at >= 0; at--) {
+    earliest = Math.min(earliest, seconds[at]!.start)
+    spans.starts[at] = earliest
+  }
+  spansByLines.set(lines, spans)
+  return spans
 }
 
 /** What keeps a caption in step with its clip; cues without a transcript stay as they are. */
@@ -57,7 +95,8 @@ export function captionTimingFields(
   if (!caption.transcript) return { from, durationInFrames, cues: caption.cues }
   const wanted = caption.captionPresentation?.timingOffsetSeconds ?? 0
   const offset = Math.min(MAX_TIMING_OFFSET_SECONDS, Math.max(-MAX_TIMING_OFFSET_SECONDS, wanted))
-  const positionAt = positionOf ?? timelinePositionOfSource
+  const steadyPosition = timelinePositionsOfSource(clip, fps)
+  const positionAt: PositionOfSource = positionOf ?? ((_clip, seconds) => steadyPosition(seconds))
   const shifted: PositionOfSource = (...moment) => positionAt(...moment) + offset * fps
   /** As exact as the source tells, from the clip's first frame; within the clip and `shortest` frames long. */
   const toClip = (timed: { startSeconds: number; endSeconds: number }, shortest = 0) => {

@@ -18,10 +18,17 @@ export function addMarker(
   label?: string,
   fields: MarkerFields = {},
 ): string {
-  const id = newId()
-  const marker = placed(patchRecord<Marker>({ id, frame, color }, { label, ...fields }))
-  changeMarkers('ADD_MARKER', id, (markers) => [...markers, marker])
-  return id
+  return addMarkers([{ frame, color, label, ...fields }])[0]!
+}
+
+/** In one change of the list, which everybody who follows it reads anew. */
+export function addMarkers(wanted: readonly (Partial<Marker> & Pick<Marker, 'frame'>)[]): string[] {
+  const added = wanted.map(({ frame, color = MARKER_COLOR, ...fields }) =>
+    placed(patchRecord<Marker>({ id: newId(), frame, color }, fields)),
+  )
+  const ids = added.map(({ id }) => id)
+  changeMarkers('ADD_MARKER', { ids }, (markers) => [...markers, ...added])
+  return ids
 }
 
 export function updateMarker(id: string, patch: Partial<Omit<Marker, 'id'>>): void {
@@ -36,7 +43,7 @@ export function moveMarker(id: string, frame: number): void {
 }
 
 export function removeMarker(id: string): void {
-  changeMarkers('REMOVE_MARKER', id, (markers) => markers.filter((marker) => marker.id !== id))
+  changeMarkers('REMOVE_MARKER', { id }, (markers) => markers.filter((marker) => marker.id !== id))
 }
 
 export function attachMarkerTrigger(markerId: string, trigger: Omit<MarkerTrigger, 'id'>): string {
@@ -91,10 +98,16 @@ function placed(marker: Marker): Marker {
 }
 
 function changeMarker(name: string, id: string, change: (marker: Marker) => Marker): void {
-  changeMarkers(name, id, (markers) => markers.map((marker) => (marker.id === id ? change(marker) : marker)))
+  changeMarkers(name, { id }, (markers) =>
+    markers.map((marker) => (marker.id === id ? change(marker) : marker)),
+  )
 }
 
-function changeMarkers(name: string, id: string, change: (markers: Marker[]) => Marker[]): void {
+function changeMarkers(
+  name: string,
+  details: Record<string, unknown>,
+  change: (markers: Marker[]) => Marker[],
+): void {
   runHistoryCommand(
     name,
     () => {
@@ -103,7 +116,7 @@ function changeMarkers(name: string, id: string, change: (markers: Marker[]) => 
       const isSame = next.length === markers.length && next.every((marker, at) => marker === markers[at])
       if (!isSame) setMarkers(next)
     },
-    { id },
+    details,
   )
 }
 

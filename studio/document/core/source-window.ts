@@ -76,10 +76,17 @@ export function timelineFrameOfSource(clip: TimelineItem, seconds: number, fps: 
 
 /** As above, between two frames where the moment lies there. */
 export function timelinePositionOfSource(clip: TimelineItem, seconds: number, fps: number): number {
+  return timelinePositionsOfSource(clip, fps)(seconds)
+}
+
+/** The same for many moments of one clip. */
+export function timelinePositionsOfSource(clip: TimelineItem, fps: number): (seconds: number) => number {
   const { from, to, speed, sourceFps } = playedWindow(clip, fps)
-  const position = seconds * sourceFps
-  const travelled = clip.isReversed ? to - position : position - from
-  return clip.from + sourceFramesToTimelineFrames(travelled, speed, sourceFps, fps)
+  return (seconds) => {
+    const position = seconds * sourceFps
+    const travelled = clip.isReversed ? to - position : position - from
+    return clip.from + sourceFramesToTimelineFrames(travelled, speed, sourceFps, fps)
+  }
 }
 
 /**

@@ -35,7 +35,21 @@ export function mergeFrameIntervals(ranges: readonly FrameRange[]): FrameRange[]
 
 /** The frames that these ranges, merged and in order, take away before a frame. */
 export function framesRemovedBefore(ranges: readonly FrameRange[], frame: number): number {
-  return ranges.reduce((sum, { start, end }) => sum + Math.max(0, Math.min(end, frame) - start), 0)
+  const next = firstPlace(ranges.length, (at) => ranges[at]!.end > frame)
+  const { start } = ranges[next] ?? { start: frame }
+  return lengthsBefore(ranges)[next]! + Math.max(0, frame - start)
+}
+
+const lengthsByRanges = new WeakMap<readonly FrameRange[], number[]>()
+
+/** How long all ranges before each are together. An edit of an hour asks for it by hundreds of clips and ranges. */
+function lengthsBefore(ranges: readonly FrameRange[]): readonly number[] {
+  const known = lengthsByRanges.get(ranges)
+  if (known) return known
+  const lengths = [0]
+  for (const { start, end } of ranges) lengths.push(lengths.at(-1)! + end - start)
+  lengthsByRanges.set(ranges, lengths)
+  return lengths
 }
 
 /** The tracks that move along with an edit of these. */

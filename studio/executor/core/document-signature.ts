@@ -1,3 +1,4 @@
+import { drawLater } from '@/base/late-views'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
@@ -42,15 +43,17 @@ export function documentSignature(): readonly unknown[] {
 const listeners = new Set<() => void>()
 let openEdits = 0
 
-/** Its listeners hear of an edit once, when it has ended. */
+/** Its listeners hear of an edit once, when it has ended, and views after them. */
 export function asOneChange<Result>(edit: () => Result): Result {
-  openEdits++
-  try {
-    return edit()
-  } finally {
-    openEdits--
-    if (openEdits === 0) for (const listener of listeners) listener()
-  }
+  return drawLater(() => {
+    openEdits++
+    try {
+      return edit()
+    } finally {
+      openEdits--
+      if (openEdits === 0) for (const listener of listeners) listener()
+    }
+  })
 }
 
 /** Calls back after each change that the signature may show, and when another timeline or project opens. */

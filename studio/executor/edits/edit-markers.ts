@@ -7,6 +7,7 @@ import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { ItemsStore } from '@/document/core/items-store'
 import {
   addMarker,
+  addMarkers,
   attachMarkerTrigger,
   clearInOutPoints,
   moveMarker,
@@ -234,10 +235,11 @@ function applyMarkerOperation(
     case 'clear_range':
       clearInOutPoints()
       return undefined
-    case 'beats':
-      return beatFrames.get(operation)!.map((frame) => {
-        return addMarker(frame, operation.color, undefined, { clipId: soundClip(operation.itemId).id })
-      })
+    case 'beats': {
+      const { color, itemId } = operation
+      const clipId = soundClip(itemId).id
+      return addMarkers(beatFrames.get(operation)!.map((frame) => ({ frame, color, clipId })))
+    }
   }
 }
 

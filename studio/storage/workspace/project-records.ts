@@ -67,7 +67,7 @@ export async function writeProjectRecord(
     throw new Error(`The project "${project.name}" was not saved: its ${place} is invalid. ${issue?.message}`)
   }
   const path = projectPath(project.id, 'project.json')
-  const content = new Blob([JSON.stringify(record)])
+  const content = new Blob([textOfRecord(record)])
   await writeWorkspaceFile(root, path, content, scope, async () => {
     if (!basis || known?.project.deref() !== basis) return
     const facts = await findFacts(root, project.id)
@@ -127,6 +127,14 @@ export function compactProjectForSave(project: Project): Project {
     ...stored,
     timeline: { ...timeline, items, ...(compositions && { compositions }), transcriptCues: table },
   }
+}
+
+/** The shared cue lists are half of a film of speech, and mostly have their text: it goes in where the record ends. */
+function textOfRecord({ timeline, ...record }: Project): string {
+  if (!timeline?.transcriptCues) return JSON.stringify({ ...record, timeline })
+  const { transcriptCues, ...others } = timeline
+  const text = JSON.stringify({ ...record, timeline: others })
+  return `${text.slice(0, -2)},"transcriptCues":[${transcriptCues.map(textOfCues).join()}]}}`
 }
 
 function textOfCues(cues: readonly CaptionCue[]): string {

@@ -148,7 +148,7 @@ const STYLE_FIELDS = [
 /** The text style and box of a caption, for others that are to look like it. */
 export function captionStyleTemplate(item: CaptionItem): CaptionStyle {
   const fields = STYLE_FIELDS.flatMap((field) => (item[field] === undefined ? [] : [[field, item[field]]]))
-  return structuredClone(Object.fromEntries(fields))
+  return Object.fromEntries(fields)
 }
 
 /** The frames of the clip in which any of these stretches of its source plays; null when none does. */

@@ -256,12 +256,18 @@ function applyPlan({
   for (const item of changed) {
     const stored = itemById.get(item.id)
     if (stored?.from === item.from && stored.durationInFrames === item.durationInFrames) continue
-    const beside = (placedOn.get(item.trackId) ?? []).filter(({ id }) => id !== item.id)
-    const choice = captionTrackFor(item, beside, allTracks)
+    const onTrack = placedOn.get(item.trackId) ?? []
+    const choice = captionTrackFor(item, onTrack, allTracks)
     allTracks = choice.tracks
     const next = patchItem(item, { trackId: choice.track.id })
     placed.set(item.id, next)
-    placedOn.set(item.trackId, next.trackId === item.trackId ? [...beside, next] : beside)
+    if (next !== item) {
+      const others = onTrack.filter(({ id }) => id !== item.id)
+      placedOn.set(item.trackId, others)
+    } else if (!stored) {
+      onTrack.push(item)
+      placedOn.set(item.trackId, onTrack)
+    }
   }
 
   if (allTracks !== tracks) setTracks([...allTracks])

@@ -55,7 +55,7 @@ export async function registerCompositionFonts(
     await projectFacesRegistered()
     const items = allItemsOf(composition)
     const texts = items.flatMap(({ item, ...rest }) => (item.type === 'text' ? [{ item, ...rest }] : []))
-    const words = items.map(({ item }) => wordsOf(item)).join('')
+    const letters = items.map(({ item }) => lettersOf(item)).join('')
     const families = familiesOf(
       items.map(({ item }) => item),
       texts,
@@ -66,8 +66,8 @@ export async function registerCompositionFonts(
     // The default family also stands in for what can't be had, so it always comes along.
     const chosen = [...families.filter((family) => family !== ASCII_FONT_FAMILY), DEFAULT_FONT_FAMILY]
     const missing = await registerRenderFonts(chosen, {
-      fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, words)),
-      usedCodePoints: codePointsOf(words),
+      fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, letters)),
+      usedCodePoints: codePointsOf(letters),
       quiet,
     })
     for (const text of texts) {
@@ -145,8 +145,12 @@ function usesBuiltInAsciiFont({ effects = [] }: TimelineItem): boolean {
   )
 }
 
-/** Every letter that may show, in capitals too. */
-function wordsOf(item: TimelineItem): string {
+const lettersByItem = new WeakMap<TimelineItem, string>()
+
+/** Every letter that may show, in capitals too. Read once, as each edit asks for those of the whole timeline. */
+function lettersOf(item: TimelineItem): string {
+  const known = lettersByItem.get(item)
+  if (known !== undefined) return known
   const texts =
     item.type === 'subtitle'
       ? [item.text, ...item.cues.flatMap((cue) => [cue.text, cue.emoji])]
@@ -159,7 +163,9 @@ function wordsOf(item: TimelineItem): string {
           ]
         : []
   const words = texts.filter(Boolean).join('')
-  return words && `${words}${words.toUpperCase()}…`
+  const letters = words && [...new Set(`${words}${words.toUpperCase()}…`)].join('')
+  lettersByItem.set(item, letters)
+  return letters
 }
 
 /** Asks for the faces with the features and axes of a text, at every step of an animated axis. */

@@ -1,3 +1,4 @@
+import { drawLater } from '@/base/late-views'
 import { StudioSettingsStore } from '@/base/settings'
 import { runHistoryCommand } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
@@ -66,13 +67,12 @@ export function enablePreparedTranscriptCaptions(
   const replaced = replaceExisting
     ? attachments.flatMap(({ clipId }) => captionItemOf(captions, clipId)?.id ?? [])
     : []
-  const captionIds = runHistoryCommand(
-    'ATTACH_TRANSCRIPT_CAPTIONS',
-    () => {
-      removeItems(replaced)
-      return attachTranscriptCaptions(attachments, { trackId })
-    },
-    { count: attachments.length },
+  const attach = () => {
+    removeItems(replaced)
+    return attachTranscriptCaptions(attachments, { trackId })
+  }
+  const captionIds = drawLater(() =>
+    runHistoryCommand('ATTACH_TRANSCRIPT_CAPTIONS', attach, { count: attachments.length }),
   )
   if (selectUpdatedClips) SelectionStore.getState().selectItems(attachments.map(({ clipId }) => clipId))
   return { updatedClipCount: captionIds.length, removedItemCount: replaced.length, captionIds }

@@ -4,7 +4,7 @@ import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-t
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { addMarker } from '@/document/core/marker-commands'
+import { addMarkers } from '@/document/core/marker-commands'
 import type { TimelineItem } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
@@ -151,10 +151,15 @@ function markMusic(
   { barFrames, beatFrames }: { barFrames: readonly number[]; beatFrames: readonly number[] },
   every: 'bars' | 'beats',
 ): void {
-  for (const frame of every === 'bars' ? barFrames : beatFrames) {
-    const bar = barFrames.indexOf(frame) + 1
-    addMarker(frame, MARKER_COLOR, bar > 0 ? `Bar ${bar}` : undefined, { clipId })
-  }
+  const barAt = new Map(barFrames.map((frame, at) => [frame, at + 1]))
+  addMarkers(
+    (every === 'bars' ? barFrames : beatFrames).map((frame) => ({
+      frame,
+      color: MARKER_COLOR,
+      label: barAt.has(frame) ? `Bar ${barAt.get(frame)}` : undefined,
+      clipId,
+    })),
+  )
 }
 
 function framesOf(times: readonly number[], atFrame: number, durationFrames: number, fps: number): number[] {

@@ -11,6 +11,7 @@ import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
 import { updateCaptionPresentation } from '@/text/captions/commands'
 import { findCaptionRecipe } from '@/text/captions/recipes'
+import { sourceCuesOf } from '@/text/speech/transcript-captions'
 import { mediaTranscriptionService, runMediaTranscriptionJob } from '@/text/speech/transcription'
 import { HOSTED_MODEL, type OutputMode, resolveCaptionOutputMode } from '@/text/speech/transcription-models'
 import { transcriptCoversClips } from '@/text/speech/transcripts'
@@ -114,6 +115,8 @@ async function planCaptionTranscription(
       transcriptCoversClips(cached, group.clips, fps, sourceFps)
     ) {
       state.prepared.set(group.mediaId, cached)
+      // Kept for the edit, which works on all clips in one go.
+      sourceCuesOf(cached)
       continue
     }
     const ranges = computeClipSourceRanges(group.clips, fps, sourceFps)

@@ -1,4 +1,5 @@
 import { memo, useCallback, useEffect, useMemo, useState } from 'react'
+import { drawLater } from '@/base/late-views'
 import { createLogger } from '@/base/logger'
 import { type TextIn, translate } from '@/base/translate'
 import { createTurns } from '@/base/turns'
@@ -71,7 +72,8 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
 
   const remove = () => {
     const run = kind === 'silence' ? removeSilenceFromItems : removeFillerWordsFromItems
-    setRemovedCount(run(request.itemIds, rangesByMedia(chosen)).removedRangeCount)
+    const { removedRangeCount } = drawLater(() => run(request.itemIds, rangesByMedia(chosen)))
+    setRemovedCount(removedRangeCount)
   }
   const toggle = useCallback((candidate: Candidate) => {
     setLeft((before) => {
@@ -289,8 +291,11 @@ async function findFillers(itemIds: string[], preset: string, signal: AbortSigna
 function useOverlays({ kind, itemIds }: SpeechRemovalRequest, chosen: readonly Candidate[]): void {
   useEffect(() => {
     const noun = translate(`timeline.speechRemoval.${kind === 'silence' ? 'silence' : 'filler'}`)
-    showRemovalOverlays(itemIds, rangesByMedia(chosen), OVERLAY_ID, noun, 'danger')
-    return () => void showRemovalOverlays(itemIds, {}, OVERLAY_ID, noun, 'danger')
+    const mark = (ranges: Record<string, SourceRange[]>) =>
+      // With the clips, when these have been cut.
+      void drawLater(() => showRemovalOverlays(itemIds, ranges, OVERLAY_ID, noun, 'danger'))
+    mark(rangesByMedia(chosen))
+    return () => mark({})
   }, [kind, itemIds, chosen])
 }
 
@@ -317,7 +322,8 @@ function listCandidates(rangesByMediaId: Record<string, Omit<Candidate, 'mediaId
 function rangesByMedia(candidates: readonly Candidate[]): Record<string, SourceRange[]> {
   const ranges: Record<string, SourceRange[]> = {}
   for (const { mediaId, start, end } of candidates) {
-    ranges[mediaId] = [...(ranges[mediaId] ?? []), { start, end }]
+    ranges[mediaId] ??= []
+    ranges[mediaId].push({ start, end })
   }
   return ranges
 }

@@ -31,6 +31,7 @@ let view: TimelineView = { scrollLeft: 0, viewportWidth: 0 }
 let isZooming = false
 let zoomSettling: ReturnType<typeof setTimeout> | undefined
 let scrollSaving: ReturnType<typeof setTimeout> | undefined
+let nextFrame = 0
 const listeners = new Set<() => void>()
 const contentLayers = new Set<HTMLElement>()
 
@@ -86,6 +87,13 @@ export function attachTimelineView(attached: ViewElements): () => void {
     publish()
   }
 
+  /** An edit changes the length in several steps: where that leaves the view is read once, when the next frame is drawn. */
+  const followLength = () => {
+    layOut()
+    cancelAnimationFrame(nextFrame)
+    nextFrame = requestAnimationFrame(publish)
+  }
+
   const sizes = new ResizeObserver(resize)
   sizes.observe(scroller)
   scroller.addEventListener('scroll', noteScroll, { passive: true })
@@ -94,9 +102,9 @@ export function attachTimelineView(attached: ViewElements): () => void {
       if (state.pixelsPerSecond !== previous.pixelsPerSecond) layOutAnew()
     }),
     ItemsStore.subscribe((state, previous) => {
-      if (state.maxItemEndFrame !== previous.maxItemEndFrame) layOutAnew()
+      if (state.maxItemEndFrame !== previous.maxItemEndFrame) followLength()
     }),
-    CompositionsStore.subscribe(layOutAnew),
+    CompositionsStore.subscribe(followLength),
     useTimelineStore.subscribe((state, previous) => {
       if (state.fps !== previous.fps) layOutAnew()
       // Another timeline has opened, with the place where the person had left it.
