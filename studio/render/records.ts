@@ -72,7 +72,8 @@ interface PictureKeys {
   /** Loads the picture when it is first drawn; null when it can't be had. */
   ensureImageItemReady(item: TimelineItem): Promise<ItemPicture | null>
   /** A player for the animation; null when it can't be played. */
-  ensureLottieItemReady(item: LottieItem): Promise<LottieRenderer | null>
+  /** With `noteStandIn` it may be the one from before an edit, until the new one is open. */
+  ensureLottieItemReady(item: LottieItem, noteStandIn?: () => void): Promise<LottieRenderer | null>
   /** Finds the files of a 3D layer, whose addresses are then in `sceneAssets` by media id. */
   openSceneAssets(item: TimelineItem): Promise<void>
   sceneAssets: ReadonlyMap<string, string>

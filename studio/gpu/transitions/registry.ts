@@ -21,14 +21,7 @@ import {
   wipeCanvas,
   zoomThroughCanvas,
 } from './canvas/moves'
-import {
-  blindsCanvas,
-  cardFlipCanvas,
-  gravityDropCanvas,
-  gridDissolveCanvas,
-  pageBurnCanvasRenderer,
-  staggeredBlocksCanvas,
-} from './canvas/pixel-looks'
+import { pageBurnCanvas } from './canvas/page-burn'
 import { cornerTriangleCanvas, heartCanvas, irisShapeCanvas } from './canvas/shape-reveals'
 import { sparklesCanvas } from './canvas/sparkles'
 import {
@@ -41,6 +34,13 @@ import {
   pixelateCanvas,
   radialBlurCanvas,
 } from './canvas/stylised'
+import {
+  blindsCanvas,
+  cardFlipCanvas,
+  gravityDropCanvas,
+  gridDissolveCanvas,
+  staggeredBlocksCanvas,
+} from './canvas/tile-looks'
 import { transitionShaders } from './shader-catalogue'
 
 const logger = createLogger('TransitionRegistry')
@@ -114,7 +114,7 @@ const canvasRenderers: Readonly<Record<string, TransitionRenderer>> = {
   staggeredBlocks: staggeredBlocksCanvas,
   gridDissolve: gridDissolveCanvas,
   gravityDrop: gravityDropCanvas,
-  pageBurn: pageBurnCanvasRenderer,
+  pageBurn: pageBurnCanvas,
   zoomThrough: zoomThroughCanvas,
   bandWipe: maskedWipeCanvas('band'),
   venetianBlindWipe: maskedWipeCanvas('venetianBlind'),

@@ -1,6 +1,3 @@
-import type { Size } from '@/base/geometry'
-import { fractalNoiseLine, softStep } from './noise'
-
 /** Pixel access and grid of the looks that work in pixels; the functions below are the same on the processor. */
 export const TRANSITION_WGSL = /* wgsl */ `
 fn frameSize() -> vec2f {
@@ -47,61 +44,8 @@ export function cellBounds(index: number, cell: number): { low: number; high: nu
   return { low: Math.ceil(index * cell - 0.5), high: Math.ceil((index + 1) * cell - 0.5) }
 }
 
-/** How much of a pixel a box covers, from the pixel's place beside the box's centre. */
-export function boxCover(dx: number, dy: number, halfWidth: number, halfHeight: number): number {
-  return coveredLength(dx, halfWidth) * coveredLength(dy, halfHeight)
-}
-
-/** Premultiplied, each 0 to 1. Written in place, as a frame has millions of pixels. */
-export type Rgba = Float64Array
-
-/** Writes a side's colour at a pixel position, transparent outside the frame. */
-export type ClipAt = (outgoing: boolean, x: number, y: number, color: Rgba) => void
-
-export interface PixelFrame extends Size {
-  clipAt: ClipAt
-  progress: number
-  directionIndex: number
-}
-
-/** Writes the colour of a pixel; asked for line by line. */
-export type PaintPixel = (x: number, y: number, color: Rgba) => void
-
-export function mixInto(color: Rgba, other: Rgba, share: number): void {
-  for (let channel = 0; channel < 4; channel++) color[channel]! += (other[channel]! - color[channel]!) * share
-}
-
-const EMBER = Float64Array.of(1, 0.55, 0.15, 1)
-
-export function pageBurnCanvas(frame: PixelFrame): PaintPixel {
-  const { clipAt, width, height, progress, directionIndex } = frame
-  const band = 0.06
-  const ragged = new Float64Array(Math.ceil(width))
-  const incoming = new Float64Array(4)
-  let line = Number.NaN
-  return (x, y, color) => {
-    if (line !== y) fractalNoiseLine((y / height) * 5, 5 / height, ragged)
-    line = y
-    const along = directionIndex >= 2 ? y / height : x / width
-    const place = directionIndex % 2 === 1 ? 1 - along : along
-    const burning = progress * (1 + 2 * band) - band - (place + (ragged[Math.floor(x)]! - place) * 0.35)
-    clipAt(burning < band, x, y, color)
-    if (burning >= band) return
-    const left = burning > 0 ? 0.1 : 1 - 0.9 * softStep(-band, 0, burning)
-    for (let channel = 0; channel < 3; channel++) color[channel]! *= left
-    if (burning <= 0) return
-    mixInto(color, EMBER, softStep(0, 0.3, burning / band))
-    clipAt(false, x, y, incoming)
-    mixInto(color, incoming, softStep(0.3, 1, burning / band))
-  }
-}
-
 /** The progress of one of many parts that start one after another; `place` runs from 0 to 1. */
 export function staggered(progress: number, place: number, stagger: number): number {
   if (progress >= 1) return 1
   return Math.min(1, Math.max(0, (progress - stagger * place) / Math.max(1 - stagger, 0.0001)))
-}
-
-function coveredLength(offset: number, half: number): number {
-  return Math.max(0, Math.min(half, 0.5 + offset) + Math.min(half, 0.5 - offset))
 }

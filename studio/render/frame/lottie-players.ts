@@ -12,6 +12,12 @@ interface LottiePlayer {
   renderer?: LottieRenderer | null
   /** How many before it stopped over a frame. */
   stops: number
+  /** The layer's last one, until this one is open. */
+  before?: LottiePlayer | undefined
+  /** Until then; never for one that left for want of room. */
+  next?: LottiePlayer
+  /** A frame shows the last one's picture in its place. */
+  isLate?: boolean
 }
 
 /** A picture lies on the canvas and in the player. */
@@ -22,19 +28,38 @@ const MOST_STOPS = 20
 
 const log = createLogger('RenderLottie')
 
+const listeners = new Set<() => void>()
+
+/** Tells when an animation is open that a frame showed as it was before an edit. */
+export function subscribeLateLotties(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
 /** The players of one render, by layer. */
 export class LottiePlayers {
   private readonly players = new LruCache<string, LottiePlayer>({
     maxBytes: MAX_BYTES,
     sizeOf: ({ bytes }) => bytes,
     // Whoever waited for it draws with it first.
-    onEvict: ({ opened }) => void opened.then((renderer) => setTimeout(() => renderer?.destroy())),
+    onEvict: ({ opened, next }) =>
+      void Promise.all([opened, next?.opened]).then(([renderer]) => setTimeout(() => renderer?.destroy())),
   })
   private isDisposed = false
 
-  /** An edited layer gets a new player. Null when there is none for it. Draw at once: others may take its room. */
-  async open(item: LottieItem, src: string): Promise<LottieRenderer | null> {
-    const renderer = await this.playerFor(item, src).opened
+  /**
+   * An edited layer gets a new player. Null when there is none for it. Draw at once: others may take its room. Whoever
+   * passes `noteStandIn` gets the last player while the new one opens.
+   */
+  async open(item: LottieItem, src: string, noteStandIn?: () => void): Promise<LottieRenderer | null> {
+    const player = this.playerFor(item, src)
+    const standIn = standInFor(player)
+    if (noteStandIn && standIn?.isLoaded && !standIn.hasStopped && !this.isDisposed) {
+      player.isLate = true
+      noteStandIn()
+      return standIn
+    }
+    const renderer = await player.opened
     return this.isDisposed ? null : renderer
   }
 
@@ -65,13 +90,22 @@ export class LottiePlayers {
       bytes: bytesOf(item),
       opened: openPlayer(item, src),
       stops: isSame ? known.stops + 1 : 0,
+      before: known,
     }
+    if (known) known.next = player
     void player.opened.then((renderer) => {
       player.renderer = renderer
+      player.before = undefined
+      if (player.isLate && !player.next) for (const listener of listeners) listener()
     })
     this.players.set(item.id, player)
     return player
   }
+}
+
+function standInFor({ renderer, before }: LottiePlayer): LottieRenderer | null {
+  if (renderer !== undefined || !before) return null
+  return before.renderer === undefined ? standInFor(before) : before.renderer
 }
 
 function bytesOf(item: LottieItem): number {

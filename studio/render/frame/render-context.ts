@@ -109,7 +109,7 @@ export function createRenderContext({
     ...(renderMode === 'export' && { reverseVideoFrameCache: openReverseFrames() }),
 
     ensureImageItemReady: (item) => media.openPicture(item),
-    ensureLottieItemReady: (item) => media.openLottie(item),
+    ensureLottieItemReady: (item, noteStandIn) => media.openLottie(item, noteStandIn),
     openSceneAssets: (item) => media.openSceneAssets([item]),
     sceneAssets: media.sceneAssets,
 

@@ -83,9 +83,9 @@ export class RenderMedia {
     return src === null ? null : this.pictures.load(item, src)
   }
 
-  async openLottie(item: LottieItem): Promise<LottieRenderer | null> {
+  async openLottie(item: LottieItem, noteStandIn?: () => void): Promise<LottieRenderer | null> {
     const src = await this.addressOf(item)
-    return src === null ? null : this.lotties.open(item, src)
+    return src === null ? null : this.lotties.open(item, src, noteStandIn)
   }
 
   /** Under its own id or that of a keyed source; true when its decoder works. */

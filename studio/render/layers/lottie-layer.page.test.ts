@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import {
   makeLottie,
@@ -8,6 +8,7 @@ import {
   makeSlidingSquare,
 } from '@/media/frames/lottie-fixture'
 import { makeComposition, makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
+import { subscribeLateLotties } from '../frame/lottie-players'
 import type { RenderOptions } from '../frame/orchestrator'
 import { openTestRenderer } from '../frame/renderer-fixture'
 
@@ -74,6 +75,27 @@ it('shows changed colours inside a compound clip, and again when they change', a
     preview.orchestrator.preload({ priorityFrames: [3] }),
   ])
   expect(pixels[0]).toEqual([0, 0, 255, 255])
+})
+
+it('goes on with the old colours in a preview that can be drawn again', async () => {
+  const still = makeLottie([makeLottieLayer([makeLottieSquare(), makeLottieFill([1, 0, 0])])])
+  let shown = makeLottieClip(still)
+  const redraw = vi.fn()
+  onTestFinished(subscribeLateLotties(redraw))
+  const markActivePreviewFallbackUsed = vi.fn()
+  const options = {
+    mode: 'preview',
+    getLiveItemSnapshot: () => shown,
+    markActivePreviewFallbackUsed,
+  } as const
+  const { pixelsAt } = await open([shown], {}, options)
+  const colorAt = async (frame: number) => (await pixelsAt(frame, [160, 90]))[0]
+  expect(await colorAt(3)).toEqual([255, 0, 0, 255])
+  shown = Object.assign({ ...shown }, { colorOverrides: { c0: '#0000ff' } })
+  expect(await colorAt(3)).toEqual([255, 0, 0, 255])
+  expect(markActivePreviewFallbackUsed).toHaveBeenCalled()
+  await vi.waitFor(() => expect(redraw).toHaveBeenCalledOnce())
+  expect(await colorAt(3)).toEqual([0, 0, 255, 255])
 })
 
 it('names an animation that it cannot play, or fails where a gap would mislead', async () => {

@@ -16,6 +16,7 @@ import { subscribeLateSolids } from '@/scene3d/extrusion/extrusion-cache'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { editorViewCamera } from '../frame/editor-view'
+import { subscribeLateLotties } from '../frame/lottie-players'
 import { previewCounters } from '../frame/preview-counters'
 import { View3DStore } from '../frame/view-3d-store'
 import { prerenderedPicture } from './compound-prerender'
@@ -117,6 +118,7 @@ export class PreviewSession {
       subscribeFontFamiliesLoaded(redraw),
       subscribeVisionResults(redraw),
       subscribeLateSolids(redraw),
+      subscribeLateLotties(redraw),
       PreviewOverrideStore.subscribe(({ preview }, previous) => {
         if (preview !== previous.preview) redraw()
       }),

@@ -84,10 +84,54 @@ function inlineUniformArray(wgsl: string): string {
 
 /** Nobody reads it, but a project keeps it: without indents, types that follow by themselves and needless blanks. */
 function compactCode(wgsl: string): string {
-  return wgsl
+  const compact = wgsl
     .replace(/^\s+/gm, '')
     .replace(/\blet (\w+) : [\w<>, ]+ = /g, 'let $1 = ')
-    .replace(/(?<=\w) +(?=[^\w\s])|(?<=[^\w\s]) +(?=\w)/g, '')
+    .replace(/(?<=\w) +(?=[^\w\s])|(?<=[^\w\s]) +(?=\w)|(?<=[(){},;=]) +| +(?=[(){},;])/g, '')
+    .replace(/\b(\d{1,20}\.\d+)f\b/g, (_, digits: string) => `${shortestFloat(Number(digits))}f`)
+  return inlineReads(compact)
+}
+
+/**
+ * The translator names each reading of a variable. One that is used once moves to where it is used, as long as no
+ * statement lies between that could change the variable, and none that calls a function.
+ */
+function inlineReads(code: string): string {
+  const uses = new Map<string, number>()
+  for (const [name] of code.matchAll(/\bx_\d+\b/g)) uses.set(name, (uses.get(name) ?? 0) + 1)
+  const functions = new Set(Array.from(code.matchAll(/^fn (\w+)/gm), ([, name]) => name))
+  const reads = new Map<string, string>()
+  const lines: string[] = []
+  for (const line of code.split('\n')) {
+    const [, name, variable] = /^let (x_\d+)=([A-Za-z_][\w.]*);$/.exec(line) ?? []
+    if (name && variable && uses.get(name) === 2) {
+      const [first = '', ...members] = variable.split('.')
+      reads.set(name, [reads.get(first) ?? first, ...members].join('.'))
+      reads.delete(first)
+      continue
+    }
+    const words: string[] = (reads.size > 0 && line.match(/\b[A-Za-z_]\w*/g)) || []
+    const isPlain = /^if\b|^(?!for\b).*;$/.test(line) && !words.some((word) => functions.has(word))
+    const moved = isPlain ? line.replace(/\bx_\d+\b/g, (word) => reads.get(word) ?? word) : line
+    if (isPlain) for (const word of words) reads.delete(word)
+    // Naming a value changes nothing.
+    if (!isPlain || !line.startsWith('let ')) {
+      for (const [read, from] of reads) lines.push(`let ${read}=${from};`)
+      reads.clear()
+    }
+    lines.push(moved)
+  }
+  return lines.join('\n')
+}
+
+/** The translator writes out all digits of the nearest 32-bit number; fewer name the same one. */
+function shortestFloat(value: number): string {
+  const nearest = Math.fround(value)
+  for (let digits = 1; digits < 9; digits++) {
+    const short = Number(value.toPrecision(digits))
+    if (Math.fround(short) === nearest) return String(short)
+  }
+  return String(value)
 }
 
 /** Large shaders would pass the limit of a module's length by their types alone. */

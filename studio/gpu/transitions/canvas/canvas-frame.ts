@@ -94,7 +94,9 @@ export function rectangle(x: number, y: number, width: number, height: number): 
   return path
 }
 
-let apart: { context: OffscreenCanvasRenderingContext2D | null; key: string } | undefined
+/** Kept until another size or colour format is asked for, or the GPU that holds it goes; one for each that is open. */
+const aparts: { context: OffscreenCanvasRenderingContext2D | null; key: string }[] = []
+let openAparts = 0
 
 /**
  * Draws on a clear canvas of its own and puts the result over the frame: for mixing the sides without what
@@ -103,13 +105,17 @@ let apart: { context: OffscreenCanvasRenderingContext2D | null; key: string } | 
 export function drawApart(frame: CanvasFrame, draw: (frame: CanvasFrame) => void): void {
   const context = clearContextApart(frame)
   if (!context) return
-  draw({ ...frame, context })
+  openAparts++
+  try {
+    draw({ ...frame, context })
+  } finally {
+    openAparts--
+  }
   frame.context.globalAlpha = 1
   frame.context.drawImage(context.canvas, 0, 0)
 }
 
-/** One canvas for all, kept until another size or colour format is asked for, or the GPU that holds it goes. */
-export function clearContextApart({
+function clearContextApart({
   context,
   width,
   height,
@@ -119,9 +125,11 @@ export function clearContextApart({
     context as CanvasRenderingContext2D
   ).getContextAttributes() as CanvasSettings2D
   const key = `${width}x${height} ${colorSpace} ${colorType}`
+  let apart = aparts[openAparts]
   if (apart?.key !== key || apart.context?.isContextLost()) {
     const settings: CanvasSettings2D = { colorSpace, ...(colorType && { colorType }) }
     apart = { context: new OffscreenCanvas(width, height).getContext('2d', settings), key }
+    aparts[openAparts] = apart
   }
   apart.context?.reset()
   return apart.context

@@ -1,0 +1,165 @@
+import type { Size } from '@/base/geometry'
+import { directionIndexOf } from '../look-record'
+import { hashAt } from '../noise'
+import { cellBounds, gridOf, staggered } from '../tile-grid'
+import { transitionParamResolvers, transitionProgressEasing } from '../transition-values'
+import { type CanvasFrame, canvasRenderer, drawApart, fillInside, fillWith } from './canvas-frame'
+
+interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+// All are drawn apart: where the frame lies in memory, each of their many parts would read a whole clip back.
+
+export const cardFlipCanvas = canvasRenderer((frame) => {
+  const angle = transitionProgressEasing(frame.progress) * Math.PI
+  drawApart(frame, (apart) =>
+    drawTurnedCards(apart, { slats: 1, camera: 2.5 * frame.width, angleOf: () => angle }),
+  )
+})
+
+export const blindsCanvas = canvasRenderer((frame) => {
+  const { width, height, progress, direction, properties } = frame
+  const { slats, stagger } = transitionParamResolvers.blinds(properties)
+  const directionIndex = directionIndexOf(direction)
+  const slat = (directionIndex >= 2 ? height : width) / slats
+  const angleOf = (index: number) => {
+    const order = directionIndex % 2 === 1 ? slats - 1 - index : index
+    return staggered(progress, order / Math.max(slats - 1, 1), stagger) * Math.PI
+  }
+  drawApart(frame, (apart) => drawTurnedCards(apart, { slats, camera: 3 * slat, angleOf }))
+})
+
+export const staggeredBlocksCanvas = canvasRenderer((frame) => {
+  const { progress, properties } = frame
+  const { columns, stagger } = transitionParamResolvers.staggeredBlocks(properties)
+  const directionIndex = directionIndexOf(frame.direction)
+  const isDown = directionIndex >= 2
+  const region = new Path2D()
+  for (const { cell, column, row, rows } of cellsOf(frame, columns)) {
+    const along = (isDown ? row : column) / Math.max((isDown ? rows : columns) - 1, 1)
+    const t = staggered(progress, directionIndex % 2 === 1 ? 1 - along : along, stagger)
+    const opened = t * (2 - t)
+    const [width, height] = [cell.width * opened, cell.height * opened]
+    region.rect(cell.x + (cell.width - width) / 2, cell.y + (cell.height - height) / 2, width, height)
+  }
+  drawApart(frame, (apart) => {
+    fillWith(apart, apart.outgoing)
+    apart.context.globalCompositeOperation = 'destination-out'
+    apart.context.fill(region)
+    apart.context.globalCompositeOperation = 'lighter'
+    fillInside(apart, apart.incoming, region)
+  })
+})
+
+export const gridDissolveCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    const { columns, softness } = transitionParamResolvers.gridDissolve(apart.properties)
+    const span = Math.max(softness, 0.001)
+    apart.context.globalCompositeOperation = 'lighter'
+    for (const { cell, column, row } of cellsOf(apart, columns)) {
+      const start = hashAt(column, row) * (1 - span)
+      const faded = Math.min(1, Math.max(0, (apart.progress - start) / span))
+      if (faded < 1) drawPart(apart, apart.outgoing, cell, cell, 1 - faded)
+      if (faded > 0) drawPart(apart, apart.incoming, cell, cell, faded)
+    }
+  }),
+)
+
+export const gravityDropCanvas = canvasRenderer((frame) => drawApart(frame, dropTiles))
+
+function dropTiles(frame: CanvasFrame): void {
+  const { context, height, progress, properties } = frame
+  const { columns } = transitionParamResolvers.gravityDrop(properties)
+  fillWith(frame, frame.incoming)
+  // From the top down, as the lower tiles fall in front.
+  for (const { cell, column, row, rows } of cellsOf(frame, columns)) {
+    const release = (0.6 * (rows - 1 - row + 0.8 * hashAt(column, row))) / (rows - 0.2)
+    const time = Math.max(progress - release, 0)
+    const reach = Math.hypot(frame.width / columns / 2 + 0.5, height / rows / 2 + 0.5)
+    const fallenTo = cell.y + cell.height / 2 + 0.5 * 12.5 * (height + reach) * time * time
+    if (fallenTo - reach > height) continue
+    context.save()
+    context.translate(cell.x + cell.width / 2, fallenTo)
+    context.rotate((hashAt(column + 0.5, row + 0.25) - 0.5) * 1.2 * time)
+    drawPart(frame, frame.outgoing, cell, { ...cell, x: -cell.width / 2, y: -cell.height / 2 })
+    context.restore()
+  }
+}
+
+/**
+ * The cards of `CARD_TURN_WGSL` side by side, with the outgoing clip on their fronts and the incoming one on their
+ * backs. Seen from the camera, each line of pixels along the axis is a line of the clip, made longer or shorter.
+ */
+function drawTurnedCards(
+  frame: CanvasFrame,
+  { slats, camera, angleOf }: { slats: number; camera: number; angleOf: (index: number) => number },
+): void {
+  const { width, height } = frame
+  const directionIndex = directionIndexOf(frame.direction)
+  const crosswise = directionIndex >= 2
+  const [length, breadth] = crosswise ? [height, width] : [width, height]
+  const half = length / slats / 2
+  const boxOf = (start: number, extent: number, size: number): Box => {
+    const side = (breadth - size) / 2
+    return crosswise
+      ? { x: side, y: start, width: size, height: extent }
+      : { x: start, y: side, width: extent, height: size }
+  }
+  for (let place = 0; place < length; place++) {
+    const index = Math.min(slats - 1, Math.floor((place + 0.5) / (half * 2)))
+    const angle = angleOf(index) * (directionIndex % 2 === 1 ? -1 : 1)
+    const isBack = Math.abs(angle) >= Math.PI / 2
+    const turn = isBack ? angle - Math.PI * Math.sign(angle) : angle
+    const [sin, cos] = [Math.sin(turn), Math.cos(turn)]
+    const middle = (index * 2 + 1) * half
+    const offset = place + 0.5 - middle
+    const facing = camera * cos - offset * sin
+    if (Math.abs(cos) < 0.001 || facing <= 0) continue
+    const across = (offset * camera) / facing
+    const depth = 1 + (across * sin) / camera
+    const cover = angle === 0 ? 1 : ((half - Math.abs(across)) * cos) / (depth * depth) + 0.5
+    if (cover <= 0) continue
+    const source = middle + Math.min(half - 0.5, Math.max(0.5 - half, across))
+    const picture = isBack ? frame.incoming : frame.outgoing
+    const line = boxOf(source - 0.5, 1, breadth)
+    drawPart(frame, picture, line, boxOf(place, 1, breadth / depth), Math.min(1, cover))
+  }
+}
+
+/** Row by row, in whole pixels. */
+function cellsOf({ width, height }: Size, columns: number) {
+  const { rows } = gridOf(width, height, columns)
+  return Array.from({ length: columns * rows }, (_, index) => {
+    const [column, row] = [index % columns, Math.floor(index / columns)]
+    const across = cellBounds(column, width / columns)
+    const down = cellBounds(row, height / rows)
+    const cell: Box = {
+      x: across.low,
+      y: down.low,
+      width: across.high - across.low,
+      height: down.high - down.low,
+    }
+    return { cell, column, row, rows }
+  })
+}
+
+/** Both boxes in pixels of the frame, whatever the size of the picture. */
+function drawPart(
+  { context, width, height }: CanvasFrame,
+  picture: CanvasFrame['outgoing'],
+  from: Box,
+  to: Box,
+  alpha = 1,
+): void {
+  const [scaleX, scaleY] = [picture.width / width, picture.height / height]
+  context.globalAlpha = alpha
+  context.drawImage(
+    picture,
+    ...([from.x * scaleX, from.y * scaleY, from.width * scaleX, from.height * scaleY] as const),
+    ...([to.x, to.y, to.width, to.height] as const),
+  )
+}
