@@ -90,6 +90,8 @@ export function timedPieces(
     const to = at === cuts.length - 1 ? end : end + crossing
     const entry = first + ((from - start) / fps) * speed
     const exit = first + ((to - start) / fps) * speed
+    // There is nothing before the first sample of a source.
+    const begin = Math.max(0, Math.min(entry, exit))
     const fades: TimelineItem = {
       id: item.id,
       trackId: item.trackId,
@@ -113,7 +115,7 @@ export function timedPieces(
       crossfadeOut: 0,
       trackGain: 1,
     }
-    const source = { start: Math.min(entry, exit), end: Math.max(entry, exit) }
+    const source = { start: begin, end: begin + Math.abs(exit - entry) }
     const runUp = at === 0 ? 0 : Math.min(from - heard.from, RUN_UP_SECONDS * fps)
     return [{ stage, from: from - runUp, to, source, speed: Math.abs(speed), isReversed: speed < 0 }]
   })
