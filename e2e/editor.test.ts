@@ -37,7 +37,8 @@ test('a project is renamed on its tab, and the export that is asked for while it
   await page.getByText('Saved', { exact: true }).waitFor()
 
   await page.reload()
-  await page.getByTestId('editor-loading-veil').waitFor()
+  // It stands for some frames only, which other waits can miss.
+  await page.waitForFunction(() => document.querySelector('[data-testid="editor-loading-veil"]'))
   await page.keyboard.press('Control+e')
   const name = page.getByRole('dialog', { name: 'Export' }).getByLabel('Name')
   await expect.poll(() => name.inputValue(), { timeout: 20_000 }).toBe('Harbour day')
