@@ -67,6 +67,8 @@ const BADGE_GAP = 6
 const CHIP_GAP = 2
 const NARROWEST_CHIP = 2
 const CHIP_RING = 2
+/** Sets a chip off from its clip, which has the same fill. */
+const CHIP_LIGHT = 'rgb(255 255 255 / 14%)'
 
 const tiles: FilmstripTile[] = []
 /** px of the labels painted so far. */
@@ -359,6 +361,8 @@ function paintCaptionChips(
     context.beginPath()
     context.roundRect(left, 0, chip, height - 3, 3)
     context.fillStyle = theme.captionFill
+    context.fill()
+    context.fillStyle = CHIP_LIGHT
     context.fill()
     context.clip()
     if (id === inputs.selectedCueId) {
