@@ -73,6 +73,8 @@ it('tells the person what is asked, in paths of the project', () => {
     programs: ['rm'],
     reason: 'Deletes files',
   })
+  const whole = { kind: 'shell', fullCommandText: `cp ${cwd}/a /copy${cwd}/a; rm -rf ${cwd}/` }
+  expect(describeProviderOperation(whole, cwd, []).command).toBe('cp a /copy/disk/film/a; rm -rf ./')
   const unknown = { kind: 'shell', fullCommandText: 'npm install | tail -3', requestSandboxBypass: true }
   const prompt = describeProviderOperation(unknown, cwd, [])
   expect(prompt).toMatchObject({ programs: ['npm', 'tail'], required: true })

@@ -124,8 +124,15 @@ export function describeCommand(
 
 /** Paths inside the folder without it, and the folder itself as a dot. */
 export function relativeText(text: string, folder: string): string {
-  const [first = '', ...others] = text.replaceAll(`${folder}/`, '').split(folder)
-  return others.reduce((before, after) => before + (/^($|[\s'"])/.test(after) ? '.' : folder) + after, first)
+  return shortenPath(shortenPath(text, `${folder}/`, '', './'), folder, folder, '.')
+}
+
+function shortenPath(text: string, path: string, inside: string, itself: string): string {
+  return text.replaceAll(path, (_, at: number) => {
+    // The end of a longer path, as in a copy of the disk, is another place.
+    if (/[\w./~}-]/.test(text[at - 1] ?? '')) return path
+    return /[^\s'"/;&|)]/.test(text[at + path.length] ?? '') ? inside : itself
+  })
 }
 
 function judgeCommand(

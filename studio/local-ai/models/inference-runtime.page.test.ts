@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createInferenceModel, loadInferenceRuntime } from './inference-runtime'
 import { encodeOnnxModel, exposeGraphOutputs } from './onnx-format'
 
@@ -24,4 +24,21 @@ it.each(['wasm', 'webgpu'])('runs a model on %s, also for a tensor within it', a
     expect([...(doubled!.data as Float32Array)]).toEqual([2, 5])
     expect([...(negated!.data as Float32Array)]).toEqual([-2, -5])
   }
+})
+
+it.each([
+  ['a card', { features: new Set(['shader-f16']), info: {} }, ['webgpu', 'webgpu']],
+  ['a card without half floats', { features: new Set(), info: {} }, ['webgpu', 'wasm']],
+  [
+    'a processor in place of a card',
+    { features: new Set(['shader-f16']), info: { isFallbackAdapter: true } },
+    ['wasm', 'wasm'],
+  ],
+  ['no card', null, ['wasm', 'wasm']],
+])('%s runs what it can take', async (name, adapter, backends) => {
+  vi.spyOn(navigator.gpu, 'requestAdapter').mockResolvedValueOnce(adapter as unknown as GPUAdapter | null)
+  const address = `./inference-runtime.ts?${encodeURIComponent(name)}`
+  const fresh: typeof import('./inference-runtime') = await import(/* @vite-ignore */ address)
+  await fresh.loadInferenceRuntime()
+  expect([fresh.inferenceBackend(), fresh.halfFloatBackend()]).toEqual(backends)
 })

@@ -31,6 +31,7 @@ function Picker({ onPick }: { onPick(voice: Voice): void }) {
 
 test('a voice is cloned from a dropped recording, and is then the chosen one', async () => {
   const sent: FormData[] = []
+  const givenUp = vi.fn()
   const voices = [{ id: 'ava', name: 'Ava' }]
   stubHostedService({
     'GET /api/voices': () => json({ voices }),
@@ -38,6 +39,7 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
       sent.push(body as FormData)
       if (sent.length === 1) return json({ error: 'Too short.' }, 400)
       if (sent.length > 2) return json({ id: 'mine', name: 'Mine' })
+      signal!.addEventListener('abort', givenUp)
       return new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason)))
     },
   })
@@ -66,6 +68,7 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
   await expect.element(page.getByRole('alert')).toHaveTextContent('Too short.')
   await button(/ · /).click()
   await button('Cancel').click()
+  await expect.poll(() => givenUp).toHaveBeenCalledOnce()
   await button(/ · /).click()
   await expect.poll(() => picked.mock.calls).toEqual([[{ id: 'mine', name: 'Mine', cloned: true }]])
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
