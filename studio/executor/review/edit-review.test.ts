@@ -82,6 +82,26 @@ it('finds frames of another shot, blown-out picture and soft shots', () => {
   expect(codesOf([reversed], { shots })).toEqual(['flash_frame 69', 'clipped_picture 10', 'soft_shot 10'])
 })
 
+it('counts whole frames of another shot, though shots are logged to the millisecond', () => {
+  const sharp = { soft: false, clipped: { highlights: 0, shadows: 0, audio: null } }
+  const judge = (cutFrame: number, from: number, to: number) => {
+    const cut = Math.round((cutFrame / 30) * 1000) / 1000
+    const blownOut = { ...sharp, clipped: { ...sharp.clipped, highlights: 0.2 } }
+    const shots = [
+      { ...(from === cutFrame ? blownOut : sharp), start: 0, end: cut },
+      { ...(to === cutFrame ? blownOut : sharp), start: cut, end: 9 },
+    ] as ShotRecord[]
+    const film = clip(0, from, to - from, { type: 'video', trackId: 'V1', embeddedAudioMuted: true })
+    return codesOf([film], { shots })
+  }
+  for (const cut of [36, 37, 38]) {
+    expect(judge(cut, cut, cut + 60)).toEqual([])
+    expect(judge(cut, 0, cut)).toEqual([])
+    expect(judge(cut, cut - 6, cut + 60)).toEqual([])
+    expect(judge(cut, cut - 5, cut + 60)).toEqual(['flash_frame 0'])
+  }
+})
+
 /** Speech of -12 dB in a room of -60 dB. */
 function spoken(words: readonly { start: number; end: number }[], seconds: number) {
   const db = new Float32Array(seconds * 100).fill(-60)

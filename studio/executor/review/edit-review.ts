@@ -22,6 +22,8 @@ const POP_LEVEL_DBFS = -36
 /** Around the cut, where a click would be heard. */
 const POP_WINDOW_SECONDS = 0.02
 const FLASH_FRAMES_MAX = 6
+/** Shots are logged to the millisecond, so a clip that starts with one seems to start a moment earlier. */
+const SHOT_PRECISION_SECONDS = 0.001
 const SOFT_SHARE = 0.5
 const BLOWN_OUT_SHARE = 0.05
 const CLIPPED_SAMPLES_SHARE = 0.0001
@@ -123,14 +125,15 @@ function checkPictureSource(clip: ClipSourceSpan, fps: number): ReviewFinding[] 
   const { item, source, sourceStart, sourceEnd, speed } = clip
   const { shots = [] } = source
   const [from, to] = sourceStart < sourceEnd ? [sourceStart, sourceEnd] : [sourceEnd, sourceStart]
-  const inClip = shots.filter((shot) => shot.start < to && shot.end > from)
+  const [first, last] = [from + SHOT_PRECISION_SECONDS, to - SHOT_PRECISION_SECONDS]
+  const inClip = shots.filter((shot) => shot.start < last && shot.end > first)
   const about = { itemId: item.id, frame: item.from }
   const findings = shots.slice(1).flatMap(({ start: cut }): ReviewFinding[] => {
-    if (cut <= from || cut >= to) return []
+    if (cut <= first || cut >= last) return []
     const frames = (Math.min(cut - from, to - cut) / speed) * fps
-    if (frames >= FLASH_FRAMES_MAX) return []
-    const side: Side = Math.abs(cut - sourceStart) < Math.abs(cut - sourceEnd) ? 'start' : 'end'
     const count = Math.max(1, Math.round(frames))
+    if (count >= FLASH_FRAMES_MAX) return []
+    const side: Side = Math.abs(cut - sourceStart) < Math.abs(cut - sourceEnd) ? 'start' : 'end'
     const message = `${counted(count, 'frame')} of another shot at the clip's ${side}: its source cuts at ${cut.toFixed(2)} s; ${side} the clip's source there`
     const frame = side === 'start' ? item.from : itemEnd(item) - count
     return [{ ...about, category: 'pacing', code: 'flash_frame', severity: 'fail', message, frame }]

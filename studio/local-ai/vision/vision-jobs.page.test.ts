@@ -84,6 +84,14 @@ it('lists the models that are loaded, and unloads them', async () => {
   expect(mask).toMatchObject({ area: 1 / 16, box: [0, 0, 0.25, 0.25] })
 })
 
+it('answers clicks on several frames at once with the masks of each', async () => {
+  const pick = async (seconds: number) => (await segmentCandidates(film, seconds, [0.1, 0.1]))[0]?.area
+  const moments = [0.15, 0.35, 0.75, 0.35]
+  const areas = await Promise.all(moments.map(pick))
+  expect(new Set(areas).size).toBe(3)
+  for (const [at, moment] of moments.entries()) expect(await pick(moment)).toBe(areas[at])
+})
+
 it('makes a depth map of every frame', async () => {
   await finish(depthJobFor(clip, FPS)!)
   const { signal } = new AbortController()
