@@ -98,13 +98,14 @@ export function libraryShaderTexts({ id, name, description = '' }: LibraryShader
   }
 }
 
-const TOOL_NAMES = / \((?:set_\w+ \w+|shapeMorph)\)/
+/** Names of tools, and advice. */
+const FOR_AGENTS = / \((?:set_\w+ \w+|shapeMorph)\)| Animate this, never [^.]+\./
 
 /** What a number does, in the inspector's tooltips; empty where its name says all. */
 export function propertyHint(property: string): string {
   // The English sentences stand in the catalogue that agents read too.
   const description = interfaceLanguage() === 'en' ? propertyDefinition(property)?.description : undefined
-  const english = description?.replace(TOOL_NAMES, '') ?? ''
+  const english = description?.replace(FOR_AGENTS, '') ?? ''
   return translateOr(`keyframes.hints.${property}`, english)
 }
 
