@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { filterEventProperties, redactTelemetryMessage, scrubTelemetryText } from './diagnostics'
+import { filterEventFields, redactTelemetryMessage, scrubTelemetryText } from './diagnostics'
 
 test.each([
   ['Mail ada@example.org about https://x.org/a?b=1 in 3.5 s', 'Mail <email> about <url> in <n> s'],
@@ -35,7 +35,7 @@ test('an event keeps only what its schema names, in the right type', () => {
     outcome: 'maybe',
     durationMs: '5',
   }
-  expect(filterEventProperties('export', fields)).toEqual({ fps: 30, container: 'mp4' })
-  expect(filterEventProperties('preview.smoothness', { proxies: false })).toEqual({ proxies: false })
-  expect(filterEventProperties('constructor', { name: 'x' })).toEqual({})
+  expect(filterEventFields('export', fields)).toEqual({ fps: 30, container: 'mp4' })
+  expect(filterEventFields('preview.smoothness', { proxies: false })).toEqual({ proxies: false })
+  expect(filterEventFields('constructor', { name: 'x' })).toEqual({})
 })

@@ -34,7 +34,7 @@ export function scrubTelemetryText(text: string, limit = 4000): string {
 }
 
 /** What the event's schema allows; fields of another type are dropped, never converted. */
-export function filterEventProperties(
+export function filterEventFields(
   event: string,
   fields: object | null | undefined,
 ): Record<string, string | number | boolean> {

@@ -64,14 +64,14 @@ export async function finishingChecks(): Promise<CheckResult[]> {
       )
       checks.push(compare(`bloom ${glowBlending}`, await readHalfFloatTexture(device, glow!), expected))
     }
-    return [...checks, await occlusionCheck(device, finisher), ...(await lensChecks(device, finisher))]
+    return [...checks, await occlusionGpuCheck(device, finisher), ...(await lensChecks(device, finisher))]
   } finally {
     for (const held of textures) held.destroy()
   }
 }
 
 /** The walls of a funnel shade each other, the more the deeper. */
-async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
+async function occlusionGpuCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
   const centre = { x: SIZE.width / 2, y: SIZE.height / 2 }
   const settings = { intensity: 1, radius: 24, zoom: 1000, focusDistance: 1000, centre }
   const flat = testImage(0)

@@ -54,21 +54,21 @@ export function resolveContained(root: string, relativePath: string): string {
   if (candidate === undefined || !isContained(base, candidate)) {
     throw new HttpError(403, 'PATH_OUTSIDE_ROOT', 'Path is outside the allowed root')
   }
-  const realPath = resolveThroughNearestAncestor(candidate)
-  if (!isContained(resolveThroughNearestAncestor(base), realPath)) {
+  const realPath = resolveThroughNearestExistingAncestor(candidate)
+  if (!isContained(resolveThroughNearestExistingAncestor(base), realPath)) {
     throw new HttpError(403, 'PATH_OUTSIDE_ROOT', 'Symlink target is outside the allowed root')
   }
   return realPath
 }
 
 /** Where the path lies or would lie, every link on the way followed. */
-function resolveThroughNearestAncestor(path: string, missing: readonly string[] = []): string {
+function resolveThroughNearestExistingAncestor(path: string, missing: readonly string[] = []): string {
   try {
     return join(realpathSync(path), ...missing)
   } catch (error) {
     const parent = dirname(path)
     if (!isMissingPath(error) || parent === path) throw error
-    return resolveThroughNearestAncestor(parent, [basename(path), ...missing])
+    return resolveThroughNearestExistingAncestor(parent, [basename(path), ...missing])
   }
 }
 

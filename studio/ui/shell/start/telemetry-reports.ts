@@ -1,4 +1,4 @@
-import { filterEventProperties } from '@quobrix/desktop-bridge/diagnostics'
+import { filterEventFields } from '@quobrix/desktop-bridge/diagnostics'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { hostedApiFetch } from '@/base/hosted-api'
 import { newId } from '@/base/ids'
@@ -102,7 +102,7 @@ function captureError(error: unknown, options: { subject: string; handled: boole
 
 function enqueue(category: ConsentCategory, name: string, fields: object): void {
   if (category === 'usage' && !isSampled) return
-  const data = category === 'errors' ? fields : filterEventProperties(name, fields)
+  const data = category === 'errors' ? fields : filterEventFields(name, fields)
   queue.push({ category, record: { name, at: Date.now(), data } })
   if (queue.length > MAX_QUEUED) queue.shift()
 }
@@ -120,7 +120,7 @@ function flush({ isLeaving = false } = {}): void {
   queue = []
   if (!isEnabled) return
   // The browser takes one batch of the page that goes, not all of them together.
-  batchesOf(allowed).forEach((batch, index) => void sendBatch(batch, isLeaving && index === 0))
+  batchesOf(allowed).forEach((batch, index) => void sendTelemetryBatch(batch, isLeaving && index === 0))
 }
 
 function batchesOf(queued: readonly QueuedRecord[]): QueuedRecord[][] {
@@ -139,7 +139,7 @@ function batchesOf(queued: readonly QueuedRecord[]): QueuedRecord[][] {
 }
 
 /** What cannot be sent is lost. */
-function sendBatch(batch: readonly QueuedRecord[], keepalive: boolean): void {
+function sendTelemetryBatch(batch: readonly QueuedRecord[], keepalive: boolean): void {
   const envelope = {
     surface: 'studio-web',
     release: import.meta.env.VITE_RELEASE || 'development',
