@@ -3,30 +3,35 @@ import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { z } from 'zod'
 import type {
   DiscreteLane,
-  EasingConfig,
   ItemKeyframes,
   KeyframeLane,
   PropertyExpression,
   PropertyLink,
   VectorLane,
 } from './records/animation'
-import type { CaptionCue, CaptionEmphasis } from './records/captions'
-import type { CustomShaderDefinition, EffectValues } from './records/effects'
+import type { CaptionCue } from './records/captions'
+import type { CustomShaderDefinition } from './records/effects'
 import type { TimelineItem } from './records/items'
+import type { Marker } from './records/markers'
 import type { Scene3DSettings } from './records/scene-3d'
 import type { AudioEqSettings } from './records/sound'
+import type { Transition } from './records/transitions'
 
 export type * from './records/animation'
 export type * from './records/captions'
 export type * from './records/effects'
 export type * from './records/groups'
 export type * from './records/items'
+export type * from './records/markers'
 export type * from './records/placement'
+export type * from './records/presets'
 export type * from './records/scene-3d'
 export type * from './records/shapes'
 export type * from './records/sound'
 export type * from './records/styles'
 export type * from './records/text'
+export type * from './records/text-animators'
+export type * from './records/transitions'
 export type * from './records/vision'
 
 export interface Project {
@@ -216,57 +221,6 @@ export interface Track {
   parentTrackId?: string
   /** Empty in stores and files; only what a render is given has them filled. */
   items: TimelineItem[]
-}
-
-export interface Marker {
-  id: string
-  frame: number
-  color: string
-  label?: string
-  note?: string
-  durationInFrames?: number
-  /** The clip that the marker moves and trims with. */
-  clipId?: string
-  clipOffset?: number
-  triggers?: MarkerTrigger[]
-}
-
-/** What a marker sets off on a layer. */
-export interface MarkerTrigger {
-  id: string
-  kind: 'beat' | 'zoom' | 'emphasis' | 'cut' | 'accent'
-  itemId: string
-  /** Of a layer that was cut: the trigger acts on all of its pieces. */
-  originId?: string
-  sceneFrame?: number
-  beat?: string
-  scale?: number
-  durationInFrames?: number
-  emphasis?: CaptionEmphasis
-}
-
-export interface Transition {
-  id: string
-  leftClipId: string
-  rightClipId: string
-  trackId: string
-  durationInFrames: number
-  /** The share of its frames that lies before the cut. */
-  alignment: number
-  type: 'crossfade'
-  /** An id of the catalogue, `shader` or `composition`. */
-  presentation: string
-  direction?: string
-  timing: 'linear' | 'ease-in' | 'ease-out' | 'ease-in-out'
-  /** Takes the place of `timing`. */
-  easing?: EasingConfig
-  /** Numbers and `#rrggbb` texts. */
-  properties?: Record<string, number | string>
-  shaderId?: string
-  shaderValues?: EffectValues
-  compositionId?: string
-  presetId?: string
-  presetName?: string
 }
 
 /** What a transition is apart from its place. */

@@ -1,3 +1,4 @@
+import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import { describe, expect, it } from 'vitest'
 import type { GroupStates, LayerBehaviour } from '@/document/records'
 import { makeLayer } from '../values/layer-fixture'
@@ -44,12 +45,12 @@ describe('group states', () => {
     name: id,
     layers: { s: { values: { x }, hidden } },
   })
-  const change = (frame: number, stateId: string, easing?: 'ease-in') => ({
+  const change = (frame: number, stateId: string, easing: EasingId = 'ease-in-out') => ({
     id: `${frame}`,
     frame,
     stateId,
     durationFrames: 10,
-    ...(easing && { easing }),
+    easing,
   })
   const groupStates: GroupStates = {
     states: [state('a', 0), state('b', 50), state('c', 50, true)],

@@ -8,7 +8,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
 import type { PresetApplyOptions, TextMotionSlot, TimelineItem } from '@/document/records'
-import { TEXT_MOTION_PRESETS } from '@/document/values/text-fields'
+import { TEXT_MOTION_PRESETS } from '@/document/records/text'
 import type { PresetApplyResult } from '../records'
 import {
   applyAbsolutePresetToItem,

@@ -1,7 +1,7 @@
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { seededRandom } from '@/base/seeded-random'
 import type { TextAnimator, TextChange, TextItem, TextSpan } from '@/document/records'
-import { MAX_TEXT_CHANGES } from '@/document/values/text-changes'
+import { MAX_TEXT_CHANGES } from '@/document/records/text'
 import { staggerTiming, textLines, textUnits } from './text-units'
 
 /** The share of its motion after which a unit shows its own letters. */

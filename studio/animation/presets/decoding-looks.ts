@@ -1,5 +1,5 @@
 import type { TextAnimator, TextChange, TextItem } from '@/document/records'
-import { MAX_TEXT_CHANGES } from '@/document/values/text-changes'
+import { MAX_TEXT_CHANGES } from '@/document/records/text'
 import { findPreset } from './catalogue'
 import { decodeChangesForAnimator } from './decode-changes'
 

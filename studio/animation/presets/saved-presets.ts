@@ -2,9 +2,9 @@ import { effectPropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalog
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { normalizeKeyframeContainers } from '@/document/load/keyframe-fields'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { normalizeTextCaret } from '@/document/records/presets'
+import { normalizeTextAnimators } from '@/document/records/text-animators'
 import { type Fields, knownChoice } from '@/document/values/stored-fields'
-import { normalizeTextAnimators } from '@/document/values/text-animator-fields'
-import { normalizeTextCaret } from '@/document/values/text-fields'
 import { isVectorProperty, VECTOR_COMPONENTS } from '../properties/vector-components'
 import { normalizeMotionPreset } from './legacy-motion-presets'
 import {

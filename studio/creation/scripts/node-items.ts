@@ -2,7 +2,7 @@ import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { Rect, Size } from '@/base/geometry'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { NewItemBase } from '@/document/core/new-items'
-import { normalizeExtrusion, normalizeModelItem } from '@/document/load/feature-fields'
+import { normalizeModelItem } from '@/document/load/feature-fields'
 import type {
   Crop,
   Extrusion,
@@ -16,6 +16,7 @@ import type {
   ShapeStyle,
   TimelineItem,
 } from '@/document/records'
+import { normalizeExtrusion } from '@/document/records/scene-3d'
 import { fitModelInBox, PRIMITIVE_LABELS, primitiveDepth } from '@/document/values/model-box'
 import type { NodeOf, PlanNode } from './plan-schema'
 import type { ScriptAsset } from './script-assets'

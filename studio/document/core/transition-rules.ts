@@ -1,7 +1,9 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { clampUnit } from '@/base/clamp'
 import { groupBy } from '@/base/group-by'
 import type { TimelineItem, Transition } from '../records'
-import { normalizeEasingConfig } from '../values/easing-config'
+import { TRANSITION_FIELDS } from '../records/transitions'
+import type { FieldReaders } from '../values/field-readers'
 import { itemEnd } from './item-rules'
 import { clampTrimToSource } from './source-window'
 
@@ -333,11 +335,11 @@ export function shaderTransitionLacksShader(
 
 /** The transition as a load leaves it. */
 export function normalizeTransition(transition: Transition): Transition {
-  const clean: Transition = { ...transition, ...cleanTransitionFields(transition) }
-  if (shaderTransitionLacksShader(clean)) clean.presentation = 'dissolve'
-  for (const key of Object.keys(clean) as (keyof Transition)[])
-    if (clean[key] === undefined) delete clean[key]
-  return clean
+  const clean = withoutGaps({
+    ...transition,
+    ...cleanTransitionFields({ ...transition, timing: transition.timing }),
+  })
+  return shaderTransitionLacksShader(clean) ? { ...clean, presentation: 'dissolve' } : clean
 }
 
 /** The patch with clean values; a look without a shader or composition lets go of the old one. */
@@ -358,25 +360,10 @@ export function mergeTransitionUpdates(
 }
 
 function cleanTransitionFields(fields: Readonly<Partial<Transition>>): Partial<Transition> {
-  const clean: Partial<Transition> = {}
-  if (fields.durationInFrames !== undefined) {
-    clean.durationInFrames = Math.max(1, Math.round(fields.durationInFrames) || 1)
-  }
-  if (fields.alignment !== undefined) clean.alignment = clampUnit(fields.alignment)
-  if ('timing' in fields) clean.timing = TIMINGS.find((timing) => timing === fields.timing) ?? 'linear'
-  if ('easing' in fields) clean.easing = normalizeEasingConfig(fields.easing)
-  if ('presetId' in fields) clean.presetId = textOrNothing(fields.presetId)
-  if ('presetName' in fields) clean.presetName = textOrNothing(fields.presetName)
-  if (fields.properties !== undefined) {
-    const entries = Object.entries(fields.properties).filter(
-      ([, value]) => Number.isFinite(value) || (typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)),
-    )
-    clean.properties = Object.fromEntries(entries)
-  }
-  return clean
+  const readers: FieldReaders = TRANSITION_FIELDS
+  const given = Object.entries(fields).filter(([field, value]) => value !== undefined || field === 'timing')
+  return Object.fromEntries(given.map(([field, value]) => [field, readers[field]?.(value)]))
 }
-
-const TIMINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out'] as const
 
 function reassignMissingClip(
   transition: Transition,
@@ -415,10 +402,6 @@ function longestBesideClips(left: Placed, right: Placed): number {
 export function sourceHandle(clip: TimelineItem, edge: 'start' | 'end', fps: number): number {
   const { maxExtend } = clampTrimToSource(clip, edge, edge === 'start' ? -1 : 1, fps)
   return maxExtend === null ? Number.POSITIVE_INFINITY : Math.max(0, Math.floor(maxExtend))
-}
-
-function textOrNothing(value: unknown): string | undefined {
-  return typeof value === 'string' && value.trim() ? value : undefined
 }
 
 function wholeFrames(frames: number): number {

@@ -1,16 +1,16 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { controlKindOf } from '../compositions/control-values'
 import type { CompositionControl, CompositionControls, TimelineItem } from '../records'
-import { choiceOf, type Reader, readText, recordOf } from '../values/field-readers'
+import { choiceOf, readAnyText, readText, recordOf } from '../values/field-readers'
 
-const readControl = recordOf<CompositionControl>(
+const readControl = recordOf(
   {
     id: readText,
     name: (value) => readText(typeof value === 'string' && value.trim()),
     targetItemId: readText,
     property: readText,
     kind: choiceOf('text', 'color'),
-    defaultValue: ((value) => (typeof value === 'string' ? value : undefined)) satisfies Reader<string>,
+    defaultValue: readAnyText,
   },
   ['id', 'name', 'targetItemId', 'property', 'defaultValue'],
 )

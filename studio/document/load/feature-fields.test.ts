@@ -1,18 +1,16 @@
 import { expect, it } from 'vitest'
 import { makeClip } from '../core/timeline-fixture'
-import type { TimelineItem } from '../records'
+import { normalizeLayerStates } from '../records/groups'
+import { normalizeCamera, normalizeExtrusion } from '../records/scene-3d'
+import { normalizeShapeDefinition } from '../records/shapes'
 import {
   depthOfFieldSettings,
-  normalizeCamera,
   normalizeDepthOfField,
-  normalizeExtrusion,
   normalizeGroupStyle,
   normalizeLight,
-  normalizeModelItem,
   normalizeOcclusion,
 } from './feature-fields'
-import { normalizeLayerStates } from './layer-fields'
-import { normalizeShapeDefinition } from './shape-fields'
+import { normalizeItem } from './normalize-timeline'
 
 it.each<[string, unknown, unknown]>([
   ['an extrusion without a depth', normalizeExtrusion({ bevelDepth: 4 }), undefined],
@@ -85,14 +83,9 @@ it.each([
   [{ kind: 'gltf', mediaId: '..' }, undefined],
   [{ kind: 'primitive', shape: 'toString' }, undefined],
 ])('reads the model source %j as %j', (source, expected) => {
-  const item = {
-    ...makeClip('m', 'V1', 0, 10),
-    type: 'model',
-    source,
-    isReversed: 'yes',
-  } as unknown as TimelineItem
-  expect(normalizeModelItem(item)?.source).toEqual(expected)
-  expect(normalizeModelItem(item)?.isReversed).toBeUndefined()
+  const item = normalizeItem({ ...makeClip('m', 'V1', 0, 10), type: 'model', source, isReversed: 'yes' })
+  expect(item?.source).toEqual(expected)
+  expect(item?.isReversed).toBeUndefined()
 })
 
 it('keeps the moves to states that a group has', () => {

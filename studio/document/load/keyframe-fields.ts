@@ -2,7 +2,7 @@ import {
   discretePropertyDefinition,
   isDiscreteValue,
 } from '@quobrix/agent-core/catalogue/discrete-properties'
-import { EASING_ALIAS_TO_ID, isEasingId } from '@quobrix/agent-core/catalogue/easings'
+import { isEasingId } from '@quobrix/agent-core/catalogue/easings'
 import { isColorProperty, VECTOR_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/property-keys'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { byFrame } from '../core/keyframe-edits'
@@ -13,47 +13,25 @@ import type {
   ItemKeyframes,
   Keyframe,
   KeyframeLane,
-  SpatialTangents,
-  TemporalEase,
-  TemporalHandle,
   VectorKeyframe,
   VectorLane,
-  VectorProperty,
-  VectorValue,
 } from '../records'
-import { normalizeEasingConfig } from '../values/easing-config'
 import {
-  choiceOf,
-  fileNameId,
-  listOf,
-  listWhere,
-  numberWithin,
-  readFlag,
-  readNumber,
-  readTrue,
-  recordOf,
-} from '../values/field-readers'
-import { normalizeKeySource } from '../values/preset-source'
+  normalizeEasingConfig,
+  readBehaviour,
+  readEasing,
+  readExpression,
+  readPropertyLink,
+  readTangents,
+  readTemporalEase,
+} from '../records/animation'
+import { normalizeKeySource } from '../records/presets'
+import { choiceOf, fileNameId, keptListOf, listOf, readTrue } from '../values/field-readers'
 import { isNumber } from '../values/stored-fields'
-import { readBehaviour, readExpression, readPropertyLink } from './driver-fields'
+
+const readVectorProperty = choiceOf(...VECTOR_PROPERTY_KEYS)
 
 type EasedKey = Keyframe | VectorKeyframe
-
-const readHandle = recordOf<TemporalHandle>({ influence: numberWithin(0.1, 100), speed: readNumber }, [
-  'influence',
-  'speed',
-])
-
-const readTemporalEase = recordOf<TemporalEase>({ in: readHandle, out: readHandle })
-
-const readTangent = recordOf<VectorValue>({ x: readNumber, y: readNumber, z: readNumber }, ['x', 'y'])
-
-const readTangents = recordOf<SpatialTangents>({
-  inTangent: readTangent,
-  outTangent: readTangent,
-  continuous: readFlag,
-  tangentMode: choiceOf('corner', 'smooth', 'continuous', 'broken'),
-})
 
 /** At most one container an item; lanes in order of their frames, keys with a value that they can hold. */
 export function normalizeKeyframeContainers(stored: unknown): ItemKeyframes[] {
@@ -74,7 +52,7 @@ function normalizeContainer(stored: ItemKeyframes): ItemKeyframes | undefined {
     discreteProperties: filled(
       lanesOf<DiscreteLane>(stored.discreteProperties).flatMap(normalizeDiscreteLane),
     ),
-    separatedVectorProperties: listWhere<VectorProperty>(isVectorProperty)(stored.separatedVectorProperties),
+    separatedVectorProperties: keptListOf(readVectorProperty)(stored.separatedVectorProperties),
     propertyLinks: listOf(readPropertyLink)(stored.propertyLinks),
     expressions: listOf(readExpression)(stored.expressions),
     behaviours: listOf(readBehaviour)(stored.behaviours),
@@ -98,7 +76,7 @@ function isEffectColor({ property, keyframes }: KeyframeLane): boolean {
 }
 
 function normalizeVectorLane({ property, keyframes }: VectorLane): VectorLane[] {
-  if (!isVectorProperty(property)) return []
+  if (!readVectorProperty(property)) return []
   const keys = normalizeKeys(keyframes, ({ value }) => isPoint(value))
   return [{ property, keyframes: keys.map(normalizeTangents) }]
 }
@@ -118,13 +96,6 @@ function normalizeDiscreteLane({ property, keyframes }: DiscreteLane): DiscreteL
   return kept.length > 0 ? [{ property, keyframes: kept.sort(byFrame) }] : []
 }
 
-/** The keys that have a number; nothing without one. */
-export function normalizeNumberKeys<Key extends Keyframe>(stored: unknown): Key[] | undefined {
-  return Array.isArray(stored)
-    ? filled(normalizeKeys<Key>(stored, ({ value }) => isNumber(value)))
-    : undefined
-}
-
 function normalizeKeys<Key extends EasedKey>(stored: readonly Key[], hasValue: (key: Key) => boolean): Key[] {
   const keys: Key[] = []
   let isSorted = true
@@ -141,7 +112,7 @@ function normalizeKey<Key extends EasedKey>(key: Key): Key {
   const isPlain = easingConfig === undefined && temporalEase === undefined && source === undefined
   if (isPlain && typeof easing === 'string' && isEasingId(easing)) return key
   return patchRecord<EasedKey>(key, {
-    easing: isEasingId(easing) ? easing : (EASING_ALIAS_TO_ID.get(easing) ?? 'linear'),
+    easing: readEasing(easing),
     easingConfig: normalizeEasingConfig(easingConfig),
     temporalEase: readTemporalEase(temporalEase),
     source: normalizeKeySource(source),
@@ -161,10 +132,6 @@ function isKey(key: unknown): key is { id: string; frame: number } {
   return isRecord(key) && typeof key.id === 'string' && isNumber(key.frame)
 }
 
-function isVectorProperty(value: unknown): value is VectorProperty {
-  return VECTOR_PROPERTY_KEYS.some((key) => key === value)
-}
-
 function isPoint(value: unknown): boolean {
   return (
     isRecord(value) && isNumber(value.x) && isNumber(value.y) && (value.z === undefined || isNumber(value.z))
@@ -174,7 +141,7 @@ function isPoint(value: unknown): boolean {
 function lanesOf<Lane>(lanes: unknown): Lane[] {
   const isLane = (lane: unknown) =>
     isRecord(lane) && typeof lane.property === 'string' && Array.isArray(lane.keyframes)
-  return listWhere<Lane>(isLane)(lanes) ?? []
+  return Array.isArray(lanes) ? lanes.filter(isLane) : []
 }
 
 function filled<T>(list: T[]): T[] | undefined {

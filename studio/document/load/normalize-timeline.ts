@@ -14,30 +14,25 @@ import type {
   TimelineRepair,
   Track,
   TrackKind,
-  Transition,
 } from '../records'
+import { readCaptionSource } from '../records/captions'
+import { normalizeMarker } from '../records/markers'
+import { normalizeCamera, normalizeScene3dSettings } from '../records/scene-3d'
+import { readTransition } from '../records/transitions'
 import { normalizeAudioEq } from '../values/audio-eq'
 import { normalizeCustomShader } from '../values/custom-shader'
 import { choiceOf, listOf, readText } from '../values/field-readers'
 import { type Fields, flagOr, isNumber, numberOr, textOr } from '../values/stored-fields'
-import { normalizeTextFields } from '../values/text-fields'
 import { normalizeCompositionControls } from './composition-controls'
-import {
-  normalizeCamera,
-  normalizeGroupStyle,
-  normalizeLight,
-  normalizeModelItem,
-  normalizeOcclusion,
-} from './feature-fields'
+import { normalizeGroupStyle, normalizeLight, normalizeModelItem, normalizeOcclusion } from './feature-fields'
 import { readItemFields, readScene } from './item-fields'
 import { normalizeKeyframeContainers } from './keyframe-fields'
-import { readTrackMatte } from './layer-fields'
-import { normalizeMarker } from './marker-fields'
-import { normalizeOrganization, normalizeScene3dSettings } from './project-fields'
+import { normalizeOrganization } from './project-fields'
 import { withoutAddresses } from './session-addresses'
 import { canvasOf, recordsIn, type TimelineLists } from './stored-timelines'
 import { removeCompositionCycles, repairTrackOverlaps } from './timeline-repairs'
 
+const MAX_TEXT_LENGTH = 20_000
 const MAX_TRACK_NAME_LENGTH = 100
 const SMALLEST_ZOOM = 0.01
 
@@ -86,7 +81,7 @@ function featurePatch({ id, type, ownership, trackMatte, occlusion, autoOrient }
   const turns = type !== 'camera' && type !== 'light'
   return {
     ...(ownership && { ownership: normalizeOwnership(ownership) }),
-    ...(trackMatte && { trackMatte: readTrackMatte(trackMatte, id) }),
+    ...(trackMatte?.itemId === id && { trackMatte: undefined }),
     ...(occlusion && { occlusion: normalizeOcclusion(occlusion, id) }),
     ...(autoOrient && { autoOrient: turns ? choiceOf('off', 'path', 'camera')(autoOrient) : undefined }),
   }
@@ -95,9 +90,13 @@ function featurePatch({ id, type, ownership, trackMatte, occlusion, autoOrient }
 function normalizeByType(item: TimelineItem): TimelineItem | null {
   switch (item.type) {
     case 'text':
-      return normalizeTextFields(item)
+      return patchItem(item, { text: (item.text ?? '').slice(0, MAX_TEXT_LENGTH) })
     case 'subtitle':
-      return { ...item, source: captionSourceOf(item.source), cues: item.cues ?? [] }
+      return {
+        ...item,
+        source: readCaptionSource(item.source) ?? { type: 'subtitle-import' },
+        cues: item.cues ?? [],
+      }
     case 'shape':
       return patchItem(item, { shapeType: item.shapeType ?? 'rectangle' })
     case 'composition':
@@ -134,7 +133,7 @@ function normalizeContent(
   repairs: TimelineRepair[],
   compositionId?: string,
 ): TimelineLists & Pick<Composition, 'markers' | 'busAudioEq'> & { inPoint?: number; outPoint?: number } {
-  const transitions = recordsIn<Transition>(stored.transitions).flatMap(readTransition)
+  const transitions = (listOf(readTransition)(stored.transitions) ?? []).map(normalizeTransition)
   const readable = recordsIn<Fields>(stored.items).flatMap((entry) => normalizeItem(entry) ?? [])
   const placed = placeOnTracks(withOwnIds(readable), normalizeTracks(stored.tracks))
   const markers = listOf(normalizeMarker)(stored.markers)
@@ -229,27 +228,6 @@ function placeOnTracks(items: TimelineItem[], tracks: Track[]): Pick<TimelineLis
   return { items: placed, tracks: all }
 }
 
-function readTransition(stored: Transition): Transition[] {
-  const { id, leftClipId, rightClipId, trackId, properties, shaderValues } = stored
-  if (![leftClipId, rightClipId].every((clipId) => typeof clipId === 'string')) return []
-  const fields: Transition = {
-    ...stored,
-    id: textOr(id, '') || newId(),
-    trackId: textOr(trackId, ''),
-    type: 'crossfade',
-    presentation: textOr(stored.presentation, 'dissolve'),
-    durationInFrames: numberOr(stored.durationInFrames, 1),
-    alignment: numberOr(stored.alignment, 0.5),
-    timing: stored.timing,
-    direction: readText(stored.direction),
-    shaderId: readText(stored.shaderId),
-    compositionId: readText(stored.compositionId),
-  }
-  if (!isRecord(properties)) delete fields.properties
-  if (!isRecord(shaderValues)) delete fields.shaderValues
-  return [normalizeTransition(fields)]
-}
-
 /** The first record keeps an id that several bear. */
 function withOwnIds<T extends { id: string }>(records: T[]): T[] {
   const taken = new Set<string>()
@@ -258,10 +236,4 @@ function withOwnIds<T extends { id: string }>(records: T[]): T[] {
     taken.add(id)
     return id === record.id ? record : { ...record, id }
   })
-}
-
-function captionSourceOf(stored: unknown): { type: string } {
-  return isRecord(stored) && typeof stored.type === 'string'
-    ? (stored as { type: string })
-    : { type: 'subtitle-import' }
 }

@@ -1,67 +1,9 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
-import type {
-  AssetOrganization,
-  AssetPlacement,
-  ProjectMetadata,
-  Scene3DSettings,
-  SceneEnvironment,
-} from '../records'
+import type { AssetOrganization, AssetPlacement, ProjectMetadata } from '../records'
+import { normalizeScene3dSettings } from '../records/scene-3d'
 import { normalizeMotionBlur } from '../values/canvas-rules'
-import {
-  choiceOf,
-  type FieldReaders,
-  fileNameId,
-  listOf,
-  numberWithin,
-  type Reader,
-  readColor,
-  readNumber,
-  readText,
-  recordOf,
-} from '../values/field-readers'
+import { choiceOf, listOf, readColor, readText, recordOf } from '../values/field-readers'
 import { canvasOf } from './stored-timelines'
-
-const readEnvironmentSource: Reader<SceneEnvironment['source']> = (value) => {
-  if (!isRecord(value)) return undefined
-  const mediaId = value.kind === 'asset' ? fileNameId(value.mediaId) : undefined
-  if (mediaId) return { kind: 'asset', mediaId }
-  const preset = choiceOf('studio', 'daylight', 'sunset')(value.preset)
-  return value.kind === 'preset' && preset ? { kind: 'preset', preset } : undefined
-}
-
-const readStrength = numberWithin(0, Number.POSITIVE_INFINITY)
-
-/** On with its usual settings when it has none of its own; null switches off what the project's settings turn on. */
-function finishing<T extends object>(readers: FieldReaders<T>): Reader<Partial<T> | null> {
-  const read = recordOf(readers)
-  return (value) => (value === null ? null : (read(value) ?? (isRecord(value) ? {} : undefined)))
-}
-
-export const normalizeScene3dSettings = recordOf<Scene3DSettings>({
-  shadowQuality: choiceOf('low', 'medium', 'high'),
-  shadowFilter: choiceOf('pcf', 'vsm'),
-  toneMapping: choiceOf('none', 'aces', 'agx', 'neutral'),
-  exposure: readNumber,
-  bloom: finishing<NonNullable<Scene3DSettings['bloom']>>({
-    intensity: readStrength,
-    threshold: readStrength,
-    radius: readStrength,
-  }),
-  ambientOcclusion: finishing<NonNullable<Scene3DSettings['ambientOcclusion']>>({
-    intensity: readStrength,
-    radius: readStrength,
-  }),
-  antialiasing: choiceOf('msaa4', 'off'),
-  defaultLighting: choiceOf('studio', 'none'),
-  environment: recordOf<SceneEnvironment>(
-    {
-      source: readEnvironmentSource,
-      background: choiceOf('hidden', 'visible', 'blurred'),
-      backgroundBlur: numberWithin(0, 1),
-    },
-    ['source'],
-  ),
-})
 
 /** A project from before there was a choice goes on blending and scaling as it did. */
 export function normalizeProjectMetadata(stored: unknown, isOlder: boolean): ProjectMetadata {
@@ -87,10 +29,7 @@ export function normalizeProjectMetadata(stored: unknown, isOlder: boolean): Pro
 }
 
 const readFolder = recordOf({ id: readText, name: readText }, ['id', 'name'])
-const readPlacement = recordOf<Pick<AssetPlacement, 'assetId' | 'tags'>>(
-  { assetId: readText, tags: listOf(readText) },
-  ['assetId'],
-)
+const readPlacement = recordOf({ assetId: readText, tags: listOf(readText) }, ['assetId'])
 
 /** Folders whose way up is broken or runs in a circle stand at the top. */
 export function normalizeOrganization(stored: unknown): AssetOrganization {

@@ -136,7 +136,7 @@ function mediaOfItem(item: TimelineItem): unknown[] {
   return [
     item.mediaId,
     mediumOfStoredSound(item.audioSrc),
-    isRecord(source) ? source.mediaId : undefined,
+    isRecord(source) ? (source as { mediaId?: unknown }).mediaId : undefined,
     light?.environment?.assetId,
     ...surfaces.map((surface) => surface?.textureMediaId),
     ...(Array.isArray(scene?.assetIds) ? scene.assetIds : []),

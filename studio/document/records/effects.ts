@@ -1,26 +1,59 @@
-import type { PresetSource } from './animation'
+import { isRecord } from '@quobrix/agent-core/plain-data'
+import {
+  choiceOf,
+  type Found,
+  keptListOf,
+  type Reader,
+  readFlag,
+  readNumber,
+  readText,
+  recordOf,
+  withDefault,
+  withNumbers,
+} from '../values/field-readers'
 import type { FractionPair } from './placement'
+import { normalizePresetSource } from './presets'
 
 export type EffectValues = Record<string, number | boolean | string>
 
-export interface EffectEntry {
-  id: string
-  /** On unless false. */
-  enabled?: boolean
-  effect: { type: 'gpu-effect'; gpuEffectType: string; params: EffectValues }
-  audioPulse?: AudioPulse
-  source?: PresetSource
-}
+export const readEffectValues: Reader<EffectValues> = (value) =>
+  isRecord(value) &&
+  Object.values(value).every((entry) => ['number', 'boolean', 'string'].includes(typeof entry))
+    ? (value as EffectValues)
+    : undefined
 
-export interface AudioPulse {
-  enabled: boolean
-  beats: { frame: number; amplitude: number }[]
-  durationFrames: number
-  strength: number
-  chroma: number
-  /** 24 bits, red first. */
-  glowColorBase: number
-}
+const readAudioPulse = recordOf(
+  {
+    enabled: withDefault(readFlag, true),
+    beats: keptListOf(withNumbers<{ frame: number; amplitude: number }>('frame', 'amplitude')),
+    durationFrames: readNumber,
+    strength: readNumber,
+    chroma: readNumber,
+    /** 24 bits, red first. */
+    glowColorBase: readNumber,
+  },
+  ['beats', 'durationFrames', 'strength', 'chroma', 'glowColorBase'],
+)
+
+export interface AudioPulse extends Found<typeof readAudioPulse> {}
+
+export const readEffect = recordOf(
+  {
+    id: readText,
+    /** On unless false. */
+    enabled: readFlag,
+    effect: recordOf({ type: choiceOf('gpu-effect'), gpuEffectType: readText, params: readEffectValues }, [
+      'type',
+      'gpuEffectType',
+      'params',
+    ]),
+    audioPulse: readAudioPulse,
+    source: normalizePresetSource,
+  },
+  ['id', 'effect'],
+)
+
+export interface EffectEntry extends Found<typeof readEffect> {}
 
 export interface EffectParamSpec {
   type: 'number' | 'select' | 'boolean' | 'color' | 'text' | 'json' | 'layer'

@@ -1,37 +1,63 @@
-import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
-import type { GraphicPartOverrides, GraphicRetime } from '@quobrix/agent-core/graphics/parts'
-import type { GraphicInstance, GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
-import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
+import { graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
+import { graphicPartOverridesSchema, graphicRetimeSchema } from '@quobrix/agent-core/graphics/parts'
+import { type GraphicSceneReference, graphicInstanceSchema } from '@quobrix/agent-core/graphics/stored-scenes'
+import { recipeSpecSchema } from '@quobrix/agent-core/plan/recipes'
 import type { ItemOwnership } from '../records'
-import type { MotionLayer, MotionModifier, Puppet, TrackFollow } from './animation'
-import type { CaptionFields } from './captions'
-import type { EffectEntry } from './effects'
-import type { GroupStates, GroupStyle } from './groups'
-import type {
-  Constraints,
-  CornerPin,
-  Crop,
-  ItemTransform,
-  Mask,
-  Occlusion,
-  Rig,
-  SubjectMatte,
-  TrackMatte,
-  TransformParent,
+import {
+  choiceOf,
+  eitherOf,
+  type FieldReaders,
+  type Found,
+  fileNameId,
+  fitting,
+  keptListOf,
+  listOf,
+  type RecordOf,
+  readAnyText,
+  readFlag,
+  readLength,
+  readNumber,
+  readPositive,
+  readText,
+  recordByKey,
+  recordOf,
+} from '../values/field-readers'
+import { readMotionLayer, readMotionModifier, readPuppet, readTrackFollow } from './animation'
+import { CAPTION_FIELDS, type CaptionSource } from './captions'
+import { readEffect } from './effects'
+import { type GroupStyle, normalizeLayerStates } from './groups'
+import {
+  type ItemTransform,
+  readConstraints,
+  readCornerPin,
+  readCrop,
+  readMask,
+  readOcclusion,
+  readRig,
+  readSubjectMatte,
+  readTrackMatte,
+  readTransform,
+  readTransformParent,
 } from './placement'
-import type {
-  CameraOptions,
-  Extrusion,
-  LightOptions,
-  MaterialOptions,
-  ModelOptions,
-  ModelSource,
+import {
+  type CameraOptions,
+  type LightOptions,
+  type ModelOptions,
+  type ModelSource,
+  normalizeExtrusion,
+  readMaterial,
 } from './scene-3d'
-import type { ShapeFields } from './shapes'
-import type { SoundFields } from './sound'
-import type { BlendMode, LayerStyles } from './styles'
-import type { TextFields } from './text'
-import type { CameraSolve, DepthSettings, EyeContactRecord, MotionTrack, StabilisationRecord } from './vision'
+import { SHAPE_FIELDS } from './shapes'
+import { SOUND_FIELDS, type SoundFields } from './sound'
+import { readBlendMode, readLayerStyles } from './styles'
+import { TEXT_FIELDS } from './text'
+import {
+  readCameraSolve,
+  readDepthSettings,
+  readEyeContact,
+  readMotionTracks,
+  readStabilisation,
+} from './vision'
 
 type ItemByType = {
   video: VideoFields
@@ -76,83 +102,96 @@ export type ModelItem = ItemOfType<'model'>
 export type CameraItem = ItemOfType<'camera'>
 export type LightItem = ItemOfType<'light'>
 
-interface BaseItem {
+/** What every item may have. */
+const SHARED_FIELDS = {
+  hidden: readFlag,
+  /** Shared by the pieces and copies of one placement of a source. */
+  originId: readText,
+  /** Frames that cuts and trims took off its beginning: endless motion, and markers on stills, count from there. */
+  ageAtStart: readNumber,
+  /** Shared by clips that move, trim and split together. */
+  linkedGroupId: readText,
+  effects: keptListOf(readEffect),
+  blendMode: readBlendMode,
+  /** Part of an interface that is shown, whose small words and overlaps are meant. */
+  ui: readFlag,
+  transformParent: readTransformParent,
+  rig: readRig,
+  constraints: readConstraints,
+  trackFollow: readTrackFollow,
+  motionLayers: listOf(readMotionLayer),
+  motionModifiers: listOf(readMotionModifier),
+  /** Applications of exit presets that found no room in the clip. */
+  parkedExitIds: keptListOf(readAnyText),
+}
+
+interface BaseItem extends RecordOf<typeof SHARED_FIELDS> {
   id: string
   type: ItemType
   trackId: string
   from: number
   durationInFrames: number
   label: string
-  hidden?: boolean
-  /** Shared by the pieces and copies of one placement of a source. */
-  originId?: string
-  /** Frames that cuts and trims took off its beginning: endless motion, and markers on stills, count from there. */
-  ageAtStart?: number
-  /** Shared by clips that move, trim and split together. */
-  linkedGroupId?: string
   transform?: ItemTransform
-  effects?: EffectEntry[]
-  blendMode?: BlendMode
   ownership?: ItemOwnership
-  /** Part of an interface that is shown, whose small words and overlaps are meant. */
-  ui?: boolean
-  transformParent?: TransformParent
-  rig?: Rig
-  constraints?: Constraints
   autoOrient?: 'off' | 'path' | 'camera'
-  trackFollow?: TrackFollow
-  motionLayers?: MotionLayer[]
-  motionModifiers?: MotionModifier[]
-  /** Applications of exit presets that found no room in the clip. */
-  parkedExitIds?: string[]
 }
 
 /** What every layer with a picture may carry. */
-export interface PictureFields {
-  threeD?: boolean
-  motionBlur?: boolean
-  collapseTransformations?: boolean
+const PICTURE_FIELDS = {
+  threeD: readFlag,
+  motionBlur: readFlag,
+  collapseTransformations: readFlag,
   /** Seconds, as `fadeOut`. */
-  fadeIn?: number
-  fadeOut?: number
-  crop?: Crop
-  cornerPin?: CornerPin
-  masks?: Mask[]
-  trackMatte?: TrackMatte
-  occlusion?: Occlusion
-  layerStyles?: LayerStyles
-  puppet?: Puppet
-  material?: MaterialOptions
-  extrusion?: Extrusion
-  perCharacter3D?: boolean
-  depth?: DepthSettings
-  stabilization?: StabilisationRecord
-  eyeContact?: EyeContactRecord
+  fadeIn: readLength,
+  fadeOut: readLength,
+  crop: readCrop,
+  cornerPin: readCornerPin,
+  masks: listOf(readMask),
+  trackMatte: readTrackMatte,
+  occlusion: readOcclusion,
+  layerStyles: readLayerStyles,
+  puppet: readPuppet,
+  material: readMaterial,
+  extrusion: normalizeExtrusion,
+  perCharacter3D: readFlag,
+  depth: readDepthSettings,
+  stabilization: readStabilisation,
+  eyeContact: readEyeContact,
 }
 
+export interface PictureFields extends RecordOf<typeof PICTURE_FIELDS> {}
+
 /** What plays a source: positions are frames at `sourceFps`. */
-interface ClipFields {
-  mediaId?: string
+const CLIP_FIELDS = {
+  mediaId: fileNameId,
+  sourceWidth: readPositive,
+  sourceHeight: readPositive,
+  sourceStart: readLength,
+  /** The frame after the last one used; absent where length and speed decide. */
+  sourceEnd: readLength,
+  sourceDuration: readLength,
+  sourceFps: readPositive,
+  /** Older projects: stands for a missing `sourceStart`. */
+  trimStart: readLength,
+  trimEnd: readLength,
+  speed: readPositive,
+  isReversed: readFlag,
+  frameBlending: choiceOf('mix', 'interpolate'),
+  timeRemapExtrapolation: choiceOf('hold', 'continue', 'loop', 'pingPong'),
+  sourceLaneId: readText,
+  retime: fitting(graphicRetimeSchema),
+  captionAutoAttach: readFlag,
+  motionTracks: readMotionTracks,
+  cameraSolve: readCameraSolve,
+  subjectMatte: readSubjectMatte,
+}
+
+interface ClipFields extends RecordOf<typeof CLIP_FIELDS, 'sourceStart'> {
   src?: string
   /** A video's replacement sound. */
   audioSrc?: string
   thumbnailUrl?: string
-  sourceWidth?: number
-  sourceHeight?: number
-  sourceStart: number
-  /** The frame after the last one used; absent where length and speed decide. */
-  sourceEnd?: number
-  sourceDuration?: number
-  sourceFps?: number
-  /** Older projects: stands for a missing `sourceStart`. */
-  trimStart?: number
-  trimEnd?: number
-  speed?: number
-  isReversed?: boolean
-  frameBlending?: 'mix' | 'interpolate'
-  timeRemapExtrapolation?: Extrapolation
-  sourceLaneId?: string
-  retime?: GraphicRetime
   reverseConformSrc?: string
   reverseConformPath?: string
   reverseConformKey?: string
@@ -166,13 +205,9 @@ interface ClipFields {
   reverseConformStatus?: 'preparing' | 'ready' | 'failed'
   /** Frames of the timeline by which the clip starts later than its reversed copy. */
   reverseConformLocalStart?: number
-  captionAutoAttach?: boolean
-  motionTracks?: MotionTrack[]
-  cameraSolve?: CameraSolve
-  subjectMatte?: SubjectMatte
 }
 
-export type Extrapolation = 'hold' | 'continue' | 'loop' | 'pingPong'
+export type Extrapolation = NonNullable<ClipFields['timeRemapExtrapolation']>
 
 type VideoFields = PictureFields & ClipFields & SoundFields
 
@@ -181,86 +216,120 @@ type AudioFields = ClipFields & SoundFields & Pick<Partial<CompositionFields>, '
 
 type ImageFields = PictureFields & ClipFields
 
+type TextFields = PictureFields & RecordOf<typeof TEXT_FIELDS, 'text'> & Pick<ClipFields, 'mediaId'>
+
+type CaptionFields = PictureFields &
+  RecordOf<typeof CAPTION_FIELDS, 'cues'> &
+  Pick<ClipFields, 'mediaId'> & { source: CaptionSource }
+
+type ShapeFields = PictureFields & RecordOf<typeof SHAPE_FIELDS, 'shapeType'>
+
+const COMPOSITION_FIELDS = {
+  compositionId: readText,
+  compositionWidth: readPositive,
+  compositionHeight: readPositive,
+  /** The text of a control by its id. */
+  compositionControlOverrides: recordByKey(readAnyText),
+}
+
 type CompositionFields = PictureFields &
   ClipFields &
-  SoundFields & {
-    compositionId: string
-    compositionWidth?: number
-    compositionHeight?: number
-    /** The text of a control by its id. */
-    compositionControlOverrides?: Record<string, string>
-  }
+  SoundFields &
+  RecordOf<typeof COMPOSITION_FIELDS, 'compositionId'>
+
+const LOTTIE_FIELDS = {
+  frameRate: readPositive,
+  totalFrames: readPositive,
+  loop: readFlag,
+  loopMode: choiceOf('loop', 'pingpong'),
+  reversed: readFlag,
+  /** Frames of the animation; both belong to what plays. */
+  segmentStart: readNumber,
+  segmentEnd: readNumber,
+  /** The animation of an archive, as `themeId`. */
+  animationId: readText,
+  themeId: readText,
+  /** By the index of the layer, or by `s:` and the id of the slot. */
+  textOverrides: recordByKey(readAnyText),
+  colorOverrides: recordByKey(readText),
+  slotOverrides: recordByKey(eitherOf(readNumber, keptListOf(readNumber))),
+  /** The animation as an agent wrote it. */
+  graphic: fitting(graphicInstanceSchema),
+}
 
 type LottieFields = PictureFields &
-  ClipFields & {
-    frameRate: number
-    totalFrames: number
-    loop: boolean
-    loopMode?: 'loop' | 'pingpong'
-    reversed?: boolean
-    /** Frames of the animation; both belong to what plays. */
-    segmentStart?: number
-    segmentEnd?: number
-    /** The animation of an archive, as `themeId`. */
-    animationId?: string
-    themeId?: string
-    /** By the index of the layer, or by `s:` and the id of the slot. */
-    textOverrides?: Record<string, string>
-    colorOverrides?: Record<string, string>
-    slotOverrides?: Record<string, number | number[]>
-    /** The animation as an agent wrote it. */
-    graphic?: GraphicInstance
-  }
+  ClipFields &
+  RecordOf<typeof LOTTIE_FIELDS, 'frameRate' | 'totalFrames' | 'loop'>
+
+const readItemLink = recordOf({ itemId: readText }, ['itemId'])
+
+/** As found in the sound of the item: seconds of its source, so that they stay with it wherever it plays. */
+const readBeats = recordOf(
+  { itemId: readText, bpm: readPositive, beats: keptListOf(readNumber), downbeats: keptListOf(readNumber) },
+  ['itemId', 'bpm', 'beats', 'downbeats'],
+)
+
+export interface SceneBeatInput extends Found<typeof readBeats> {}
+
+/** Items whose words, picture, place or beats a scene reads. */
+const readSceneInputs = recordOf({
+  words: readItemLink,
+  matte: readItemLink,
+  track: readItemLink,
+  beats: readBeats,
+})
+
+export interface GraphicSceneInputs extends Found<typeof readSceneInputs> {}
+
+const readCaptionLook = recordOf({ captionId: readText, cueIds: keptListOf(readAnyText), look: readText }, [
+  'captionId',
+  'cueIds',
+])
+
+export interface CaptionLookBinding extends Found<typeof readCaptionLook> {}
+
+const GRAPHIC_FIELDS = {
+  values: fitting(graphicValuesSchema),
+  parts: fitting(graphicPartOverridesSchema),
+  /** Controls that a person set by hand. */
+  editedControls: keptListOf(readAnyText),
+  sceneInputs: readSceneInputs,
+  /** What is planned while the scene is still being made. */
+  pending: recordOf(
+    { beats: keptListOf(recordOf({ frame: readNumber, title: readAnyText }, ['frame', 'title'])) },
+    ['beats'],
+  ),
+  captionLook: readCaptionLook,
+}
 
 /** Source positions count frames of the scene. */
 type GraphicFields = PictureFields &
-  Partial<ClipFields> & {
-    scene: GraphicSceneReference
-    values: GraphicValues
-    parts?: GraphicPartOverrides
-    /** Controls that a person set by hand. */
-    editedControls?: string[]
-    sceneInputs?: GraphicSceneInputs
-    /** What is planned while the scene is still being made. */
-    pending?: { beats: { frame: number; title: string }[] }
-    captionLook?: CaptionLookBinding
-  }
+  Partial<ClipFields> &
+  RecordOf<typeof GRAPHIC_FIELDS, 'values'> & { scene: GraphicSceneReference }
 
-/** Items whose words, picture, place or beats a scene reads. */
-export interface GraphicSceneInputs {
-  words?: { itemId: string }
-  matte?: { itemId: string }
-  track?: { itemId: string }
-  beats?: SceneBeatInput
-}
-
-/** As found in the sound of the item: seconds of its source, so that they stay with it wherever it plays. */
-export interface SceneBeatInput {
-  itemId: string
-  bpm: number
-  beats: number[]
-  downbeats: number[]
-}
-
-export interface CaptionLookBinding {
-  captionId: string
-  cueIds: string[]
-  look?: string
-}
-
-type ModelFields = PictureFields &
-  Partial<ClipFields> & {
-    source: ModelSource
-    model?: ModelOptions
-  }
+type ModelFields = PictureFields & Partial<ClipFields> & { source: ModelSource; model?: ModelOptions }
 
 type CameraFields = { camera: CameraOptions }
 
 type LightFields = { light: LightOptions } & Pick<ClipFields, 'src'>
 
-type ControllerFields = PictureFields & {
-  controllerKind: 'null' | 'group'
-  groupStyle?: GroupStyle
-  groupStates?: GroupStates
-  recipe?: RecipeSpec
+const CONTROLLER_FIELDS = { groupStates: normalizeLayerStates, recipe: fitting(recipeSpecSchema) }
+
+type ControllerFields = PictureFields &
+  RecordOf<typeof CONTROLLER_FIELDS> & { controllerKind: 'null' | 'group'; groupStyle?: GroupStyle }
+
+/** How the fields are read that mean the same on every type of item. */
+export const ITEM_FIELDS: FieldReaders = {
+  ...SHARED_FIELDS,
+  ...PICTURE_FIELDS,
+  ...CLIP_FIELDS,
+  ...SOUND_FIELDS,
+  ...TEXT_FIELDS,
+  ...CAPTION_FIELDS,
+  ...SHAPE_FIELDS,
+  ...COMPOSITION_FIELDS,
+  ...LOTTIE_FIELDS,
+  ...GRAPHIC_FIELDS,
+  ...CONTROLLER_FIELDS,
+  transform: readTransform,
 }

@@ -1,182 +1,313 @@
+import { LINE_CAPS, LINE_JOINS } from '@quobrix/agent-core/catalogue/discrete-properties'
+import {
+  EXTRA_STROKE_LIMITS,
+  OPERATOR_LIMITS,
+  OUTLINE_LIMITS,
+  REPEATER_LIMITS,
+} from '@quobrix/agent-core/catalogue/setting-limits'
+import { parseHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
+import {
+  choiceOf,
+  eitherOf,
+  type Found,
+  listOf,
+  numberWithin,
+  type Reader,
+  type RecordOf,
+  readColor,
+  readFlag,
+  readNumber,
+  readText,
+  recordOf,
+  wholeWithin,
+} from '../values/field-readers'
+import { isNumber } from '../values/stored-fields'
 import type { PictureFields } from './items'
-import type { FractionPair, PathVertex } from './placement'
+import { type PathVertex, readPair, readVertex } from './placement'
 import type { BlendMode } from './styles'
 
-export type GradientType = 'linear' | 'radial' | 'conic' | 'diamond'
+const MAX_GRADIENT_STOPS = 32
+const MAX_PARTS = 12
+/** A part in a part in a part in the shape. */
+const MAX_PART_DEPTH = 3
 
-export interface GradientStop {
-  /** 0 to 100. */
-  position: number
-  color: string
-  opacity?: number
+const readOpacity = numberWithin(0, 1)
+
+export const readGradientType = choiceOf('linear', 'radial', 'conic', 'diamond')
+
+export type GradientType = Found<typeof readGradientType>
+
+const readFillType = eitherOf(choiceOf('solid'), readGradientType)
+
+const readGradientStop = recordOf(
+  {
+    position: numberWithin(0, 100),
+    color: (value) => (typeof value === 'string' && parseHexColor(value.trim()) ? value.trim() : undefined),
+    /** Opaque when absent. */
+    opacity: (value) => (isNumber(value) && value < 1 ? Math.max(0, value) : undefined),
+  },
+  ['position', 'color'],
+)
+
+export interface GradientStop extends Found<typeof readGradientStop> {}
+
+/** 2 to 32 stops by position. */
+export const normalizeGradientStops: Reader<GradientStop[]> = (value) => {
+  const stops = Array.isArray(value) ? listOf(readGradientStop)(value.slice(0, MAX_GRADIENT_STOPS)) : []
+  return stops && stops.length > 1 ? stops.sort((a, b) => a.position - b.position) : undefined
 }
 
 /** Centres and radius in percent of the box. */
-export interface GradientGeometry {
-  gradientAngle?: number
-  gradientCenterX?: number
-  gradientCenterY?: number
-  gradientFocalX?: number
-  gradientFocalY?: number
-  gradientRadius?: number
+export const GRADIENT_GEOMETRY = {
+  gradientAngle: readNumber,
+  gradientCenterX: readNumber,
+  gradientCenterY: readNumber,
+  gradientFocalX: readNumber,
+  gradientFocalY: readNumber,
+  gradientRadius: readNumber,
 }
 
-export type ShapeType =
-  'rectangle' | 'circle' | 'ellipse' | 'triangle' | 'star' | 'polygon' | 'heart' | 'path'
+export interface GradientGeometry extends RecordOf<typeof GRADIENT_GEOMETRY> {}
+
+const readExtraFill = recordOf(
+  {
+    ...GRADIENT_GEOMETRY,
+    color: readColor,
+    opacity: readOpacity,
+    enabled: readFlag,
+    fillType: readFillType,
+    gradientStops: normalizeGradientStops,
+  },
+  ['color'],
+)
+
+export interface ExtraFill extends Found<typeof readExtraFill> {}
+
+const readExtraStroke = recordOf(
+  {
+    color: readColor,
+    width: numberWithin(...EXTRA_STROKE_LIMITS.width),
+    opacity: readOpacity,
+    enabled: readFlag,
+    behindFill: readFlag,
+    dash: numberWithin(...EXTRA_STROKE_LIMITS.dash),
+    gap: numberWithin(...EXTRA_STROKE_LIMITS.gap),
+    dashOffset: readNumber,
+  },
+  ['color', 'width'],
+)
+
+export interface ExtraStroke extends Found<typeof readExtraStroke> {}
 
 /** The paint of a shape. */
-export interface ShapeStyle extends GradientGeometry {
-  fillEnabled?: boolean
-  fillColor?: string
-  fillType?: 'solid' | GradientType
-  gradientStops?: GradientStop[]
-  gradientStartColor?: string
-  gradientEndColor?: string
-  fillRule?: 'nonzero' | 'evenodd'
-  strokeEnabled?: boolean
-  strokeColor?: string
-  strokeWidth?: number
-  strokeLineCap?: 'butt' | 'round' | 'square'
-  strokeLineJoin?: 'miter' | 'round' | 'bevel'
-  strokeMiterLimit?: number
+const SHAPE_STYLE = {
+  ...GRADIENT_GEOMETRY,
+  fillEnabled: readFlag,
+  fillColor: readText,
+  fillType: readFillType,
+  gradientStops: normalizeGradientStops,
+  gradientStartColor: readText,
+  gradientEndColor: readText,
+  fillRule: choiceOf('nonzero', 'evenodd'),
+  strokeEnabled: readFlag,
+  strokeColor: readText,
+  strokeWidth: readNumber,
+  strokeLineCap: choiceOf(...LINE_CAPS),
+  strokeLineJoin: choiceOf(...LINE_JOINS),
+  strokeMiterLimit: readNumber,
   /** Up to three pairs of dash and gap, px; a gap left unset is as long as its dash. */
-  strokeDash?: number
-  strokeGap?: number
-  strokeDash2?: number
-  strokeGap2?: number
-  strokeDash3?: number
-  strokeGap3?: number
-  strokeDashOffset?: number
-  extraFills?: ExtraFill[]
-  extraStrokes?: ExtraStroke[]
+  strokeDash: readNumber,
+  strokeGap: readNumber,
+  strokeDash2: readNumber,
+  strokeGap2: readNumber,
+  strokeDash3: readNumber,
+  strokeGap3: readNumber,
+  strokeDashOffset: readNumber,
+  extraFills: listOf(readExtraFill),
+  extraStrokes: listOf(readExtraStroke),
 }
 
-export interface ExtraFill extends GradientGeometry {
-  color: string
-  opacity?: number
-  enabled?: boolean
-  fillType?: 'solid' | GradientType
-  gradientStops?: GradientStop[]
-}
+export interface ShapeStyle extends RecordOf<typeof SHAPE_STYLE> {}
 
-export interface ExtraStroke {
-  color: string
-  width: number
-  opacity?: number
-  enabled?: boolean
-  behindFill?: boolean
-  dash?: number
-  gap?: number
-  dashOffset?: number
-}
+const { offset, roundCorners, zigZag, puckerBloat, wiggle } = OPERATOR_LIMITS
 
-/** What gives a shape its outline. */
-export interface ShapeGeometry {
-  shapeType: ShapeType
-  cornerRadius?: number
-  cornerTopLeft?: number
-  cornerTopRight?: number
-  cornerBottomRight?: number
-  cornerBottomLeft?: number
+/** px, degrees and percent. */
+const readShapeOperator = eitherOf(
+  recordOf(
+    {
+      type: choiceOf('offset'),
+      enabled: readFlag,
+      amount: numberWithin(...offset.amount),
+      join: choiceOf(...LINE_JOINS),
+      miterLimit: numberWithin(...offset.miterLimit),
+    },
+    ['type', 'amount'],
+  ),
+  recordOf(
+    { type: choiceOf('roundCorners'), enabled: readFlag, radius: numberWithin(...roundCorners.radius) },
+    ['type', 'radius'],
+  ),
+  recordOf(
+    {
+      type: choiceOf('zigZag'),
+      enabled: readFlag,
+      size: numberWithin(...zigZag.size),
+      ridges: wholeWithin(...zigZag.ridges),
+      smooth: readFlag,
+    },
+    ['type', 'size', 'ridges'],
+  ),
+  recordOf(
+    { type: choiceOf('puckerBloat'), enabled: readFlag, amount: numberWithin(...puckerBloat.amount) },
+    ['type', 'amount'],
+  ),
+  recordOf(
+    {
+      type: choiceOf('twist'),
+      enabled: readFlag,
+      angle: readNumber,
+      centerX: readNumber,
+      centerY: readNumber,
+    },
+    ['type', 'angle'],
+  ),
+  recordOf(
+    {
+      type: choiceOf('wiggle'),
+      enabled: readFlag,
+      size: numberWithin(...wiggle.size),
+      detail: wholeWithin(...wiggle.detail),
+      speed: numberWithin(...wiggle.speed),
+      correlation: numberWithin(...wiggle.correlation),
+      seed: wholeWithin(...wiggle.seed),
+      smooth: readFlag,
+    },
+    ['type', 'size', 'detail', 'speed'],
+  ),
+)
+
+export type ShapeOperator = Found<typeof readShapeOperator>
+
+const readShapeRepeater = recordOf(
+  {
+    copies: wholeWithin(...REPEATER_LIMITS.copies),
+    offset: readNumber,
+    positionX: readNumber,
+    positionY: readNumber,
+    rotation: readNumber,
+    /** Percent. */
+    scale: numberWithin(...REPEATER_LIMITS.scale),
+    anchorX: readNumber,
+    anchorY: readNumber,
+    startOpacity: readOpacity,
+    endOpacity: readOpacity,
+    stack: choiceOf('above', 'below'),
+    enabled: readFlag,
+  },
+  ['copies'],
+)
+
+export interface ShapeRepeater extends Found<typeof readShapeRepeater> {}
+
+const readSubpath = recordOf({ vertices: listOf(readVertex), closed: readFlag }, ['vertices'])
+
+const readRadius = numberWithin(...OUTLINE_LIMITS.cornerRadius)
+
+/** What gives a shape its outline, but for the parts that it is combined with. */
+const OUTLINE = {
+  shapeType: choiceOf('rectangle', 'circle', 'ellipse', 'triangle', 'star', 'polygon', 'heart', 'path'),
+  cornerRadius: readRadius,
+  cornerTopLeft: readRadius,
+  cornerTopRight: readRadius,
+  cornerBottomRight: readRadius,
+  cornerBottomLeft: readRadius,
   /** Points of a star, sides of a polygon. */
-  points?: number
+  points: wholeWithin(...OUTLINE_LIMITS.points),
   /** Of a star, as a share of the outer radius. */
-  innerRadius?: number
+  innerRadius: numberWithin(...OUTLINE_LIMITS.innerRadius),
   /** Percent. */
-  starOuterRoundness?: number
-  starInnerRoundness?: number
+  starOuterRoundness: readNumber,
+  starInnerRoundness: readNumber,
   /** Where a triangle points. */
-  direction?: 'up' | 'down' | 'left' | 'right'
-  pathVertices?: PathVertex[]
-  pathSubpaths?: PathSubpath[]
+  direction: choiceOf('up', 'down', 'left', 'right'),
+  pathVertices: listOf(readVertex),
+  pathSubpaths: listOf(readSubpath),
   /** Closed unless false. */
-  pathClosed?: boolean
-  shapeOperators?: ShapeOperator[]
-  shapeRepeater?: ShapeRepeater
+  pathClosed: readFlag,
+  shapeOperators: listOf(readShapeOperator, MAX_PARTS),
+  shapeRepeater: readShapeRepeater,
+}
+
+export interface ShapeGeometry extends RecordOf<typeof OUTLINE, 'shapeType'> {
   shapeBooleans?: ShapeBoolean[]
 }
 
-export interface PathSubpath {
-  vertices: PathVertex[]
-  closed?: boolean
-}
-
-/** px, degrees and percent. */
-export type ShapeOperator = { enabled?: boolean } & (
-  | { type: 'offset'; amount: number; join?: 'miter' | 'round' | 'bevel'; miterLimit?: number }
-  | { type: 'roundCorners'; radius: number }
-  | { type: 'zigZag'; size: number; ridges: number; smooth?: boolean }
-  | { type: 'puckerBloat'; amount: number }
-  | { type: 'twist'; angle: number; centerX?: number; centerY?: number }
-  | {
-      type: 'wiggle'
-      size: number
-      detail: number
-      speed: number
-      correlation?: number
-      seed?: number
-      smooth?: boolean
-    }
-)
-
-export interface ShapeRepeater {
-  copies: number
-  offset?: number
-  positionX?: number
-  positionY?: number
-  rotation?: number
-  /** Percent. */
-  scale?: number
-  anchorX?: number
-  anchorY?: number
-  startOpacity?: number
-  endOpacity?: number
-  stack?: 'above' | 'below'
-  enabled?: boolean
-}
+export type ShapeType = ShapeGeometry['shapeType']
 
 /** A shape inside another; place and size in percent of the parent's box. */
-export interface ShapePart extends ShapeGeometry {
-  x?: number
-  y?: number
-  width?: number
-  height?: number
-  rotation?: number
+const PART_PLACE = {
+  x: readNumber,
+  y: readNumber,
+  width: numberWithin(0, 1000),
+  height: numberWithin(0, 1000),
+  rotation: readNumber,
   /** The bare corners of a path without handles. */
-  vertices?: FractionPair[]
+  vertices: listOf(readPair),
 }
 
-export interface ShapeBoolean extends ShapePart {
-  operation: 'union' | 'subtract' | 'intersect' | 'exclude'
-  enabled?: boolean
+export interface ShapePart extends ShapeGeometry, RecordOf<typeof PART_PLACE> {}
+
+const readCombination = recordOf(
+  { operation: choiceOf('union', 'subtract', 'intersect', 'exclude'), enabled: readFlag },
+  ['operation'],
+)
+
+export interface ShapeBoolean extends ShapePart, Found<typeof readCombination> {}
+
+/** A shape within a shape or what one morphs into; a path needs its vertices. */
+export function normalizeShapeDefinition(value: unknown, depth = 0): ShapePart | undefined {
+  if (depth > MAX_PART_DEPTH) return undefined
+  const readers = { ...OUTLINE, ...PART_PLACE, shapeBooleans: readShapeBooleans(depth + 1) }
+  const part = recordOf(readers, ['shapeType'])(value)
+  return part && (part.shapeType !== 'path' || part.pathVertices || part.vertices) ? part : undefined
 }
 
-export type ShapeFields = PictureFields &
-  ShapeStyle &
-  ShapeGeometry & {
-    shapeMorph?: ShapePart
-    /** 0 to 100. */
-    morphProgress?: number
-    trimPathMode?: 'individually'
-    /** Percent of the outline, as `trimPathEnd`. */
-    trimPathStart?: number
-    trimPathEnd?: number
-    trimPathOffset?: number
-    taperStartLength?: number
-    taperEndLength?: number
-    taperStartWidth?: number
-    taperEndWidth?: number
-    /** A graphic layer whose picture fills the shape. */
-    htmlPaint?: { itemId: string }
-    /** In a composition that plays as a transition: the clip that fills the shape. */
-    transitionSource?: 'outgoing' | 'incoming'
-    isMask?: boolean
-    maskType?: 'clip' | 'alpha'
-    maskFeather?: number
-    maskOpacity?: number
-    maskInvert?: boolean
-  }
+function readShapeBooleans(depth = 0): Reader<ShapeBoolean[]> {
+  return listOf((value) => {
+    const part = normalizeShapeDefinition(value, depth)
+    const combination = readCombination(value)
+    return part && combination && { ...part, ...combination }
+  }, MAX_PARTS)
+}
+
+/** The fields that only shapes have. */
+export const SHAPE_FIELDS = {
+  ...SHAPE_STYLE,
+  ...OUTLINE,
+  shapeBooleans: readShapeBooleans(),
+  shapeMorph: (value: unknown) => normalizeShapeDefinition(value),
+  /** 0 to 100. */
+  morphProgress: readNumber,
+  trimPathMode: choiceOf('individually'),
+  /** Percent of the outline, as `trimPathEnd`. */
+  trimPathStart: readNumber,
+  trimPathEnd: readNumber,
+  trimPathOffset: readNumber,
+  taperStartLength: readNumber,
+  taperEndLength: readNumber,
+  taperStartWidth: readNumber,
+  taperEndWidth: readNumber,
+  /** A graphic layer whose picture fills the shape. */
+  htmlPaint: recordOf({ itemId: readText }, ['itemId']),
+  /** In a composition that plays as a transition: the clip that fills the shape. */
+  transitionSource: choiceOf('outgoing', 'incoming'),
+  isMask: readFlag,
+  maskType: choiceOf('clip', 'alpha'),
+  maskFeather: readNumber,
+  maskOpacity: readNumber,
+  maskInvert: readFlag,
+}
 
 /** One shape layer to be, made of text, of a drawing or of a traced picture. */
 export interface ShapeDraft {

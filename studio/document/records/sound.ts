@@ -1,47 +1,21 @@
-import type { AudioEffectType } from '@quobrix/agent-core/catalogue/audio-effects'
-import type { SoundRole } from '@quobrix/agent-core/records'
+import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { soundRoleSchema } from '@quobrix/agent-core/fields'
+import {
+  choiceOf,
+  type Found,
+  listOf,
+  type Reader,
+  type RecordOf,
+  readFlag,
+  readLength,
+  readNumber,
+  readText,
+  recordByKey,
+  recordOf,
+  withDefault,
+} from '../values/field-readers'
 
-export interface SoundFields extends ItemAudioEqFields {
-  /** dB, as the gains of the two channels. */
-  volume?: number
-  audioGainLeft?: number
-  audioGainRight?: number
-  /** −1 left to 1 right. */
-  audioPan?: number
-  /** Seconds, as `audioFadeOut`. */
-  audioFadeIn?: number
-  audioFadeOut?: number
-  /** −1 towards silence to 1 towards full; 0 is the straight ramp. */
-  audioFadeInCurve?: number
-  audioFadeOutCurve?: number
-  /** Where along the fade the bend sits, 0 to 1. */
-  audioFadeInCurveX?: number
-  audioFadeOutCurveX?: number
-  audioPitchSemitones?: number
-  audioPitchCents?: number
-  audioEffects?: AudioEffectStage[]
-  audioDucking?: AudioDucking
-  embeddedAudioMuted?: boolean
-  soundRole?: SoundRole
-  alignedTo?: SoundAlignment
-}
-
-export interface AudioDucking {
-  duckOthersDb: number
-  attackSec?: number
-  releaseSec?: number
-  voicedRanges?: { start: number; end: number }[]
-  targetTrackIds?: string[]
-  signal?: 'voice' | 'level'
-}
-
-/** The moment of another clip at which a sound was placed. */
-export interface SoundAlignment {
-  itemId: string
-  event: 'land' | 'start' | 'end'
-  offsetFrames: number
-  frame: number
-}
+const MAX_AUDIO_EFFECTS = 8
 
 export type AudioEqFilterType = 'peaking' | 'notch' | 'low-shelf' | 'high-shelf'
 type AudioEqSlope = 6 | 12 | 18 | 24
@@ -97,10 +71,74 @@ export type ItemAudioEqFields = {
   [Field in keyof AudioEqSettings as `audioEq${Capitalize<Field>}`]?: AudioEqSettings[Field]
 }
 
-export interface AudioEffectStage {
-  id: string
-  type: AudioEffectType
-  enabled?: boolean
-  /** Complete and clamped, `mix` among them. */
-  params: Record<string, number>
+const readStage = recordOf(
+  {
+    id: readText,
+    type: choiceOf(...AUDIO_EFFECT_TYPES),
+    enabled: readFlag,
+    /** Complete and clamped, `mix` among them. */
+    params: withDefault(recordByKey(readNumber), {}),
+  },
+  ['id', 'type'],
+)
+
+export interface AudioEffectStage extends Found<typeof readStage> {}
+
+const readAudioEffect: Reader<AudioEffectStage> = (value) => {
+  const stage = readStage(value)
+  return stage && { ...stage, params: clampAudioEffectParams(stage.type, stage.params) }
 }
+
+const readDucking = recordOf(
+  {
+    duckOthersDb: readNumber,
+    attackSec: readLength,
+    releaseSec: readLength,
+    voicedRanges: listOf(recordOf({ start: readNumber, end: readNumber }, ['start', 'end'])),
+    targetTrackIds: listOf(readText),
+    signal: choiceOf('voice', 'level'),
+  },
+  ['duckOthersDb'],
+)
+
+export interface AudioDucking extends Found<typeof readDucking> {}
+
+/** The moment of another clip at which a sound was placed. */
+const readAlignment = recordOf(
+  {
+    itemId: readText,
+    event: choiceOf('land', 'start', 'end'),
+    offsetFrames: readNumber,
+    frame: readNumber,
+  },
+  ['itemId', 'event', 'offsetFrames', 'frame'],
+)
+
+export interface SoundAlignment extends Found<typeof readAlignment> {}
+
+export const SOUND_FIELDS = {
+  /** dB, as the gains of the two channels. */
+  volume: readNumber,
+  audioGainLeft: readNumber,
+  audioGainRight: readNumber,
+  /** −1 left to 1 right. */
+  audioPan: readNumber,
+  /** Seconds, as `audioFadeOut`. */
+  audioFadeIn: readLength,
+  audioFadeOut: readLength,
+  /** −1 towards silence to 1 towards full; 0 is the straight ramp. */
+  audioFadeInCurve: readNumber,
+  audioFadeOutCurve: readNumber,
+  /** Where along the fade the bend sits, 0 to 1. */
+  audioFadeInCurveX: readNumber,
+  audioFadeOutCurveX: readNumber,
+  audioPitchSemitones: readNumber,
+  audioPitchCents: readNumber,
+  audioEffects: listOf(readAudioEffect, MAX_AUDIO_EFFECTS),
+  audioDucking: readDucking,
+  embeddedAudioMuted: readFlag,
+  soundRole: choiceOf(...soundRoleSchema.options),
+  alignedTo: readAlignment,
+}
+
+export interface SoundFields extends ItemAudioEqFields, RecordOf<typeof SOUND_FIELDS> {}

@@ -1,131 +1,186 @@
-import type { GradientGeometry, GradientStop, GradientType } from './shapes'
+import { BLEND_MODES, PAINT_BLEND_MODES } from '@quobrix/agent-core/catalogue/paint-blend-modes'
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { parseHexColor } from '@/base/color'
+import {
+  choiceOf,
+  type Found,
+  numberOfProperty,
+  type Reader,
+  readColor,
+  readFlag,
+  recordOf,
+  withDefault,
+} from '../values/field-readers'
+import { type Fields, isNumber } from '../values/stored-fields'
+import { normalizeGradientStops, readGradientType } from './shapes'
 
-export type PaintBlendMode =
-  | 'normal'
-  | 'dissolve'
-  | 'dancing-dissolve'
-  | 'darken'
-  | 'multiply'
-  | 'color-burn'
-  | 'classic-color-burn'
-  | 'linear-burn'
-  | 'darker-color'
-  | 'lighten'
-  | 'screen'
-  | 'color-dodge'
-  | 'classic-color-dodge'
-  | 'linear-dodge'
-  | 'lighter-color'
-  | 'overlay'
-  | 'soft-light'
-  | 'hard-light'
-  | 'vivid-light'
-  | 'linear-light'
-  | 'pin-light'
-  | 'hard-mix'
-  | 'difference'
-  | 'classic-difference'
-  | 'exclusion'
-  | 'subtract'
-  | 'divide'
-  | 'hue'
-  | 'saturation'
-  | 'color'
-  | 'luminosity'
+export const readPaintBlendMode = choiceOf(...PAINT_BLEND_MODES)
+export const readBlendMode = choiceOf(...BLEND_MODES)
 
-export type BlendMode =
-  | PaintBlendMode
-  | 'stencil-alpha'
-  | 'stencil-luma'
-  | 'silhouette-alpha'
-  | 'silhouette-luma'
-  | 'alpha-add'
-  | 'luminescent-premul'
+export type PaintBlendMode = Found<typeof readPaintBlendMode>
+export type BlendMode = Found<typeof readBlendMode>
 
-export interface LayerStyles {
-  backgroundBlur?: { enabled?: boolean; size: number }
-  dropShadow?: ShadowStyle & { knocksOut?: boolean }
-  innerShadow?: ShadowStyle
-  outerGlow?: GlowStyle
-  innerGlow?: GlowStyle
-  colorOverlay?: { enabled?: boolean; color: string; opacity?: number; blendMode?: PaintBlendMode }
-  gradientOverlay?: GradientOverlayStyle
-  patternOverlay?: PatternOverlayStyle
-  satin?: SatinStyle
-  stroke?: LayerStrokeStyle
-  bevel?: BevelStyle
-  /** Of the layer's own picture, its styles excepted. */
-  fillOpacity?: number
-  knockout?: 'shallow' | 'deep'
+/** On unless false. */
+const readSwitchedOff: Reader<boolean> = (value) => (value === false ? value : undefined)
+
+/** Styles keep their opacity apart from their colour. */
+const readOpaqueColor: Reader<string> = (value) => {
+  const text = typeof value === 'string' ? value.trim() : ''
+  return parseHexColor(text) ? text.slice(0, 7) : undefined
 }
+
+/** A number beyond the limits of its property is none. */
+function numberFitting(property: string): Reader<number> {
+  const [low, high] = propertyDefinition(property)!.limits
+  return (value) => (isNumber(value) && value >= low && value <= high ? value : undefined)
+}
+
+const GLOW = ['color', 'opacity', 'size', 'spread'] as const
+const SHADOW = [...GLOW, 'distance', 'angle'] as const
+
+type ShadowKind = 'dropShadow' | 'innerShadow'
 
 /** Sizes in px, `spread` in percent. */
-export interface GlowStyle {
-  enabled?: boolean
-  color: string
-  opacity: number
-  size: number
-  spread: number
+const glowFields = (kind: ShadowKind | 'outerGlow' | 'innerGlow') => ({
+  enabled: readSwitchedOff,
+  color: readOpaqueColor,
+  opacity: numberFitting(`${kind}Opacity`),
+  size: numberFitting(`${kind}Size`),
+  spread: numberFitting(`${kind}Spread`),
+})
+
+const shadowFields = (kind: ShadowKind) => ({
+  ...glowFields(kind),
+  distance: numberFitting(`${kind}Distance`),
+  /** Where the light comes from, anticlockwise from the right. */
+  angle: numberFitting(`${kind}Angle`),
+})
+
+const normalizeShadowStyle = (kind: ShadowKind) => recordOf(shadowFields(kind), SHADOW)
+
+const readGradientOverlay = recordOf(
+  {
+    enabled: readSwitchedOff,
+    opacity: numberFitting('gradientOverlayOpacity'),
+    blendMode: readPaintBlendMode,
+    fillType: readGradientType,
+    gradientStops: normalizeGradientStops,
+    gradientAngle: numberFitting('gradientOverlayAngle'),
+    gradientCenterX: numberFitting('gradientOverlayCenterX'),
+    gradientCenterY: numberFitting('gradientOverlayCenterY'),
+    gradientFocalX: numberFitting('gradientFocalX'),
+    gradientFocalY: numberFitting('gradientFocalY'),
+    gradientRadius: numberFitting('gradientOverlayRadius'),
+  },
+  ['fillType', 'gradientStops'],
+)
+
+export interface GradientOverlayStyle extends Found<typeof readGradientOverlay> {}
+
+/** Nothing where its opacity or blending is given and wrong. */
+export const normalizeGradientOverlayStyle: Reader<GradientOverlayStyle> = (value) => {
+  const overlay = readGradientOverlay(value)
+  if (!overlay) return undefined
+  const { opacity, blendMode } = value as Fields
+  return overlay.opacity === opacity && overlay.blendMode === blendMode ? overlay : undefined
 }
 
-/** `angle` is where the light comes from, anticlockwise from the right. */
-export interface ShadowStyle extends GlowStyle {
-  distance: number
-  angle: number
-}
+export const normalizeBevelStyle = recordOf(
+  {
+    enabled: readSwitchedOff,
+    style: choiceOf('inner', 'outer', 'emboss', 'pillow'),
+    technique: choiceOf('smooth', 'chisel-hard', 'chisel-soft'),
+    direction: withDefault(choiceOf('up', 'down'), 'up'),
+    depth: numberFitting('bevelDepth'),
+    size: numberFitting('bevelSize'),
+    soften: numberFitting('bevelSoften'),
+    angle: numberFitting('bevelAngle'),
+    altitude: numberFitting('bevelAltitude'),
+    highlightColor: readOpaqueColor,
+    highlightOpacity: numberFitting('bevelHighlightOpacity'),
+    highlightMode: withDefault(readPaintBlendMode, 'screen'),
+    shadowColor: readOpaqueColor,
+    shadowOpacity: numberFitting('bevelShadowOpacity'),
+    shadowMode: withDefault(readPaintBlendMode, 'multiply'),
+  },
+  [
+    ...(['style', 'technique', 'depth', 'size', 'soften', 'angle', 'altitude'] as const),
+    ...(['highlightColor', 'highlightOpacity', 'shadowColor', 'shadowOpacity'] as const),
+  ],
+)
 
-export interface GradientOverlayStyle extends GradientGeometry {
-  enabled?: boolean
-  fillType: GradientType
-  gradientStops: GradientStop[]
-  opacity?: number
-  blendMode?: PaintBlendMode
-}
+export interface BevelStyle extends Found<typeof normalizeBevelStyle> {}
 
-export interface PatternOverlayStyle {
-  enabled?: boolean
-  pattern: 'dots' | 'lines' | 'checks' | 'grid' | 'noise'
-  color: string
-  opacity?: number
-  blendMode?: PaintBlendMode
-  /** Percent of a tile of 24 px. */
-  scale?: number
-  angle?: number
-}
+const readPatternOverlay = recordOf(
+  {
+    enabled: readFlag,
+    pattern: choiceOf('dots', 'lines', 'checks', 'grid', 'noise'),
+    color: readColor,
+    opacity: numberOfProperty('patternOverlayOpacity'),
+    blendMode: readPaintBlendMode,
+    /** Percent of a tile of 24 px. */
+    scale: numberOfProperty('patternOverlayScale'),
+    angle: numberOfProperty('patternOverlayAngle'),
+  },
+  ['pattern', 'color'],
+)
 
-export interface SatinStyle {
-  enabled?: boolean
-  color: string
-  opacity?: number
-  blendMode?: PaintBlendMode
-  angle?: number
-  distance?: number
-  size?: number
-  invert?: boolean
-}
+export interface PatternOverlayStyle extends Found<typeof readPatternOverlay> {}
 
-export interface LayerStrokeStyle {
-  enabled?: boolean
-  color: string
-  opacity?: number
-  size?: number
-  position?: 'outside' | 'inside' | 'center'
-}
+const readSatin = recordOf(
+  {
+    enabled: readFlag,
+    color: readColor,
+    opacity: numberOfProperty('satinOpacity'),
+    blendMode: readPaintBlendMode,
+    angle: numberOfProperty('satinAngle'),
+    distance: numberOfProperty('satinDistance'),
+    size: numberOfProperty('satinSize'),
+    invert: readFlag,
+  },
+  ['color'],
+)
 
-export interface BevelStyle {
-  enabled?: boolean
-  style: 'inner' | 'outer' | 'emboss' | 'pillow'
-  technique: 'smooth' | 'chisel-hard' | 'chisel-soft'
-  direction: 'up' | 'down'
-  depth: number
-  size: number
-  soften: number
-  angle: number
-  altitude: number
-  highlightColor: string
-  highlightOpacity: number
-  highlightMode: PaintBlendMode
-  shadowColor: string
-  shadowOpacity: number
-  shadowMode: PaintBlendMode
-}
+export interface SatinStyle extends Found<typeof readSatin> {}
+
+const readLayerStroke = recordOf(
+  {
+    enabled: readFlag,
+    color: readColor,
+    opacity: numberOfProperty('layerStrokeOpacity'),
+    size: numberOfProperty('layerStrokeSize'),
+    position: choiceOf('outside', 'inside', 'center'),
+  },
+  ['color'],
+)
+
+export interface LayerStrokeStyle extends Found<typeof readLayerStroke> {}
+
+export const readLayerStyles = recordOf({
+  backgroundBlur: recordOf({ enabled: readFlag, size: numberOfProperty('backgroundBlurSize') }, ['size']),
+  dropShadow: recordOf({ ...shadowFields('dropShadow'), knocksOut: readSwitchedOff }, SHADOW),
+  innerShadow: normalizeShadowStyle('innerShadow'),
+  outerGlow: recordOf(glowFields('outerGlow'), GLOW),
+  innerGlow: recordOf(glowFields('innerGlow'), GLOW),
+  colorOverlay: recordOf(
+    {
+      enabled: readFlag,
+      color: readColor,
+      opacity: numberOfProperty('colorOverlayOpacity'),
+      blendMode: readPaintBlendMode,
+    },
+    ['color'],
+  ),
+  gradientOverlay: normalizeGradientOverlayStyle,
+  patternOverlay: readPatternOverlay,
+  satin: readSatin,
+  stroke: readLayerStroke,
+  bevel: normalizeBevelStyle,
+  /** Of the layer's own picture, its styles excepted. */
+  fillOpacity: numberOfProperty('fillOpacity'),
+  knockout: choiceOf('shallow', 'deep'),
+})
+
+export type LayerStyles = Found<typeof readLayerStyles>
+export type ShadowStyle = NonNullable<LayerStyles['innerShadow']>
+export type GlowStyle = NonNullable<LayerStyles['innerGlow']>

@@ -1,223 +1,235 @@
-import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
-import type { EasingConfig, PresetSource } from './animation'
-import type { PictureFields } from './items'
-import type { PathVertex } from './placement'
+import { FONT_STYLES, FONT_WEIGHTS, TEXT_CAPS } from '@quobrix/agent-core/catalogue/discrete-properties'
+import { isRecord } from '@quobrix/agent-core/plain-data'
+import {
+  choiceOf,
+  type Found,
+  listOf,
+  numbersOfProperties,
+  numberWithin,
+  type Reader,
+  type RecordOf,
+  readFlag,
+  readNumber,
+  readText,
+  readTrue,
+  recordOf,
+  textUpTo,
+  wholeWithin,
+  withDefault,
+} from '../values/field-readers'
+import { isNumber } from '../values/stored-fields'
+import { readVertex } from './placement'
+import { normalizePresetSource, normalizeTextCaret } from './presets'
+import { normalizeTextAnimators } from './text-animators'
 
-export interface TextShadow {
-  offsetX: number
-  offsetY: number
-  blur: number
-  color: string
-}
+const MAX_TEXT_LENGTH = 20_000
+const MAX_PATH_VERTICES = 256
+const MAX_COUNTER_VALUE = 1e15
+const MAX_AFFIX_LENGTH = 40
+export const MAX_TEXT_CHANGES = 200
 
-export interface TextStroke {
-  width: number
-  color: string
-}
+const readLength = numberWithin(0, Number.MAX_VALUE)
+const readWords: Reader<string> = (value) =>
+  typeof value === 'string' ? value.slice(0, MAX_TEXT_LENGTH) : undefined
 
-export type FontWeightName = 'normal' | 'medium' | 'semibold' | 'bold'
+export const readTextShadow = recordOf(
+  { offsetX: readNumber, offsetY: readNumber, blur: readLength, color: readText },
+  ['offsetX', 'offsetY', 'blur', 'color'],
+)
+
+export interface TextShadow extends Found<typeof readTextShadow> {}
+
+export const readTextStroke = recordOf({ width: readLength, color: readText }, ['width', 'color'])
+
+export interface TextStroke extends Found<typeof readTextStroke> {}
+
+export const readFontWeight = choiceOf(...FONT_WEIGHTS)
+
+export type FontWeightName = Found<typeof readFontWeight>
 
 /** What a range of letters may have of its own; px. */
-export interface SpanStyle {
-  fontFamily?: string
-  fontSize?: number
-  fontWeight?: FontWeightName
-  fontStyle?: 'normal' | 'italic'
-  underline?: boolean
-  strikethrough?: boolean
-  caps?: 'normal' | 'all-caps' | 'small-caps'
-  color?: string
-  letterSpacing?: number
+const SPAN_STYLE = {
+  fontFamily: readText,
+  fontWeight: readFontWeight,
+  fontStyle: choiceOf(...FONT_STYLES),
+  underline: readFlag,
+  strikethrough: readFlag,
+  caps: choiceOf(...TEXT_CAPS),
+  color: readText,
+  letterSpacing: readNumber,
+  ...numbersOfProperties('fontSize'),
   /** By tag of four letters: 1 on, 0 off, from 2 an alternate. */
-  fontFeatures?: Record<string, number>
-  fontAxes?: Record<string, number>
+  fontFeatures: tagValues((value) => Number.isInteger(value) && value >= 0 && value <= 99),
+  fontAxes: tagValues((value) => Math.abs(value) <= 100_000),
 }
 
-export interface TextStyleFields extends SpanStyle {
-  backgroundColor?: string
-  backgroundRadius?: number
-  textAlign?: 'left' | 'center' | 'right' | 'justify'
-  verticalAlign?: 'top' | 'middle' | 'bottom'
-  /** Times the font size. */
-  lineHeight?: number
-  textPadding?: number
-  paragraphSpacing?: number
-  textIndent?: number
-  textShadow?: TextShadow
-  stroke?: TextStroke
+export interface SpanStyle extends RecordOf<typeof SPAN_STYLE> {}
+
+export const TEXT_STYLE = {
+  ...SPAN_STYLE,
+  backgroundColor: readText,
+  textAlign: choiceOf('left', 'center', 'right', 'justify'),
+  verticalAlign: choiceOf('top', 'middle', 'bottom'),
+  ...numbersOfProperties('lineHeight', 'textPadding', 'backgroundRadius', 'paragraphSpacing', 'textIndent'),
+  textShadow: readTextShadow,
+  stroke: readTextStroke,
   /** Absent: the first letter with a direction decides. */
-  textDirection?: 'ltr' | 'rtl'
-  textFit?: 'grow' | 'shrink' | 'fixed'
-  textWrap?: 'wrap' | 'balance'
-  minFontSize?: number
-  maxLines?: number
-  textOverflow?: 'ellipsis' | 'clip'
-  writingMode?: 'horizontal-tb' | 'vertical-rl' | 'vertical-lr'
-  textOrientation?: 'mixed' | 'upright' | 'sideways'
+  textDirection: choiceOf('ltr', 'rtl'),
+  textFit: choiceOf('grow', 'shrink', 'fixed'),
+  textWrap: choiceOf('wrap', 'balance'),
+  minFontSize: readNumber,
+  maxLines: readNumber,
+  textOverflow: choiceOf('ellipsis', 'clip'),
+  writingMode: choiceOf('horizontal-tb', 'vertical-rl', 'vertical-lr'),
+  textOrientation: choiceOf('mixed', 'upright', 'sideways'),
   /** Runs of up to so many digits share one upright cell in columns. */
-  textCombineUpright?: 2 | 3 | 4
+  textCombineUpright: choiceOf(2, 3, 4),
 }
 
-export interface TextSpan extends SpanStyle {
-  text: string
+const readSpan = recordOf({ text: readWords, ...SPAN_STYLE }, ['text'])
+
+export interface TextSpan extends Found<typeof readSpan> {}
+
+/** The words, spans and style of a text without its place; words and spans go together. */
+export const TEXT_STATE = {
+  text: readWords,
+  textSpans: listOf(readSpan),
+  spanLayout: choiceOf('inline', 'stack'),
+  ...TEXT_STYLE,
 }
 
-/** The words, spans and style of a text without its place. */
-export interface TextState extends TextStyleFields {
-  text: string
-  textSpans?: TextSpan[]
-  spanLayout?: 'inline' | 'stack'
-}
+export interface TextState extends RecordOf<typeof TEXT_STATE, 'text'> {}
 
 /** Other words from a frame of the clip on. */
-export interface TextChange extends TextState {
-  id: string
-  frame: number
-  source?: PresetSource
-}
+const readTextChange = recordOf(
+  {
+    id: readText,
+    frame: wholeWithin(0, Number.POSITIVE_INFINITY),
+    ...TEXT_STATE,
+    source: normalizePresetSource,
+  },
+  ['id', 'frame', 'text'],
+)
 
-export type TextFields = PictureFields &
-  TextState & {
-    textPath?: TextPath
-    /** Percent. */
-    textPathOffset?: number
-    textCounter?: TextCounter
-    textCaret?: TextCaretSettings
-    textMotion?: { in?: TextMotionSlot; loop?: TextMotionSlot; out?: TextMotionSlot }
-    textAnimators?: TextAnimator[]
-    textPerspective?: number
-    textChanges?: TextChange[]
-    textStylePresetId?: string
-    textStyleScale?: number
-    captionSource?: { type: 'transcript'; clipId: string }
-    textRole?: 'caption'
-    mediaId?: string
+export interface TextChange extends Found<typeof readTextChange> {}
+
+const readPathFields = recordOf(
+  {
+    shape: choiceOf('arc', 'circle', 'wave', 'custom'),
+    bend: numberWithin(-100, 100),
+    vertices: listOf(readVertex, MAX_PATH_VERTICES),
+    closed: readTrue,
+    reversed: readTrue,
+    upright: readTrue,
+  },
+  ['shape'],
+)
+
+export interface TextPath extends Found<typeof readPathFields> {}
+
+/** Undefined for a path without length. */
+export const normalizeTextPath: Reader<TextPath> = (value) => {
+  const path = readPathFields(value)
+  if (!path) return undefined
+  const { bend, vertices = [], closed, ...turned } = path
+  if (path.shape === 'custom') {
+    const places = new Set(vertices.map((vertex) => vertex.position.join()))
+    return places.size < (closed ? 3 : 2) ? undefined : { ...turned, vertices, ...(closed && { closed }) }
   }
-
-export interface TextPath {
-  shape: 'arc' | 'circle' | 'wave' | 'custom'
-  bend?: number
-  vertices?: PathVertex[]
-  closed?: boolean
-  reversed?: boolean
-  upright?: boolean
+  return path.shape === 'circle' || bend === undefined ? turned : { ...turned, bend }
 }
+
+const readSwitchedOff = choiceOf(false)
+
+const readCounter = recordOf({
+  value: unless(0, numberWithin(-MAX_COUNTER_VALUE, MAX_COUNTER_VALUE)),
+  decimals: unless(0, wholeWithin(0, 6)),
+  grouping: readSwitchedOff,
+  prefix: textUpTo(MAX_AFFIX_LENGTH),
+  suffix: textUpTo(MAX_AFFIX_LENGTH),
+  numberStyle: choiceOf('de', 'fr', 'ch', 'in', 'ar', 'fa'),
+  tabularDigits: readSwitchedOff,
+})
 
 /** A number in place of the words; fields at their default are left out. */
-export interface TextCounter {
-  value?: number
-  decimals?: number
-  grouping?: false
-  prefix?: string
-  suffix?: string
-  numberStyle?: 'de' | 'fr' | 'ch' | 'in' | 'ar' | 'fa'
-  tabularDigits?: false
-}
+export interface TextCounter extends Found<typeof readCounter> {}
 
-export interface TextCaretSettings {
-  style: 'bar' | 'block' | 'underscore'
-  widthEm: number
-  color?: string
-  blinkSeconds: number
-  holdSeconds: number
-  source?: PresetSource
-}
+export const normalizeTextCounter: Reader<TextCounter> = (value) =>
+  isRecord(value) ? (readCounter(value) ?? {}) : undefined
 
-export interface TextMotionSlot {
-  presetId: string
-  durationFrames: number
+/** The looks of a text that moves, by the slot that takes them. */
+export const TEXT_MOTION_PRESETS = {
+  in: ['typewriter', 'fade-up', 'rise', 'cascade', 'pop', 'blur-in', 'slide-mask', 'wave-in'],
+  loop: ['pulse', 'wave', 'shimmer', 'swing'],
+  out: ['fade-down', 'sink', 'pop-out', 'blur-out', 'typewriter-erase'],
+} as const
+
+const MOTION_SLOT = {
+  durationFrames: withDefault(numberWithin(1, Number.POSITIVE_INFINITY), 15),
   /** Of a loop without an entrance: the age of the text at which it began. */
-  offsetFrames?: number
-  staggerFrames: number
-  intensity: number
-  order: 'forward' | 'backward' | 'center' | 'random'
-  easing: string
-  seed: number
-  unit?: 'character' | 'word' | 'line' | 'whole-clip'
+  offsetFrames: (value: unknown) => (isNumber(value) && value > 0 ? value : undefined),
+  staggerFrames: withDefault(numberWithin(0, Number.POSITIVE_INFINITY), 0),
+  intensity: withDefault(numberWithin(0, 2), 1),
+  order: withDefault(choiceOf('forward', 'backward', 'center', 'random'), 'forward'),
+  easing: withDefault(
+    choiceOf<string>('linear', 'ease-in', 'ease-out', 'ease-in-out', 'overshoot'),
+    'ease-out',
+  ),
+  seed: withDefault(wholeWithin(0, 2_147_483_647), 0),
+  unit: choiceOf('character', 'word', 'line', 'whole-clip'),
 }
 
-export type TextUnit = 'characters' | 'characters-excluding-spaces' | 'words' | 'lines'
-export type UnitOrder = 'forward' | 'backward' | 'center' | 'edges' | 'random'
+const motionSlot = (presetIds: readonly string[]) =>
+  recordOf({ presetId: choiceOf(...presetIds), ...MOTION_SLOT }, ['presetId'])
 
-export interface TextAnimator {
-  id: string
-  name: string
-  enabled: boolean
-  properties: TextAnimatorProperties
-  selectors: TextSelector[]
-  source?: PresetSource
+export interface TextMotionSlot extends Found<ReturnType<typeof motionSlot>> {}
+
+export function normalizeTextMotionSlot(
+  value: unknown,
+  presetIds: readonly string[],
+): TextMotionSlot | undefined {
+  return motionSlot(presetIds)(value)
 }
 
-export interface TextAnimatorProperties {
-  position?: [number, number]
-  positionZ?: number
+/** The fields that only texts have. */
+export const TEXT_FIELDS = {
+  ...TEXT_STATE,
+  textPath: normalizeTextPath,
   /** Percent. */
-  scale?: [number, number]
-  rotation?: number
-  rotationX?: number
-  rotationY?: number
-  skew?: number
-  skewAxis?: number
-  opacity?: number
-  fillColor?: string
-  fillAlpha?: number
-  strokeColor?: string
-  strokeAlpha?: number
-  strokeWidth?: number
-  tracking?: number
-  blur?: number
-  anchorPoint?: [number, number]
-  anchorPointZ?: number
-  frontColor?: string
-  bevelColor?: string
-  sideColor?: string
+  textPathOffset: readNumber,
+  textCounter: normalizeTextCounter,
+  textCaret: normalizeTextCaret,
+  textMotion: recordOf({
+    in: motionSlot(TEXT_MOTION_PRESETS.in),
+    loop: motionSlot(TEXT_MOTION_PRESETS.loop),
+    out: motionSlot(TEXT_MOTION_PRESETS.out),
+  }),
+  textAnimators: normalizeTextAnimators,
+  textPerspective: readNumber,
+  textChanges: (value: unknown) =>
+    listOf(readTextChange)(value)
+      ?.sort((a, b) => a.frame - b.frame)
+      .slice(0, MAX_TEXT_CHANGES),
+  textStylePresetId: readText,
+  textStyleScale: readNumber,
+  captionSource: recordOf({ type: choiceOf('transcript'), clipId: readText }, ['type', 'clipId']),
+  textRole: choiceOf('caption'),
 }
 
-export type TextSelector = {
-  id: string
-  mode: 'add' | 'subtract' | 'intersect' | 'min' | 'max' | 'difference'
-  basedOn: TextUnit
-} & (
-  | {
-      type: 'range'
-      units: 'percentage' | 'index'
-      start: number
-      end: number
-      offset: number
-      amount: number
-      shape: 'square' | 'ramp-up' | 'ramp-down' | 'triangle' | 'round' | 'smooth'
-      smoothness: number
-      easeHigh: number
-      easeLow: number
-      randomizeOrder?: boolean
-      randomSeed?: number
-    }
-  | {
-      type: 'stagger'
-      delayFrames: number
-      durationFrames: number
-      startFrame: number
-      easing: EasingId
-      easingConfig?: EasingConfig
-      order: UnitOrder
-      direction: 'in' | 'out'
-      randomSeed?: number
-      /** `startFrame` counts back from the layer's end. */
-      anchor?: 'end'
-      /** The share of the layer's length that the walk must not exceed. */
-      fitWithin?: number
-    }
-  | {
-      type: 'wiggly'
-      maxAmount: number
-      minAmount: number
-      wigglesPerSecond: number
-      correlation: number
-      temporalPhase: number
-      spatialPhase: number
-      lockDimensions: boolean
-      randomSeed: number
-    }
-  /** A script that answers −100 to 100 for each unit. */
-  | { type: 'expression'; amount: string }
-)
+/** Values by OpenType tag; those beyond their range are no values of that font. */
+function tagValues(isUsable: (value: number) => boolean): Reader<Record<string, number>> {
+  return (value) => {
+    const entries = Object.entries(isRecord(value) ? value : {}).filter(
+      (entry): entry is [string, number] =>
+        /^[A-Za-z0-9]{4}$/.test(entry[0]) && isNumber(entry[1]) && isUsable(entry[1]),
+    )
+    return entries.length > 0 ? Object.fromEntries(entries) : undefined
+  }
+}
+
+function unless<T>(usual: T, read: Reader<T>): Reader<T> {
+  return (value) => {
+    const content = read(value)
+    return content === usual ? undefined : content
+  }
+}

@@ -1,15 +1,43 @@
+import {
+  choiceOf,
+  type Found,
+  fileNameId,
+  keptListOf,
+  listOf,
+  numbersOf,
+  numberWithin,
+  readColor,
+  readFlag,
+  readNumber,
+  readPositive,
+  readText,
+  recordOf,
+  withDefault,
+  withNumbers,
+} from '../values/field-readers'
 import type { FractionPair, MatteStroke } from './placement'
 
+type Triple = [number, number, number]
+
+const readTriple = numbersOf<Triple>(3)
+
 /** Source frames and source pixels. */
-export interface MotionTrack {
-  id: string
-  label: string
-  kind: 'point' | 'plane' | 'object' | 'face' | 'hand'
-  samples: MotionTrackSample[]
-  /** The track knows how its subject turns. */
-  leans?: boolean
-  mediaId?: string
-}
+const readMotionTrack = recordOf(
+  {
+    id: readText,
+    label: withDefault(readText, ''),
+    kind: choiceOf('point', 'plane', 'object', 'face', 'hand'),
+    samples: keptListOf(withNumbers<MotionTrackSample>('frame', 'x', 'y')),
+    /** The track knows how its subject turns. */
+    leans: readFlag,
+    mediaId: fileNameId,
+  },
+  ['id', 'kind', 'samples'],
+)
+
+export const readMotionTracks = listOf(readMotionTrack)
+
+export interface MotionTrack extends Found<typeof readMotionTrack> {}
 
 export interface MotionTrackSample {
   frame: number
@@ -23,57 +51,73 @@ export interface MotionTrackSample {
   corners?: [FractionPair, FractionPair, FractionPair, FractionPair]
 }
 
+const readGround = recordOf(
+  { frame: readNumber, scale: readPositive, origin: readTriple, normal: readTriple },
+  ['frame', 'scale', 'origin', 'normal'],
+)
+
+export interface CameraGround extends Found<typeof readGround> {}
+
 /** The path of the camera through a shot. */
-export interface CameraSolve {
-  sourceWidth: number
-  sourceHeight: number
-  /** Source px. */
-  focal: number
-  error?: number
-  frames: CameraSolveFrame[]
-  points: [number, number, number][]
-  ground?: CameraGround
-  cameraItemId?: string
-}
+export const readCameraSolve = recordOf(
+  {
+    sourceWidth: readPositive,
+    sourceHeight: readPositive,
+    /** Source px. */
+    focal: readPositive,
+    error: readNumber,
+    frames: keptListOf((value) => {
+      const frame = withNumbers<CameraSolveFrame>('frame')(value)
+      return numbersOf(9)(frame?.rotation) && readTriple(frame?.translation) && frame
+    }),
+    points: keptListOf(readTriple),
+    ground: readGround,
+    cameraItemId: readText,
+  },
+  ['sourceWidth', 'sourceHeight', 'focal', 'frames', 'points'],
+)
+
+export interface CameraSolve extends Found<typeof readCameraSolve> {}
 
 /** From world to camera, the rotation row by row. */
 export interface CameraSolveFrame {
   frame: number
   rotation: number[]
-  translation: [number, number, number]
-}
-
-export interface CameraGround {
-  frame: number
-  scale: number
-  origin: [number, number, number]
-  normal: [number, number, number]
+  translation: Triple
 }
 
 /** The settings and the camera as measured, frames at `fps`. */
-export interface StabilisationRecord extends StabilisationSettings {
-  mediaId: string
-  sourceWidth: number
-  sourceHeight: number
-  fps: number
-  path: { frame: number; x: number; y: number; angle: number; scale: number }[]
-}
+export const readStabilisation = recordOf(
+  {
+    strength: readNumber,
+    mode: choiceOf('smooth', 'locked'),
+    crop: choiceOf('auto', 'none'),
+    mediaId: fileNameId,
+    sourceWidth: readPositive,
+    sourceHeight: readPositive,
+    fps: readPositive,
+    path: keptListOf(
+      withNumbers<Record<'frame' | 'x' | 'y' | 'angle' | 'scale', number>>(
+        'frame',
+        'x',
+        'y',
+        'angle',
+        'scale',
+      ),
+    ),
+  },
+  ['strength', 'mode', 'crop', 'mediaId', 'sourceWidth', 'sourceHeight', 'fps', 'path'],
+)
 
-export interface StabilisationSettings {
-  strength: number
-  mode: 'smooth' | 'locked'
-  crop: 'auto' | 'none'
-}
+export interface StabilisationRecord extends Found<typeof readStabilisation> {}
+export type StabilisationSettings = Pick<StabilisationRecord, 'strength' | 'mode' | 'crop'>
 
-export interface EyeContactRecord {
-  sourceWidth: number
-  sourceHeight: number
-  samples: EyeSample[]
-  /** 0 to 100, 80 when unset. */
-  strength?: number
-  /** −100 to 100. */
-  lift?: number
-}
+const EYE_NUMBERS = ['cx', 'cy', 'rx', 'ry', 'angle', 'px', 'py'] as const
+
+/** The eye's opening and its pupil, source pixels and radians. */
+export type EyeShape = Record<(typeof EYE_NUMBERS)[number], number>
+
+const readEye = withNumbers<EyeShape>(...EYE_NUMBERS)
 
 export interface EyeSample {
   /** Source seconds. */
@@ -81,25 +125,43 @@ export interface EyeSample {
   eyes: [EyeShape, EyeShape] | null
 }
 
-/** The eye's opening and its pupil, source pixels and radians. */
-export interface EyeShape {
-  cx: number
-  cy: number
-  rx: number
-  ry: number
-  angle: number
-  px: number
-  py: number
-}
+export const readEyeContact = recordOf(
+  {
+    sourceWidth: readPositive,
+    sourceHeight: readPositive,
+    samples: keptListOf((value) => {
+      const sample = withNumbers<EyeSample>('t')(value)
+      const eyes = keptListOf(readEye)(sample?.eyes)
+      const isUsable = sample?.eyes === null || (eyes?.length === 2 && eyes === sample?.eyes)
+      return isUsable ? sample : undefined
+    }),
+    /** 80 when unset. */
+    strength: numberWithin(0, 100),
+    lift: numberWithin(-100, 100),
+  },
+  ['sourceWidth', 'sourceHeight', 'samples'],
+)
+
+export interface EyeContactRecord extends Found<typeof readEyeContact> {}
 
 /** Depths run from 0 farthest to 1 nearest. */
-export interface DepthSettings {
-  mode: 'blur' | 'fog' | 'matte'
+export const readDepthSettings = recordOf(
+  {
+    mode: choiceOf('blur', 'fog', 'matte'),
+    focus: readNumber,
+    range: readNumber,
+    amount: readNumber,
+    color: readColor,
+    invert: readFlag,
+  },
+  ['mode'],
+)
+
+/** Complete but where it is stored. */
+export interface DepthSettings extends Found<typeof readDepthSettings> {
   focus: number
   range: number
   amount: number
-  color?: string
-  invert?: boolean
 }
 
 /** Work to do on a medium's pictures; its result is found by the key. */

@@ -1,5 +1,5 @@
-import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EffectEntry } from '../records'
+import { readEffect } from '../records/effects'
 import { numberOr } from './stored-fields'
 
 /** How a layer's time steps; the offset counts timeline frames. */
@@ -10,15 +10,7 @@ export interface PosterizeTime {
 }
 
 export function isValidEffectEntry(value: unknown): value is EffectEntry {
-  if (!isRecord(value) || typeof value.id !== 'string' || !value.id || !isRecord(value.effect)) return false
-  const { type, gpuEffectType, params } = value.effect
-  return (
-    type === 'gpu-effect' &&
-    typeof gpuEffectType === 'string' &&
-    gpuEffectType !== '' &&
-    isRecord(params) &&
-    Object.values(params).every((param) => ['number', 'boolean', 'string'].includes(typeof param))
-  )
+  return readEffect(value) !== undefined
 }
 
 /** Of the first posterize effect that is on; null without one. */

@@ -1,15 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import type { ItemKeyframes, ShapeItem, TimelineItem } from '../records'
+import { normalizeGradientStops } from '../records/shapes'
+import { normalizeBevelStyle, normalizeGradientOverlayStyle, readLayerStyles } from '../records/styles'
 import {
   applyFillPreset,
   gradientFillOf,
   gradientRamp,
   invertGradientTransform,
   isBackgroundBlurEnabled,
-  normalizeBevelStyle,
-  normalizeGradientOverlayStyle,
-  normalizeGradientStops,
-  normalizeShadowStyle,
   radialGradientTransform,
 } from './paint'
 
@@ -20,8 +18,8 @@ const stop = (position: number, color = '#ff0000', opacity?: number) => ({
 })
 
 it.each([
-  ['no list', 'red', null],
-  ['one usable stop', [stop(0), stop(50, 'url(x)'), { position: 'a', color: '#000000' }], null],
+  ['no list', 'red', undefined],
+  ['one usable stop', [stop(0), stop(50, 'url(x)'), { position: 'a', color: '#000000' }], undefined],
   [
     'stops out of order and range',
     [stop(150, ' #00ff00 ', 1.5), stop(-5, '#ff0000', -0.2)],
@@ -87,12 +85,12 @@ describe('layer styles', () => {
   it.each([
     ['dropShadow', { ...shadow, knocksOut: false, junk: 1 }, { ...shadow, knocksOut: false }],
     ['dropShadow', { ...shadow, knocksOut: true, enabled: false }, { ...shadow, enabled: false }],
-    ['dropShadow', { ...shadow, color: 'red' }, null],
-    ['innerShadow', { ...shadow, distance: undefined }, null],
+    ['dropShadow', { ...shadow, color: 'red' }, undefined],
+    ['innerShadow', { ...shadow, distance: undefined }, undefined],
     ['outerGlow', shadow, { color: '#112233', opacity: 0.5, size: 10, spread: 0 }],
-    ['outerGlow', { ...shadow, opacity: 2 }, null],
+    ['outerGlow', { ...shadow, opacity: 2 }, undefined],
   ] as const)('%s %#', (kind, value, style) => {
-    expect(normalizeShadowStyle(kind, value)).toEqual(style)
+    expect(readLayerStyles({ [kind]: value })?.[kind]).toEqual(style)
   })
 
   it('bevels point up and blend as usual unless told otherwise', () => {
@@ -115,13 +113,18 @@ describe('layer styles', () => {
       highlightMode: 'screen',
       shadowMode: 'multiply',
     })
-    expect(normalizeBevelStyle({ ...bevel, altitude: 91 })).toBeNull()
+    expect(normalizeBevelStyle({ ...bevel, altitude: 91 })).toBeUndefined()
   })
 
   it('gradient overlays keep the geometry that can be used', () => {
-    const overlay = { fillType: 'linear', gradientStops: [stop(0), stop(100)], gradientAngle: 45 }
+    const overlay = {
+      fillType: 'linear',
+      gradientStops: [stop(0), stop(100)],
+      gradientAngle: 45,
+      gradientFocalX: 20,
+    }
     expect(normalizeGradientOverlayStyle({ ...overlay, gradientRadius: -5 })).toEqual(overlay)
-    expect(normalizeGradientOverlayStyle({ ...overlay, blendMode: 'stencil-alpha' })).toBeNull()
+    expect(normalizeGradientOverlayStyle({ ...overlay, blendMode: 'stencil-alpha' })).toBeUndefined()
   })
 
   const keys = (property: string, count = 1): ItemKeyframes => ({

@@ -1,50 +1,9 @@
 import { patchRecord } from '../core/patch-record'
-import type { TextChange, TextItem, TextState, TextStyleFields } from '../records'
+import type { TextChange, TextItem, TextState } from '../records'
+import { MAX_TEXT_CHANGES, TEXT_STATE } from '../records/text'
 
-export const MAX_TEXT_CHANGES = 200
-
-const SWITCHED_STYLE: Record<keyof TextStyleFields, true> = {
-  fontFamily: true,
-  fontSize: true,
-  fontWeight: true,
-  fontStyle: true,
-  underline: true,
-  strikethrough: true,
-  caps: true,
-  color: true,
-  letterSpacing: true,
-  fontFeatures: true,
-  fontAxes: true,
-  backgroundColor: true,
-  backgroundRadius: true,
-  textAlign: true,
-  verticalAlign: true,
-  lineHeight: true,
-  textPadding: true,
-  paragraphSpacing: true,
-  textIndent: true,
-  textShadow: true,
-  stroke: true,
-  textDirection: true,
-  textFit: true,
-  textWrap: true,
-  minFontSize: true,
-  maxLines: true,
-  textOverflow: true,
-  writingMode: true,
-  textOrientation: true,
-  textCombineUpright: true,
-}
-
-const TEXT_STYLE_KEYS = Object.keys(SWITCHED_STYLE) as (keyof TextStyleFields)[]
-
-/** All that a text change may hold; words and spans go together. */
-export const TEXT_STATE_KEYS: readonly (keyof TextState)[] = [
-  'text',
-  'textSpans',
-  'spanLayout',
-  ...TEXT_STYLE_KEYS,
-]
+/** All that a text change may hold. */
+export const TEXT_STATE_KEYS = Object.keys(TEXT_STATE) as readonly (keyof TextState)[]
 
 /** The words, spans and style without anything else. */
 export function textStateOf(source: TextState): TextState {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { normalizeCamera } from '@/document/records/scene-3d'
 import { makeLayer, makeView } from '../review-fixture'
 import { placeIn3D } from './layers-3d'
 
@@ -18,7 +19,7 @@ it('tells where the camera sees 3D layers and what hangs on them', () => {
   })
   const view = makeView([
     makeLayer('camera', 'camera', {
-      camera: { kind: 'one-node', zoom: 400 },
+      camera: normalizeCamera({ kind: 'one-node', zoom: 400 }),
       transform: { ...BOX, z: -400 },
     }),
     ...[card('host', { z: 400 }), child, card('behind', { z: -500 }), makeLayer('flat', 'shape')],

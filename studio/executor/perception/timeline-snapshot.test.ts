@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { normalizeCamera } from '@/document/records/scene-3d'
 import type { ReviewTimeline } from '../records'
 import { makeLayer, makeView } from '../review-fixture'
 import { snapshotBounds } from './layer-geometry'
@@ -92,7 +93,7 @@ describe('a layer line', () => {
   })
 
   it('marks the camera that sees the frame and a track that is gone', () => {
-    const camera = makeLayer('camera', 'camera', { camera: { kind: 'one-node' } })
+    const camera = makeLayer('camera', 'camera', { camera: normalizeCamera({ kind: 'one-node' }) })
     const view = makeView([camera])
     expect(layerLine(camera, view)).toMatch(/^camera cam\* /)
     expect(layerLine(camera, { ...view, tracks: [] })).toContain(' T?')

@@ -1,7 +1,7 @@
 import { evaluateEasing } from '@/animation/values/easing'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { EasingConfig } from '@/document/records'
-import { normalizeEasingConfig } from '@/document/values/easing-config'
+import { normalizeEasingConfig } from '@/document/records/animation'
 
 const CURVE_SAMPLES = 200
 

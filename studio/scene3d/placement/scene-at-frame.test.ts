@@ -117,6 +117,17 @@ describe('a scene at a frame', () => {
     expect(rounded(sceneOf([a, b]).corners(a))[0]).toEqual([850, 450, 0])
   })
 
+  it('places a child whose stored bond lacks the pose of its parent', () => {
+    const child = layer3D('child')
+    const { parentReference: _, ...transformParent } = bindTransformParent({
+      childLocal: child.transform!,
+      childWorld: child.transform!,
+      parentItemId: 'parent',
+    })
+    const bound = { ...child, transformParent } as TimelineItem
+    expect(rounded(sceneOf([makeLayer('parent'), bound]).corners(bound))[0]).toEqual([850, 450, 0])
+  })
+
   it('turns a layer along its path, also while it rests', () => {
     const layer = layer3D('a', {}, { autoOrient: 'path' })
     const keys = makeKeyframes('a', {

@@ -68,8 +68,9 @@ export class SceneFrames {
     const binding = pose?.binding
     if (!binding) return IDENTITY4
     const basis = liftFlat(bindingBasis(binding), this.centre)
+    const { parentReference } = binding
     const parent = this.pose(binding.parentItemId)
-    const reference = parent && invert4(this.flatBox(binding.parentReference))
+    const reference = parent && parentReference && invert4(this.flatBox(parentReference))
     return reference ? multiply4(this.flatBox(parent.world), multiply4(reference, basis)) : basis
   }
 

@@ -33,12 +33,12 @@ export function scaleBinding(
   canvas: CanvasSettings,
   scale: Scale,
 ): TransformParent {
-  const { parentReference3D } = binding
+  const { parentReference, parentReference3D } = binding
   return {
     ...binding,
     childLocalReference: scaleBox(binding.childLocalReference, scale),
     childWorldReference: scaleBox(binding.childWorldReference, scale),
-    parentReference: scaleBox(binding.parentReference, scale),
+    ...(parentReference && { parentReference: scaleBox(parentReference, scale) }),
     ...(parentReference3D && { parentReference3D: scaleMotion(parentReference3D, canvas, scale.uniform) }),
   }
 }

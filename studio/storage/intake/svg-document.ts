@@ -5,7 +5,7 @@ import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
 import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
 import type { BlendMode, ShapePath } from '@/document/records'
-import { isPaintBlendMode } from '@/document/values/paint'
+import { readPaintBlendMode } from '@/document/records/styles'
 import { boundsOfPaths, MAX_SHAPE_VERTICES, shapePathOfCurves } from '@/document/values/shape-path'
 import {
   elementMatrix,
@@ -426,7 +426,8 @@ function isInOwnLanguage({ attributes }: XmlElement): boolean {
 
 function blendModeOf(style: SvgStyle): BlendMode | undefined {
   const mode = style['mix-blend-mode'] === 'plus-lighter' ? 'linear-dodge' : style['mix-blend-mode']
-  return isPaintBlendMode(mode) && mode !== 'normal' ? mode : undefined
+  const known = readPaintBlendMode(mode)
+  return known === 'normal' ? undefined : known
 }
 
 function labelOf({ name, attributes, children }: XmlElement): string {

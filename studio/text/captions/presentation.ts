@@ -1,11 +1,6 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
-import type {
-  CaptionMotionSettings,
-  CaptionPresentation,
-  CaptionWordStyle,
-  CuePresentation,
-} from '@/document/records'
-import { choiceOf, numberWithin, type Reader, readNumber, recordOf } from '@/document/values/field-readers'
+import type { CaptionPresentation, CaptionWordStyle, CuePresentation } from '@/document/records'
+import { readCuePresentation } from '@/document/records/captions'
 import { DEFAULT_CAPTION_POSITION } from './placement'
 import { mergeCaptionWordStyles } from './word-styles'
 
@@ -73,34 +68,6 @@ export function mergeCaptionPresentation(
     }),
   }
 }
-
-const readWords: Reader<string> = (value) => (typeof value === 'string' && value.trim()) || undefined
-
-const readCuePresentation = recordOf<CuePresentation>({
-  size: choiceOf('small', 'medium', 'large'),
-  positionXPercent: numberWithin(0, 100),
-  positionYPercent: numberWithin(0, 100),
-  canvasScale: numberWithin(0.1, 10),
-  canvasRotation: readNumber,
-  recipeId: readWords,
-  fontFamily: readWords,
-  fontWeight: choiceOf('normal', 'medium', 'semibold', 'bold'),
-  fontSizeMultiplier: numberWithin(0.25, 4),
-  color: readWords,
-  backgroundColor: readWords,
-  emphasisColor: readWords,
-  spotlightColor: readWords,
-  emphasisScale: numberWithin(0.5, 3),
-  letterSpacing: numberWithin(-10, 50),
-  casing: choiceOf('source', 'upper', 'lower'),
-  motion: recordOf<CaptionMotionSettings>({
-    caption: readWords,
-    word: readWords,
-    emoji: readWords,
-    speedMode: choiceOf('dynamic', 'manual'),
-    speed: numberWithin(1, 100),
-  }),
-})
 
 /** What can be used of a line's own look, within its limits. */
 export function normalizeCuePresentation(patch: Partial<CuePresentation>): Partial<CuePresentation> {

@@ -1,5 +1,5 @@
 import type { CaptionEmphasis, CaptionWordStyle, CaptionWordStyles } from '@/document/records'
-import { readCaptionWordStyle } from '@/document/values/caption-fields'
+import { readCaptionWordStyle } from '@/document/records/captions'
 
 /** Spoken, being spoken or still to come. */
 export type WordMoment = 'past' | 'active' | 'future'

@@ -64,8 +64,6 @@ export const graphicInstanceSchema = z.strictObject({
   ).default({}),
 })
 
-export type GraphicInstance = z.infer<typeof graphicInstanceSchema>
-
 /** Hangs on the order in which the schemas declare their fields, not on that of the input. */
 export async function graphicSceneRevision(manifest: GraphicSceneManifest): Promise<string> {
   const text = JSON.stringify(graphicSceneManifestSchema.parse(manifest))

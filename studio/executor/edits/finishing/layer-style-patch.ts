@@ -1,8 +1,8 @@
 import { propertyDefinition, STYLE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import type { LayerStyles as RequestedStyles } from '@quobrix/agent-core/operations/layer-styles'
 import { fieldPathOf } from '@/animation/properties/field-paths'
-import { readLayerStyles } from '@/document/load/layer-fields'
 import type { LayerStyles } from '@/document/records'
+import { readLayerStyles } from '@/document/records/styles'
 import { refuseField } from '../refusals'
 
 type StyleName = Exclude<keyof RequestedStyles, 'fillOpacity' | 'knockout'>

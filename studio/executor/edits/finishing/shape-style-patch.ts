@@ -5,7 +5,7 @@ import type {
 } from '@quobrix/agent-core/operations/shapes'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { PathVertex, ShapeItem, ShapePart } from '@/document/records'
-import { normalizeGradientStops } from '@/document/values/paint'
+import { normalizeGradientStops } from '@/document/records/shapes'
 import { refuseInvalid } from '../../core/errors'
 
 type StoredShape = Partial<ShapeItem>
@@ -25,7 +25,7 @@ export function shapeStylePatch(shape: ShapeItem, style: ShapeStyle): ItemPatch 
   const { shapeBooleans, shapeMorph, shapeRepeater, transitionSource, gradientStops, ...plain } = rest
   const patch: StoredShape = {
     ...plain,
-    ...(gradientStops && { gradientStops: normalizeGradientStops(gradientStops) ?? undefined }),
+    ...(gradientStops && { gradientStops: normalizeGradientStops(gradientStops) }),
     ...(dashes && dashFields(dashes)),
     ...(dashOffset !== undefined && { strokeDashOffset: dashOffset }),
     ...(trimPathMode && { trimPathMode: trimPathMode === 'individually' ? trimPathMode : undefined }),

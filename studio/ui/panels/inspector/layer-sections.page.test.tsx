@@ -10,6 +10,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemTransform } from '@/document/records'
+import { normalizeCamera } from '@/document/records/scene-3d'
 import { groupItemsInBox } from '@/editing/structure/groups'
 import { openTransformResolver } from '@/editing/structure/parents'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
@@ -271,7 +272,7 @@ describe('links', () => {
 
 describe('3D', () => {
   test('a camera gets an orbit null once', async () => {
-    const camera = { kind: 'two-node', zoom: 1000 } as const
+    const camera = normalizeCamera({ zoom: 1000 })
     fillTimeline({ items: [shape('c', { type: 'camera', shapeType: undefined, camera })] })
     show('c')
     const button = page.getByRole('button', { name: 'Add orbit null' })

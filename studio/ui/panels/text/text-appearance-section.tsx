@@ -1,7 +1,7 @@
 import type { TextKey } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TextCaretSettings, TextItem } from '@/document/records'
-import { normalizeTextCaret } from '@/document/values/text-fields'
+import { normalizeTextCaret } from '@/document/records/presets'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { ChoiceRow } from '../inspector/choice-rows'

@@ -1,13 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import type { TextItem } from '../records'
-import { normalizeTextAnimators } from './text-animator-fields'
-import {
-  normalizeTextCaret,
-  normalizeTextCounter,
-  normalizeTextFields,
-  normalizeTextMotionSlot,
-  normalizeTextPath,
-} from './text-fields'
+import { readItemFields } from '../load/item-fields'
+import { normalizeTextCaret } from './presets'
+import { normalizeTextCounter, normalizeTextMotionSlot, normalizeTextPath } from './text'
+import { normalizeTextAnimators } from './text-animators'
 
 it('leaves a sound text as it is', () => {
   const item = {
@@ -17,8 +12,8 @@ it('leaves a sound text as it is', () => {
     fontSize: 40,
     textFit: 'shrink',
     textCombineUpright: 2,
-  } as TextItem
-  expect(normalizeTextFields(item)).toBe(item)
+  }
+  expect(readItemFields(item)).toBe(item)
 })
 
 it('brings style, spans and changes within their limits', () => {
@@ -38,8 +33,8 @@ it('brings style, spans and changes within their limits', () => {
       { id: 'a', frame: -3, text: 'a' },
     ],
     textAnimators: [{ selectors: [] }],
-  } as unknown as TextItem
-  expect(normalizeTextFields(item)).toEqual({
+  }
+  expect(readItemFields(item)).toEqual({
     type: 'text',
     text: 'Hi',
     fontSize: 2000,

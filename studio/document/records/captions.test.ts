@@ -1,17 +1,20 @@
 import { expect, it } from 'vitest'
 import type { CaptionRecipe } from '../records'
-import { readCaptionPresentation } from './caption-fields'
+import { readCaptionPresentation } from './captions'
 
 const recipe = {
   version: 1,
   id: 'mine',
   label: '',
+  description: '',
+  previewText: '',
+  family: '',
   casing: 'source',
   punctuation: 'source',
   lineHeight: 1.2,
   grouping: { maxWordsPerPage: 8, maxLinesPerPage: 2, maxCharactersPerLine: 30, pauseBreakSeconds: 0.4 },
   wordStyles: { default: { color: '#ffffff' } },
-} as CaptionRecipe
+} satisfies CaptionRecipe
 const head = { recipeId: 'mine', recipeVersion: 1 }
 
 it.each([

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { normalizeScene3dSettings } from './project-fields'
+import { normalizeScene3dSettings } from './scene-3d'
 
 it.each([
   [

@@ -1,47 +1,49 @@
-import { isRecord } from '@quobrix/agent-core/plain-data'
-import type { Marker, MarkerTrigger } from '../records'
 import {
   choiceOf,
+  type Found,
   listOf,
   numberWithin,
   type Reader,
+  readPositive,
   readText,
   recordOf,
+  textUpTo,
   wholeWithin,
+  withDefault,
 } from '../values/field-readers'
-import { isNumber } from '../values/stored-fields'
 
-const DEFAULT_MARKER_COLOR = '#3B82F6'
-const MAX_LABEL_LENGTH = 300
-const MAX_NOTE_LENGTH = 4000
-const MAX_BEAT_LENGTH = 120
 const MAX_ZOOM = 10
 
 const readDuration = wholeWithin(1, Number.POSITIVE_INFINITY)
 
-const normalizeMarkerTrigger = recordOf<MarkerTrigger>(
+/** What a marker sets off on a layer. */
+const normalizeMarkerTrigger = recordOf(
   {
     id: readText,
     kind: choiceOf('beat', 'zoom', 'emphasis', 'cut', 'accent'),
     itemId: readText,
+    /** Of a layer that was cut: the trigger acts on all of its pieces. */
     originId: readText,
     sceneFrame: numberWithin(0, Number.POSITIVE_INFINITY),
-    beat: textUpTo(MAX_BEAT_LENGTH),
-    scale: (value) => (isNumber(value) && value > 0 ? Math.min(MAX_ZOOM, value) : undefined),
+    beat: textUpTo(120),
+    scale: (value) => numberWithin(0, MAX_ZOOM)(readPositive(value)),
     durationInFrames: readDuration,
     emphasis: choiceOf('primary', 'secondary', 'accent'),
   },
   ['id', 'kind', 'itemId'],
 )
 
-const readMarkerFields = recordOf<Marker>(
+export interface MarkerTrigger extends Found<typeof normalizeMarkerTrigger> {}
+
+const readMarkerFields = recordOf(
   {
     id: readText,
     frame: wholeWithin(0, Number.POSITIVE_INFINITY),
-    color: readText,
-    label: textUpTo(MAX_LABEL_LENGTH),
-    note: textUpTo(MAX_NOTE_LENGTH),
+    color: withDefault(readText, '#3B82F6'),
+    label: textUpTo(300),
+    note: textUpTo(4000),
     durationInFrames: readDuration,
+    /** The clip that the marker moves and trims with. */
     clipId: readText,
     clipOffset: wholeWithin(Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY),
     triggers: listOf(normalizeMarkerTrigger),
@@ -49,14 +51,12 @@ const readMarkerFields = recordOf<Marker>(
   ['id', 'frame'],
 )
 
+export interface Marker extends Found<typeof readMarkerFields> {}
+
 /** Undefined for one without an id or a frame. */
 export const normalizeMarker: Reader<Marker> = (value) => {
-  const stored = isRecord(value) ? readMarkerFields(value) : undefined
+  const stored = readMarkerFields(value)
   if (!stored) return undefined
   const { clipId, clipOffset = 0, ...marker } = stored
-  return { ...marker, color: marker.color ?? DEFAULT_MARKER_COLOR, ...(clipId && { clipId, clipOffset }) }
-}
-
-function textUpTo(length: number): Reader<string> {
-  return (value) => readText(value)?.slice(0, length)
+  return clipId ? { ...marker, clipId, clipOffset } : marker
 }
