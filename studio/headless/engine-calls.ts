@@ -149,7 +149,7 @@ export async function withLocalPage<T>(
   options: Options,
   workspace: string | undefined,
   operation: (page: Page, mediaUrlOf: MediaUrlOf) => Promise<T>,
-  /** For films: the pages of a shared browser keep their files in memory. */
+  /** For long films: the pages of a shared browser keep their files in memory. */
   { onDisk = false } = {},
 ): Promise<T> {
   const devUrl = textOf(options['harness-url'])

@@ -14,6 +14,9 @@ type RenderAnswer = { out: string } & Pick<
   'mimeType' | 'fileSize' | 'durationSeconds' | 'leftOut' | 'reachedLufs' | 'warnings'
 >
 
+/** Larger films take so long that the start of a browser of their own doesn't matter. */
+const MOST_BYTES_IN_MEMORY = 256 * 1024 ** 2
+
 /** Renders a project to a file; `optionNames` are those that the render itself reads. */
 export async function renderProjectFile(
   { options, positional }: ParsedCommand,
@@ -27,7 +30,7 @@ export async function renderProjectFile(
     out: required(options, 'out'),
   }
   try {
-    const film = plannedOutput(request)
+    const { film, mostBytes } = plannedOutput(request)
     return await withWorkspace(workspaceOf(options), (workspace) =>
       withOutputClaimed(film, () =>
         withLocalPage(
@@ -44,7 +47,7 @@ export async function renderProjectFile(
             const { mimeType, fileSize, durationSeconds, leftOut, reachedLufs, warnings } = summary
             return { out, mimeType, fileSize, durationSeconds, leftOut, reachedLufs, warnings }
           },
-          { onDisk: true },
+          { onDisk: !(mostBytes <= MOST_BYTES_IN_MEMORY) },
         ),
       ),
     )

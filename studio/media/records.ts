@@ -247,10 +247,18 @@ export interface AudioPassthroughPlan {
   durationSeconds: number
 }
 
+/** Encodes pictures of a film without a canvas in between. */
+export interface FilmTaker {
+  fits(film: VideoFrame): boolean
+  /** Whoever takes it closes it. */
+  take(film: VideoFrame): void
+}
+
 /** What an export uses of the renderer of a composition. */
 export interface ExportRenderer {
   preload(options?: { signal?: AbortSignal }): Promise<void>
-  renderFrame(frame: number): Promise<void>
+  /** Where a film shows as it is, its own picture with the layers above it may go to the taker instead of the canvas. */
+  renderFrame(frame: number, taker?: FilmTaker): Promise<void>
   /** Rejects when the GPU went away, and the frame that was read may be blank. */
   confirmFrame(): Promise<void>
   getCanvas(): OffscreenCanvas
@@ -297,10 +305,10 @@ export interface FrameExtractor {
   ): Promise<{ success: boolean; capturedFrame: DecodedFrame | null; capturedSourceTime: number | null }>
   captureFrame(seconds: number, isWanted?: IsWanted): Promise<CapturedFrame>
   /**
-   * The decoder's own picture, for the GPU, which the caller closes soon. Null where only a canvas gives it its look:
-   * turned, transparent or in HDR.
+   * The decoder's own picture, which the caller closes soon. Null where only a canvas gives it its look: turned,
+   * transparent or in HDR. With `isStored` its values are those of the file, else such as browsers draw rightly.
    */
-  lendFrame(seconds: number, isWanted?: IsWanted): Promise<VideoFrame | null>
+  lendFrame(seconds: number, isStored?: boolean): Promise<VideoFrame | null>
   /** Frames decoded, −1 on failure; times ascend. */
   prewarmBatch(
     context: Canvas2D,

@@ -9,6 +9,7 @@ import {
   buildSettings,
   computeRange,
   outputPathForContainer,
+  plannedOutput,
   prepareJob,
   renderJob,
 } from './render-core'
@@ -44,6 +45,19 @@ it.each([
   ],
 ] as const)('makes settings of %j', (request, settings) => {
   expect(buildSettings(projectOf({}), request)).toMatchObject(settings)
+})
+
+it('reckons how large a film may get before it is made', () => {
+  const projectObject = projectOf({ timeline: { items: [{ from: 25 * 60, durationInFrames: 25 * 7140 }] } })
+  const whole = { projectObject, out: 'film.mp4' }
+  const part = { ...whole, inSec: 3600, duration: 10 }
+  const [hours, seconds] = [whole, part].map((request) => plannedOutput(request).mostBytes) as [
+    number,
+    number,
+  ]
+  expect(hours / seconds).toBeCloseTo(720)
+  // Of noise, in the best quality.
+  expect(seconds).toBeGreaterThan(10 * 25 * 640 * 360 * 0.04)
 })
 
 it('refuses a project that is out of range itself', () => {

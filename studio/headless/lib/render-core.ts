@@ -94,6 +94,10 @@ const CODECS: ReadonlyMap<string, VideoCodec> = new Map([
 ])
 
 const AUDIO_BITRATE = 192_000
+/** With the best quality, and the noise that takes an encoder beyond its rate. */
+const MOST_BYTES_A_PIXEL = 0.05
+/** A second, without compression. */
+const MOST_SOUND_BYTES = 200_000
 const TRUE_PEAK_DBTP = -1
 
 /** Works out all that the page needs for a render; `request` may hold option names of the command line. */
@@ -124,11 +128,27 @@ export async function prepareJob(
   }
 }
 
-/** Where the file will lie, unless the encoder needs another container; fails for what can't be rendered. */
-export function plannedOutput(request: { projectObject: Project; out: string }): string {
+/**
+ * Where the file will lie, unless the encoder needs another container, and how many bytes it won't exceed; fails for
+ * what can't be rendered.
+ */
+export function plannedOutput(request: { projectObject: Project; out: string }): {
+  film: string
+  mostBytes: number
+} {
+  const { projectObject: project, out } = request
   const fields = validate(renderRequestSchema, renderInput(request))
-  const { container } = buildSettings(request.projectObject, fields)
-  return outputPathForContainer(resolve(request.out), container)
+  const { container, resolution, fps } = buildSettings(project, fields)
+  const { inPoint = 0, outPoint = filmSeconds(project) * fps } = computeRange(fields, fps)
+  const pictureBytes = resolution.width * resolution.height * MOST_BYTES_A_PIXEL
+  const mostBytes = (outPoint - inPoint) * (pictureBytes + MOST_SOUND_BYTES / fps)
+  return { film: outputPathForContainer(resolve(out), container), mostBytes }
+}
+
+function filmSeconds(project: Project): number {
+  const items = storedTimelines(project)[0]?.items ?? []
+  const frames = items.reduce((end, item) => Math.max(end, item.from + item.durationInFrames), 0)
+  return frames / (project.metadata?.fps ?? 30)
 }
 
 /** The document itself when it is given, else the project that is named. */

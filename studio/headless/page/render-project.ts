@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { loudnessShortage } from '@/executor/review/mix/mix-findings'
-import { renderExport } from '@/media/export/render-export'
+import { requestCachedDevice } from '@/gpu/device'
+import { renderExport, startExportWorker } from '@/media/export/render-export'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { cleanFileName } from '@/storage/workspace/paths'
 import { timelineRange } from '../lib/timeline-range'
@@ -27,6 +28,9 @@ export async function renderProject(
   onProgress: (percent: number) => void = noteRendered,
 ): Promise<RenderSummary> {
   if (!request.project.timeline) throw new RequestError('Project has no timeline to render')
+  // Both take a while, in which the project is read.
+  startExportWorker()
+  if (request.settings.mode === 'video') void requestCachedDevice()
   prefetchScenes(request.scenes)
   const [loaded] = await Promise.all([loadHarnessProject(request), fetchSubjectMattes(request.subjectMattes)])
   const { strict = false } = request

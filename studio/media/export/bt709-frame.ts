@@ -1,4 +1,4 @@
-import type { Size } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 
 const RED_LUMA = 0.2126
 const BLUE_LUMA = 0.0722
@@ -8,6 +8,7 @@ const UNIT = 1 << 16
 const LUMA_RANGE = (219 / 255) * UNIT
 const CHROMA_RANGE = (224 / 255) * UNIT
 const ROUNDING = UNIT / 2
+const OPAQUE = 0xff000000
 
 /** Of red, green and blue. */
 type Shares = readonly [red: number, green: number, blue: number]
@@ -44,15 +45,6 @@ function fillPlanes(
   order: 'rgb' | 'bgr',
 ): void {
   const red = order === 'rgb' ? 0 : 16
-  const blue = 16 - red
-  const [lumaRed, lumaGreen, lumaBlue] = LUMA
-  const lumaOf = (word: number) =>
-    (lumaRed * ((word >> red) & 255) +
-      lumaGreen * ((word >> 8) & 255) +
-      lumaBlue * ((word >> blue) & 255) +
-      LUMA_START) >>
-    16
-
   let cb = width * height
   let cr = cb + ((width + 1) >> 1) * ((height + 1) >> 1)
   for (let row = 0; row < height; row += 2) {
@@ -65,22 +57,109 @@ function fillPlanes(
       const second = words[at + right]!
       const third = words[at + below]!
       const fourth = words[at + below + right]!
-      data[at] = lumaOf(first)
-      data[at + right] = lumaOf(second)
-      data[at + below] = lumaOf(third)
-      data[at + below + right] = lumaOf(fourth)
-      const sumOf = (shift: number) =>
-        ((first >> shift) & 255) +
-        ((second >> shift) & 255) +
-        ((third >> shift) & 255) +
-        ((fourth >> shift) & 255)
-      const reds = sumOf(red)
-      const greens = sumOf(8)
-      const blues = sumOf(blue)
-      data[cb++] = (CB[0] * reds + CB[1] * greens + CB[2] * blues + CHROMA_START) >> 18
-      data[cr++] = (CR[0] * reds + CR[1] * greens + CR[2] * blues + CHROMA_START) >> 18
+      data[at] = lumaOf(first, red)
+      data[at + right] = lumaOf(second, red)
+      data[at + below] = lumaOf(third, red)
+      data[at + below + right] = lumaOf(fourth, red)
+      const reds = sumOf(first, second, third, fourth, red)
+      const greens = sumOf(first, second, third, fourth, 8)
+      const blues = sumOf(first, second, third, fourth, 16 - red)
+      data[cb++] = chromaOf(CB, reds, greens, blues)
+      data[cr++] = chromaOf(CR, reds, greens, blues)
     }
   }
+}
+
+/**
+ * Lets `change` draw on the colours below a layer, in a part of a picture whose sides are all even. Planes stay as they
+ * are where the layer is clear.
+ */
+export function changeBt709Part(
+  { planes, width, height }: Size & { planes: Uint8Array },
+  part: Rect,
+  layer: ImageData,
+  change: (pixels: ImageData) => void,
+): void {
+  const pixels = new ImageData(part.width, part.height)
+  const words = new Uint32Array(pixels.data.buffer)
+  const cover = new Uint32Array(layer.data.buffer)
+  const chromaWidth = width >> 1
+  const chromaSize = chromaWidth * (height >> 1)
+  const forEachBlock = (visit: (at: number, luma: number, chroma: number) => void) => {
+    for (let row = 0; row < part.height; row += 2) {
+      for (let at = row * part.width; at < (row + 1) * part.width; at += 2) {
+        const below = at + part.width
+        if ((cover[at]! | cover[at + 1]! | cover[below]! | cover[below + 1]!) >>> 24 === 0) continue
+        const [x, y] = [part.x + (at % part.width), part.y + row]
+        visit(at, y * width + x, width * height + (y >> 1) * chromaWidth + (x >> 1))
+      }
+    }
+  }
+
+  forEachBlock((at, luma, chroma) => {
+    const cb = planes[chroma]!
+    const cr = planes[chroma + chromaSize]!
+    words[at] = colorOf(planes[luma]!, cb, cr)
+    words[at + 1] = colorOf(planes[luma + 1]!, cb, cr)
+    words[at + part.width] = colorOf(planes[luma + width]!, cb, cr)
+    words[at + part.width + 1] = colorOf(planes[luma + width + 1]!, cb, cr)
+  })
+  change(pixels)
+  forEachBlock((at, luma, chroma) => {
+    const first = words[at]!
+    const second = words[at + 1]!
+    const third = words[at + part.width]!
+    const fourth = words[at + part.width + 1]!
+    planes[luma] = lumaOf(first, 0)
+    planes[luma + 1] = lumaOf(second, 0)
+    planes[luma + width] = lumaOf(third, 0)
+    planes[luma + width + 1] = lumaOf(fourth, 0)
+    const reds = sumOf(first, second, third, fourth, 0)
+    const greens = sumOf(first, second, third, fourth, 8)
+    const blues = sumOf(first, second, third, fourth, 16)
+    planes[chroma] = chromaOf(CB, reds, greens, blues)
+    planes[chroma + chromaSize] = chromaOf(CR, reds, greens, blues)
+  })
+}
+
+/** `red` and the others are where a colour lies in its word. */
+function lumaOf(word: number, red: number): number {
+  const [reds, greens, blues] = LUMA
+  return (
+    (reds * ((word >> red) & 255) +
+      greens * ((word >> 8) & 255) +
+      blues * ((word >> (16 - red)) & 255) +
+      LUMA_START) >>
+    16
+  )
+}
+
+function sumOf(first: number, second: number, third: number, fourth: number, color: number): number {
+  return (
+    ((first >> color) & 255) +
+    ((second >> color) & 255) +
+    ((third >> color) & 255) +
+    ((fourth >> color) & 255)
+  )
+}
+
+/** Of the sums of four pixels. */
+function chromaOf([red, green, blue]: Shares, reds: number, greens: number, blues: number): number {
+  return (red * reds + green * greens + blue * blues + CHROMA_START) >> 18
+}
+
+/** As a word of red, green and blue. */
+function colorOf(luma: number, cb: number, cr: number): number {
+  const light = (luma - 16) * (255 / 219)
+  const [blueness, redness] = [(cb - 128) * (255 / 224), (cr - 128) * (255 / 224)]
+  const red = light + 2 * (1 - RED_LUMA) * redness
+  const blue = light + 2 * (1 - BLUE_LUMA) * blueness
+  const green = (light - RED_LUMA * red - BLUE_LUMA * blue) / GREEN_LUMA
+  return OPAQUE | (toByte(blue) << 16) | (toByte(green) << 8) | toByte(red)
+}
+
+function toByte(value: number): number {
+  return value <= 0 ? 0 : value >= 255 ? 255 : (value + 0.5) | 0
 }
 
 function roundShares(shares: Shares, range: number): Shares {

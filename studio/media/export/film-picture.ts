@@ -56,7 +56,7 @@ export async function addFilmPicture(
   const encodesCanvas =
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
   const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
-  const { captureSample, timings } = FrameSampleCapture({
+  const { captureSample, taker, timings } = FrameSampleCapture({
     canvas,
     context,
     fps,
@@ -84,7 +84,9 @@ export async function addFilmPicture(
         getPendingError,
         async renderFrame(frame) {
           await pace(frame / fps)
-          await renderer.renderFrame(sourceFrame(frame, fps, composition.fps))
+          // A decoder on a graphics card has few pictures, and would wait for the encoder.
+          const mayTake = isInMemory && hasFilmColors
+          await renderer.renderFrame(sourceFrame(frame, fps, composition.fps), mayTake ? taker : undefined)
         },
         captureSample,
         encodeSample: (sample, isFirstFrame) => source.add(sample, { keyFrame: isFirstFrame || undefined }),

@@ -1,7 +1,7 @@
 import { VideoSample } from 'mediabunny'
 import { srgbToLinear } from '@/base/color'
 import { requestCachedDevice } from '@/gpu/device'
-import type { ExportColorSpace, ExportRenderer } from '../records'
+import type { ExportColorSpace, ExportRenderer, FilmTaker } from '../records'
 import { createBt709Packer } from './bt709-frame'
 import { isTenBit } from './render-settings'
 import { packYuv420P10, packYuv420P10OnCpu, type TenBitFrame } from './ten-bit-frame'
@@ -37,6 +37,7 @@ export function FrameSampleCapture(request: CaptureRequest) {
   const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
   const packBt709 = createBt709Packer(canvas)
   let copied = new Uint8Array(0)
+  let taken: VideoFrame | null = null
   const timings: CaptureTimings = { colorConversionMs: 0, frameReadbackMs: 0, videoSampleMs: 0 }
 
   function makeSample(make: () => VideoSample): VideoSample {
@@ -105,8 +106,26 @@ export function FrameSampleCapture(request: CaptureRequest) {
 
   return {
     timings,
+    /** For the next sample, in place of the canvas. */
+    taker: {
+      fits({ format, visibleRect, colorSpace: colors }) {
+        const wanted = DESCRIPTORS[colorSpace]
+        return (
+          format === 'I420' &&
+          visibleRect?.width === width &&
+          visibleRect.height === height &&
+          COLOR_FIELDS.every((field) => colors[field] === wanted[field])
+        )
+      },
+      take(film) {
+        taken = film
+      },
+    } satisfies FilmTaker,
     async captureSample(frame: number): Promise<VideoSample> {
       const timing = { timestamp: frame / fps, duration: 1 / fps }
+      const film = taken
+      taken = null
+      if (film) return makeSample(() => new VideoSample(film, timing))
       if (encodesCanvas) return makeSample(() => new VideoSample(canvas, timing))
       if (isTransparent) {
         const pixels = readPixels('srgb')
@@ -128,6 +147,7 @@ export function FrameSampleCapture(request: CaptureRequest) {
   }
 }
 
+const COLOR_FIELDS = ['primaries', 'transfer', 'matrix', 'fullRange'] as const
 const TEN_BITS = { primaries: 'bt2020', matrix: 'bt2020-ncl', fullRange: false } as const
 const EIGHT_BITS = { matrix: 'bt709', fullRange: false } as const
 /** The browser's types lack some of the names. */

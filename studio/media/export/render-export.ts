@@ -43,6 +43,19 @@ export interface RenderedExport {
   fallbackReason?: string
 }
 
+let ahead: Worker | null = null
+
+/** The next export finds its worker ready, which takes a while to load. */
+export function startExportWorker(): void {
+  ahead ??= exportPorts.createWorker()
+}
+
+function takeWorker(): Worker {
+  const worker = ahead ?? exportPorts.createWorker()
+  ahead = null
+  return worker
+}
+
 /** Renders in the worker; what fails there is tried again on the page, unless it was cancelled or the disk is full. */
 export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   const { exportMode, signal, scope: owner = currentWorkspaceScope() } = job
@@ -80,7 +93,7 @@ interface WorkerJob {
 async function renderInWorker(job: WorkerJob): Promise<RenderResult> {
   const { scope, composition } = job
   await holdExportOutputLock(scope)
-  const { getWorker, terminate } = createSessionScopedWorker({ createWorker: exportPorts.createWorker })
+  const { getWorker, terminate } = createSessionScopedWorker({ createWorker: takeWorker })
   const ending = new AbortController()
   try {
     const worker = getWorker()

@@ -160,7 +160,7 @@ export class SharedExtractorPool {
         run({ success: false, frame: null, sourceTime: null, duration: 0 }, request[1], (lane) =>
           lane.captureFrame(...request),
         ),
-      lendFrame: (...request) => run(null, request[1], (lane) => lane.lendFrame(...request)),
+      lendFrame: (...request) => run(null, undefined, (lane) => lane.lendFrame(...request)),
       prewarmBatch: (...request) => run(-1, request[6], (lane) => lane.prewarmBatch(...request)),
       isBatchPrewarmAvailable: () => {
         const source = state()

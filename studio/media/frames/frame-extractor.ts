@@ -113,9 +113,9 @@ export class VideoFrameExtractor implements FrameExtractor {
     }
   }
 
-  async lendFrame(seconds: number, isWanted: IsWanted = always): Promise<VideoFrame | null> {
+  async lendFrame(seconds: number, isStored = false): Promise<VideoFrame | null> {
     if (!this.source || this.source.hdr || this.source.canBeTransparent) return null
-    const sample = await this.findSample(seconds, isWanted)
+    const sample = await this.findSample(seconds, always, undefined, isStored)
     return sample?.rotation === 0 && !sample.flip ? sample.toVideoFrame() : null
   }
 
@@ -208,6 +208,7 @@ export class VideoFrameExtractor implements FrameExtractor {
     seconds: number,
     isWanted: IsWanted,
     use: (sample: VideoSample) => void = () => {},
+    isStored = false,
   ): Promise<VideoSample | null> {
     countDecoderWork(this.itemId, 'drawFrameCalls')
     if (!this.source) return null
@@ -216,7 +217,7 @@ export class VideoFrameExtractor implements FrameExtractor {
     for (let attempt = 0; attempt < 2; attempt++) {
       try {
         if (attempt > 0) this.stream?.restart(time)
-        const sample = (await this.stream?.advanceTo(time, isWanted)) ?? null
+        const sample = (await this.stream?.advanceTo(time, isWanted, isStored)) ?? null
         if (!isWanted() || this.isDisposed) return null
         if (!sample) {
           this.lastFailureKind = 'no-sample'

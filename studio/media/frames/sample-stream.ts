@@ -30,10 +30,14 @@ export class SampleStream {
     private readonly count: (event: 'samplesRead' | 'restarts') => void = () => {},
   ) {}
 
-  /** The picture on screen at that time; null before the first one, or once nobody wants it. */
-  async advanceTo(seconds: number, isWanted: IsWanted): Promise<VideoSample | null> {
+  /**
+   * The picture on screen at that time; null before the first one, or once nobody wants it. With `isStored` its values
+   * are those of the file, else such as browsers draw rightly.
+   */
+  async advanceTo(seconds: number, isWanted: IsWanted, isStored = false): Promise<VideoSample | null> {
     const sample = await this.find(seconds, isWanted)
     if (!sample || this.current !== sample) return null
+    if (isStored) return sample
     const exact = await withExactBlue(sample)
     if (this.current === sample) {
       this.current = exact

@@ -64,7 +64,8 @@ async function coversFrame(task: LayerTask, stack: LayerStack): Promise<boolean>
   return true
 }
 
-function isMixable(task: LayerTask, stack: LayerStack): boolean {
+/** A plain layer that can lie over opaque pixels without the GPU. */
+export function isMixable(task: LayerTask, stack: LayerStack): boolean {
   if (task.type !== 'item' || task.readsBelow || !isPlainLayer(task, stack)) return false
   const { type } = task.item
   return type !== 'composition' && type !== 'controller' && isPlainPicture(task.item, stack.rctx)
@@ -89,15 +90,27 @@ async function drawCrossfade(
 }
 
 async function drawAbove(target: Canvas2D, task: LayerTask, stack: LayerStack): Promise<void> {
+  const { width, height } = stack.rctx.canvasSettings
+  const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
+  await withLayerAlone(task, stack, (layer, opacity) =>
+    mixOnto(target, layer, part, opacity, stack.rctx.canvasSettings.colorSpace),
+  )
+}
+
+/** Draws a plain layer on a canvas of the frame's size; its opacity is left to whoever uses it. */
+export async function withLayerAlone(
+  task: LayerTask,
+  stack: LayerStack,
+  use: (layer: Canvas2D, opacity: number) => void,
+): Promise<void> {
   if (task.type !== 'item') return
   const { rctx } = stack
-  const { width, height, colorSpace } = rctx.canvasSettings
+  const { width, height } = rctx.canvasSettings
   const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
   try {
     await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx)
-    const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
-    mixOnto(target, ctx, part, transform.opacity, colorSpace)
+    use(ctx, transform.opacity)
   } finally {
     rctx.canvasPool.release(canvas)
   }

@@ -14,7 +14,7 @@ import type {
 import { deviceLostError } from '@/gpu/shaders/custom-shader-error'
 import { placedInTimeline } from '@/media/export/export-composition'
 import { settledWithin } from '@/media/frames/video-readiness'
-import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
+import type { ExportComposition, ExportRenderer, FilmTaker, LeftOutItem } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
 import type { CompositionRenderData, RenderContext, SlowTask } from '../records'
@@ -27,6 +27,7 @@ import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
 import { untilCanvasesHold } from './lost-canvas'
 import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './nested-compositions'
+import { passFilm } from './passed-film'
 import { type PreloadOptions, preloadMedia } from './preload'
 import { previewKeys } from './preview-context'
 import { publishSamples, recordSample } from './preview-samples'
@@ -170,8 +171,8 @@ export class RenderOrchestrator implements ExportRenderer {
     await preloadMedia(this.composition, this.data, this.media, this.rctx, options)
   }
 
-  /** When it settles, the canvas holds the frame. One call at a time. */
-  async renderFrame(frame: number): Promise<void> {
+  /** When it settles, the canvas holds the frame, unless the taker does. One call at a time. */
+  async renderFrame(frame: number, taker?: FilmTaker): Promise<void> {
     if (this.isUnconfirmed) await this.confirmFrame()
     this.nested.refresh()
     const start = performance.now()
@@ -181,7 +182,8 @@ export class RenderOrchestrator implements ExportRenderer {
     }
     for (let losses = 0; ; ) {
       if (this.hasLostCanvases) await this.replaceLostCanvases()
-      const [drawn] = await Promise.allSettled([this.drawFrame(frame)])
+      const [drawn] = await Promise.allSettled([this.drawFrame(frame, taker)])
+      if (drawn.status === 'fulfilled' && drawn.value === 'taken') return
       const loss = await this.deviceLoss()
       if (loss) {
         if (++losses === MAX_LOSSES) throw loss
@@ -258,7 +260,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx.uploadPool.dispose()
   }
 
-  private async drawFrame(filmFrame: number): Promise<void> {
+  private async drawFrame(filmFrame: number, taker?: FilmTaker): Promise<'drawn' | 'taken'> {
     const frame = filmFrame + (this.composition.firstFrame ?? 0)
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
@@ -280,14 +282,16 @@ export class RenderOrchestrator implements ExportRenderer {
       tasks: await planLayerTasks(composition),
       background: parseHexColor(this.composition.backgroundColor ?? ''),
     }
+    if (taker && (await passFilm(picture, taker))) return 'taken'
     const look = await frameLook(picture)
-    if (look !== null && look === this.shownLook) return
+    if (look !== null && look === this.shownLook) return 'drawn'
     this.shownLook = null
     this.lastFrame?.release()
     this.lastFrame = null
     this.rctx.layerTextures.trim()
     this.lastFrame = await composeFrameLayers(picture, this.context)
     this.shownLook = look
+    return 'drawn'
   }
 
   private reportRender(frame: number, ms: number): void {

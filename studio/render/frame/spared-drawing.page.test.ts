@@ -3,7 +3,7 @@ import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
-import { makeTestPicture } from '@/media/media-fixture'
+import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
 import {
   FRAME,
@@ -182,4 +182,45 @@ it('draws a frame anew only when it shows something else', async () => {
     if (context.getImageData(0, 0, 1, 1).data[3] === 255) drawn.push(frame)
   }
   expect(drawn).toEqual([0, 10, 11, 15, 30])
+})
+
+it('hands over the picture of a film that shows as it is, with the layers above it', async () => {
+  const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 12, format: 'mp4' })
+  const source = { src: URL.createObjectURL(file), sourceStart: 3, sourceFps: 30, sourceDuration: 12 }
+  const film = (fields = {}) => makeSolid('film', '', { type: 'video', ...source, ...fields })
+  const handedOver = async (...items: TimelineItem[]) => {
+    const taken: VideoFrame[] = []
+    await open(makeComposition(items), true)
+    await renderer.renderFrame(4, { fits: () => true, take: (picture) => void taken.push(picture) })
+    return taken[0]
+  }
+  const plain = await handedOver(makeSolid('lower', '#ff0000'), film({ trackId: 'V2' }))
+  expect(readFrameNumber(plain!)).toBe(7)
+  plain!.close()
+
+  const dot = makeSolid('dot', '#ff8000', small)
+  const dotted = await handedOver(film(), dot)
+  await renderer.renderFrame(4)
+  const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+  context.drawImage(dotted!, 0, 0)
+  dotted!.close()
+  const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+  // Films have half as many colours as pixels, so that those at the edges of the dot differ.
+  const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 4)
+  expect(others.length / drawn.length).toBeLessThan(0.02)
+
+  for (const change of [
+    { transform: { opacity: 0.99 } },
+    { transform: { x: 1 } },
+    { transform: { flipHorizontal: true } },
+    { transform: { rotation: 180 } },
+    { crop: { left: 0.01 } },
+    { isReversed: true },
+    {
+      effects: [{ id: 'grade', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: {} } }],
+    },
+  ]) {
+    renderer.dispose()
+    expect([change, await handedOver(film(change))]).toEqual([change, undefined])
+  }
 })

@@ -1,11 +1,11 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Rect, Size } from '@/base/geometry'
-import type { VideoItem } from '@/document/records'
+import type { TimelineItem, VideoItem } from '@/document/records'
 import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
 import { intersect, mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
 import { readyVideoFrameAt } from '@/media/frames/frame-engine'
-import type { ItemDrawRequest, RenderContext } from '../records'
+import type { ItemDrawRequest } from '../records'
 import { composeClipOnGpu } from './compound-clip'
 import { boxOnCanvas, layerTurn } from './layer-placement'
 
@@ -23,7 +23,7 @@ const SMALLEST_SCALE = 1 / 8
 
 /** A still picture, the frame of a video that the frame engine has ready, or a composition; null for anything else. */
 export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourcePicture | null> {
-  const { item, frame, rctx, renderSpan } = request
+  const { item, rctx } = request
   if (item.type === 'composition') {
     const texture = await composeClipOnGpu(request)
     return texture && composedPicture(texture, () => rctx.gpu.texturePool?.release(texture))
@@ -32,38 +32,49 @@ export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourceP
     const picture = await rctx.ensureImageItemReady(item)
     return picture && !picture.animation ? mediaPicture(picture.still.source, picture.still) : null
   }
-  if (item.type !== 'video' || item.frameBlending || mediaAlphaOf(item.mediaId)) return null
-  const keyframes = rctx.getCurrentKeyframes(item.id)
-  const seconds = itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
-  if (rctx.renderMode === 'export') return decodedPicture(item, seconds, rctx)
-  const ready = readyVideoFrameAt(item, seconds)
+  if (rctx.renderMode === 'export') {
+    const frame = await lendVideoFrame(request)
+    if (!frame) return null
+    const { displayWidth: width, displayHeight: height } = frame
+    return { ...mediaPicture(frame, { width, height }), release: () => frame.close() }
+  }
+  if (!isVideoAsFilmed(item)) return null
+  const ready = readyVideoFrameAt(item, sourceSecondsOf(request))
   if (!ready || typeof ready === 'string') return null
   if (ready.standIn) rctx.markActivePreviewFallbackUsed?.()
   return mediaPicture(ready.bitmap, ready.bitmap)
 }
 
 /** As the decoder has it. What it can't lend is drawn by the canvas route, which also counts its failures. */
-async function decodedPicture(
-  item: VideoItem,
-  seconds: number,
-  rctx: RenderContext,
-): Promise<SourcePicture | null> {
-  // Those have decoded a run of frames, from its end on.
-  if (item.isReversed) return null
+export async function lendVideoFrame(
+  request: ItemDrawRequest,
+  /** With the values of the file, for another film. */
+  isStored?: boolean,
+): Promise<VideoFrame | null> {
+  const { item, rctx } = request
+  // Reversed ones have decoded a run of frames, from its end on.
+  if (!isVideoAsFilmed(item) || item.isReversed) return null
   const itemId = item.sourceLaneId ?? item.id
   if (!rctx.extractorReadyItems.has(itemId))
     await rctx.ensureVideoItemReady?.(itemId, item).catch(() => false)
   if (!rctx.extractorReadyItems.has(itemId) || rctx.extractorDisabledItems.has(itemId)) return null
-  const frame = await rctx.videoExtractors.get(itemId)?.lendFrame(seconds)
-  if (!frame) return null
-  const { displayWidth: width, displayHeight: height } = frame
-  return { ...mediaPicture(frame, { width, height }), release: () => frame.close() }
+  return (await rctx.videoExtractors.get(itemId)?.lendFrame(sourceSecondsOf(request), isStored)) ?? null
+}
+
+/** Its pictures are neither mixed with their neighbours nor freed of a colour behind them. */
+function isVideoAsFilmed(item: TimelineItem): item is VideoItem {
+  return item.type === 'video' && !item.frameBlending && !mediaAlphaOf(item.mediaId)
+}
+
+function sourceSecondsOf({ item, frame, rctx, renderSpan }: ItemDrawRequest): number {
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  return itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
 }
 
 /** Where the picture lands on a surface that covers this part of the frame; null where it shows nothing. */
 export function placementOf(
   { item, transform, rctx: { canvasSettings: canvas } }: ItemDrawRequest,
-  { width, height, fit }: SourcePicture,
+  { width, height, fit }: Pick<SourcePicture, 'width' | 'height' | 'fit'>,
   surface: Rect,
 ): MediaDraw | null {
   const rects = mediaDrawRects(width, height, transform, canvas, item.crop, fit)
