@@ -77,26 +77,31 @@ it('shows changed colours inside a compound clip, and again when they change', a
   expect(pixels[0]).toEqual([0, 0, 255, 255])
 })
 
-it('goes on with the old colours in a preview that can be drawn again', async () => {
-  const still = makeLottie([makeLottieLayer([makeLottieSquare(), makeLottieFill([1, 0, 0])])])
-  let shown = makeLottieClip(still)
-  const redraw = vi.fn()
-  onTestFinished(subscribeLateLotties(redraw))
-  const markActivePreviewFallbackUsed = vi.fn()
-  const options = {
-    mode: 'preview',
-    getLiveItemSnapshot: () => shown,
-    markActivePreviewFallbackUsed,
-  } as const
-  const { pixelsAt } = await open([shown], {}, options)
-  const colorAt = async (frame: number) => (await pixelsAt(frame, [160, 90]))[0]
-  expect(await colorAt(3)).toEqual([255, 0, 0, 255])
-  shown = Object.assign({ ...shown }, { colorOverrides: { c0: '#0000ff' } })
-  expect(await colorAt(3)).toEqual([255, 0, 0, 255])
-  expect(markActivePreviewFallbackUsed).toHaveBeenCalled()
-  await vi.waitFor(() => expect(redraw).toHaveBeenCalledOnce())
-  expect(await colorAt(3)).toEqual([0, 0, 255, 255])
-})
+it.each(['', ', inside a compound clip'])(
+  'goes on with the old colours in a preview that can be drawn again%s',
+  async (place) => {
+    const still = makeLottie([makeLottieLayer([makeLottieSquare(), makeLottieFill([1, 0, 0])])])
+    let shown = makeLottieClip(still)
+    const redraw = vi.fn()
+    onTestFinished(subscribeLateLotties(redraw))
+    const markActivePreviewFallbackUsed = vi.fn()
+    const options = {
+      mode: 'preview',
+      getLiveItemSnapshot: (id: string) => (id === shown.id ? shown : undefined),
+      markActivePreviewFallbackUsed,
+    } as const
+    const compositionById = new Map([['inner', makeNested('inner', [shown])]])
+    const layer = place ? makeCompoundClip('clip', 'inner') : shown
+    const { pixelsAt } = await open([layer], { compositionById }, options)
+    const colorAt = async (frame: number) => (await pixelsAt(frame, [160, 90]))[0]
+    expect(await colorAt(3)).toEqual([255, 0, 0, 255])
+    shown = Object.assign({ ...shown }, { colorOverrides: { c0: '#0000ff' } })
+    expect(await colorAt(3)).toEqual([255, 0, 0, 255])
+    expect(markActivePreviewFallbackUsed).toHaveBeenCalled()
+    await vi.waitFor(() => expect(redraw).toHaveBeenCalledOnce())
+    expect(await colorAt(3)).toEqual([0, 0, 255, 255])
+  },
+)
 
 it('names an animation that it cannot play, or fails where a gap would mislead', async () => {
   const items = [makeLottieClip({ w: 100 })]

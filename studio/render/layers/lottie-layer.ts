@@ -9,9 +9,7 @@ export async function drawLottieItem(
 ): Promise<void> {
   if (item.type !== 'lottie') return
   const { canvasSettings: canvas, canvasPool: pool, fps } = rctx
-  // Inside compound clips a layer may look different in each, at the same time.
-  const noteStandIn = rctx.compositionStack.size === 0 ? rctx.markActivePreviewFallbackUsed : undefined
-  const animation = await rctx.ensureLottieItemReady(item, noteStandIn)
+  const animation = await rctx.ensureLottieItemReady(item, rctx.markActivePreviewFallbackUsed)
   // Drawn at once, as others may ask the same player for another frame.
   animation?.renderFrame(lottieFrameOf(item, frame + sourceFrameOffset, fps))
   if (!animation?.isLoaded) {

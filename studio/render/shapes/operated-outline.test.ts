@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { ShapeItem, ShapeOperator, ShapePath } from '@/document/records'
 import { signedArea } from '@/scene3d/extrusion/polygons'
 import { isOutlineTooDetailed, shapeOutlinePaths } from './operated-outline'
+import { newOutlineBudget } from './outline-budget'
 import { sampleVertices } from './path-sampling'
 import { areaOfPaths } from './shape-areas'
 import { resampleRing } from './shape-morph'
@@ -17,7 +18,7 @@ function measure(paths: readonly ShapePath[]): number[] {
   const points = paths.flatMap(({ vertices, closed }) => sampleVertices(vertices, 1, 1, closed).points)
   const xs = points.map(({ x }) => x)
   const ys = points.map(({ y }) => y)
-  const covered = areaOfPaths(paths, 'nonzero')!
+  const covered = areaOfPaths(paths, 'nonzero', newOutlineBudget())!
     .flat()
     .reduce((sum, ring) => sum + signedArea(ring), 0)
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys), Math.abs(covered)].map(
@@ -71,6 +72,17 @@ describe('an outline of many points', () => {
       { shapeBooleans: [{ shapeType: 'rectangle', operation: 'union', shapeOperators: [tangle] }] },
     ],
     ['copies of a star', { shapeBooleans: [{ ...star, operation: 'union', shapeRepeater: copies }] }],
+    [
+      'many shapes that cross each other a little',
+      {
+        shapeBooleans: Array.from({ length: 12 }, (_, at) => ({
+          ...star,
+          operation: 'exclude',
+          innerRadius: 0.2,
+          x: at,
+        })),
+      },
+    ],
   ])('stops at what can be drawn: %s', (_, fields) => {
     const shape = { type: 'shape', shapeType: 'rectangle', ...fields } as ShapeItem
     expect(isOutlineTooDetailed(shape, BOX)).toBe(true)
@@ -99,6 +111,24 @@ describe('an outline of many points', () => {
     expect([left, top, right, bottom]).toEqual([-1000, -1000, 1100, 1100])
     expect(area! / (Math.PI * 1050 ** 2)).toBeCloseTo(1, 2)
   })
+})
+
+it('closes a narrow mouth as it grows, and keeps the room behind it', () => {
+  const [across, down] = [
+    [0, 49, 49, 10, 10, 90, 90, 51, 51, 100, 100, 0],
+    [0, 0, 10, 10, 90, 90, 10, 10, 0, 0, 100, 100],
+  ]
+  const pathVertices = across.map((x, at) => ({
+    position: [x / 100, down[at]! / 100] as [number, number],
+    inHandle: [0, 0] as [number, number],
+    outHandle: [0, 0] as [number, number],
+  }))
+  const shapeOperators: ShapeOperator[] = [{ type: 'offset', amount: 10, join: 'round' }]
+  const grown = outlineOf({ shapeType: 'path', pathVertices, pathClosed: true, shapeOperators })
+  expect(grown.map((path) => measure([path]).slice(0, 4))).toEqual([
+    [-10, -10, 110, 110],
+    [20, 20, 80, 80],
+  ])
 })
 
 const inner = { shapeType: 'rectangle', width: 50, height: 50 } as const

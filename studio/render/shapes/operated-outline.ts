@@ -10,13 +10,8 @@ import type {
   ShapePath,
 } from '@/document/records'
 import type { SolidPolygon } from '@/scene3d/extrusion/polygons'
-import {
-  applyShapeOperators,
-  countPoints,
-  newOutlineBudget,
-  type OutlineBudget,
-  spendPoints,
-} from './path-operators'
+import { newOutlineBudget, type OutlineBudget, spend } from './outline-budget'
+import { applyShapeOperators, countPoints } from './path-operators'
 import { shapeCopies } from './repeater'
 import { areaOfPaths, combineAreas, pathsOfArea } from './shape-areas'
 import { shapePaths } from './shape-geometry'
@@ -143,19 +138,15 @@ function withBooleans(
   depth: number,
 ): ShapePath[] {
   if (parts.length === 0) return paths
-  const whole = areaOfPaths(paths, fillRule)
-  if (!whole) {
-    budget.isSpent = true
-    return paths
-  }
+  const whole = areaOfPaths(paths, fillRule, budget)
+  if (!whole) return paths
   let area = whole
   for (const part of parts) {
     const contours = shapePartContours(part, box, seconds, budget, depth + 1)
     if (contours.length === 0 && budget.isSpent) continue
-    const other = areaOfPaths(contours, 'nonzero')
-    const combined: SolidPolygon[] | null = other && combineAreas(area, other, part.operation)
+    const other = areaOfPaths(contours, 'nonzero', budget)
+    const combined: SolidPolygon[] | null = other && combineAreas(area, other, part.operation, budget)
     if (combined) area = combined
-    else budget.isSpent = true
   }
   return [...pathsOfArea(area), ...paths.filter(({ closed }) => !closed)]
 }
@@ -187,7 +178,7 @@ function shapePartContours(
   }
   const points = countPoints(paths)
   const copies = shapeCopies(shapeRepeater, box).filter((_, at) =>
-    spendPoints(budget, at === 0 ? points : points * COPY_COST),
+    spend(budget, 'points', at === 0 ? points : points * COPY_COST),
   )
   return copies.flatMap(({ matrix }) => paths.map((path) => movePath(movePath(path, matrix), placement)))
 }

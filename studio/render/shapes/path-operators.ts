@@ -3,21 +3,15 @@ import { valueNoise } from '@/animation/values/value-noise'
 import { clampUnit } from '@/base/clamp'
 import type { Point, Size } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapeOperator, ShapePath } from '@/document/records'
-import { growPolygons, signedArea } from '@/scene3d/extrusion/polygons'
+import { growPolygons } from '@/scene3d/extrusion/grown-polygons'
+import { signedArea } from '@/scene3d/extrusion/polygons'
 import { contourThrough, isCorner, pointOf, subdivideContour } from './contour-edges'
+import { type OutlineBudget, spend } from './outline-budget'
 import { areaOfPaths } from './shape-areas'
 
 type OperatorOf<Type extends ShapeOperator['type']> = Extract<ShapeOperator, { type: Type }>
 
-/** What one outline may still cost: the points that its operators and copies make. */
-export interface OutlineBudget {
-  points: number
-  /** Something was left out. */
-  isSpent: boolean
-}
-
 const MAX_OPERATORS = 12
-const MOST_POINTS = 50_000
 /** Each edge of a grown outline may cross many others. */
 const OFFSET_COST = 10
 /** px between the points of a twisted edge. */
@@ -26,18 +20,6 @@ const MOST_TWIST_STEPS = 96
 /** Many edges are cut less finely. */
 const MOST_TWISTED_POINTS = 10_000
 const OFFSET_FLATNESS_PX = 0.25
-
-export function newOutlineBudget(): OutlineBudget {
-  return { points: MOST_POINTS, isSpent: false }
-}
-
-/** Takes the points from the budget, if it has as many. */
-export function spendPoints(budget: OutlineBudget, points: number): boolean {
-  const isEnough = points <= budget.points
-  if (isEnough) budget.points -= points
-  else budget.isSpent = true
-  return isEnough
-}
 
 /** The paths after all operators that the budget allows, in their order; lengths are px of the box. */
 export function applyShapeOperators(
@@ -52,7 +34,7 @@ export function applyShapeOperators(
     .filter(({ enabled }) => enabled !== false)
     .reduce<ShapePath[]>(
       (current, operator) =>
-        spendPoints(budget, countPoints(current) * costPerPoint(operator))
+        spend(budget, 'points', countPoints(current) * costPerPoint(operator))
           ? applyOperator(current, operator, box, seconds, budget)
           : current,
       [...paths],
@@ -166,12 +148,10 @@ function offsetContours(
   budget: OutlineBudget,
 ): ShapePath[] {
   if (amount === 0 || paths.every((path) => !path.closed)) return paths
-  const area = areaOfPaths(paths, 'nonzero', OFFSET_FLATNESS_PX)
-  const grown = area && growPolygons(area, amount, join, miterLimit)
-  if (!grown) {
-    budget.isSpent = true
-    return paths
-  }
+  const area = areaOfPaths(paths, 'nonzero', budget, OFFSET_FLATNESS_PX)
+  const hasTime = (cost: number) => spend(budget, 'filling', cost)
+  const grown = area && growPolygons(area, { px: amount, join, miterLimit }, hasTime)
+  if (!grown) return paths
   return [...grown.map((ring) => contourThrough(ring, true)), ...paths.filter((path) => !path.closed)]
 }
 

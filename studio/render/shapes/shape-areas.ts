@@ -6,22 +6,26 @@ import {
   type PolygonOperation,
   type SolidPolygon,
 } from '@/scene3d/extrusion/polygons'
-import { contourThrough } from './contour-edges'
+import { contourThrough, pointOf } from './contour-edges'
+import { type OutlineBudget, spend } from './outline-budget'
 import { sampleVertices } from './path-sampling'
-
-/** Some 50 ms. */
-const MOST_FILLED = 130_000
 
 /** What the closed paths fill; null where they cross too often to tell in time. */
 export function areaOfPaths(
   paths: readonly ShapePath[],
   rule: 'nonzero' | 'evenodd',
+  budget: OutlineBudget,
   flatness?: number,
 ): SolidPolygon[] | null {
-  const rings = paths
-    .filter(({ closed }) => closed)
-    .map(({ vertices }) => sampleVertices(vertices, 1, 1, true, flatness).points)
-  return fillingCost(rings) > MOST_FILLED ? null : fillRings(rings, rule)
+  const closed = paths.filter((path) => path.closed)
+  // Curves have many points, which cost time too.
+  const isHopeless = fillingCost(closed.map(({ vertices }) => vertices.map(pointOf))) > budget.filling
+  if (isHopeless) {
+    budget.isSpent = true
+    return null
+  }
+  const rings = closed.map(({ vertices }) => sampleVertices(vertices, 1, 1, true, flatness).points)
+  return spend(budget, 'filling', fillingCost(rings)) ? fillRings(rings, rule) : null
 }
 
 /** Null where it would take too long. */
@@ -29,9 +33,10 @@ export function combineAreas(
   area: readonly SolidPolygon[],
   other: readonly SolidPolygon[],
   operation: PolygonOperation,
+  budget: OutlineBudget,
 ): SolidPolygon[] | null {
-  const isSlow = fillingCost([...area, ...other].flat()) > MOST_FILLED
-  return isSlow ? null : combinePolygons(area, other, operation)
+  const cost = fillingCost([...area, ...other].flat())
+  return spend(budget, 'filling', cost) ? combinePolygons(area, other, operation) : null
 }
 
 /** Holes run against their outline, so that either fill rule leaves them open. */

@@ -1,15 +1,10 @@
 import {
   booleanOpDWithPolyTree,
   ClipType,
-  EndType,
   FillRule as Filling,
-  getBoundsPathsD,
-  inflatePathsD,
-  JoinType,
   type PathsD,
   type PolyPathD,
   PolyTreeD,
-  simplifyPathsD,
 } from 'clipper2-ts'
 import type { Ring } from './outline'
 
@@ -27,20 +22,9 @@ const CLIP_TYPES: Record<PolygonOperation, ClipType> = {
   exclude: ClipType.Xor,
 }
 /** Decimals of a px that are told apart. */
-const PRECISION = 3
-const ARC_FLATNESS_PX = 0.25
-const UNSEEN_PX = 0.05
+export const PRECISION = 3
 /** Of a point, for edges that may cross. */
 const CROSSING_COST = 5
-/** Some 50 ms. */
-const MOST_GROWN = 85_000
-/** A busy outline grows by steps, each so many times as far as the one before: gaps close before edges cross. */
-const GROWTH_STEP = 3
-const FIRST_GROWTH_PX = 8
-/** Bevelled corners come out a little rounder that way. */
-const BUSY_OUTLINE_POINTS = { miter: 300, round: 300, bevel: 400 }
-/** Above it, corners cut square in the first step stay so in the next. */
-const LOWEST_LATER_MITER = 2
 
 export function combinePolygons(
   area: readonly SolidPolygon[],
@@ -53,33 +37,6 @@ export function combinePolygons(
 /** The filled area as polygons without overlaps. */
 export function fillRings(rings: readonly Ring[], rule: FillRule): SolidPolygon[] {
   return clip(ClipType.Union, rings, [], rule === 'evenodd' ? Filling.EvenOdd : Filling.NonZero)
-}
-
-/** Grown by as many px, or shrunk below 0; null where that would take too long. */
-export function growPolygons(
-  area: readonly SolidPolygon[],
-  px: number,
-  join: 'miter' | 'round' | 'bevel',
-  miterLimit: number,
-): Ring[] | null {
-  const rings = simplifyPathsD(pathsOf(area.flat()), UNSEEN_PX)
-  const { left, top, right, bottom } = getBoundsPathsD(rings)
-  if (rings.length === 0 || Math.min(right - left, bottom - top) <= -2 * px) return []
-  if (fillingCost(rings) > MOST_GROWN) return null
-  const joins = { miter: JoinType.Miter, round: JoinType.Round, bevel: JoinType.Bevel }
-  const grow = (outline: PathsD, by: number, limit: number) =>
-    inflatePathsD(outline, by, joins[join], EndType.Polygon, limit, PRECISION, ARC_FLATNESS_PX)
-  const isBusy = rings.reduce((sum, ring) => sum + ring.length, 0) > BUSY_OUTLINE_POINTS[join]
-  const [whole, way] = [Math.abs(px), Math.sign(px)]
-  let reached = isBusy ? Math.min(whole, FIRST_GROWTH_PX) : whole
-  let grown = grow(rings, way * reached, miterLimit)
-  while (reached < whole && grown.length > 0) {
-    const next = Math.min(whole, reached * GROWTH_STEP)
-    const limit = Math.max(miterLimit, LOWEST_LATER_MITER)
-    grown = grow(simplifyPathsD(grown, UNSEEN_PX), way * (next - reached), limit)
-    reached = next
-  }
-  return grown
 }
 
 /** Grows with the time that a union of the rings takes: by their points, and by how often they cross. */
@@ -133,6 +90,6 @@ function childrenOf(path: PolyPathD): PolyPathD[] {
 }
 
 /** As the library takes them, without what the points carry besides. */
-function pathsOf(rings: readonly Ring[]): PathsD {
+export function pathsOf(rings: readonly Ring[]): PathsD {
   return rings.map((ring) => ring.map(({ x, y }) => ({ x, y })))
 }
