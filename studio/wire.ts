@@ -61,6 +61,7 @@ export function wireStudio(): void {
     drawCover,
   })
   fill(libraryPorts, {
+    listedMedia: (mediaId) => MediaLibraryStore.getState().mediaById[mediaId],
     processMedia,
     generateThumbnail,
     proxyService,

@@ -30,6 +30,8 @@ export type FontReading =
   | { ok: false; code: 'not_a_font' | 'collection' | 'malformed' | 'restricted'; message: string }
 
 interface LibraryPorts {
+  /** As the open project's library holds it, which itself rests on the addresses of media. */
+  listedMedia(mediaId: string): MediaMetadata | undefined
   processMedia(
     file: Blob,
     mimeType: string,
@@ -72,6 +74,7 @@ interface LibraryPorts {
 
 /** What import and clean-up need of later folders; filled at the page's start. */
 export const libraryPorts: LibraryPorts = {
+  listedMedia: () => undefined,
   processMedia: missingPort('processMedia'),
   generateThumbnail: async () => null,
   renderLottieThumbnail: async () => null,

@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
@@ -124,6 +125,8 @@ async function runLoad(
   assertCurrent()
   if (!record) throw new Error(`Project not found: ${projectId}`)
   const ready = await readyProject(record)
+  // The list of assets may just be drawing what the library has read.
+  await yieldToBrowserEventLoop()
   assertCurrent()
   const isAsLeft = knownRecord(projectId) !== undefined && !hasOutsideEdits(record)
   rememberRecord(record)

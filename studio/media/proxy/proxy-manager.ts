@@ -21,6 +21,7 @@ import type { GenerateProxyRequest, ProxyAnswer } from './proxy-messages'
 import {
   copyProxyToWorkspace,
   deleteStoredProxy,
+  findProxyKeys,
   hydrateProxyFromWorkspace,
   PROXY_VIDEO_FILE,
   proxyPath,
@@ -97,7 +98,8 @@ export const proxyService = {
     if (mediaIds.length === 0) return
     const current = captureScope()
     const keys = new Set(mediaIds.flatMap((id) => keyByMedia.get(id) ?? []))
-    const missing = [...keys].filter((key) => !urlByKey.has(key) && !jobByKey.has(key))
+    const made = await findProxyKeys(current)
+    const missing = [...keys].filter((key) => made.has(key) && !urlByKey.has(key) && !jobByKey.has(key))
     await mapWithConcurrency(missing, LOADS_AT_ONCE, (key) =>
       withProxyLock(current, key, async () => {
         const stored = await readStoredProxy(current, key)

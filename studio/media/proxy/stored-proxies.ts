@@ -7,8 +7,10 @@ import {
   readScopedFile,
   removeScopedFile,
   withScopedLock,
+  workspaceBindingOf,
   writeScopedFile,
 } from '@/storage/workspace/storage-scope'
+import { listWorkspaceEntries } from '@/storage/workspace/workspace-files'
 
 /** Where a scope keeps a proxy, and the workspace folder its copy: `proxies/<key>/proxy.mp4`. */
 const PROXY_FOLDER = PRIVATE_CACHES.proxies
@@ -47,6 +49,15 @@ export async function finishProxy(
 ): Promise<void> {
   const meta: ProxyMeta = { status: 'ready', version: PROXY_VERSION, ...facts, createdAt: Date.now() }
   await writeScopedFile(scope, proxyPath(key, PROXY_META_FILE), new Blob([JSON.stringify(meta)]))
+}
+
+/** Of all that may be there, in private storage or the workspace: asking for each medium by itself takes seconds. */
+export async function findProxyKeys(scope: StorageScope): Promise<Set<string>> {
+  const roots = [await scope.getRoot(), workspaceBindingOf(scope)?.root]
+  const folders = await Promise.all(
+    roots.map((root) => (root ? listWorkspaceEntries(root, [PROXY_FOLDER]) : [])),
+  )
+  return new Set(folders.flat().map(({ name }) => name))
 }
 
 export async function readStoredProxy(scope: StorageScope, key: string): Promise<File | null> {

@@ -9,10 +9,13 @@ import { countPreviewWork, previewCounters } from '../frame/preview-counters'
 /** Files that are slow to answer come one by one, and each time the preview goes over the timeline. */
 const ANNOUNCE_AFTER_MS = 1000
 
+const FILES_AT_ONCE = 8
+
 const listeners = new Set<() => void>()
 const triedMedia = new Set<string>()
 const answeredMedia = new Set<string>()
 const pendingMedia = new Map<string, Promise<void>>()
+let waitingMedia = new Set<string>()
 let openedTimeline: ExportComposition | null = null
 let addressCount = 0
 let hasNewAnswers = false
@@ -39,10 +42,15 @@ export const timelineMedia = {
 export function openTimelineMedia(timeline: ExportComposition, frame: number): Promise<void> | null {
   if (openedTimeline !== timeline) {
     openedTimeline = timeline
-    openMissing(timeline, frame)
+    const lists = [...timeline.tracks, ...timeline.compositionById.values()]
+    const files = new Set(lists.flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? [])))
+    waitingMedia = new Set([...files].filter((id) => !triedMedia.has(id)))
   }
-  if (pendingMedia.size === 0) return null
-  const awaited = [...mediaAround(timeline, frame)].flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
+  if (pendingMedia.size + waitingMedia.size === 0) return null
+  const around = [...mediaAround(timeline, frame)]
+  for (const mediaId of around) if (waitingMedia.has(mediaId)) openFile(mediaId)
+  openMore()
+  const awaited = around.flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
   return awaited.length > 0 ? Promise.all(awaited).then(announceAddresses) : null
 }
 
@@ -52,33 +60,33 @@ export function awaitsAddress(item: TimelineItem): boolean {
   return file !== undefined && !answeredMedia.has(file)
 }
 
-/** Those around the frame first: among thousands they would wait for their turn. */
-function openMissing(timeline: ExportComposition, frame: number): void {
-  const lists = [...timeline.tracks, ...timeline.compositionById.values()]
-  const files = lists.flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? []))
-  const missing = new Set([...mediaAround(timeline, frame), ...files].filter((id) => !triedMedia.has(id)))
-  if (missing.size === 0) return
+/** The others come a few at a time: thousands at once would keep those around the frame waiting. */
+function openMore(): void {
+  for (const mediaId of waitingMedia) {
+    if (pendingMedia.size >= FILES_AT_ONCE) return
+    openFile(mediaId)
+  }
+}
+
+function openFile(mediaId: string): void {
   const startedAt = performance.now()
-  const answers = [...missing].map((mediaId) => {
-    triedMedia.add(mediaId)
-    const answer = documentPorts
-      .resolveMediaUrl(mediaId)
-      .catch(() => null)
-      .then(() => {
-        if (pendingMedia.get(mediaId) === answer) pendingMedia.delete(mediaId)
-        answeredMedia.add(mediaId)
-        hasNewAnswers = true
-        if (pendingMedia.size === 0) announceAddresses()
-        else announcement ??= setTimeout(announceAddresses, ANNOUNCE_AFTER_MS)
-      })
-    pendingMedia.set(mediaId, answer)
-    return answer
-  })
-  void Promise.all(answers).then(() => {
-    countPreviewWork('resolve', startedAt)
-    previewCounters.resolveTotalIds += missing.size
-    previewCounters.resolveLastIds = missing.size
-  })
+  waitingMedia.delete(mediaId)
+  triedMedia.add(mediaId)
+  const answer = documentPorts
+    .resolveMediaUrl(mediaId)
+    .catch(() => null)
+    .then(() => {
+      if (pendingMedia.get(mediaId) === answer) pendingMedia.delete(mediaId)
+      answeredMedia.add(mediaId)
+      hasNewAnswers = true
+      countPreviewWork('resolve', startedAt)
+      previewCounters.resolveTotalIds++
+      previewCounters.resolveLastIds = 1
+      openMore()
+      if (pendingMedia.size === 0) announceAddresses()
+      else announcement ??= setTimeout(announceAddresses, ANNOUNCE_AFTER_MS)
+    })
+  pendingMedia.set(mediaId, answer)
 }
 
 function announceAddresses(): void {

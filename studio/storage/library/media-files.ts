@@ -15,7 +15,7 @@ export async function getMediaFile(media: string | MediaMetadata): Promise<File 
   if (record.storageType === 'handle' && record.fileHandle) return getLinkedFile(record, record.fileHandle)
   const isPrivate = record.storageType !== 'workspace' && record.opfsPath
   const file = isPrivate ? await getPrivateFile(record, isPrivate) : null
-  const found = file ?? (await getWorkspaceCopy(record.id))
+  const found = file ?? (await getWorkspaceCopy(record))
   if (!found) log.warn('Media has no valid storage path:', record.id)
   return found
 }
@@ -57,16 +57,14 @@ export function canLinkHandle(handle: FileSystemFileHandle): boolean {
   return !hasNativeStorage() || nativeEntryOf(handle) !== undefined
 }
 
-async function getLinkedFile(
-  { id, fileName }: MediaMetadata,
-  handle: FileSystemFileHandle,
-): Promise<File | Blob> {
+async function getLinkedFile(media: MediaMetadata, handle: FileSystemFileHandle): Promise<File | Blob> {
+  const { fileName } = media
   try {
     if (await checkFileReadPermission(handle)) return await handle.getFile()
     const message = `Permission denied for "${fileName}". Please re-grant access.`
     throw new MediaFileAccessError('permission_denied', message)
   } catch (error) {
-    const copy = await getWorkspaceCopy(id)
+    const copy = await getWorkspaceCopy(media)
     if (copy) return copy
     throw error instanceof MediaFileAccessError ? error : missingFileError(fileName, error)
   }
@@ -83,8 +81,8 @@ async function getPrivateFile({ mimeType }: MediaMetadata, path: string): Promis
   }
 }
 
-async function getWorkspaceCopy(mediaId: string): Promise<File | null> {
-  const handle = await workspaceMediaFile(mediaId)
+async function getWorkspaceCopy(media: MediaMetadata): Promise<File | null> {
+  const handle = await workspaceMediaFile(media.id, media)
   return handle ? handle.getFile() : null
 }
 

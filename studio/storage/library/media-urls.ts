@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { isScopeError } from '../session'
 import { getMedia, workspaceMediaFile } from '../workspace/media-records'
@@ -100,7 +101,9 @@ export function setServedMediaUrl(mediaId: string, url: string): void {
 
 async function openMedia(mediaId: string): Promise<string | null> {
   try {
-    const media = await getMedia(mediaId)
+    const listed = libraryPorts.listedMedia(mediaId)
+    // Only the stored record brings the handle of a linked file.
+    const media = listed && listed.storageType !== 'handle' ? listed : await getMedia(mediaId)
     if (!media) return null
     const stored = await workspaceMediaFile(mediaId, media)
     const native = stored ?? media.fileHandle
@@ -110,7 +113,8 @@ async function openMedia(mediaId: string): Promise<string | null> {
       setServedMediaUrl(mediaId, source)
       return source
     }
-    const file = await getMediaFile(media)
+    const isInWorkspace = stored && media.storageType === 'workspace'
+    const file = isInWorkspace ? await stored.getFile() : await getMediaFile(media)
     return file && mediaBlobUrls.acquire(mediaId, file, factsOf(media, stored))
   } catch (error) {
     if (isScopeError(error)) throw error

@@ -24,6 +24,8 @@ import {
 } from './workspace-files'
 
 const READS_AT_ONCE = 8
+/** They are small, and a project opens once all have come: the way to the disk takes longer than the reading. */
+const RECORDS_AT_ONCE = 128
 
 const log = createLogger('MediaRecords')
 
@@ -154,13 +156,15 @@ export async function workspaceMediaFile(
   if (!folder) return null
   const record =
     known ?? ((await readJson(root, recordPath(mediaId)).catch(ignoreCorrupt)) as MediaMetadata | null)
-  let source: FileSystemFileHandle | null = null
-  for await (const [name, handle] of folder.entries()) {
-    if (handle.kind !== 'file' || !isMediaSourceName(name)) continue
-    if (name === record?.fileName) return handle as FileSystemFileHandle
-    source ??= handle as FileSystemFileHandle
+  if (record && isMediaSourceName(record.fileName)) {
+    // What is wrong beyond a missing file shows below. Not every name of a linked file may be asked for.
+    const named = await folder.getFileHandle(record.fileName).catch(() => null)
+    if (named) return named
   }
-  return source
+  for await (const [name, handle] of folder.entries()) {
+    if (handle.kind === 'file' && isMediaSourceName(name)) return handle as FileSystemFileHandle
+  }
+  return null
 }
 
 /** `fileName` is a cleaned name; the record then bears the same one. */
@@ -222,7 +226,7 @@ async function readRecords(
   label: string,
 ): Promise<MediaMetadata[]> {
   const errors: unknown[] = []
-  const records = await mapWithConcurrency(mediaIds, READS_AT_ONCE, async (mediaId) => {
+  const records = await mapWithConcurrency(mediaIds, RECORDS_AT_ONCE, async (mediaId) => {
     try {
       return (await readJson(root, recordPath(mediaId))) as MediaMetadata | null
     } catch (error) {

@@ -12,7 +12,7 @@ import { currentWorkspaceRoot, isScopeError } from '../session'
 import { readAiOutput, writeAiOutput } from './ai-outputs'
 import { aiOutputPath, mediaPath } from './paths'
 import { mergeSourceRanges } from './source-ranges'
-import { readJson, readWorkspaceFile, removeEntry } from './workspace-files'
+import { findFolder, findWorkspaceFile, readJson, readWorkspaceFile, removeEntry } from './workspace-files'
 
 const HOSTED_MODEL = 'quobrix-cloud-v1'
 
@@ -63,9 +63,11 @@ export async function getTranscriptMediaIds(mediaIds: readonly string[]): Promis
   try {
     const found = await Promise.all(
       mediaIds.map(async (mediaId) => {
+        // Most media have none, and neither the folder for it.
+        if (!(await findFolder(root, legacyPath(mediaId).slice(0, -1)))) return null
         const file =
-          (await readWorkspaceFile(root, aiOutputPath(mediaId, 'transcript'))) ??
-          (await readWorkspaceFile(root, legacyPath(mediaId)))
+          (await findWorkspaceFile(root, aiOutputPath(mediaId, 'transcript'))) ??
+          (await findWorkspaceFile(root, legacyPath(mediaId)))
         return file ? mediaId : null
       }),
     )

@@ -24,6 +24,8 @@ type MovableFile = FileSystemFileHandle & {
 
 const lockTails = new Map<string, Promise<unknown>>()
 const rootsWithoutMove = new WeakSet<FileSystemDirectoryHandle>()
+/** Those that thousands of look-ups pass through, as `media`. A handle goes by its path, whatever becomes of the folder. */
+const topFolders = new WeakMap<FileSystemDirectoryHandle, Map<string, FileSystemDirectoryHandle>>()
 
 /** One task a name at a time, across tabs too. Asking for the same name inside the task never ends. */
 export async function withWorkspaceLock<T>(
@@ -172,12 +174,19 @@ export async function findFolder(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<FileSystemDirectoryHandle | null> {
-  let folder: FileSystemDirectoryHandle | null = root
-  for (const name of path) {
-    folder = await nullWhenMissing(folder.getDirectoryHandle(assertStorageSegment(name)))
-    if (!folder) return null
-  }
+  const [top, ...inner] = path
+  if (top === undefined) return root
+  const known = topFolders.get(root) ?? new Map<string, FileSystemDirectoryHandle>()
+  topFolders.set(root, known)
+  // Whether the top folder itself is there must be asked each time.
+  let folder = (inner.length > 0 && known.get(top)) || (await findIn(root, top))
+  if (folder) known.set(top, folder)
+  for (const name of inner) folder = folder && (await findIn(folder, name))
   return folder
+}
+
+function findIn(folder: FileSystemDirectoryHandle, name: string): Promise<FileSystemDirectoryHandle | null> {
+  return nullWhenMissing(folder.getDirectoryHandle(assertStorageSegment(name)))
 }
 
 export async function makeFolder(

@@ -451,7 +451,7 @@ test('a strip of tabs fades where there is more and scrolls with the wheel', asy
   strip.innerHTML = '<div style="width: 300px; height: 10px"></div>'
   const stop = attachFadingStrip(strip)
   const edges = () => [strip.dataset.fadeStart, strip.dataset.fadeEnd]
-  expect(edges()).toEqual(['false', 'true'])
+  await expect.poll(edges).toEqual(['false', 'true'])
   const wheel = new WheelEvent('wheel', { deltaY: 200, cancelable: true })
   strip.dispatchEvent(wheel)
   await expect.poll(edges).toEqual(['true', 'false'])

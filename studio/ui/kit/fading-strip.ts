@@ -19,11 +19,14 @@ export function attachFadingStrip(strip: HTMLElement): () => void {
 
   const resizes = new ResizeObserver(markEdges)
   resizes.observe(strip)
-  const children = new MutationObserver(markEdges)
+  // An observer that starts anew tells the size once the page is laid out. Asking here would lay it out at once.
+  const children = new MutationObserver(() => {
+    resizes.unobserve(strip)
+    resizes.observe(strip)
+  })
   children.observe(strip, { childList: true, subtree: true })
   strip.addEventListener('scroll', markEdges, { passive: true })
   strip.addEventListener('wheel', scrollSideways, { passive: false })
-  markEdges()
   return () => {
     resizes.disconnect()
     children.disconnect()

@@ -73,7 +73,6 @@ export function TrackArea() {
 
   useLayoutEffect(() => {
     const releases = [
-      // The first to hear of another view: it measures, the others only write.
       attachPlayhead(playhead.current!),
       attachHoverLine(hoverLine.current!),
       attachSnapGuide(snapGuide.current!),

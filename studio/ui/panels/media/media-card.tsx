@@ -6,7 +6,6 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { useNearView } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { openSourceMonitor } from '../source/open-source-monitor'
 import './media-card.css'
@@ -21,6 +20,10 @@ const MissingIcon = createIcon(TriangleAlert, 'MissingIcon')
 interface MediaCardProps {
   media: MediaMetadata
   name: string
+  gridArea: string
+  /** From 1, among all: most have no card at a time. */
+  position: number
+  count: number
   isSelected: boolean
   /** The one that the keyboard reaches. */
   isCurrent: boolean
@@ -28,20 +31,17 @@ interface MediaCardProps {
   onOpenMenu(media: MediaMetadata, event: MouseEvent): void
 }
 
-/** Its place is kept in a library of thousands; what it shows is drawn near the view. */
 export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
   const { media, name, isSelected, isCurrent, onSelect, onOpenMenu } = props
-  const card = useRef<HTMLDivElement>(null)
-  const isDrawn = useNearView(card)
   const endDrag = useRef(() => {})
   return (
-    <div className="quobrix-media-place">
+    <div className="quobrix-media-place" style={{ gridArea: props.gridArea }}>
       <div
-        ref={card}
         className="quobrix-media-card"
         role="option"
         aria-selected={isSelected}
-        aria-label={isDrawn ? undefined : name}
+        aria-posinset={props.position}
+        aria-setsize={props.count}
         tabIndex={isCurrent ? 0 : -1}
         data-media-id={media.id}
         draggable
@@ -58,9 +58,9 @@ export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
         }}
         onDragEnd={() => endDrag.current()}
       >
-        {isDrawn && <CardContent media={media} name={name} />}
+        <CardContent media={media} name={name} />
       </div>
-      {isDrawn && <MenuButton onOpen={(event) => onOpenMenu(media, event)} />}
+      <MenuButton onOpen={(event) => onOpenMenu(media, event)} />
     </div>
   )
 })

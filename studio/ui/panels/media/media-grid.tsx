@@ -1,4 +1,5 @@
-import { Fragment, type KeyboardEvent, type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { AssetOrganization } from '@/document/records'
@@ -7,6 +8,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CardMenu } from './card-menu'
+import { gridAreaOf, isNearView, isTouched, listStyle, useCardPlaces } from './card-places'
 import { DeleteMediaDialog } from './delete-media-dialog'
 import type { ImportQueue } from './import-queue'
 import { MediaCard } from './media-card'
@@ -33,6 +35,9 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
   /** Where a selection with Shift begins. */
   const anchorId = useRef<string | undefined>(undefined)
   const grid = useRef<HTMLDivElement>(null)
+  const places = useCardPlaces(grid)
+  /** It stays built wherever the view goes: without its card the keys would reach the timeline. */
+  const [focusedId, setFocusedId] = useState<string | undefined>(undefined)
   /** After a dialog the keys must not reach the timeline, where Delete means its clips. */
   const returnFocus = (event: Event) => {
     event.preventDefault()
@@ -48,6 +53,9 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
   const selectedIdSet = new Set(selectedIds)
   const selected = media.filter(({ id }) => selectedIdSet.has(id))
   const targetsOf = (target: MediaMetadata) => (selected.includes(target) ? selected : [target])
+  const firstOld = awaited ? media.findIndex(({ id }) => id === awaited.newestBefore) : -1
+  const awaitedCount = awaited && firstOld >= 0 ? awaited.total - awaited.done : 0
+  const cellOf = (at: number) => (at < firstOld ? at : at + awaitedCount)
 
   // The same while the selection changes, so that only the cards concerned are drawn anew.
   const select = useCallback(
@@ -71,13 +79,21 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
     setMenu({ at: { x: event.clientX, y: event.clientY }, media: target })
   }, [])
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
-    const focusedId = (event.target as HTMLElement).dataset.mediaId
-    const chosen = selected.length > 0 ? selected : media.filter(({ id }) => id === focusedId)
-    const next = neighbourOf(event)
+    const { mediaId } = (event.target as HTMLElement).dataset
+    const chosen = selected.length > 0 ? selected : media.filter(({ id }) => id === mediaId)
+    const steps: Record<string, number> = {
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      ArrowUp: -(places?.columns ?? 0),
+      ArrowDown: places?.columns ?? 0,
+    }
+    const at = media.findIndex(({ id }) => id === mediaId)
+    const next = at >= 0 && event.key in steps ? media[at + steps[event.key]!] : undefined
     if (next) {
       event.preventDefault()
-      next.focus()
-      select(MediaLibraryStore.getState().mediaById[next.dataset.mediaId!]!, event)
+      flushSync(() => setFocusedId(next.id))
+      grid.current!.querySelector<HTMLElement>(`[data-media-id="${CSS.escape(next.id)}"]`)!.focus()
+      select(next, event)
     } else if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)) {
       event.preventDefault()
       selectMedia(media.map(({ id }) => id))
@@ -99,28 +115,38 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
         aria-multiselectable
         aria-label={translate('editor.panels.assets')}
         onKeyDown={pressKey}
+        style={places ? listStyle(places, cellOf(media.length)) : undefined}
+        onFocus={({ target }) => setFocusedId(target.dataset.mediaId)}
         onPointerDown={(event) => {
           const isOnCard = (event.target as HTMLElement).closest('[data-media-id]')
-          if (event.button === 0 && !isOnCard) startMediaMarquee(event, selectMedia)
+          if (event.button !== 0 || isOnCard || !places) return
+          startMediaMarquee(event, (from, to) =>
+            selectMedia(media.flatMap(({ id }, at) => (isTouched(cellOf(at), places, from, to) ? [id] : []))),
+          )
         }}
       >
-        {media.map((entry) => (
-          <Fragment key={entry.id}>
-            {entry.id === awaited?.newestBefore &&
-              Array.from({ length: awaited.total - awaited.done }, (_, at) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: one is like the other.
-                <div key={at} className="quobrix-media-card" aria-hidden="true" />
-              ))}
-            <MediaCard
-              media={entry}
-              name={labels.get(entry.id) ?? entry.fileName}
-              isSelected={selectedIdSet.has(entry.id)}
-              isCurrent={entry.id === currentId}
-              onSelect={select}
-              onOpenMenu={openMenu}
-            />
-          </Fragment>
-        ))}
+        {places &&
+          media.map((entry, at) => {
+            const { id } = entry
+            const cell = cellOf(at)
+            const isBuilt = isNearView(cell, places) || id === currentId || id === focusedId
+            return (
+              isBuilt && (
+                <MediaCard
+                  key={id}
+                  media={entry}
+                  name={labels.get(id) ?? entry.fileName}
+                  gridArea={gridAreaOf(cell, places)}
+                  position={at + 1}
+                  count={media.length}
+                  isSelected={selectedIdSet.has(id)}
+                  isCurrent={id === currentId}
+                  onSelect={select}
+                  onOpenMenu={openMenu}
+                />
+              )
+            )
+          })}
         <MediaMarquee />
       </div>
       <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
@@ -148,18 +174,4 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
 
 function selectMedia(selectedMediaIds: string[]): void {
   MediaLibraryStore.setState({ selectedMediaIds })
-}
-
-/** The card that an arrow key leads to, by the columns as they are now. */
-function neighbourOf({ key, currentTarget, target }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
-  const cards = [...currentTarget.querySelectorAll<HTMLElement>('[data-media-id]')]
-  const at = cards.indexOf(target as HTMLElement)
-  const columns = cards.filter(({ offsetTop }) => offsetTop === cards[0]?.offsetTop).length
-  const steps: Record<string, number> = {
-    ArrowLeft: -1,
-    ArrowRight: 1,
-    ArrowUp: -columns,
-    ArrowDown: columns,
-  }
-  return at >= 0 && key in steps ? cards[at + steps[key]!] : undefined
 }

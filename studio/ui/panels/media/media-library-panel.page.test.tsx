@@ -201,19 +201,28 @@ test('a card takes the selection along when it belongs to it', async () => {
   expect(currentMediaDragPayload()).toBeNull()
 })
 
-test('of a large library only the cards near the view are drawn, and all can be selected', async () => {
+test('of a large library only the cards near the view are built, and all can be selected', async () => {
   const [id] = await importAll('one.mp4')
   const medium = library().mediaById[id!]!
   library().replaceMediaItems(
     Array.from({ length: 600 }, (_, at) => ({ ...medium, id: `${at}`, fileName: `${at}.mp4` })),
   )
   await userEvent.click(card('0.mp4'))
-  const isDrawn = (name: string) => card(name).element().childElementCount > 0
-  expect([isDrawn('9.mp4'), isDrawn('599.mp4')]).toEqual([true, false])
-  card('599.mp4').element().scrollIntoView()
-  await expect.poll(() => [isDrawn('9.mp4'), isDrawn('599.mp4')]).toEqual([false, true])
+  const built = () =>
+    ['0', '9', '599'].filter((shown) => document.querySelector(`[data-media-id="${shown}"]`))
+  expect(built()).toEqual(['0', '9'])
+  const list = page.getByRole('listbox').element()
+  list.scrollTop = list.scrollHeight
+  // The keys stay with the card that has the focus.
+  await expect.poll(built).toEqual(['0', '599'])
+  expect(card('599.mp4').element().getBoundingClientRect().bottom).toBeLessThan(
+    list.getBoundingClientRect().bottom,
+  )
   await userEvent.click(card('599.mp4'), { modifiers: ['Shift'] })
   expect(library().selectedMediaIds).toHaveLength(600)
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.element(card('597.mp4')).toHaveFocus()
+  expect(library().selectedMediaIds).toEqual(['597'])
 })
 
 test('a double click opens the source monitor, Enter adds a clip at the playhead on a free track', async () => {

@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import type { Point } from '@/base/geometry'
 import { createStore } from '@/base/store'
 import { useStore } from '@/base/use-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
@@ -35,15 +36,18 @@ export function MediaMarquee() {
   return <div className="quobrix-media-marquee" style={style} />
 }
 
-/** Selects the cards that the box touches; a plain click beside them selects none. */
-export function startMediaMarquee(press: PointerEvent<HTMLElement>, select: (ids: string[]) => void): void {
+/** Has the cards selected that the box touches; a plain click beside them selects none. */
+export function startMediaMarquee(
+  press: PointerEvent<HTMLElement>,
+  selectBetween: (from: Point, to: Point) => void,
+): void {
   const list = press.currentTarget
   const toContent = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
     const { left, top } = list.getBoundingClientRect()
     return { x: clientX - left + list.scrollLeft, y: clientY - top + list.scrollTop }
   }
   const start = toContent(press)
-  select([])
+  selectBetween(start, start)
   startTimelineDrag(press.pointerId, {
     move(event) {
       const { x, y } = toContent(event)
@@ -59,11 +63,7 @@ export function startMediaMarquee(press: PointerEvent<HTMLElement>, select: (ids
       })
       const from = { x: Math.min(start.x, x), y: Math.min(start.y, y) }
       const to = { x: Math.max(start.x, x), y: Math.max(start.y, y) }
-      const cards = [...list.querySelectorAll<HTMLElement>('[data-media-id]')].filter((card) => {
-        const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = card
-        return left < to.x && left + width > from.x && top < to.y && top + height > from.y
-      })
-      select(cards.map((card) => card.dataset.mediaId!))
+      selectBetween(from, to)
     },
     end() {},
     leave: () => MediaMarqueeStore.setState({ active: false }),

@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
@@ -41,7 +42,9 @@ export function useOpenedProject({ project, migration }: EditorProject): Project
   useEffect(() => {
     let isLeft = false
     const settle = (failure: string | null) => !isLeft && setOutcome({ project, failure })
-    openProject({ project, migration }).then(
+    // The timeline has just been drawn, and what follows an open project would hold the page with it.
+    const opening = openProject({ project, migration }).then(yieldToBrowserEventLoop)
+    opening.then(
       () => settle(null),
       (error: Error) => !isAbortError(error) && settle(errorText(error.message || String(error))),
     )

@@ -1,7 +1,6 @@
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { playheadFrameNow, startPlayheadClock } from '@/editing/interaction/playhead'
-import { timelineScrollContainer } from '@/editing/interaction/timeline-marks'
 import { frameToPixels } from '../viewport/scale'
 import { onTimelineView, scrollTimelineTo, showFrame, timelineView } from '../viewport/timeline-view'
 import { positionPlayhead } from './playhead'
@@ -13,14 +12,14 @@ export function attachPlayhead(line: HTMLElement): () => void {
 
   const place = () => {
     const frame = playheadFrameNow()
+    const { scrollLeft, viewportWidth } = timelineView()
     positionPlayhead({
-      scrollContainer: timelineScrollContainer(),
+      scrollContainer: { scrollLeft, clientWidth: viewportWidth },
       frame,
       maxFrame: activeTimelineEnd(),
       frameToPixels,
       playheadElements: [line],
     })
-    const { scrollLeft, viewportWidth } = timelineView()
     const x = frameToPixels(frame) - scrollLeft
     const wasInView = isInView
     isInView = x >= 0 && x <= viewportWidth

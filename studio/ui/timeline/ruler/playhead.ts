@@ -9,7 +9,7 @@ export function positionPlayhead({
   frameToPixels,
   playheadElements,
 }: {
-  scrollContainer: HTMLElement | null
+  scrollContainer: Pick<HTMLElement, 'scrollLeft' | 'clientWidth'> | null
   frame: number
   maxFrame: number
   frameToPixels(frame: number): number
