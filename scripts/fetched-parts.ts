@@ -21,19 +21,31 @@ export function fetchedParts(): Plugin {
 
 /** Takes the place of the build's own helper, which gets the files that the part needs beside its own. */
 const FETCH_FIRST = `
-const arrived = new Set([import.meta.url])
+const parts = new Map([[import.meta.url, true]])
 async function fetchPart(url) {
-  if (arrived.has(url)) return
   const response = await fetch(url)
   if (!response.ok) throw new Error(url + ' could not be fetched')
   await response.arrayBuffer()
-  arrived.add(url)
+}
+async function fetchParts(urls) {
+  const wanted = []
+  for (const url of urls) {
+    if (!parts.has(url)) {
+      const part = fetchPart(url)
+      parts.set(url, part)
+      part.catch(() => parts.delete(url))
+      // The editor has hundreds: the page gets its turn in between.
+      if (parts.size % 40 === 0) await new Promise((resolve) => setTimeout(resolve))
+    }
+    wanted.push(parts.get(url))
+  }
+  await Promise.all(wanted)
 }
 export const __vitePreload = async (load, files = [], importerUrl) => {
   const own = /import\\(["'\`]([^"'\`]+)/.exec(load)?.[1]
   const urls = files.map((file) => new URL(assetsURL(file, importerUrl), import.meta.url).href)
   if (own) urls.push(new URL(own, import.meta.url).href)
-  await Promise.all(urls.map(fetchPart))
+  await fetchParts(urls)
   return importPart(load, files, importerUrl)
 }
 `

@@ -50,12 +50,9 @@ runOnce('a film of an hour by tools alone', async () => {
     .getByRole('link', { name: /Make a teaser/ })
     .first()
     .click()
-  // What is written while the conversation loads is gone.
-  await vi.waitFor(async () => {
-    await chooseRunMode(page, 'Plan')
-    await page.getByPlaceholder('Ask for an edit').fill('Make a film of an hour')
-    await page.getByRole('button', { name: 'Send', exact: true }).click({ timeout: 2000 })
-  }, 120_000)
+  await chooseRunMode(page, 'Plan')
+  await page.getByPlaceholder('Ask for an edit').fill('Make a film of an hour')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
   let request = await agent.startedRun(2)
 
   const call = async <Data>(tool: ToolName, args: Record<string, unknown> = {}): Promise<Data> => {

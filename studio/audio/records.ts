@@ -1,5 +1,4 @@
 import type { LoudnessTarget } from '@/media/records'
-import type { LoopSegment } from './music/loop-segment'
 
 /** What one clip does to the others while it sounds; timeline frames. */
 export interface DuckingSpan {
@@ -127,15 +126,13 @@ interface MasterRequest extends HeardSound {
   target: LoudnessTarget
 }
 
-export interface CutSoundRequest extends HeardSound {
-  type: 'cut'
-  /** The length of the result. */
-  seconds: number
-  segments: readonly LoopSegment[]
+interface WavRequest extends HeardSound {
+  type: 'wav'
 }
 
-export interface CutSound {
+export interface MeasuredWav {
   wav: Blob
+  /** As it plays in the mix. */
   loudness: LoudnessSummary
 }
 
@@ -145,7 +142,7 @@ export type MusicRequest =
   | MixJudgeRequest
   | SoundSummaryRequest
   | MasterRequest
-  | CutSoundRequest
+  | WavRequest
 
 /** Where the beats of a made piece fall; seconds. */
 export interface MusicGrid {

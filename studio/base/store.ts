@@ -1,3 +1,5 @@
+import { hideChange, type StoreCell } from './hidden-changes'
+
 /** State that listeners follow. Records and lists in it are replaced, never changed in place. */
 export interface Store<State> {
   getState(): State
@@ -17,9 +19,18 @@ export function createStore<State extends object>(
     if (!changesState(state, changes)) return
     const previous = state
     state = { ...state, ...changes }
-    for (const listener of listeners) listener(state, previous)
+    if (!hideChange(cell, previous, changes)) cell.tell(previous)
   }
   const getState = () => state
+  const cell: StoreCell = {
+    get: getState,
+    put: (next) => {
+      state = next as State
+    },
+    tell: (previous) => {
+      for (const listener of listeners) listener(state, previous as State)
+    },
+  }
 
   state = create(setState, getState)
   return {

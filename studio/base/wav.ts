@@ -16,18 +16,22 @@ const MOST_DATA_BYTES = 0xffffffff - HEADER_BYTES
 /** 16 bits, one or two channels; further channels are left out. */
 export function encodeWav(buffer: DecodedBuffer): Blob {
   const channelCount = Math.min(2, Math.max(1, buffer.numberOfChannels))
-  const file = writeWavHeader(channelCount, buffer.length, buffer.sampleRate)
-  const view = new DataView(file)
-  for (let channel = 0; channel < channelCount; channel++) {
-    const samples = buffer.getChannelData(channel)
-    let offset = HEADER_BYTES + channel * SAMPLE_BYTES
-    for (let frame = 0; frame < buffer.length; frame++) {
+  const header = makeWavHeader(channelCount, buffer.length, buffer.sampleRate)
+  const channels = Array.from({ length: channelCount }, (_, channel) => buffer.getChannelData(channel))
+  return new Blob([header, wavSamples(channels)], { type: 'audio/wav' })
+}
+
+/** What comes behind the header. */
+export function wavSamples(channels: readonly Float32Array[]): Int16Array<ArrayBuffer> {
+  const count = channels.length
+  const file = new Int16Array(count * (channels[0]?.length ?? 0))
+  for (const [channel, samples] of channels.entries()) {
+    for (let frame = 0; frame < samples.length; frame++) {
       const value = Math.round(samples[frame]! * 0x8000)
-      view.setInt16(offset, Math.min(0x7fff, Math.max(-0x8000, value)), true)
-      offset += channelCount * SAMPLE_BYTES
+      file[frame * count + channel] = Math.min(0x7fff, Math.max(-0x8000, value))
     }
   }
-  return new Blob([file], { type: 'audio/wav' })
+  return file
 }
 
 /** A whole file of silence: the header and room for the samples. */

@@ -9,8 +9,15 @@ export interface SoundBlock {
 
 const BLOCK_SECONDS = 10
 
-/** The whole sound at its own rate, a few seconds at a time. */
-export async function* readSoundBlocks(track: SoundTrack): AsyncGenerator<SoundBlock> {
+/**
+ * The sound at its own rate, a few seconds at a time: all of it, or from a second of the media to the piece that is
+ * heard at another.
+ */
+export async function* readSoundBlocks(
+  track: SoundTrack,
+  from = 0,
+  to = Number.POSITIVE_INFINITY,
+): AsyncGenerator<SoundBlock> {
   let blocks: StorageBlocks | null = null
   let sampleRate = 0
   let isMono = true
@@ -18,10 +25,10 @@ export async function* readSoundBlocks(track: SoundTrack): AsyncGenerator<SoundB
     sampleRate,
     channels: isMono ? [left] : [left, right],
   })
-  for await (const piece of track.pieces()) {
+  for await (const piece of track.pieces(from, to)) {
     sampleRate ||= piece.sampleRate
     isMono &&= piece.channels.length === 1
-    blocks ??= new StorageBlocks(sampleRate, sampleRate * BLOCK_SECONDS)
+    blocks ??= new StorageBlocks(sampleRate, sampleRate * BLOCK_SECONDS, Math.round(from * sampleRate))
     for (const block of blocks.add(piece)) yield toSoundBlock(block)
   }
   const rest = blocks?.finish()

@@ -1,5 +1,5 @@
 import type { TrackAnalysisSummary } from '../records'
-import type { LoopSegment } from './loop-segment'
+import type { LoopSegment } from './joined-sound'
 
 /** A place where the music is left and one where it goes on; seconds of the source. */
 interface Join {

@@ -1,9 +1,8 @@
 import { expect, it } from 'vitest'
 import { loudnessOfChannels } from '../loudness/loudness-meter'
-import { largestDifference, sine, TEST_RATE } from '../signals-fixture'
+import { largestDifference } from '../signals-fixture'
 import { fitMusicBars } from './bar-grid'
 import { generateMusic } from './generate-music'
-import { mixLoopSegment } from './loop-segment'
 
 it.each([
   ['launch', 30, undefined, undefined, { bpm: 120.86, bars: 14, ring: 2.199 }],
@@ -41,15 +40,4 @@ it('composes the same piece again, and another one from another seed', () => {
   const first = compose(1)
   expect(largestDifference(first, compose(1))).toBe(0)
   expect(largestDifference(first, compose(2))).toBeGreaterThan(0.01)
-})
-
-it('joins stretches of music without a click', () => {
-  const tone = sine(220, -6, 1)
-  const output = [new Float32Array(TEST_RATE)]
-  mixLoopSegment([tone], output, TEST_RATE, { sourceStart: 0, sourceEnd: 0.5013, outputStart: 0 }, false)
-  mixLoopSegment([tone], output, TEST_RATE, { sourceStart: 0.1, sourceEnd: 1, outputStart: 0.5013 }, true)
-  const [joined] = output as [Float32Array]
-  const steps = joined.subarray(1).map((sample, i) => Math.abs(sample - joined[i]!))
-  const steepest = Math.max(...tone.subarray(1).map((sample, i) => Math.abs(sample - tone[i]!)))
-  expect(Math.max(...steps)).toBeLessThan(2 * steepest)
 })

@@ -2,7 +2,7 @@ import { askNewWorker } from '@/base/ask-worker'
 import type { MixMeasures } from '../analysis/mix-measures'
 import type { SoundSummary } from '../analysis/sound-summary'
 import type { LoudnessMaster } from '../loudness/mastering'
-import type { CutSound, MusicRequest, MusicResult, TrackAnalysisSummary } from '../records'
+import type { MeasuredWav, MusicRequest, MusicResult, TrackAnalysisSummary } from '../records'
 
 export interface MusicResults {
   generate: MusicResult
@@ -10,7 +10,7 @@ export interface MusicResults {
   judge: MixMeasures
   summarise: SoundSummary
   master: LoudnessMaster
-  cut: CutSound
+  wav: MeasuredWav
 }
 
 type Answer = { ok: true; result: MusicResults[MusicRequest['type']] } | { ok: false; message: string }

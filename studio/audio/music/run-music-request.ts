@@ -3,8 +3,8 @@ import { measureMix } from '../analysis/mix-measures'
 import { summarizeAudio } from '../analysis/sound-summary'
 import { LoudnessNormalizer } from '../loudness/mastering'
 import type { MusicRequest } from '../records'
-import { cutSound } from './cut-sound'
 import { generateMusic } from './generate-music'
+import { encodeMeasuredWav } from './measured-wav'
 import type { MusicResults } from './music'
 
 /** Always on the thread that calls. */
@@ -18,8 +18,8 @@ export function runMusicRequest(request: MusicRequest): MusicResults[MusicReques
       return measureMix(request)
     case 'summarise':
       return summarizeAudio(request.channels, request.sampleRate, request.options)
-    case 'cut':
-      return cutSound(request)
+    case 'wav':
+      return encodeMeasuredWav(request.channels, request.sampleRate)
     case 'master':
       return LoudnessNormalizer(request.channels, request.sampleRate, request.target)
   }

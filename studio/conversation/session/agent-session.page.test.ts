@@ -51,7 +51,7 @@ it('shows the agent what the person points at, as it is drawn', async () => {
   })
 })
 
-it('keeps what the person writes while the last conversation loads', async () => {
+it('keeps and sends what the person writes while the last conversation loads', async () => {
   await writeConversation({
     version: 1,
     id: 'talk',
@@ -66,8 +66,17 @@ it('keeps what the person writes while the last conversation loads', async () =>
     effort: null,
     entries: [{ id: 'm', kind: 'message', role: 'user', text: 'Hello' }],
   })
-  const { store } = createEditorAgentSession(createAgentBridgeClient()!).conversation
+  const open = () => createEditorAgentSession(createAgentBridgeClient()!).conversation
+  const { store } = open()
   store.setState({ draft: 'Make a film' })
   await until(() => expect(store.getState()).toMatchObject({ historyChecked: true }))
   expect(store.getState()).toMatchObject({ conversationId: 'talk', draft: 'Make a film' })
+
+  const startedBefore = host.sent('start').length
+  const hasty = open()
+  hasty.controller.submit('Cut the film')
+  expect(await host.started(startedBefore + 1)).toMatchObject({
+    prompt: expect.stringContaining('Cut the film'),
+  })
+  expect(hasty.store.getState()).toMatchObject({ conversationId: 'talk', draft: '' })
 })

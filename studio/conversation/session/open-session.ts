@@ -136,9 +136,12 @@ async function restoreLastConversation(
     const savedConversations = await readConversations(projectId)
     store.setState({ savedConversations })
     const [latest] = savedConversations
-    const { entries, draft } = store.getState()
-    // The person may have begun to write.
-    if (latest && entries.length === 0) controller.restore({ ...latest, draft: draft || latest.draft })
+    const { entries, draft, pendingStart } = store.getState()
+    // The person may have begun to write, or even sent it.
+    if (latest && entries.length === 0) {
+      controller.restore({ ...latest, draft: draft || latest.draft })
+      store.setState({ pendingStart })
+    }
   } catch (error) {
     log.warn(HISTORY_FAILED, error)
     store.setState({ historyError: HISTORY_FAILED })

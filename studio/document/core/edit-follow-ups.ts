@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { EditorSnapshot, HistoryEntry, ItemChanges } from '../records'
 import { itemChanges } from './item-rules'
 import { ItemsStore } from './items-store'
@@ -43,12 +44,19 @@ export function setEditOrigin(next: HistoryEntry['origin']): void {
 }
 
 export function runEditFollowUps(before: EditorSnapshot): void {
-  run(before, origin === 'agent' ? FOLLOW_UP_ORDER.filter((order) => order !== 'ownership') : FOLLOW_UP_ORDER)
+  runAtOnce(editFollowUpsInSteps(before))
+}
+
+export function editFollowUpsInSteps(before: EditorSnapshot): Generator<void, void> {
+  return run(
+    before,
+    origin === 'agent' ? FOLLOW_UP_ORDER.filter((order) => order !== 'ownership') : FOLLOW_UP_ORDER,
+  )
 }
 
 /** The rest is restored with the snapshot, whose marks tell what was whose. */
 export function runUndoFollowUps(before: EditorSnapshot): void {
-  run(before, ['group-states'])
+  runAtOnce(run(before, ['group-states']))
 }
 
 /** Sound that was taken away must not come back out of the video file. */
@@ -89,7 +97,7 @@ function keepLandings(before: EditorSnapshot, { changed }: ItemChanges): void {
 }
 
 /** Each sees what the earlier ones did to the open timeline. */
-function run(before: EditorSnapshot, orders: readonly FollowUpOrder[]): void {
+function* run(before: EditorSnapshot, orders: readonly FollowUpOrder[]): Generator<void, void> {
   let compared = before.items
   let changes: ItemChanges = { changed: [], added: [], removed: [] }
   for (const order of orders) {
@@ -101,6 +109,7 @@ function run(before: EditorSnapshot, orders: readonly FollowUpOrder[]): void {
       changes = itemChanges(gone, arrived)
     }
     compared = items
+    yield
     followUp(before, changes)
   }
 }

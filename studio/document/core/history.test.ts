@@ -1,5 +1,5 @@
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createCompositeComposition } from '../compositions/compositions'
 import { createCompoundClip } from '../compositions/compound-clips'
 import type { Project } from '../records'
@@ -10,6 +10,7 @@ import {
   nextHistoryEntry,
   registerEditFollowUp,
   runHistoryCommand,
+  runLongCommand,
   stepEditorHistory,
 } from './history'
 import { historyLabel } from './history-labels'
@@ -113,6 +114,43 @@ describe('commands', () => {
       [0, 50],
       [200, 250],
     ])
+  })
+})
+
+describe('a long command', () => {
+  const moveInTurn = function* () {
+    _moveItem('b', 200)
+    yield
+    _moveItem('a', spansOnTrack('V1')[1]![0]! + 100)
+    return 'done'
+  }
+  let now = 0
+  beforeEach(() => void vi.spyOn(performance, 'now').mockImplementation(() => (now += 20)))
+  afterEach(() => vi.restoreAllMocks())
+
+  it('is one step, of which nobody sees a half', async () => {
+    const seen = new Set<string>()
+    const stop = ItemsStore.subscribe(() => seen.add(spansOnTrack('V1').join(' ')))
+    const { items } = ItemsStore.getState()
+    const running = runLongCommand('MOVE_ITEMS', moveInTurn)
+    expect(ItemsStore.getState().items).toBe(items)
+    await expect(running).resolves.toBe('done')
+    stop()
+    expect([...seen]).toEqual(['200,250 300,350'])
+    expect(stepNames()).toEqual(['MOVE_ITEMS'])
+    stepEditorHistory('undo')
+    expect(ItemsStore.getState().items).toBe(items)
+  })
+
+  it('gives way to what somebody else does meanwhile', async () => {
+    const running = runLongCommand('MOVE_ITEMS', moveInTurn)
+    move('a', 20)
+    await expect(running).resolves.toBeNull()
+    expect(spansOnTrack('V1')).toEqual([
+      [20, 70],
+      [100, 150],
+    ])
+    expect(stepNames()).toEqual(['MOVE_ITEM'])
   })
 })
 

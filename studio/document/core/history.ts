@@ -1,12 +1,15 @@
+import { runAtOnce, runInSlices } from '@quobrix/agent-core/event-loop'
+import { HiddenChanges } from '@/base/hidden-changes'
 import { newId } from '@/base/ids'
+import { drawLater } from '@/base/late-views'
 import { createStore } from '@/base/store'
 import type { AssetOrganization, EditorSnapshot, HistoryEntry } from '../records'
 import { AssetOrganizationStore } from './asset-organization-store'
 import {
   type EditFollowUp,
   editFollowUps,
+  editFollowUpsInSteps,
   type FollowUpOrder,
-  runEditFollowUps,
   runUndoFollowUps,
   setEditOrigin,
 } from './edit-follow-ups'
@@ -57,6 +60,37 @@ export function runHistoryCommand<T>(
   details: Record<string, unknown> = {},
 ): T {
   return runStep(name, details, mutate)
+}
+
+/**
+ * The same for an edit that would hold the page: it pauses now and then, and is seen once it is whole. Null when
+ * somebody else changed the project meanwhile; nothing is done then.
+ */
+export async function runLongCommand<T>(
+  name: string,
+  work: () => Generator<void, T>,
+  details: Record<string, unknown> = {},
+): Promise<T | null> {
+  const before = captureEditorSnapshot()
+  const finish = startStep(name, details, before)
+  const hidden = new HiddenChanges()
+  const edit = (function* () {
+    const result = yield* work()
+    yield* finish()
+    return result
+  })()
+  const unseen = function* () {
+    while (!isRunning && isSameDocument(before, captureEditorSnapshot())) {
+      const step = hidden.within(() => asStep(name, () => edit.next()))
+      if (step.done) {
+        drawLater(() => hidden.show())
+        return step.value
+      }
+      yield
+    }
+    return null
+  }
+  return runInSlices(unseen())
 }
 
 /** Work that follows from every edit, so that no command has to think of it; it may write on locked tracks. */
@@ -169,42 +203,57 @@ let isRunning = false
 function runStep<T>(type: string, payload: Record<string, unknown>, run: () => T): T {
   const before = captureEditorSnapshot()
   if (isRunning) return runOrPutBack(before, run)
-
-  const key = contextKey()
-  const origin = type === 'AGENT_EDIT' ? 'agent' : 'editor'
-  isRunning = true
-  setEditOrigin(origin)
-  try {
-    return runOrPutBack(before, () => {
+  const finish = startStep(type, payload, before)
+  return asStep(type, () =>
+    runOrPutBack(before, () => {
       const result = run()
-      keepEqualRecords(before)
-      // The program that made an edit outside has done what follows from it.
-      const isFollowed = type !== 'OUTSIDE_EDIT' && !isSameDocument(before, captureEditorSnapshot())
-      if (isFollowed) {
-        runEditFollowUps(before)
-        // They may take back all that the edit did.
-        keepEqualRecords(before)
-      }
-      const after = captureEditorSnapshot()
-      if (!isSameDocument(before, after)) {
-        record({
-          id: newId(),
-          type,
-          payload,
-          label: historyLabel(type, payload),
-          origin,
-          at: Date.now(),
-          contextKey: key,
-          beforeSnapshot: before,
-          ...(isSameDocument({ ...before, ...documentsOf(after) }, after) && { documentsOnly: true }),
-          documentsAfter: changedDocuments(before, after),
-        })
-      }
+      runAtOnce(finish())
       return result
-    })
+    }),
+  )
+}
+
+function asStep<T>(type: string, run: () => T): T {
+  isRunning = true
+  setEditOrigin(originOf(type))
+  try {
+    return run()
   } finally {
     isRunning = false
     setEditOrigin('editor')
+  }
+}
+
+function originOf(type: string): HistoryEntry['origin'] {
+  return type === 'AGENT_EDIT' ? 'agent' : 'editor'
+}
+
+/** The answer does what comes after the edit itself: what follows from it, and its entry. */
+function startStep(type: string, payload: Record<string, unknown>, before: EditorSnapshot) {
+  const key = contextKey()
+  return function* finish(): Generator<void, void> {
+    keepEqualRecords(before)
+    // The program that made an edit outside has done what follows from it.
+    const isFollowed = type !== 'OUTSIDE_EDIT' && !isSameDocument(before, captureEditorSnapshot())
+    if (isFollowed) {
+      yield* editFollowUpsInSteps(before)
+      // They may take back all that the edit did.
+      keepEqualRecords(before)
+    }
+    const after = captureEditorSnapshot()
+    if (isSameDocument(before, after)) return
+    record({
+      id: newId(),
+      type,
+      payload,
+      label: historyLabel(type, payload),
+      origin: originOf(type),
+      at: Date.now(),
+      contextKey: key,
+      beforeSnapshot: before,
+      ...(isSameDocument({ ...before, ...documentsOf(after) }, after) && { documentsOnly: true }),
+      documentsAfter: changedDocuments(before, after),
+    })
   }
 }
 

@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { slotTiming } from '@/animation/presets/slot-timing'
 import { worldTransformOf } from '@/animation/values/parents'
 import { firstPlace } from '@/base/binary-search'
@@ -27,21 +28,24 @@ import { sourceFrameAtCut, speedTravelOf } from './time-lanes'
  * pieces of one link group stay linked when their tracks are named in one call.
  */
 export function cutTracksAtFrame(trackIds: readonly string[], frame: number): SplitRecord[] {
-  return cutTracksAtFrames(trackIds, [frame])
+  return runAtOnce(cutTracksInSteps(trackIds, [frame]))
 }
 
 /**
  * The same at many frames, in order. Each round cuts in the middle of what the one before left: no clip is cut twice
  * in a round, and the timeline is gone through ten times for a thousand cuts.
  */
-export function cutTracksAtFrames(trackIds: readonly string[], frames: readonly number[]): SplitRecord[] {
+export function* cutTracksInSteps(
+  trackIds: readonly string[],
+  frames: readonly number[],
+): Generator<void, SplitRecord[]> {
   const records: SplitRecord[] = []
   for (
     let spans = frames.length > 0 ? [frames] : [];
     spans.length > 0;
     spans = spans.flatMap(halvesAroundMiddle)
   ) {
-    records.push(...cutClips(crossedClips(trackIds, spans.map(middleOf))))
+    records.push(...(yield* cutClips(crossedClips(trackIds, spans.map(middleOf)))))
   }
   return records
 }
@@ -50,7 +54,7 @@ export function cutTracksAtFrames(trackIds: readonly string[], frames: readonly 
 export function cutClipsAtFrame(itemIds: readonly string[], frame: number): SplitRecord[] {
   const { itemById } = ItemsStore.getState()
   const items = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? [])
-  return cutClips(items.map((item) => ({ item, frame })))
+  return runAtOnce(cutClips(items.map((item) => ({ item, frame }))))
 }
 
 interface ClipCut {
@@ -79,13 +83,14 @@ function crossedClips(trackIds: readonly string[], frames: readonly number[]): C
 }
 
 /** The right pieces of one link group and cut share a fresh group; the left ones do where the rest of it lies behind. */
-function cutClips(cuts: readonly ClipCut[]): SplitRecord[] {
+function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
   const { items, itemById, _putPieces } = ItemsStore.getState()
   const linked = groupBy(items, ({ linkedGroupId }) => linkedGroupId)
   const { fps } = useTimelineStore.getState()
   const records: SplitRecord[] = []
   const companionsOf = new Map<string, SplitRecord[]>()
   for (const { item, frame } of cuts) {
+    yield
     const { id, linkedGroupId: originalLinkedGroupId } = item
     const cut = `${originalLinkedGroupId ?? id}@${frame}`
     const companions = companionsOf.get(cut) ?? []

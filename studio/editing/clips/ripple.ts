@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstPlace } from '@/base/binary-search'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
@@ -12,7 +13,7 @@ import { resolveTracks } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
-import { cutTracksAtFrame, cutTracksAtFrames, followsItsClip } from './cuts'
+import { cutTracksAtFrame, cutTracksInSteps, followsItsClip } from './cuts'
 import { idsOf } from './item-ids'
 import { handBondsToPiecesLeft } from './layer-bonds'
 import { isSyncLocked } from './placement'
@@ -61,7 +62,7 @@ export function rippleTrackIds(editedTrackIds: readonly string[]): string[] {
 
 /** Cuts and removes what lies in the range; nothing moves. Inside a command, as the next three. */
 export function clearRangeOnTrack(trackId: string, range: FrameRange): RangeEdit {
-  return clearRanges([trackId], mergeFrameIntervals([range]))
+  return runAtOnce(clearRanges([trackId], mergeFrameIntervals([range])))
 }
 
 /** Takes the ranges out of the tracks that move along with the edited ones. */
@@ -316,16 +317,28 @@ function openTime(trackIds: readonly string[], atFrame: number, amount: number):
 
 /** All tracks are cut together, so that what is linked stays linked. */
 export function takeOutRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
-  const cleared = clearRanges(trackIds, ranges)
+  return runAtOnce(takeOutRangesInSteps(trackIds, ranges))
+}
+
+export function* takeOutRangesInSteps(
+  trackIds: readonly string[],
+  ranges: readonly FrameRange[],
+): Generator<void, RangeEdit> {
+  const cleared = yield* clearRanges(trackIds, ranges)
+  yield
   const moved = closeRanges(trackIds, ranges)
   return { ...cleared, affectedIds: [...new Set([...cleared.affectedIds, ...moved])] }
 }
 
-function clearRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
-  const splits = cutTracksAtFrames(
+function* clearRanges(
+  trackIds: readonly string[],
+  ranges: readonly FrameRange[],
+): Generator<void, RangeEdit> {
+  const splits = yield* cutTracksInSteps(
     trackIds,
     ranges.flatMap(({ start, end }) => [start, end]),
   )
+  yield
   const removedIds = trackIds.flatMap((trackId) =>
     itemsOn(trackId)
       .filter((item) => {

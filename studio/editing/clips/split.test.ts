@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import { HistoryStore, runHistoryCommand, stepEditorHistory } from '@/document/core/history'
@@ -11,7 +12,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, TransformParent } from '@/document/records'
 import { addKeyframes } from '../keys/keyframe-commands'
-import { cutTracksAtFrame, cutTracksAtFrames } from './cuts'
+import { cutTracksAtFrame, cutTracksInSteps } from './cuts'
 import { joinItems, splitAtPlayhead, splitItem, splitItemByHand, splitItemMulti } from './split'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
@@ -207,7 +208,7 @@ it('cuts at many frames as if at one after the other', () => {
   const inTurn = cutWith((trackIds) => {
     for (const frame of frames) cutTracksAtFrame(trackIds, frame)
   })
-  expect(cutWith((trackIds) => cutTracksAtFrames(trackIds, frames))).toEqual(inTurn)
+  expect(cutWith((trackIds) => runAtOnce(cutTracksInSteps(trackIds, frames)))).toEqual(inTurn)
   expect(inTurn.map((pieces) => pieces.length)).toEqual([8, 6])
 })
 

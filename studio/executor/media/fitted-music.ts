@@ -1,16 +1,15 @@
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
-import { copySamples, decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { gridTimes } from '@/audio/music/bar-grid'
 import { fitExistingMusic, fittedTimes } from '@/audio/music/fit-existing'
-import type { LoopSegment } from '@/audio/music/loop-segment'
-import { runMusicWorkerRequest } from '@/audio/music/music'
-import type { CutSound, LoudnessSummary } from '@/audio/records'
-import type { DecodedBuffer } from '@/base/wav'
+import { fitSound } from '@/audio/music/fitted-sound'
+import type { LoudnessSummary, TrackAnalysisSummary } from '@/audio/records'
 import type { MediaMetadata } from '@/storage/records'
 import { refuseInvalid } from '../core/errors'
 import { composeMusic, readGeneratedMusicId } from './generated-music'
+
+type MusicLoudness = Pick<LoudnessSummary, 'integratedLufs' | 'maxMomentaryLufs'>
 
 /** Music of the length that a video needs; seconds. */
 interface FittedMusic {
@@ -18,7 +17,7 @@ interface FittedMusic {
   file: File | null
   attribution: Attribution
   duration: number
-  loudness: LoudnessSummary
+  loudness: MusicLoudness
   beats: number[]
   downbeats: number[]
   how: string
@@ -26,6 +25,7 @@ interface FittedMusic {
 
 /** Seconds; frames seldom add up to the exact length. */
 const SAME_LENGTH = 0.02
+const BOTH_SIDES_DB = 10 * Math.log10(2)
 
 /** Music of the generator is composed anew, any other is cut or looped on its bar lines. */
 export async function fitMusicLength(
@@ -37,14 +37,12 @@ export async function fitMusicLength(
   if (!settings) return fitRecordedMusic(media, targetSeconds, signal)
   const { style, energy, ending, seed, durationSeconds } = settings
   if (Math.abs(durationSeconds - targetSeconds) < SAME_LENGTH) {
-    const sound = await openSound(media, signal)
-    const whole = { sourceStart: 0, sourceEnd: sound.duration, outputStart: 0 }
-    const { loudness } = await cutSound(sound, durationSeconds, [whole], signal)
+    const analysis = await analyseMusic(media, signal)
     return {
       file: null,
       attribution: media.attribution!,
-      duration: sound.duration,
-      loudness,
+      duration: analysis.duration,
+      loudness: loudnessInMix(analysis),
       ...withFinalHit(gridTimes(settings)),
       how: 'It has the length already',
     }
@@ -59,50 +57,50 @@ function withFinalHit({ beats, downbeats, finalHit }: ReturnType<typeof gridTime
   return { beats: [...beats, finalHit], downbeats: [...downbeats, finalHit] }
 }
 
-async function openSound({ id, fileName }: MediaMetadata, signal: AbortSignal): Promise<DecodedBuffer> {
-  const sound = await decodedMediaAudio(id, signal).catch((error: unknown) => {
-    if (signal.aborted) throw error
-    return null
-  })
-  return sound ?? refuseInvalid(`${outsideText(fileName)} could not be opened. Relink it and retry.`)
-}
-
-async function cutSound(
-  sound: DecodedBuffer,
-  seconds: number,
-  segments: readonly LoopSegment[],
-  signal: AbortSignal,
-): Promise<CutSound> {
-  const channels = await copySamples(sound)
-  return runMusicWorkerRequest(
-    { type: 'cut', channels, sampleRate: sound.sampleRate, seconds, segments },
-    signal,
-  )
-}
-
 async function fitRecordedMusic(
   media: MediaMetadata,
   targetSeconds: number,
   signal: AbortSignal,
 ): Promise<FittedMusic> {
   const { id, fileName, attribution = {} } = media
-  const sound = await openSound(media, signal)
-  const analysis = await readAudioAnalysis(id, signal)
+  const analysis = await analyseMusic(media, signal)
   const segments = fitExistingMusic(analysis, targetSeconds)
-  const { wav, loudness } = await cutSound(sound, targetSeconds, segments, signal)
-  const isWhole = segments.length === 1
-  const stem = fileName.replace(/\.[^.]+$/, '')
-  return {
-    file: isWhole ? null : new File([wav], `${stem}-${Math.round(targetSeconds)}s.wav`, { type: wav.type }),
+  const fitted = {
     attribution,
     duration: targetSeconds,
-    loudness,
     beats: fittedTimes(analysis.beats, segments, targetSeconds),
     downbeats: fittedTimes(analysis.downbeats, segments, targetSeconds),
-    how: isWhole
-      ? 'It has about the length already'
-      : describeCuts(segments.length, analysis.downbeats.length > 2),
   }
+  if (segments.length === 1) {
+    const how = 'It has about the length already'
+    return { ...fitted, file: null, loudness: loudnessInMix(analysis), how }
+  }
+  const { wav, loudness } = await fitSound(id, segments, targetSeconds, signal)
+  const stem = fileName.replace(/\.[^.]+$/, '')
+  return {
+    ...fitted,
+    file: new File([wav], `${stem}-${Math.round(targetSeconds)}s.wav`, { type: wav.type }),
+    loudness,
+    how: describeCuts(segments.length, analysis.downbeats.length > 2),
+  }
+}
+
+async function analyseMusic(
+  { id, fileName }: MediaMetadata,
+  signal: AbortSignal,
+): Promise<TrackAnalysisSummary> {
+  return readAudioAnalysis(id, signal).catch((error: unknown) => {
+    if (signal.aborted) throw error
+    return refuseInvalid(`${outsideText(fileName)} could not be opened. Relink it and retry.`)
+  })
+}
+
+/** A lone channel plays on both sides. */
+function loudnessInMix({ loudness, channels }: TrackAnalysisSummary): MusicLoudness {
+  const gain = channels === 1 ? BOTH_SIDES_DB : 0
+  const raised = (level: number | null) => (level === null ? null : level + gain)
+  const { integratedLufs, maxMomentaryLufs } = loudness
+  return { integratedLufs: raised(integratedLufs), maxMomentaryLufs: raised(maxMomentaryLufs) }
 }
 
 function describeCuts(segmentCount: number, hasBars: boolean): string {

@@ -25,11 +25,7 @@ export async function composeMusic(
   const { style, energy = 'medium', ending = 'ring', seed = 1, durationSeconds } = request
   const { grid, ...made } = await runMusicWorkerRequest({ type: 'generate', ...request }, signal)
   const duration = made.channels[0]!.length / made.sampleRate
-  const segments = [{ sourceStart: 0, sourceEnd: duration, outputStart: 0 }]
-  const { wav, loudness } = await runMusicWorkerRequest(
-    { type: 'cut', ...made, seconds: duration, segments },
-    signal,
-  )
+  const { wav, loudness } = await runMusicWorkerRequest({ type: 'wav', ...made }, signal)
   const length = Math.round(durationSeconds * 10) / 10
   const title = `${style[0]!.toUpperCase()}${style.slice(1)} music, ${length} s`
   const sourceId = [TAG, style, grid.bpm, seed, energy, ending, durationSeconds, grid.bars].join(':')

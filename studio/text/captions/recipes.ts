@@ -16,6 +16,8 @@ export const captionRecipes: readonly CaptionRecipe[] = [...DESIGNED_LOOKS, ...E
 /** Of captions that name none. */
 export const DEFAULT_CAPTION_RECIPE_ID = 'clean-highlight'
 
+const DEFAULT_LOOK: CaptionPresentation = { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
+
 const recipeById = new Map(captionRecipes.map((recipe) => [recipe.id, recipe]))
 
 const GROUPING_LIMITS: Readonly<Record<keyof CaptionGrouping, readonly [low: number, high: number]>> = {
@@ -51,18 +53,27 @@ export function resolveCaptionRecipe(presentation?: CaptionPresentation): Captio
   }
 }
 
+const familiesByPresentation = new WeakMap<CaptionPresentation, readonly (string | undefined)[]>()
+
+/** Hundreds of captions share one look. */
+function familiesOfLook(presentation: CaptionPresentation = DEFAULT_LOOK): readonly (string | undefined)[] {
+  let families = familiesByPresentation.get(presentation)
+  if (!families) {
+    const recipe = resolveCaptionRecipe(presentation) ?? findCaptionRecipe(DEFAULT_CAPTION_RECIPE_ID)
+    families = [...familiesOf(recipe?.wordStyles), ...familiesOf(presentation.wordStyles)]
+    familiesByPresentation.set(presentation, families)
+  }
+  return families
+}
+
 /** Every family that its words, styles and lines of their own may show. */
 export function captionStyleFamilies(item: CaptionItem): string[] {
-  const { captionPresentation: presentation, cues } = item
-  const recipes = [
-    resolveCaptionRecipe(presentation) ?? findCaptionRecipe(DEFAULT_CAPTION_RECIPE_ID),
-    ...cues.map((cue) => findCaptionRecipe(cue.presentation?.recipeId ?? '')),
-  ]
+  const { captionPresentation, cues } = item
   const families = [
     item.fontFamily ?? textDefaults.fontFamily,
-    ...recipes.flatMap((recipe) => familiesOf(recipe?.wordStyles)),
-    ...familiesOf(presentation?.wordStyles),
+    ...familiesOfLook(captionPresentation),
     ...cues.flatMap(({ presentation: own, words = [] }) => [
+      ...familiesOf(findCaptionRecipe(own?.recipeId ?? '')?.wordStyles),
       own?.fontFamily,
       ...words.map((word) => word.style?.fontFamily),
     ]),

@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translateOr } from '@/base/translate'
@@ -53,6 +54,8 @@ export async function registerCompositionFonts(
   const startedAt = performance.now()
   try {
     await projectFacesRegistered()
+    // Whoever wants a frame meanwhile draws it first.
+    await yieldToBrowserEventLoop()
     const items = allItemsOf(composition)
     const texts = items.flatMap(({ item, ...rest }) => (item.type === 'text' ? [{ item, ...rest }] : []))
     const letters = items.map(({ item }) => lettersOf(item)).join('')

@@ -1,5 +1,10 @@
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import {
+  HistoryStore,
+  registerEditFollowUp,
+  runHistoryCommand,
+  stepEditorHistory,
+} from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { captionItemOf, isTranscriptCaption } from '../captions/caption-items'
@@ -7,6 +12,7 @@ import { attachTranscriptCaptions } from '../captions/commands'
 import { syncCaptionsWithClips } from '../captions/follow-clips'
 import {
   removeFillerWordsFromItems,
+  removeFromLongSpeech,
   removeSilenceFromItems,
   showRemovalOverlays,
   useRemovalOverlayStore,
@@ -94,6 +100,21 @@ describe('removing silence', () => {
     fillTimeline({ items: [makeClip('a', 'V1', 0, 100)], tracks: { V1: { locked: true } } })
     expect(removeSilenceFromItems(['a'], ranges)).toMatchObject({ removedRangeCount: 0 })
   })
+})
+
+it('cuts an hour of speech once more when the person edits meanwhile', async () => {
+  const ranges = { media: Array.from({ length: 9 }, (_, second) => ({ start: second, end: second + 0.5 })) }
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 20))
+  const removal = removeFromLongSpeech('fillers', ['shot', 'sound'], ranges)
+  runHistoryCommand('REMOVE_ITEMS', () => ItemsStore.getState()._removeItems(['later']))
+  await expect(removal).resolves.toMatchObject({ removedRangeCount: 9 })
+  clock.mockRestore()
+  expect(spansOnTrack('V1')).toHaveLength(9)
+  expect(HistoryStore.getState().undoStack.map(({ type }) => type)).toEqual([
+    'REMOVE_ITEMS',
+    'REMOVE_FILLER_WORDS',
+  ])
 })
 
 it.each([

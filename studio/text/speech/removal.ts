@@ -1,7 +1,8 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
 import { captionFramesOf } from '@/document/core/caption-timing'
-import { runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand, runLongCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -17,7 +18,7 @@ import {
   framesRemovedBefore,
   mergeFrameIntervals,
   rippleTrackIds,
-  takeOutRanges,
+  takeOutRangesInSteps,
 } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
 import type { SourceRange } from '@/storage/records'
@@ -78,6 +79,19 @@ export function removeFillerWordsFromItems(itemIds: readonly string[], ranges: R
   return removeRanges('REMOVE_FILLER_WORDS', itemIds, ranges)
 }
 
+/** The same while the page stays free: an hour of speech has hundreds of cuts. */
+export async function removeFromLongSpeech(
+  kind: 'silence' | 'fillers',
+  itemIds: readonly string[],
+  ranges: RangesByMedia,
+): Promise<Removal> {
+  const command = kind === 'silence' ? 'REMOVE_SILENCE' : 'REMOVE_FILLER_WORDS'
+  const plan = planRemoval(itemIds, ranges)
+  if (!plan) return NOTHING
+  const removal = await runLongCommand(command, () => takeOut(plan), detailsOf(itemIds, plan))
+  return removal ?? removeRanges(command, itemIds, ranges)
+}
+
 /** Marks the ranges on the clips that play them; linked clips count once. */
 export function showRemovalOverlays(
   itemIds: readonly string[],
@@ -118,11 +132,25 @@ export function showRemovalOverlays(
   return { rangeCount: seconds.size, totalSeconds }
 }
 
-function removeRanges(command: string, itemIds: readonly string[], rangesByMediaId: RangesByMedia): Removal {
+interface RemovalPlan {
+  /** Of the clips and what is linked with them. */
+  edited: string[]
+  trackIds: string[]
+  intervals: FrameRange[]
+}
+
+function removeRanges(command: string, itemIds: readonly string[], ranges: RangesByMedia): Removal {
+  const plan = planRemoval(itemIds, ranges)
+  if (!plan) return NOTHING
+  return runHistoryCommand(command, () => runAtOnce(takeOut(plan)), detailsOf(itemIds, plan))
+}
+
+/** Null when nothing can go. */
+function planRemoval(itemIds: readonly string[], rangesByMediaId: RangesByMedia): RemovalPlan | null {
   const { items, itemById } = ItemsStore.getState()
   const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
-  if (refusesEdit(itemIds)) return NOTHING
+  if (refusesEdit(itemIds)) return null
   const affected = linkedSelectionEnabled ? expandToLinkGroups(items, itemIds) : itemIds
   const edited = [...new Set(affected.flatMap((id) => itemById.get(id)?.trackId ?? []))]
   const trackIds = [...edited, ...rippleTrackIds(edited)]
@@ -131,19 +159,20 @@ function removeRanges(command: string, itemIds: readonly string[], rangesByMedia
       isSpeechClip(clip) ? shownRanges(clip, rangesByMediaId[clip.mediaId] ?? [], fps) : [],
     ),
   ).filter((interval) => !cutsTransition(interval, trackIds))
-  if (intervals.length === 0) return NOTHING
-  return runHistoryCommand(
-    command,
-    () => {
-      const { removedIds } = takeOutRanges(trackIds, intervals)
-      rampSoundAtCuts(
-        intervals.map(({ start }) => start - framesRemovedBefore(intervals, start)),
-        edited,
-      )
-      return { removedRangeCount: intervals.length, removedItemCount: removedIds.length }
-    },
-    { ids: itemIds, count: intervals.length },
+  return intervals.length > 0 ? { edited, trackIds, intervals } : null
+}
+
+function* takeOut({ edited, trackIds, intervals }: RemovalPlan): Generator<void, Removal> {
+  const { removedIds } = yield* takeOutRangesInSteps(trackIds, intervals)
+  rampSoundAtCuts(
+    intervals.map(({ start }) => start - framesRemovedBefore(intervals, start)),
+    edited,
   )
+  return { removedRangeCount: intervals.length, removedItemCount: removedIds.length }
+}
+
+function detailsOf(ids: readonly string[], { intervals }: RemovalPlan) {
+  return { ids, count: intervals.length }
 }
 
 /** The frames of the timeline at which the clip plays the ranges. */

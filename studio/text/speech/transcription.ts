@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { isAbortError } from '@/base/failures'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -24,7 +25,7 @@ import {
   enablePreparedTranscriptCaptions,
   syncTranscriptCaptions,
 } from './transcript-attachment'
-import { assertTranscribable } from './transcript-captions'
+import { assertTranscribable, sourceCuesOf } from './transcript-captions'
 import { FALLBACK_MODEL, HOSTED_MODEL, LARGE_MODEL, type OutputMode } from './transcription-models'
 import { queueTranscription, type TranscriptionListener } from './transcription-queue'
 import { createTranscript } from './transcripts'
@@ -79,6 +80,9 @@ export const mediaTranscriptionService = {
   async enableTranscriptCaptions(mediaId: string, options?: CaptionAttachOptions): Promise<AttachResult> {
     const transcript = await getTranscript(mediaId)
     if (!transcript) throw new Error('This media has no transcript yet.')
+    // An hour of speech has thousands of lines: they are worked out in a turn of their own, and kept for the edit.
+    sourceCuesOf(transcript)
+    await yieldToBrowserEventLoop()
     return enablePreparedTranscriptCaptions(mediaId, transcript, options)
   },
 }

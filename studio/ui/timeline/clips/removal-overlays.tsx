@@ -1,8 +1,6 @@
 import { clampUnit } from '@/base/clamp'
 import { useStore } from '@/base/use-store'
-import { useRemovalOverlayStore } from '@/text/speech/removal'
-
-const inClip = (ratio: number) => 100 * clampUnit(ratio)
+import { type RemovalOverlay, useRemovalOverlayStore } from '@/text/speech/removal'
 
 /** What a removal that is being looked over would take out of the clip. */
 export function RemovalOverlays({ itemId }: { itemId: string }) {
@@ -10,19 +8,12 @@ export function RemovalOverlays({ itemId }: { itemId: string }) {
   if (!overlays) return null
   return (
     <span className="quobrix-removal-overlays">
-      {overlays.flatMap(({ id, ranges }) =>
-        ranges.map(({ startRatio, endRatio }) => {
-          const width = inClip(endRatio) - inClip(startRatio)
-          const key = `${id}:${startRatio}`
-          return width > 0 ? (
-            <span
-              key={key}
-              className="quobrix-removal-range"
-              style={{ left: `${inClip(startRatio)}%`, width: `${width}%` }}
-            />
-          ) : null
-        }),
-      )}
+      <svg viewBox="0 0 100 1" preserveAspectRatio="none" aria-hidden="true">
+        <path
+          className="quobrix-removal-ranges"
+          d={overlays.flatMap(({ ranges }) => ranges.map(boxOf)).join('')}
+        />
+      </svg>
       <span className="quobrix-removal-chips">
         {overlays.map(({ id, label, tone, progress }) => {
           const text = progress === undefined ? label : `${label} ${Math.round(progress * 100)} %`
@@ -35,4 +26,10 @@ export function RemovalOverlays({ itemId }: { itemId: string }) {
       </span>
     </span>
   )
+}
+
+/** An hour of speech has hundreds: all are one shape. */
+function boxOf({ startRatio, endRatio }: RemovalOverlay['ranges'][number]): string {
+  const [left, right] = [100 * clampUnit(startRatio), 100 * clampUnit(endRatio)]
+  return `M${left} 0H${right}V1H${left}Z`
 }

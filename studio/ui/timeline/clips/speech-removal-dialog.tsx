@@ -13,11 +13,7 @@ import {
   NotSpokenEnglishError,
   scoreFillers,
 } from '@/text/speech/fillers'
-import {
-  removeFillerWordsFromItems,
-  removeSilenceFromItems,
-  showRemovalOverlays,
-} from '@/text/speech/removal'
+import { removeFromLongSpeech, showRemovalOverlays } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
@@ -64,16 +60,17 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
   const [choice, setChoice] = useState(kind === 'silence' ? '500' : 'conservative')
   const { findings, progress } = useFindings(request, choice)
   const [left, setLeft] = useState<ReadonlySet<Candidate>>(new Set())
+  const [isRemoving, setIsRemoving] = useState(false)
   const [removedCount, setRemovedCount] = useState<number | null>(null)
   const candidates = findings && 'candidates' in findings ? findings.candidates : NONE
   const chosen = useMemo(() => candidates.filter((candidate) => !left.has(candidate)), [candidates, left])
   const isDone = removedCount !== null
   useOverlays(request, isDone ? NONE : chosen)
 
-  const remove = () => {
-    const run = kind === 'silence' ? removeSilenceFromItems : removeFillerWordsFromItems
-    const { removedRangeCount } = drawLater(() => run(request.itemIds, rangesByMedia(chosen)))
-    setRemovedCount(removedRangeCount)
+  const remove = async () => {
+    setIsRemoving(true)
+    const removal = await removeFromLongSpeech(kind, request.itemIds, rangesByMedia(chosen))
+    setRemovedCount(removal.removedRangeCount)
   }
   const toggle = useCallback((candidate: Candidate) => {
     setLeft((before) => {
@@ -110,7 +107,7 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
             {isDone ? translateText('common.close') : translateText('common.cancel')}
           </Button>
           {!isDone && (
-            <Button disabled={chosen.length === 0} onClick={remove}>
+            <Button disabled={chosen.length === 0 || isRemoving} onClick={remove}>
               {translateText('timeline.speechRemoval.remove')}
             </Button>
           )}

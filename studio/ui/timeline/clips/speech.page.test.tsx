@@ -104,8 +104,8 @@ test('silence is marked on the clip, then cut out with the captions in step', as
   await userEvent.click(clip('shot'), { button: 'right', position: { x: 20, y: 8 } })
   await page.getByRole('menuitem', { name: /Remove silence/ }).click()
   await expect.element(page.getByText(/^1 .* range$/)).toBeVisible()
-  const mark = clip('shot').querySelector<HTMLElement>('.quobrix-removal-range')!
-  expect(Number.parseFloat(mark.style.left)).toBeCloseTo(21, 0)
+  const marks = clip('shot').querySelector<SVGPathElement>('.quobrix-removal-ranges')!
+  expect(marks.getBBox().x).toBeCloseTo(21, 0)
 
   await page.getByRole('button', { name: 'Remove' }).click()
   await expect.element(page.getByText('1 place was cut.')).toBeVisible()
@@ -114,7 +114,7 @@ test('silence is marked on the clip, then cut out with the captions in step', as
     [64, 128],
     [128, 188],
   ])
-  expect(document.querySelector('.quobrix-removal-range')).toBeNull()
+  expect(document.querySelector('.quobrix-removal-ranges')).toBeNull()
   expect(captions().cues.map(({ text }) => text)).toEqual(['Good morning'])
 })
 
@@ -130,7 +130,8 @@ test('filler words can be kept one by one, and come back from the review itself'
   SelectionStore.getState().selectItems(['shot'])
   SpeechRemovalStore.getState().open({ kind: 'fillers', itemIds: ['shot'] })
   await page.getByRole('checkbox', { name: 'um' }).click()
-  expect(clip('shot').querySelectorAll('.quobrix-removal-range')).toHaveLength(1)
+  const marks = clip('shot').querySelector<SVGPathElement>('.quobrix-removal-ranges')!
+  expect(marks.getBBox().x).toBeGreaterThan(10)
 
   await page.getByRole('button', { name: 'Remove' }).click()
   const undo = page.getByRole('button', { name: 'Undo' })
