@@ -93,7 +93,11 @@ export default defineConfig({
           // The processor stands in for the GPU here, and films decode while others draw: each test may try twice.
           retry: 1,
           expect: { poll: { timeout: 30_000 } },
-          setupFiles: ['scripts/patient-waits.ts', 'studio/locales/speak-english.ts'],
+          setupFiles: [
+            'scripts/own-storage.ts',
+            'scripts/patient-waits.ts',
+            'studio/locales/speak-english.ts',
+          ],
           hookTimeout: 120_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {

@@ -58,7 +58,7 @@ export async function startStudio(service?: Connect.SimpleHandleFunction) {
   const browser = await chromium.launch({
     executablePath: chrome.path,
     env: { ...(process.env as Record<string, string>), ...chrome.env },
-    args: chromeLaunchArgs({ softwareGpu: true }),
+    args: [...chromeLaunchArgs({ softwareGpu: true }), '--disable-accelerated-2d-canvas'],
   })
 
   return {

@@ -93,10 +93,12 @@ test('a title card is made wholly by hand, from a soft mask and moving letters t
   await panel('Assets').click()
   await dropFiles(page, await middleOf(region('Assets').first()), [fileOf('voice.wav'), fileOf('speech.mkv')])
   const speech = page.getByRole('option', { name: 'speech.mkv' })
-  await speech.click()
-  await page.keyboard.press('Enter')
-  await page.getByRole('option', { name: 'voice.wav' }).click()
-  await page.keyboard.press('Enter')
+  for (const name of ['speech.mkv', 'voice.wav']) {
+    await page.getByRole('option', { name }).click()
+    await page.keyboard.press('Enter')
+    // Each is selected once it is placed.
+    await page.getByRole('gridcell', { name }).first().waitFor()
+  }
   await panel('Inspector').click()
   await openSection(page, 'Equalizer')
   const gain = region('Equalizer').getByRole('spinbutton', { name: 'Gain', exact: true })

@@ -24,6 +24,8 @@ const SOFTWARE_GPU = [
   '--use-vulkan=swiftshader',
   '--use-angle=swiftshader',
   '--use-webgpu-adapter=swiftshader',
+  // The processor paints pages faster without the detour over an imitated card.
+  '--disable-gpu-rasterization',
   // Pictures come faster than software draws them: from here on the GPU process catches up before it takes more.
   '--vulkan-sync-cpu-memory-limit-mb=1024',
 ]

@@ -10,6 +10,7 @@ import {
   openScopedFolder,
   scopedWritableStream,
 } from '@/storage/workspace/storage-scope'
+import { removeUnfinishedFile } from '@/storage/workspace/workspace-files'
 import type { RenderResult, TemporaryOutput } from '../records'
 
 const OUTPUT_FOLDER = 'export-output'
@@ -226,7 +227,7 @@ async function removeOutput({
   directory,
   fileName,
 }: Pick<TemporaryOutput, 'directory' | 'fileName'>): Promise<void> {
-  await directory.removeEntry(fileName).catch((error: DOMException) => {
-    if (error.name !== 'NotFoundError') log.warn('Could not remove a temporary export', error)
+  await removeUnfinishedFile(directory, fileName).catch((error) => {
+    log.warn('Could not remove a temporary export', error)
   })
 }

@@ -8,6 +8,8 @@ const log = createLogger('WorkspaceFiles')
 
 /** A closed scope stops a long write after at most this much. */
 const WRITE_SLICE_BYTES = 8 * 1024 * 1024
+const RELEASE_TRIES = 50
+const RELEASE_PAUSE_MS = 100
 
 export class CorruptJsonError extends Error {
   override name = 'CorruptJsonError'
@@ -169,6 +171,22 @@ export async function removeEntry(
   if (folder) await nullWhenMissing(folder.removeEntry(fileName, options))
 }
 
+/** Of one whose writing was given up: the browser lets go of it a moment after the writer has ended. */
+export async function removeUnfinishedFile(
+  folder: FileSystemDirectoryHandle,
+  fileName: string,
+): Promise<void> {
+  for (let triesLeft = RELEASE_TRIES; ; triesLeft--) {
+    try {
+      return await folder.removeEntry(fileName)
+    } catch (error) {
+      if (isMissing(error)) return
+      if (triesLeft === 0 || (error as DOMException).name !== 'NoModificationAllowedError') throw error
+      await new Promise((later) => setTimeout(later, RELEASE_PAUSE_MS))
+    }
+  }
+}
+
 /** Null when a folder on the way is missing. */
 export async function findFolder(
   root: FileSystemDirectoryHandle,
@@ -221,7 +239,7 @@ export async function replaceFile(
     assertCurrent()
     await nullWhenMissing(folder.removeEntry(temporaryName))
   } catch (error) {
-    await folder.removeEntry(temporaryName).catch(() => {})
+    await removeUnfinishedFile(folder, temporaryName).catch(() => {})
     throw error
   }
 }
@@ -297,7 +315,7 @@ async function overwriteFile(
   try {
     await writeWhole(await folder.getFileHandle(fileName, { create: true }), data, assertCurrent)
   } catch (error) {
-    if (isNew) await folder.removeEntry(fileName).catch(() => {})
+    if (isNew) await removeUnfinishedFile(folder, fileName).catch(() => {})
     throw error
   }
 }
