@@ -203,7 +203,7 @@ it('is started once for clients that come together', async () => {
   const folder = makeFolder()
   const start = vi.fn(() => {
     void serve(async () => ({ exit: 0, text: '' }), { folder })
-    return { exitCode: null, signalCode: null, pid: 1, kill() {} } as unknown as ChildProcess
+    return { exitCode: null, signalCode: null, pid: 1, kill() {} } as ChildProcess
   })
   const clients = Array.from({ length: 3 }, () => ensureService({ folder, version, start }))
   const records = await Promise.all(clients)

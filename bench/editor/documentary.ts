@@ -54,7 +54,7 @@ export function makeDocumentary(fileSize: number): StoredProject {
     label: 'Interview',
     source: { type: 'subtitle-import' },
     cues: makeCues(HOURS * 3600),
-  } as unknown as TimelineItem
+  } as TimelineItem
   return { project: { timeline: { tracks, items: [captions, ...clips] } }, media }
 }
 

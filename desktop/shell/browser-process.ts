@@ -94,7 +94,7 @@ function launch({ path, env }: ChromeBinary, profile: string, args: readonly str
   const ended = new Promise<number | null>((end) => {
     child.once('exit', end).once('error', () => end(null))
   })
-  const [, , , write, read] = child.stdio as unknown as [null, null, null, Writable, Readable]
+  const [, , , write, read] = child.stdio as [null, null, null, Writable, Readable]
   return { child, ended, devTools: speakDevTools(read, write) }
 }
 

@@ -38,6 +38,12 @@ export async function decompressModel(model: ValidatedModel, bin: Uint8Array | n
   return { json, views }
 }
 
+/** How a view is packed, as the reader of the model has checked it. */
+type MeshoptEntry = Partial<Record<'byteOffset' | 'byteLength' | 'count' | 'byteStride', number>> & {
+  mode: string
+  filter?: string
+}
+
 async function decodeMeshoptViews(
   { views }: ValidatedModel,
   json: JsonObject,
@@ -48,9 +54,8 @@ async function decodeMeshoptViews(
   return views.map(({ data, byteLength }, index) => {
     if (data) return data.slice()
     const view = described[index]!
-    const entry = meshoptEntryOf(view) as Record<string, number>
-    const { byteOffset = 0, byteLength: packedLength = 0, count = 0, byteStride = 0 } = entry
-    const { mode, filter } = entry as unknown as { mode: string; filter?: string }
+    const entry = meshoptEntryOf(view) as MeshoptEntry
+    const { byteOffset = 0, byteLength: packedLength = 0, count = 0, byteStride = 0, mode, filter } = entry
     const decoded = new Uint8Array(byteLength)
     const packed = bin!.subarray(byteOffset, byteOffset + packedLength)
     MeshoptDecoder.decodeGltfBuffer(decoded, count, byteStride, packed, mode, filter)

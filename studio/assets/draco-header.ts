@@ -11,9 +11,9 @@ const EDGEBREAKER = 1
 /** How much a Draco stream will decode to. */
 export function readDracoHeader(bytes: Uint8Array): DracoStreamHeader | 'malformed' | 'unsupported' {
   if (bytes.length < 11 || SIGNATURE.some((byte, at) => bytes[at] !== byte)) return 'malformed'
-  const [major, minor, encoder, method] = bytes.subarray(5, 9) as unknown as [number, number, number, number]
+  const method = bytes[8]!
   const flags = bytes[9]! + bytes[10]! * 256
-  const isRead = major === 2 && minor === 2 && encoder === 1 && method <= EDGEBREAKER
+  const isRead = bytes[5] === 2 && bytes[6] === 2 && bytes[7] === 1 && method <= EDGEBREAKER
   if (!isRead || (flags & METADATA_FLAG) !== 0) return 'unsupported'
   const edgebreaker = method === EDGEBREAKER
   const first = readVariableLength(bytes, edgebreaker ? 12 : 11)

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { ChooseSize } from './environment-limits'
 import { HALF_MAX, HALF_ONE, lightToHalf } from './half-float'
 import type { EnvironmentImage } from './records'
@@ -47,7 +48,7 @@ export class EnvironmentDownsampler {
     let total = 0
     for (let pixel = 0; pixel < width * height; pixel++) {
       const count = this.columnCounts[pixel % width]! * this.rowCounts[Math.floor(pixel / width)]!
-      const [red, green, blue] = [0, 1, 2].map((channel) => this.sums[pixel * 3 + channel]! / count) as Color
+      const [red, green, blue] = mapTuple([0, 1, 2], (channel) => this.sums[pixel * 3 + channel]! / count)
       data.set([lightToHalf(red), lightToHalf(green), lightToHalf(blue), HALF_ONE], pixel * 4)
       const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue
       peak = Math.max(peak, luminance)
@@ -68,8 +69,6 @@ export class EnvironmentDownsampler {
     return Math.floor((sourceRow * this.size.height) / this.sourceHeight)
   }
 }
-
-type Color = [number, number, number]
 
 function fitSize(sourceWidth: number, sourceHeight: number): Size {
   const scale = Math.min(1, LARGEST.width / sourceWidth, LARGEST.height / sourceHeight)

@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import { probeAvif } from './avif-probe'
 import { ByteProbe } from './byte-probe'
 import type { ImageKind } from './records'
@@ -49,7 +50,7 @@ function readHeader(probe: ByteProbe): ImageProbe | null {
 function probeKtx2(probe: ByteProbe): ImageProbe | null {
   const colorModel = probe.u8(probe.u32le(48) + 12)
   if (probe.u32le(12) !== 0 || !BASIS_COLOR_MODELS.includes(colorModel)) return null
-  const [width, height, depth, layers] = [20, 24, 28, 32].map((offset) => probe.u32le(offset)) as Four
+  const [width, height, depth, layers] = mapTuple([20, 24, 28, 32], (offset) => probe.u32le(offset))
   const image = {
     format: 'ktx2',
     width,
@@ -67,8 +68,6 @@ function probeKtx2(probe: ByteProbe): ImageProbe | null {
   }
   return image
 }
-
-type Four = [number, number, number, number]
 
 function holdsKtx2Level(
   probe: ByteProbe,

@@ -58,3 +58,52 @@ export function distanceToSegment({ x, y }: Point, from: Point, to: Point): numb
   const share = Math.min(1, Math.max(0, along))
   return Math.hypot(x - from.x - dx * share, y - from.y - dy * share)
 }
+
+/** Clockwise from the top left. */
+export function cornersOfRect({ x, y, width, height }: Rect): [Point, Point, Point, Point] {
+  return [
+    { x, y },
+    { x: x + width, y },
+    { x: x + width, y: y + height },
+    { x, y: y + height },
+  ]
+}
+
+export function boundsOfPoints(points: readonly Point[]): Rect {
+  const xs = points.map((point) => point.x)
+  const ys = points.map((point) => point.y)
+  const x = Math.min(...xs)
+  const y = Math.min(...ys)
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}
+
+export function middleOf(points: readonly Point[]): Point {
+  const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 })
+  return { x: sum.x / points.length, y: sum.y / points.length }
+}
+
+/** Each corner with the next one; the last leads to the first where the outline is closed. */
+export function edgesOf<Corner>(outline: readonly Corner[], closed = true): [from: Corner, to: Corner][] {
+  const ends = outline.slice(1)
+  if (closed && outline[0] !== undefined && ends.length > 0) ends.push(outline[0])
+  return ends.map((to, at) => [outline[at]!, to])
+}
+
+/** Positive for outlines that run clockwise on the screen. */
+export function signedArea(outline: readonly Point[]): number {
+  const doubled = outline.reduce((sum, { x, y }, at) => {
+    const next = outline[(at + 1) % outline.length]!
+    return sum + x * next.y - next.x * y
+  }, 0)
+  return doubled / 2
+}
+
+export function isInPolygon({ x, y }: Point, outline: readonly Point[]): boolean {
+  let isInside = false
+  for (const [at, to] of outline.entries()) {
+    const from = outline.at(at - 1)!
+    const crosses = from.y > y !== to.y > y
+    if (crosses && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) isInside = !isInside
+  }
+  return isInside
+}

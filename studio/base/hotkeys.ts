@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { focusedPlace } from './focused-place'
 import { characterOnKey } from './keyboard-layout'
 import { StudioSettingsStore } from './settings'
@@ -363,7 +364,7 @@ export function keyCapLabel(place: string): string {
   }
   const sign = isMac() ? MAC_SIGNS[place] : undefined
   if (sign) return sign
-  const english = TOKEN_LABELS[place] ?? place.charAt(0).toUpperCase() + place.slice(1)
+  const english = TOKEN_LABELS[place] ?? capitalized(place)
   return place.length > 1 ? translateOr(`hotkeys.keys.${place}`, english) : english
 }
 

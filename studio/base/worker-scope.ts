@@ -5,4 +5,4 @@ export interface WorkerScope {
 }
 
 /** The global object of a dedicated worker, typed by what workers use of it. */
-export const workerScope = globalThis as unknown as WorkerScope
+export const workerScope = globalThis as WorkerScope

@@ -15,7 +15,7 @@ export { hdrSourceColorOf }
 interface Converter {
   canvas: OffscreenCanvas
   gl: WebGL2RenderingContext
-  uniforms: Record<string, WebGLUniformLocation | null>
+  uniforms: Record<(typeof UNIFORMS)[number], WebGLUniformLocation | null>
 }
 
 /** Newer than the DOM types. */
@@ -102,13 +102,13 @@ function convertFrame(
   gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, frame)
   const { scale, offset } = signalCorrectionOf(frame)
   const working = colorSpace === 'display-p3' ? 'display-p3' : 'bt709'
-  gl.uniform1f(uniforms.u_signal_scale!, scale)
-  gl.uniform3fv(uniforms.u_signal_offset!, offset)
-  gl.uniform1i(uniforms.u_is_pq!, source.transfer === 'pq' ? 1 : 0)
-  gl.uniformMatrix3fv(uniforms.u_to_working!, false, primariesMatrix(source.primaries, working))
-  gl.uniform3fv(uniforms.u_luma!, LUMA_WEIGHTS[source.primaries])
-  gl.uniform1f(uniforms.u_peak!, HDR_PEAKS[source.transfer])
-  gl.uniform1i(uniforms.u_keep_light!, keepLight ? 1 : 0)
+  gl.uniform1f(uniforms.u_signal_scale, scale)
+  gl.uniform3fv(uniforms.u_signal_offset, offset)
+  gl.uniform1i(uniforms.u_is_pq, source.transfer === 'pq' ? 1 : 0)
+  gl.uniformMatrix3fv(uniforms.u_to_working, false, primariesMatrix(source.primaries, working))
+  gl.uniform3fv(uniforms.u_luma, LUMA_WEIGHTS[source.primaries])
+  gl.uniform1f(uniforms.u_peak, HDR_PEAKS[source.transfer])
+  gl.uniform1i(uniforms.u_keep_light, keepLight ? 1 : 0)
   gl.drawArrays(gl.TRIANGLES, 0, 3)
   gl.flush()
 }
@@ -189,7 +189,8 @@ function prepareProgram(gl: WebGL2RenderingContext): Converter['uniforms'] {
     gl.texParameteri(gl.TEXTURE_2D, wrap, gl.CLAMP_TO_EDGE)
   }
   gl.pixelStorei(gl.UNPACK_COLORSPACE_CONVERSION_WEBGL, gl.NONE)
-  return Object.fromEntries(UNIFORMS.map((name) => [name, gl.getUniformLocation(program, name)]))
+  const places = UNIFORMS.map((name) => [name, gl.getUniformLocation(program, name)])
+  return Object.fromEntries(places) as Converter['uniforms']
 }
 
 function createHdrSourceProgram(gl: WebGL2RenderingContext): WebGLProgram {
@@ -224,7 +225,7 @@ const UNIFORMS = [
   'u_luma',
   'u_peak',
   'u_keep_light',
-]
+] as const
 
 const VERTEX_SHADER = /* glsl */ `#version 300 es
 out vec2 v_uv;

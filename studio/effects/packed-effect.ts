@@ -56,10 +56,11 @@ function paramReader(
   width: number,
   height: number,
 ): ParamReader<string> {
-  const number = (key: string) => finiteOr(values[key], Number(specs[key]!.default))
+  const specOf = (key: string) => specs[key]!
+  const number = (key: string) => finiteOr(values[key], Number(specOf(key).default))
   const lengthScale = finiteOr(values.lengthScale, 1)
   const limited = (key: string) => {
-    const { min, max, unit } = specs[key]!
+    const { min, max, unit } = specOf(key)
     const scale = unit === 'px' ? lengthScale : 1
     return clamp(number(key), min! * scale, max! * scale)
   }
@@ -71,18 +72,18 @@ function paramReader(
     point: (x, y) => [number(x) * width, number(y) * height],
     flag(key) {
       const value = values[key]
-      return Number(typeof value === 'boolean' ? value : specs[key]!.default)
+      return Number(typeof value === 'boolean' ? value : specOf(key).default)
     },
     index(key) {
-      const chosen = values[key] ?? specs[key]!.default
-      const place = specs[key]!.options!.findIndex(({ value }) => value === chosen)
+      const chosen = values[key] ?? specOf(key).default
+      const place = specOf(key).options!.findIndex(({ value }) => value === chosen)
       return Math.max(0, place)
     },
     rgb(key) {
       const text = String(values[key])
-      return hexToRgbUnit(text.length > 7 ? '' : text, hexToRgbUnit(String(specs[key]!.default), [1, 1, 1]))
+      return hexToRgbUnit(text.length > 7 ? '' : text, hexToRgbUnit(String(specOf(key).default), [1, 1, 1]))
     },
-    rgba: (key) => hexColorToRgba(values[key], hexColorToRgba(specs[key]!.default, [1, 1, 1, 1])),
+    rgba: (key) => hexColorToRgba(values[key], hexColorToRgba(specOf(key).default, [1, 1, 1, 1])),
     lengthScale,
   }
 }

@@ -81,7 +81,7 @@ it('blurs an edge of a picture without a dark fringe', () => {
       const [red, green, blue, alpha] = pixelAt(blurred, TEST_SIZE.width / 2, 18)
       expect(alpha, type).toBeGreaterThan(60)
       expect(alpha, type).toBeLessThan(200)
-      expect([red, green, blue].map((value, index) => Math.abs(value! - [255, 128, 0][index]!) < 4)).toEqual([
+      expect([red, green, blue].map((value, index) => Math.abs(value - [255, 128, 0][index]!) < 4)).toEqual([
         true,
         true,
         true,

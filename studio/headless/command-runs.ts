@@ -107,11 +107,11 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
     ({ options, positional: { project: file } }) => {
       const out = optionalText(options, 'out')
       return {
-        input: readProject(file!) as unknown as Answer,
+        input: { ...readProject(file!) },
         finish: async (project) =>
           out === undefined
             ? { project }
-            : { out: await writeProject(out, project as unknown as Project, file), id: project.id },
+            : { out: await writeProject(out, project as Answer & Project, file), id: project.id },
       }
     },
   ],

@@ -185,7 +185,7 @@ type MethodName = keyof HarnessApi
 export async function callPage(page: Page, method: string, input: CallInput): Promise<unknown> {
   return page.evaluate(
     (call) => {
-      const run = window.quobrix[call.method as MethodName] as unknown as (input: CallInput) => unknown
+      const run = window.quobrix[call.method as MethodName] as (input: CallInput) => unknown
       return run(JSON.parse(call.input))
     },
     { method, input: JSON.stringify(input) },

@@ -53,7 +53,7 @@ const scripts = guides.flatMap(([name, text]) => blocks(text, 'js').map((source)
 
 it.each(scripts)('has scripts that run: %s', async (_name, source) => {
   const canvas = { width: 1920, height: 1080, fps: 30 }
-  expect(await evaluatePlanScript(source!, { canvas, duration: 5 })).toMatchObject({ ok: true })
+  expect(await evaluatePlanScript(source, { canvas, duration: 5 })).toMatchObject({ ok: true })
 })
 
 const lines = guides.flatMap(([name, text]) =>
@@ -61,7 +61,7 @@ const lines = guides.flatMap(([name, text]) =>
 )
 
 it.each(lines)('names commands and flags that exist: %s: %s', (_name, line) => {
-  const words = line!.replace(/'[^']*'|"[^"]*"|<\w+>/g, 'text').split(' ')
+  const words = line.replace(/'[^']*'|"[^"]*"|<\w+>/g, 'text').split(' ')
   const flags = words.filter((word) => word.startsWith('--')).map((word) => word.slice(2))
   if (words[0] === 'engine') {
     const { command, rest } = resolveCommand(words.slice(1))

@@ -223,7 +223,7 @@ async function analyzeEntry(
   if (!/^(video|image)\//.test(media.mimeType)) {
     return failed('This file has no visual frames. Search its existing transcript instead.')
   }
-  let failure: Error | null = null
+  let failure = null as Error | null
   const isDone = await mediaAnalysisService.analyzeMedia(media, {
     guard,
     allowSetup,
@@ -232,12 +232,11 @@ async function analyzeEntry(
     },
   })
   guard.assertCurrent()
-  if (!isDone && !failure) throw new DOMException('Analysis stopped', 'AbortError')
   const sourceHash = getMediaMetadataById(assetId)?.contentHash
   const entry = { assetId, ...(sourceHash && { sourceHash }) }
   if (isDone) return { ...entry, status: 'ready', analysisRevision: ANALYSIS_REVISION }
-  const { message } = failure as unknown as Error
-  return { ...entry, status: 'failed', message: message.slice(0, MAX_MESSAGE_LENGTH) }
+  if (!failure) throw new DOMException('Analysis stopped', 'AbortError')
+  return { ...entry, status: 'failed', message: failure.message.slice(0, MAX_MESSAGE_LENGTH) }
 }
 
 function isUpToDate({ assetId, status, sourceHash, analysisRevision }: MediaAnalysisEntry): boolean {

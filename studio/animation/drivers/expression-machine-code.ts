@@ -29,7 +29,7 @@ export async function startEngine(): Promise<StartedEngine> {
       },
     }
     // The library's type lacks these options of its loader.
-    startQuickJs(options as unknown as Parameters<typeof startQuickJs>[0]).then(
+    startQuickJs(options as Parameters<typeof startQuickJs>[0]).then(
       (module) => resolve({ module, counters }),
       reject,
     )

@@ -40,7 +40,7 @@ export function openScriptValues(module: QuickJSEmscriptenModule) {
     const length = module.lengthBytesUTF8(text)
     const chars = module._malloc(length + 1) as OwnedHeapCharPointer
     module.stringToUTF8(text, chars, length + 1)
-    const result = use(chars as unknown as BorrowedHeapCharPointer, length)
+    const result = use(chars as BorrowedHeapCharPointer, length)
     module._free(chars)
     return result
   }

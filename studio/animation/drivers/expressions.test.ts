@@ -202,7 +202,7 @@ describe('the language', () => {
     } as const
     const view: SceneView = {
       camera: { ...camera, eye: [...camera.eye] },
-      placementOf: () => [...IDENTITY4.slice(0, 12), 700, 500, 0, 1] as unknown as Matrix4,
+      placementOf: () => [...IDENTITY4.slice(0, 12), 700, 500, 0, 1] as Matrix4,
       boxSize: () => ({ width: 100, height: 100 }),
     }
     const context = { ...sceneAt(60), scene3dFor: () => ({ at: () => view }) }

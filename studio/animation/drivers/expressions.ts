@@ -28,9 +28,17 @@ const SELECTOR_ALLOWANCE = 20_000_000
 const UNIT_ALLOWANCE = 50_000
 const WARM_FRAMES = 24
 const MOST_WARM = 4096
-const WARMING_LAYERS = [
-  { id: 'warm-1', type: 'shape', label: 'Layer', trackId: '', from: 0, durationInFrames: WARM_FRAMES },
-] as unknown as readonly TimelineItem[]
+const WARMING_LAYERS: readonly TimelineItem[] = [
+  {
+    id: 'warm-1',
+    type: 'shape',
+    shapeType: 'rectangle',
+    label: 'Layer',
+    trackId: '',
+    from: 0,
+    durationInFrames: WARM_FRAMES,
+  },
+]
 
 const log = createLogger('Expressions')
 let engine: ExpressionEngine | undefined

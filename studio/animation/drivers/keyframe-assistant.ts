@@ -1,5 +1,6 @@
 import type { Point } from '@/base/geometry'
 import { distanceBetween } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { seededRandom } from '@/base/seeded-random'
 import { byFrame } from '@/document/core/keyframe-edits'
 import type {
@@ -392,7 +393,7 @@ function speedThrough(
   next: NumericKey,
   { kind, fps }: NumericLane,
 ): number {
-  const [before, at, after] = [previous, key, next].map(pointOf) as [Point, Point, Point]
+  const [before, at, after] = mapTuple([previous, key, next], pointOf)
   if (kind === 'scalar' && (at.x - before.x) * (after.x - at.x) <= 0) return 0
   return (distanceBetween(before, after) * fps) / Math.max(1, next.frame - previous.frame)
 }

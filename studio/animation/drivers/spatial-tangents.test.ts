@@ -25,7 +25,7 @@ describe('handles of a position key', () => {
       value,
       ...(at === 1 && { spatial }),
     }))
-    const resolved = resolveSpatialHandles(keys as unknown as VectorKeyframe[], '1')
+    const resolved = resolveSpatialHandles(keys as VectorKeyframe[], '1')
     expect(resolved?.outTangent).toEqual({ x: 10, y: 10 })
     expect(spatialTangentMode(resolved)).toBe('smooth')
     expect(spatialTangentMode(undefined)).toBe('corner')

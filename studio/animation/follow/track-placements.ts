@@ -1,3 +1,4 @@
+import { wrap } from '@/base/clamp'
 import type { Matrix2D, Point } from '@/base/geometry'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import type {
@@ -225,7 +226,7 @@ function sampleAt(samples: readonly MotionTrackSample[], frame: number): MotionT
 
 /** Degrees from one direction to another, −180 to 180. */
 function shortestTurn(from: number, to: number): number {
-  return ((((to - from + 180) % 360) + 360) % 360) - 180
+  return wrap(to - from + 180, 360) - 180
 }
 
 function standsStill(clip: TimelineItem, { getKeyframes, markers = [] }: FollowScene): boolean {

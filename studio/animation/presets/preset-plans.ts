@@ -203,14 +203,15 @@ export function meetApplications(
   const squeeze: { id: string; from: number; to: number }[] = []
   const { window } = plan
   const settings = new Set(settingsOfPlan(plan))
-  for (const { id, slot, settings: moved, from, to } of window ? existing : []) {
-    const meets = from <= window!.to && to >= window!.from && [...moved].some((entry) => settings.has(entry))
+  if (!window) return { replace, squeeze }
+  for (const { id, slot, settings: moved, from, to } of existing) {
+    const meets = from <= window.to && to >= window.from && [...moved].some((entry) => settings.has(entry))
     if (!meets) continue
     const left =
       slot === 'in' && plan.slot === 'out'
-        ? { from, to: window!.from - 1 }
+        ? { from, to: window.from - 1 }
         : slot === 'out' && plan.slot === 'in'
-          ? { from: window!.to + 1, to }
+          ? { from: window.to + 1, to }
           : null
     if (left && left.to > left.from) squeeze.push({ id, ...left })
     else replace.push(id)

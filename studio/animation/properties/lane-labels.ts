@@ -2,6 +2,7 @@ import { COLOR_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/color-
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 
 const LIST_LABELS: Record<string, string> = {
   gradientStop: 'Gradient stop',
@@ -94,6 +95,5 @@ function labelOf(key: string, parsed: PropertyKey): string {
 
 /** `maxAmount` gives "Max Amount". */
 function inWords(field: string): string {
-  const words = field.replaceAll(/([A-Z])/g, ' $1')
-  return words.charAt(0).toUpperCase() + words.slice(1)
+  return capitalized(field.replaceAll(/([A-Z])/g, ' $1'))
 }

@@ -1,5 +1,4 @@
-import type { Point } from '@/base/geometry'
-import { distanceBetween } from '@/base/geometry'
+import { distanceBetween, edgesOf, type Point } from '@/base/geometry'
 import type { RigIk } from '@/document/records'
 
 type Bend = RigIk['bend']
@@ -16,7 +15,7 @@ const FIRST_BEND = 0.05
 export function solveChainPositions(points: readonly Point[], target: Point, bend: Bend): Point[] {
   const root = points[0]
   if (!root) return []
-  const lengths = points.slice(1).map((point, at) => distanceBetween(points[at]!, point))
+  const lengths = edgesOf(points, false).map(([from, to]) => distanceBetween(from, to))
   const reach = lengths.reduce((sum, length) => sum + length, 0)
   const way = distanceBetween(root, target)
   if (way >= reach) {
@@ -36,7 +35,7 @@ export function solveChainPositions(points: readonly Point[], target: Point, ben
     for (let at = last - 1; at >= 0; at--) joints[at] = towards(joints[at + 1]!, joints[at]!, lengths[at]!)
     joints[0] = root
     for (let at = 1; at <= last; at++) joints[at] = towards(joints[at - 1]!, joints[at]!, lengths[at - 1]!)
-    if (distanceBetween(joints[last]!, target) <= ARRIVED) break
+    if (distanceBetween(joints[last], target) <= ARRIVED) break
   }
   return joints
 }

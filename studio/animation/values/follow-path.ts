@@ -1,5 +1,5 @@
 import { clampUnit } from '@/base/clamp'
-import type { Point } from '@/base/geometry'
+import { distanceBetween, edgesOf, type Point } from '@/base/geometry'
 import type { LayerBehaviour, PathVertex, TimelineItem } from '@/document/records'
 import { bezierAt } from './bezier'
 import { boxMatrixOf, normalizedAnchor, placePoint } from './box-matrix'
@@ -44,10 +44,7 @@ export function followPathPoints(shape: TimelineItem, read: ReadNumber): Point[]
       y: anchor.y + (v - 0.5 - anchor.y) * scaleY,
     })
   const points = [place(vertices[0]!.position)]
-  const segments = shape.pathClosed === false ? vertices.length - 1 : vertices.length
-  for (let index = 0; index < segments; index++) {
-    const from = vertices[index]!
-    const to = vertices[(index + 1) % vertices.length]!
+  for (const [from, to] of edgesOf(vertices, shape.pathClosed !== false)) {
     for (let step = 1; step <= SAMPLES_PER_SEGMENT; step++) {
       points.push(place(pointBetween(from, to, step / SAMPLES_PER_SEGMENT)))
     }
@@ -57,9 +54,7 @@ export function followPathPoints(shape: TimelineItem, read: ReadNumber): Point[]
 
 /** The place after a share of the path's length, and the way it runs there in degrees. */
 export function pointAlong(points: readonly Point[], share: number): { point: Point; angle: number } | null {
-  const lengths = points
-    .slice(1)
-    .map((point, at) => Math.hypot(point.x - points[at]!.x, point.y - points[at]!.y))
+  const lengths = edgesOf(points, false).map(([from, to]) => distanceBetween(from, to))
   const total = lengths.reduce((sum, length) => sum + length, 0)
   if (total <= 0) return points[0] ? { point: points[0], angle: 0 } : null
   let rest = clampUnit(share) * total

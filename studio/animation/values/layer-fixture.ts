@@ -19,7 +19,7 @@ export function makeLayer(
     label: id,
     transform: { x: 0, y: 0, width: 100, height: 100, rotation: 0, opacity: 1, ...transform },
     ...fields,
-  } as unknown as TimelineItem
+  } as TimelineItem
 }
 
 /** Linear keys: `{ x: [[0, 0], [10, 50]] }`. */

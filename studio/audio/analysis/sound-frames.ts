@@ -1,3 +1,4 @@
+import { wrap } from '@/base/clamp'
 import { fftInPlace } from '@/base/fft'
 
 /** All series of an analysis have one value for each of these. */
@@ -195,7 +196,7 @@ function planBins(size: number, sampleRate: number): BinPlan {
     const colour = Math.floor((COLOURS * Math.log2(hertz / LOWEST_HERTZ)) / octaves)
     plan.colour[bin] = colour >= 0 && colour < COLOURS ? colour : -1
     const isTone = hertz >= LOWEST_TONE_HERTZ && hertz <= HIGHEST_TONE_HERTZ
-    plan.tone[bin] = isTone ? ((Math.round(12 * Math.log2(hertz / 440)) % 12) + 12) % 12 : -1
+    plan.tone[bin] = isTone ? wrap(Math.round(12 * Math.log2(hertz / 440)), 12) : -1
   }
   return plan
 }

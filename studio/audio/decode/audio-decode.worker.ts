@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { mapTuple } from '@/base/map-tuple'
 import { workerScope } from '@/base/worker-scope'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import { writeDecodedPreviewAudioToRoot } from '@/storage/workspace/preview-audio-records'
@@ -72,7 +73,7 @@ async function answerWindow(request: Job<'decode-window'>): Promise<void> {
 }
 
 function assembleBins({ requestId, totalFrames, bins }: Job<'assemble-bins'>): void {
-  const [left, right] = joinPcm16(totalFrames, bins).map(({ buffer }) => buffer) as [ArrayBuffer, ArrayBuffer]
+  const [left, right] = mapTuple(joinPcm16(totalFrames, bins), ({ buffer }) => buffer)
   post({ type: 'assembled', requestId, left, right }, [left, right])
 }
 

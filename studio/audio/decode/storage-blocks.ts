@@ -1,4 +1,5 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
+import { mapTuple } from '@/base/map-tuple'
 import { downmixChannels } from '../mixdown/downmix'
 import { resample, resamplingReach } from '../resampling'
 import type { SoundPiece } from './sound-track'
@@ -84,13 +85,13 @@ export class StorageBlocks {
 
   private take(length: number): StereoBlock {
     const position = this.next * this.step - this.heldStart
-    const block = this.held.map((channel) => {
+    const block = mapTuple(this.held, (channel) => {
       const filled = channel.subarray(0, this.heldCount)
       if (this.step === 1) return filled.slice(position, position + length)
       const output = new Float32Array(length)
       resample(filled, position, this.step, output)
       return output
-    }) as StereoBlock
+    })
     this.next += length
     this.forgetUnneeded()
     return block

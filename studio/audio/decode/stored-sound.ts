@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import type { DecodedPreviewAudioBinRecord } from '@/storage/records'
 import { decodedPreviewAudioStore } from '@/storage/workspace/preview-audio-records'
 import { BIN_SECONDS, type DecodedWindow, type PcmBin, STORAGE_RATE } from './decode-messages'
@@ -117,11 +118,11 @@ export async function readStoredWindow(
 }
 
 function toBlock({ frames, left, right }: PcmBin): StereoBlock {
-  return [left, right].map((bytes) => {
+  return mapTuple([left, right], (bytes) => {
     const samples = new Float32Array(frames)
     fromPcm16(new Int16Array(bytes), samples)
     return samples
-  }) as StereoBlock
+  })
 }
 
 function positive(value: number | undefined): number | undefined {

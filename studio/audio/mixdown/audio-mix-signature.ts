@@ -1,4 +1,5 @@
 import type { ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import type { Fields } from '@/document/values/stored-fields'
 
 /** Of an item, besides its equaliser. */
 const HEARD_FIELDS = [
@@ -41,9 +42,8 @@ export function audioMixSignature(
 }
 
 function heardParts(item: TimelineItem): unknown[] {
-  const fields = item as unknown as Record<string, unknown>
   return [
-    ...HEARD_FIELDS.map((name) => fields[name]),
-    Object.entries(fields).filter(([name]) => name.startsWith('audioEq')),
+    ...HEARD_FIELDS.map((name) => (item as TimelineItem & Fields)[name]),
+    Object.entries(item).filter(([name]) => name.startsWith('audioEq')),
   ]
 }

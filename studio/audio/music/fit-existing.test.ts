@@ -11,7 +11,7 @@ const song = {
   downbeats,
   cues: [{ time: 62, kind: 'end' }],
   bands: { low: levels, 'low-mid': levels, 'high-mid': levels, high: levels },
-} as unknown as TrackAnalysisSummary
+} as TrackAnalysisSummary
 
 it.each([
   ['as long as the song', 62.4],

@@ -1,3 +1,4 @@
+import { wrap } from '@/base/clamp'
 import type { Section } from './arrangement'
 import type { MusicStyle } from './bar-grid'
 
@@ -122,8 +123,4 @@ function buildChord(key: Key, degree: number, size: number): Chord {
   const above = (steps: number) => root + scaleNote(degree + steps) - scaleNote(degree)
   const tones = Array.from({ length: size }, (_, third) => above(2 * third))
   return { tones, voicing: openVoicing(tones), above }
-}
-
-function wrap(value: number, size: number): number {
-  return ((value % size) + size) % size
 }

@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import { seededRandom } from '@/base/seeded-random'
 import { ReverbProcessor } from '../effects/reverb'
 import type { MusicStyle } from './bar-grid'
@@ -161,10 +162,7 @@ class Space {
   }
 
   private addRoom(sends: Stereo, outLeft: Float32Array, outRight: Float32Array, start: number): void {
-    const [wetLeft, wetRight] = sends.map((side) => new Float32Array(side.length)) as [
-      Float32Array,
-      Float32Array,
-    ]
+    const [wetLeft, wetRight] = mapTuple(sends, (side) => new Float32Array(side.length))
     sends.forEach((side, channel) => {
       let low = this.lows[channel]!
       for (let i = 0; i < side.length; i++) {

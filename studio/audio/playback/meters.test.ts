@@ -95,7 +95,7 @@ it('hears what sounds within a compound clip on its track, at the gain of both',
   const wrapper = { id: 'w', type: 'composition', trackId: 'v1', from: 30, durationInFrames: 60, label: 'w' }
   const composition = compositionOf([{ ...wrapper, compositionId: 'c', volume: -20 } as TimelineItem], {
     compositionById: new Map([
-      ['c', { id: 'c', items: [inner], tracks, fps: FPS, durationInFrames: 60 } as unknown as Composition],
+      ['c', { id: 'c', items: [inner], tracks, fps: FPS, durationInFrames: 60 } as Composition],
     ]),
   })
   const sources: MeterSource[] = []

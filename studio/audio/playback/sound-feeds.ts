@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import { STRETCH_WINDOW } from '../effects/time-stretcher'
 import { MIX_RATE } from '../mixdown/mix-format'
 import { buildReverseSlice, planReverseSlice } from './reverse-slices'
@@ -127,14 +128,14 @@ export class StretchFeed implements SoundFeed {
     }
     const first = Math.round((from - bufferStart) * buffer.sampleRate)
     const last = Math.round((to - bufferStart) * buffer.sampleRate)
-    const [left, right] = [0, 1].map((channel) => {
+    const [left, right] = mapTuple([0, 1], (channel) => {
       const samples = buffer.getChannelData(channel).slice(first, last)
       if (this.pace < 0) samples.reverse()
       if (!isLast) return samples
       const ended = new Float32Array(samples.length + STRETCH_TAIL_SAMPLES * Math.ceil(this.settings.tempo))
       ended.set(samples)
       return ended
-    }) as [Float32Array<ArrayBuffer>, Float32Array<ArrayBuffer>]
+    })
     this.post({ type: 'sound', left, right })
     return { second: this.pace > 0 ? to : from, time: time + (to - from) / Math.abs(this.pace) }
   }

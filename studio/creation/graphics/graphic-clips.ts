@@ -3,7 +3,7 @@ import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
 import { newId } from '@/base/ids'
 import type { GraphicItem } from '@/document/records'
-import { findEditableClips } from '@/executor/core/edit-transaction'
+import { findEditableClip } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 
 /** Until the scene is stored. */
@@ -55,8 +55,8 @@ export function sceneFields(scene: GraphicSceneReference) {
 
 /** A clip that an edit of its scene is for. */
 export function editableGraphic(itemId: string): GraphicItem {
-  const [clip] = findEditableClips([itemId])
-  return clip?.type === 'graphic'
+  const clip = findEditableClip(itemId)
+  return clip.type === 'graphic'
     ? clip
     : refuseInvalid(`${itemId} is not a graphic clip. Read list_clips for graphic IDs.`)
 }

@@ -64,7 +64,7 @@ async function colorsAt(frame: number): Promise<string[]> {
   const { images, summary } = await startRun().call('read_timeline_frame', { frame, maxSize: 320 })
   expect(summary).toBe('Shared the requested frame image.')
   const picture = await createImageBitmap(
-    await (await fetch(`data:${images![0]!.mimeType};base64,${images![0]!.data}`)).blob(),
+    await (await fetch(`data:${images![0].mimeType};base64,${images![0].data}`)).blob(),
   )
   const context = new OffscreenCanvas(320, 180).getContext('2d')!
   context.drawImage(picture, 0, 0)

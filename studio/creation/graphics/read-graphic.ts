@@ -3,7 +3,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadGraphicArgs } from '@quobrix/agent-core/tools/graphics'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { GraphicItem } from '@/document/records'
-import { findClips, summarizeClip } from '@/executor/core/edit-transaction'
+import { findClip, summarizeClip } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
 import type { HandlerContext, ToolResult } from '@/executor/records'
@@ -17,7 +17,7 @@ const MAX_INCLUDED_SOURCE = 48_000
 
 export async function readGraphicHandler(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
   const args = call.args as ReadGraphicArgs
-  const clip = findClips([args.itemId])[0]!
+  const clip = findClip(args.itemId)
   const { revision } = context
   const summary = `Read the source for ${outsideText(clip.label || clip.id)}.`
   const shared = { revision, clip: summarizeClip(clip) }

@@ -6,11 +6,12 @@ import {
 } from '@quobrix/agent-core/graphics/records'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReviseGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import { mapTuple } from '@/base/map-tuple'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceTiming } from '@/document/core/source-window'
 import type { GraphicItem, TimelineItem } from '@/document/records'
-import { findEditableClips, runAgentEdit } from '@/executor/core/edit-transaction'
+import { findEditableClip, runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { clipName } from '@/executor/edits/edit-targets'
 import { workingCanvas } from '@/executor/edits/families'
@@ -40,7 +41,7 @@ type LottieItem = Extract<TimelineItem, { type: 'lottie' }>
 /** Changes the scene of one placed clip, which keeps its trim, its place and what the person changed. */
 export async function planReviseGraphic(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { itemId, summary, sourceEdits, values, ...request } = call.args as ReviseGraphicArgs
-  const clip = findEditableClips([itemId])[0]!
+  const clip = findEditableClip(itemId)
   const given = await requestedSource(request, call.scope.projectId, context)
   const nextOf = (current: GraphicSource) => {
     if (given) return given
@@ -117,7 +118,9 @@ async function planReviseGraphicClip(
 
 /** Whatever the order of their fields. */
 function isSameScene(one: GraphicScene, other: GraphicScene): boolean {
-  const [before, after] = [one, other].map((scene) => JSON.stringify(runtimeHtmlGraphicSchema.parse(scene)))
+  const [before, after] = mapTuple([one, other], (scene) =>
+    JSON.stringify(runtimeHtmlGraphicSchema.parse(scene)),
+  )
   return before === after
 }
 

@@ -1,4 +1,5 @@
 import { graphicPartIdSchema } from '@quobrix/agent-core/graphics/parts'
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { partElements } from './page/part-elements'
 
 export interface GraphicPart {
@@ -30,6 +31,5 @@ export function readGraphicParts(html: string): GraphicPart[] {
 /** "mainTitle" and "main-title" read "Main title". */
 function labelOf(id: string): string {
   const words = id.replace(/([a-z\d])([A-Z])/g, '$1 $2').replace(/[-_.:]+/g, ' ')
-  const plain = words.trim().toLowerCase()
-  return plain.charAt(0).toUpperCase() + plain.slice(1)
+  return capitalized(words.trim().toLowerCase())
 }

@@ -3,7 +3,7 @@ import type { SetGraphicInputsArgs } from '@quobrix/agent-core/tools/graphics'
 import { soundBeats } from '@/audio/analysis/clip-beats'
 import { ItemsStore } from '@/document/core/items-store'
 import type { GraphicItem, GraphicSceneInputs, TimelineItem } from '@/document/records'
-import { findClips, runAgentEdit } from '@/executor/core/edit-transaction'
+import { findClip, runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseFor } from '@/executor/edits/refusals'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { editableGraphic } from './graphic-clips'
@@ -55,7 +55,7 @@ export async function setGraphicInputs(
         const current = editableGraphic(graphic.id)
         for (const input of INPUTS) {
           const { itemId } = inputs[input] ?? {}
-          if (itemId) checkInput(input, current, findClips([itemId])[0]!)
+          if (itemId) checkInput(input, current, findClip(itemId))
         }
         const sceneInputs = Object.keys(inputs).length > 0 ? inputs : undefined
         ItemsStore.getState()._updateItem(current.id, { sceneInputs })
@@ -66,7 +66,7 @@ export async function setGraphicInputs(
 }
 
 function sourceOf(input: GraphicInput, itemId: string): TimelineItem {
-  const named = findClips([itemId])[0]!
+  const named = findClip(itemId)
   return (input === 'words' && transcriptSourceOf(ItemsStore.getState().items, named.id)) || named
 }
 

@@ -9,7 +9,7 @@ import { createProject } from '@/storage/workspace/project-list'
 import { organizeAssets } from '../organize-assets'
 import { BlueprintStore } from './blueprints'
 
-const context = { assertCurrent() {} } as unknown as HandlerContext
+const context = { assertCurrent() {} } as HandlerContext
 const ask = (...operations: object[]) =>
   organizeAssets({ args: { operations }, scope: { projectId: 'film' } } as unknown as CapabilityCall, context)
 

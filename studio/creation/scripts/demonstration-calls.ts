@@ -3,6 +3,7 @@ import type { Point, Rect } from '@/base/geometry'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { ShapeItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
+import { transformOfBox } from '@/render/layers/layer-placement'
 import {
   type AnimationRun,
   addKey,
@@ -171,27 +172,18 @@ export function callout(run: AnimationRun, call: CallOf<'callout'>): void {
 function shapeLayer(
   run: AnimationRun,
   node: string,
-  { x, y, width, height }: Rect,
+  box: Rect,
   from: number,
   durationInFrames: number,
   look: Partial<ShapeItem> & Pick<ShapeItem, 'shapeType' | 'label'>,
 ): SceneLayer {
-  const { canvas } = run
-  const transform = {
-    x: x + width / 2 - canvas.width / 2,
-    y: y + height / 2 - canvas.height / 2,
-    width,
-    height,
-    rotation: 0,
-    opacity: 1,
-  }
   const item = {
     type: 'shape',
     id: run.newItemId(node),
     trackId: '',
     from,
     durationInFrames,
-    transform,
+    transform: transformOfBox(box, run.canvas),
     ...look,
   } as ShapeItem
   return { node, item }

@@ -274,7 +274,7 @@ export function addBehaviour(run: AnimationRun, { node, behaviour }: CallOf<'beh
     ...defaults,
     ...behaviour,
     ...(Array.isArray(amplitude) && { amplitude: { x: amplitude[0], y: amplitude[1] } }),
-  } as unknown as LayerBehaviour
+  } as LayerBehaviour
   const refusal = checkBehaviour(item, made, '')
   if (refusal) refuseCall(refusal.message)
   run.behaviours.push({ itemId: item.id, behaviour: made })

@@ -1,5 +1,6 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
-import type { Rect, Size } from '@/base/geometry'
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
+import type { Size } from '@/base/geometry'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { NewItemBase } from '@/document/core/new-items'
 import { normalizeModelItem } from '@/document/load/feature-fields'
@@ -27,18 +28,6 @@ type Radii = [number, number, number, number]
 const DEFAULT_STROKE_WIDTH = 2
 const SHAPE_COLOR = '#3b82f6'
 
-/** From the laid-out box on the canvas. */
-export function transformOfBox({ x, y, width, height }: Rect, canvas: Size): ItemTransform {
-  return {
-    x: x + width / 2 - canvas.width / 2,
-    y: y + height / 2 - canvas.height / 2,
-    width,
-    height,
-    rotation: 0,
-    opacity: 1,
-  }
-}
-
 export function buildShapeItem(node: NodeOf<'shape'>, base: PlacedBase): ShapeItem {
   const { shape, points, radius, innerRadius, direction, closed } = node
   const radii = fourOf(radius)
@@ -48,7 +37,7 @@ export function buildShapeItem(node: NodeOf<'shape'>, base: PlacedBase): ShapeIt
     ...base,
     type: 'shape',
     shapeType: shape,
-    label: node.name ?? shape[0]!.toUpperCase() + shape.slice(1),
+    label: node.name ?? capitalized(shape),
     ...paintOf(node),
     ...(shape === 'rectangle' && (isRound ? { cornerRadius: radii[0] } : cornersOf(radii))),
     ...(shape === 'triangle' && { direction: direction ?? 'up' }),
@@ -197,7 +186,7 @@ const TURNS: readonly (keyof ItemTransform)[] = [
 export function splitTurn(transform: ItemTransform): { box: ItemTransform; turn: Partial<ItemTransform> } {
   const entries = Object.entries(transform)
   const isTurn = ([key]: [string, unknown]) => TURNS.includes(key as keyof ItemTransform)
-  const box = Object.fromEntries(entries.filter((entry) => !isTurn(entry))) as unknown as ItemTransform
+  const box = Object.fromEntries(entries.filter((entry) => !isTurn(entry))) as ItemTransform
   return { box: { ...box, rotation: 0 }, turn: Object.fromEntries(entries.filter(isTurn)) }
 }
 

@@ -55,7 +55,7 @@ function settingsOf<Type extends Scene3DOperation['type']>(type: Type) {
     'compositionId',
   ]
   const fields = Object.entries(shape).filter(([name]) => !own.includes(name))
-  return Object.fromEntries(fields) as unknown as {
+  return Object.fromEntries(fields) as {
     [Name in keyof FieldsOf<Type>]-?: z.ZodType<FieldsOf<Type>[Name]>
   }
 }

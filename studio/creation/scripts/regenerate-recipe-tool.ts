@@ -1,6 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { RegenerateRecipeArgs } from '@quobrix/agent-core/tools/scripts'
-import { findClips, runAgentEdit } from '@/executor/core/edit-transaction'
+import { findClip, runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
@@ -60,6 +60,5 @@ export async function regenerateRecipe(call: CapabilityCall, context: HandlerCon
 }
 
 function recipeGroup(recipeId: string): RecipeGroup {
-  const [item] = findClips([recipeId])
-  return findRecipeGroup(item!.id) ?? refuseInvalid(`${recipeId} is not a recipe layer.`)
+  return findRecipeGroup(findClip(recipeId).id) ?? refuseInvalid(`${recipeId} is not a recipe layer.`)
 }

@@ -4,6 +4,7 @@ import type { Constraints, EffectEntry, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
 import type { SceneComposition, SceneLayer } from '@/executor/records'
+import { transformOfBox } from '@/render/layers/layer-placement'
 import { makeCameraItem } from '@/scene3d/commands/cameras'
 import type { SvgDocument } from '@/storage/intake/svg-document'
 import type { CompileContext } from './compile-context'
@@ -17,7 +18,6 @@ import {
   extrusionOf,
   lift3d,
   type PlacedBase,
-  transformOfBox,
 } from './node-items'
 import { containersOf } from './plan-references'
 import type { PlaceName, PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'

@@ -77,7 +77,7 @@ test('an episode gets the style and the brief; one that cannot be made leaves th
 })
 
 test('the agent keeps a rule only once the person agrees', async () => {
-  const context = { signal, assertCurrent() {} } as unknown as HandlerContext
+  const context = { signal, assertCurrent() {} } as HandlerContext
   const ask = (...rules: string[]) => {
     const operations = rules.map((rule) => ({ type: 'remember_series', rule }))
     const call = { args: { operations }, scope: { projectId: 'film' } } as unknown as CapabilityCall

@@ -117,3 +117,11 @@ export function tileFit(
 export function referencedCompositions({ items, transitions = [] }: TimelineContent): string[] {
   return [...compositionsPlayedBy(items), ...transitions.flatMap((entry) => entry.compositionId ?? [])]
 }
+
+/** By their items and by transitions that a composition plays. */
+export function compositionsShownBy(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[] = [],
+): string[] {
+  return [...compositionsPlayedBy(items), ...transitions.flatMap(({ compositionId }) => compositionId ?? [])]
+}

@@ -59,7 +59,7 @@ const recordOf = (id: string) => allCompositions().find((entry) => entry.id === 
 
 beforeEach(() => {
   documentPorts.updateProject = async () => CurrentProjectStore.getState().currentProject!
-  CurrentProjectStore.setState({ currentProject: { id: 'p', metadata } as unknown as Project })
+  CurrentProjectStore.setState({ currentProject: { id: 'p', metadata } as Project })
   CompositionsStore.getState().setCompositions([])
   TopLevelSequencesStore.getState().setTopLevelSequenceIds([])
   fillTimeline({ items: [makeClip('a', 'V1', 0, 50)], fps: 25 })
@@ -111,7 +111,7 @@ it('duplicates a sequence with its bonds led to the copies', () => {
       properties: [],
       expressions: [{ type: 'expression', targetProperty: 'x', source, enabled: true }],
     },
-  ] as unknown as ItemKeyframes[]
+  ] as ItemKeyframes[]
   CompositionsStore.getState().setCompositions([composition('one', items, { keyframes }), composition('two')])
   TopLevelSequencesStore.getState().setTopLevelSequenceIds(['one', 'two'])
 
@@ -150,7 +150,7 @@ it('duplicates layers whose ids are words that records use', () => {
         { type: 'expression', targetProperty: 'x', source: 'prop("text", "text") + from', enabled: true },
       ],
     },
-  ] as unknown as ItemKeyframes[]
+  ] as ItemKeyframes[]
   const scene3d = { exposure: -2 }
   const compositionControls = {
     version: 1 as const,

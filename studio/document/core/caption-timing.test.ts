@@ -29,7 +29,7 @@ const caption = (fields: Partial<CaptionItem> = {}) =>
       ],
     },
     ...fields,
-  }) as unknown as CaptionItem
+  }) as CaptionItem
 const clip = (from: number, end: number, sourceStart: number, fields: Partial<TimelineItem> = {}) =>
   makeClip('clip', 'V1', from, end, { sourceStart, sourceEnd: sourceStart + end - from, ...fields })
 const shown = (item: CaptionItem, source: TimelineItem) =>

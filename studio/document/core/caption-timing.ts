@@ -1,4 +1,5 @@
 import { firstPlace } from '@/base/binary-search'
+import { mapTuple } from '@/base/map-tuple'
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '../records'
 import { coversFrame, itemEnd } from './item-rules'
 import {
@@ -102,11 +103,11 @@ export function captionTimingFields(
   const toClip = (timed: { startSeconds: number; endSeconds: number }, shortest = 0) => {
     const ends = [timed.startSeconds, timed.endSeconds].map((seconds) => shifted(clip, seconds, fps) - from)
     const start = Math.min(...ends)
-    const [startSeconds, endSeconds] = [start, Math.max(...ends, start + shortest)].map((frames) => {
+    const [startSeconds, endSeconds] = mapTuple([start, Math.max(...ends, start + shortest)], (frames) => {
       const seconds = Math.min(durationInFrames, Math.max(0, frames)) / fps
       return Math.round(seconds * STEPS_PER_SECOND) / STEPS_PER_SECOND
     })
-    return { startSeconds: startSeconds!, endSeconds: endSeconds! }
+    return { startSeconds, endSeconds }
   }
   const isShown = ({ startSeconds, endSeconds }: CaptionCue | CaptionWord) =>
     captionFramesOf(clip, startSeconds, endSeconds, fps, shifted) !== null

@@ -95,7 +95,7 @@ describe('cutting a clip', () => {
           ],
         },
       ],
-    } as unknown as TextItem
+    } as TextItem
     const { left, right } = split(text, 50)
     expect(left).toMatchObject({ text: 'one', textChanges: text.textChanges })
     expect(left.textMotion).toEqual({ in: { presetId: 'rise' }, out: undefined })

@@ -1,4 +1,5 @@
 import type { ItemKeyframes, LayerBehaviour, Marker, TimelineItem, Transition } from '../records'
+import type { Fields } from '../values/stored-fields'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd } from './item-rules'
 
@@ -25,7 +26,7 @@ export function itemAtFrameRate(item: TimelineItem, ratio: number, formerFps: nu
   }
   const timed = Object.fromEntries(
     TIMED_FIELDS.flatMap((field) => {
-      const value = (item as unknown as Record<string, unknown>)[field]
+      const value = (item as TimelineItem & Fields)[field]
       return value === undefined ? [] : [[field, scaleFrames(value, ratio, field)]]
     }),
   )

@@ -1,11 +1,11 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { translate, translateOr } from '@/base/translate'
 
 /** What a step is called in lists of steps and beside undo. */
 export function historyLabel(type: string, payload: Readonly<Record<string, unknown>>): string {
   if (type === 'UPDATE_TRANSFORMS') return transformUndoLabel(payload)
   if (typeof payload.summary === 'string' && payload.summary) return payload.summary
-  const words = type.toLowerCase().replaceAll('_', ' ')
-  return translateOr(`history.${type}`, words.charAt(0).toUpperCase() + words.slice(1))
+  return translateOr(`history.${type}`, capitalized(type.toLowerCase().replaceAll('_', ' ')))
 }
 
 const TRANSFORMS = ['move', 'resize', 'rotate', 'opacity', 'corner_radius'] as const

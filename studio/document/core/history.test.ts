@@ -121,7 +121,7 @@ describe('a long command', () => {
   const moveInTurn = function* () {
     _moveItem('b', 200)
     yield
-    _moveItem('a', spansOnTrack('V1')[1]![0]! + 100)
+    _moveItem('a', spansOnTrack('V1')[1]![0] + 100)
     return 'done'
   }
   let now = 0

@@ -1,4 +1,5 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import type { Vector3 } from '@/base/matrix4'
@@ -119,7 +120,7 @@ export function createShapeItem({
   const { width, height } = canvasOf(placement)
   const side = 0.25 * Math.min(width, height)
   return {
-    ...newItemBase(placement, shapeType[0]!.toUpperCase() + shapeType.slice(1)),
+    ...newItemBase(placement, capitalized(shapeType)),
     type: 'shape',
     shapeType,
     fillColor: SHAPE_COLOR,

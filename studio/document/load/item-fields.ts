@@ -10,7 +10,7 @@ import { keptListOf, type Reader, readPositive } from '../values/field-readers'
 import type { Fields } from '../values/stored-fields'
 
 const readControl: Reader<GraphicControl> = (value) =>
-  isRecord(value) && typeof value.id === 'string' ? (value as unknown as GraphicControl) : undefined
+  isRecord(value) && typeof value.id === 'string' ? (value as GraphicControl) : undefined
 
 /** Names folders of the workspace, so both parts of its place are checked. */
 export const readScene: Reader<GraphicSceneReference> = (value) => {

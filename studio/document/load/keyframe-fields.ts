@@ -28,6 +28,7 @@ import {
 import { normalizeKeySource } from '../records/presets'
 import { choiceOf, fileNameId, keptListOf, listOf, readTrue } from '../values/field-readers'
 import { isNumber } from '../values/stored-fields'
+import { recordsIn } from './stored-timelines'
 
 const readVectorProperty = choiceOf(...VECTOR_PROPERTY_KEYS)
 
@@ -35,10 +36,9 @@ type EasedKey = Keyframe | VectorKeyframe
 
 /** At most one container an item; lanes in order of their frames, keys with a value that they can hold. */
 export function normalizeKeyframeContainers(stored: unknown): ItemKeyframes[] {
-  if (!Array.isArray(stored)) return []
   const containers = new Map<string, ItemKeyframes>()
-  for (const entry of stored) {
-    const container = isRecord(entry) && normalizeContainer(entry as unknown as ItemKeyframes)
+  for (const entry of recordsIn<ItemKeyframes>(stored)) {
+    const container = normalizeContainer(entry)
     if (container && !containers.has(container.itemId)) containers.set(container.itemId, container)
   }
   return [...containers.values()]

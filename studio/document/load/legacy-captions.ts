@@ -53,11 +53,9 @@ export function convertClipCaptions(project: Project): Project {
 
 function captionsOf(item: TimelineItem): ClipCaptions | undefined {
   if (item.type !== 'video' && item.type !== 'audio') return undefined
-  const { transcriptCaptions } = item as { transcriptCaptions?: unknown }
-  if (!isRecord(transcriptCaptions) || transcriptCaptions.type !== 'transcript') return undefined
-  return Array.isArray(transcriptCaptions.cues) && transcriptCaptions.cues.length > 0
-    ? (transcriptCaptions as unknown as ClipCaptions)
-    : undefined
+  const { transcriptCaptions: captions } = item as { transcriptCaptions?: ClipCaptions }
+  if (!isRecord(captions) || captions.type !== 'transcript') return undefined
+  return Array.isArray(captions.cues) && captions.cues.length > 0 ? captions : undefined
 }
 
 function captionItemOf(clip: TimelineItem, captions: ClipCaptions, canvas: Canvas): CaptionItem {

@@ -42,7 +42,7 @@ function projectRecord(timeline?: object, fields: object = {}): Project {
     metadata,
     ...(timeline && { timeline }),
     ...fields,
-  } as unknown as Project
+  } as Project
 }
 
 async function open(record: Project): Promise<void> {

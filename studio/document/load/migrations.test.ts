@@ -10,7 +10,7 @@ function projectOf(schemaVersion: number | undefined, timeline: Partial<StoredTi
     schemaVersion,
     metadata,
     timeline: { tracks: [], items: [], ...timeline },
-  } as unknown as Project
+  } as Project
 }
 
 function transition(durationInFrames: number): Transition {

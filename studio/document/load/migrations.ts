@@ -57,7 +57,7 @@ export function runProjectMigrations(record: Project): MigrationResult {
 }
 
 /** A record without a version is of the first. */
-export function storedSchemaVersion({ schemaVersion }: Pick<Project, 'schemaVersion'>): number {
+export function storedSchemaVersion({ schemaVersion }: { schemaVersion?: unknown }): number {
   return isNumber(schemaVersion) && schemaVersion >= 1 ? Math.floor(schemaVersion) : 1
 }
 

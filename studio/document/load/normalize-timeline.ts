@@ -65,12 +65,12 @@ export function normalizeTimeline(stored: unknown, repairs: TimelineRepair[] = [
 export function normalizeItem(stored: unknown): TimelineItem | null {
   if (!isRecord(stored) || !isNumber(stored.from) || !isNumber(stored.durationInFrames)) return null
   if (!isItemType(stored.type)) return null
-  const fields = readItemFields(stored)
-  const item = patchItem(withoutAddresses(fields as unknown as TimelineItem), {
+  const fields = readItemFields(stored) as Fields & TimelineItem
+  const item = patchItem(withoutAddresses(fields), {
     id: textOr(fields.id, '') || newId(),
     trackId: textOr(fields.trackId, ''),
     label: typeof fields.label === 'string' ? fields.label : '',
-    ...featurePatch(fields as unknown as TimelineItem),
+    ...featurePatch(fields),
   })
   const normalized = normalizeByType(item)
   return normalized && normalizeTimelineItem(normalized)
@@ -170,7 +170,7 @@ function normalizeCompositions(stored: unknown, repairs: TimelineRepair[]): Comp
       ...(backgroundColor && { backgroundColor }),
       ...(compositionControls && { compositionControls }),
       ...(scene3d && { scene3d }),
-      ...(isRecord(agentSettings) && { agentSettings: agentSettings as unknown as CompositionCanvas }),
+      ...(isRecord(agentSettings) && { agentSettings: agentSettings as CompositionCanvas }),
     }
   })
   return removeCompositionCycles(compositions, repairs)

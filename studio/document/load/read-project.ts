@@ -10,8 +10,9 @@ import { loadStoredProject } from './storage-form'
 
 /** Of the current version and with valid records, each repair told; changes no store. */
 export function loadProjectDocument(record: unknown): { project: Project; warnings: TimelineRepair[] } {
-  if (!isRecord(record) || !fileNameId(record.id)) throw new Error('This is not a project record.')
-  const { project, fromVersion } = runProjectMigrations(loadStoredProject(record as unknown as Project))
+  const stored = record as Project
+  if (!isRecord(stored) || !fileNameId(stored.id)) throw new Error('This is not a project record.')
+  const { project, fromVersion } = runProjectMigrations(loadStoredProject(stored))
   const warnings: TimelineRepair[] = []
   return {
     project: {
@@ -30,7 +31,7 @@ export function loadProjectDocument(record: unknown): { project: Project; warnin
 }
 
 /** Opening a newer project would lose what this version does not know at the next save. */
-export function assertProjectNotNewer(record: Pick<Project, 'schemaVersion'>): void {
+export function assertProjectNotNewer(record: { schemaVersion?: unknown }): void {
   if (storedSchemaVersion(record) <= CURRENT_SCHEMA_VERSION) return
   throw new Error(translate('project.savedByNewerVersion'))
 }

@@ -1,5 +1,6 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger, type TimedEvent } from '@/base/logger'
+import { mapTuple } from '@/base/map-tuple'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { allCompositions } from '../compositions/compositions'
@@ -233,7 +234,7 @@ async function renewCover(request: SaveRequest, written: Project, event: TimedEv
   try {
     const { width, height } = project.metadata
     const scale = Math.min(1, COVER_SIZE / Math.max(width, height))
-    const size = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
+    const size = mapTuple([width, height], (side) => Math.max(1, Math.round(side * scale)))
     const picture = await documentPorts.drawCover(document, ...size, signal)
     if (!picture || !isWanted()) {
       event.success({ updatedAt })

@@ -88,7 +88,7 @@ it('names each medium once, and none that could leave its folder', () => {
 })
 
 describe('serializeTimeline', () => {
-  const track = { id: 'V1', items: [makeClip('held', 'V1', 0, 10)] } as unknown as Track
+  const track = { id: 'V1', items: [makeClip('held', 'V1', 0, 10)] } as Track
   const empty: ProjectDocument = {
     rootTimeline: { compositionId: null, items: [], tracks: [track], transitions: [], keyframes: [] },
     compositions: [],

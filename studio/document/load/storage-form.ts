@@ -14,6 +14,7 @@ import type {
 import { fileNameId } from '../values/field-readers'
 import type { Fields } from '../values/stored-fields'
 import { mediumOfStoredSound, withoutAddresses } from './session-addresses'
+import { recordsIn } from './stored-timelines'
 
 const MEDIA_LANES = new Set(['imageAssetId', 'videoAssetId'])
 
@@ -110,11 +111,11 @@ export function timelineMediaIds(
     if (id) ids.add(id)
   }
   const addTimeline = (lists: TimelineLists, settings: Scene3DSettings | undefined) => {
-    for (const item of recordsIn(lists.items)) mediaOfItem(item as unknown as TimelineItem).forEach(add)
-    for (const container of recordsIn(lists.keyframes)) {
-      for (const lane of recordsIn(container.discreteProperties)) {
+    for (const item of recordsIn<TimelineItem>(lists.items)) mediaOfItem(item).forEach(add)
+    for (const container of recordsIn<Fields>(lists.keyframes)) {
+      for (const lane of recordsIn<Fields>(container.discreteProperties)) {
         if (MEDIA_LANES.has(String(lane.property))) {
-          for (const key of recordsIn(lane.keyframes)) add(key.value)
+          for (const key of recordsIn<Fields>(lane.keyframes)) add(key.value)
         }
       }
     }
@@ -122,8 +123,8 @@ export function timelineMediaIds(
     if (source?.kind === 'asset') add(source.mediaId)
   }
   addTimeline(timeline, scene3d)
-  for (const composition of recordsIn(timeline.compositions)) {
-    addTimeline(composition, composition.scene3d as Scene3DSettings | undefined)
+  for (const composition of recordsIn<Composition>(timeline.compositions)) {
+    addTimeline(composition, composition.scene3d)
   }
   return [...ids]
 }
@@ -151,9 +152,7 @@ export function withItems<Stored extends Pick<Project, 'timeline'>>(
   const { timeline } = project
   if (!isRecord(timeline)) return project
   const changeItems = (items: unknown) =>
-    Array.isArray(items)
-      ? items.map((item: unknown) => (isRecord(item) ? change(item as unknown as TimelineItem) : item))
-      : items
+    Array.isArray(items) ? items.map((item: TimelineItem) => (isRecord(item) ? change(item) : item)) : items
   const compositions: unknown = timeline.compositions
   return {
     ...project,
@@ -172,7 +171,7 @@ export function withItems<Stored extends Pick<Project, 'timeline'>>(
 /** Caption items are stored with the place of their list in the table. */
 function withCueList(item: TimelineItem, lists: readonly CaptionCue[][]): TimelineItem {
   if (item.type !== 'subtitle' || !isRecord(item.transcript)) return item
-  const { cues } = item.transcript as unknown as { cues: unknown }
+  const { cues } = item.transcript as { cues: unknown }
   if (typeof cues !== 'number') return item
   return { ...item, transcript: { ...item.transcript, cues: lists[cues] ?? [] } }
 }
@@ -199,8 +198,4 @@ function serializeKeyframe({
     ...(temporalEase && { temporalEase }),
     ...(source && { source: { ...source } }),
   }
-}
-
-function recordsIn(list: unknown): Fields[] {
-  return Array.isArray(list) ? list.filter(isRecord) : []
 }

@@ -43,7 +43,7 @@ describe('settings', () => {
 
   it('takes defaults for what is no number and holds the rest to its limits', () => {
     const stored = { lowGainDb: 90, lowQ: Number.NaN, band6FrequencyHz: 500, band6SlopeDbPerOct: 7 }
-    expect(normalizeAudioEq(stored as unknown as AudioEqSettings)).toMatchObject({
+    expect(normalizeAudioEq(stored as AudioEqSettings)).toMatchObject({
       lowGainDb: 20,
       lowQ: eq().lowQ,
       band6FrequencyHz: 1400,

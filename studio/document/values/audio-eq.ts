@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { AudioEqFilterType, AudioEqSettings, ItemAudioEqFields, TimelineItem, Track } from '../records'
 import { flagOr, knownChoice, numberOr, oneOf } from './stored-fields'
 
@@ -85,7 +86,7 @@ type EqSource = Partial<AudioEqSettings> | ItemAudioEqFields
 const EQ_FIELDS = Object.keys(DEFAULT_EQ) as EqField[]
 /** Those of a clip, which are read for every clip of a timeline whenever its sound changes. */
 const CLIP_FIELDS = Object.fromEntries(
-  ['enabled', ...EQ_FIELDS].map((field) => [field, `audioEq${field[0]!.toUpperCase()}${field.slice(1)}`]),
+  ['enabled', ...EQ_FIELDS].map((field) => [field, `audioEq${capitalized(field)}`]),
 )
 const MIDDLE_BANDS = ['low', 'lowMid', 'highMid', 'high'] as const
 

@@ -107,7 +107,7 @@ it('judges a name beside its neighbours', () => {
     controls: [point, { ...amount, name: 'gain' }],
     inputs: [input('map')],
     passes: [{ name: 'blur', kind: 'fragment' }],
-  } as unknown as CustomShaderDefinition
+  } as CustomShaderDefinition
   const check = (list: 'controls' | 'inputs' | 'passes', index: number, name: string) =>
     checkShaderNames(shader, { list, index }, name)
   expect(check('controls', 1, 'offsetY')).toBe('offsetY is used twice.')

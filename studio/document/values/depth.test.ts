@@ -26,7 +26,7 @@ it('needs one depth map for all settings of the same stretch', () => {
     durationInFrames: 60,
     sourceStart: 30,
     depth: { mode: 'blur' },
-  } as unknown as TimelineItem
+  } as TimelineItem
   const job = depthJobFor(clip, 30)
   expect(job?.job).toMatchObject({ op: 'depth', start: 1, end: 3, fps: 30 })
   expect(depthJobFor({ ...clip, depth: { mode: 'fog' } } as TimelineItem, 30)?.key).toBe(job?.key)

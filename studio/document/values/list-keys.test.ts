@@ -96,6 +96,6 @@ describe('discretePropertyValue', () => {
     ['fillEnabled', {}, true],
     ['underline', {}, false],
   ])('%s of %j is %s', (key, item, value) => {
-    expect(discretePropertyValue(item as unknown as TimelineItem, key)).toBe(value)
+    expect(discretePropertyValue(item as TimelineItem, key)).toBe(value)
   })
 })

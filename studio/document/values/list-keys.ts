@@ -152,7 +152,7 @@ export function discretePropertyValue(item: TimelineItem, key: string): Discrete
     case 'irisShape':
       return item.camera?.irisShape ?? 'fast-rectangle'
     default: {
-      const own = (item as unknown as Entry)[key] ?? PLAIN_DEFAULTS[key] ?? definition?.values?.[0]
+      const own = (item as TimelineItem & Entry)[key] ?? PLAIN_DEFAULTS[key] ?? definition?.values?.[0]
       return (own as DiscreteValue | undefined) ?? false
     }
   }

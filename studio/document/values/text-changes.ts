@@ -8,7 +8,7 @@ export const TEXT_STATE_KEYS = Object.keys(TEXT_STATE) as readonly (keyof TextSt
 /** The words, spans and style without anything else. */
 export function textStateOf(source: TextState): TextState {
   const fields = TEXT_STATE_KEYS.filter((key) => source[key] !== undefined)
-  return Object.fromEntries(fields.map((key) => [key, source[key]])) as unknown as TextState
+  return Object.fromEntries(fields.map((key) => [key, source[key]])) as TextState
 }
 
 /** The change whose words show at a frame of the clip; null while the item's own do. */

@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { EffectParamSpec, GpuEffectDefinition } from '@/document/records'
 import { percentParam } from '../packing'
 import { booleanParam, numberParam } from '../param-specs'
@@ -110,8 +111,4 @@ fn above(lightness: f32, level: f32) -> f32 {
   return vec4f(result, color.a);
 }
 `,
-}
-
-function capitalized(text: string): string {
-  return text[0]!.toUpperCase() + text.slice(1)
 }

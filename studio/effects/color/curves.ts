@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { Point } from '@/base/geometry'
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
 import {
@@ -44,7 +45,7 @@ fn onCurve(level: f32) -> vec4f {
 }
 
 function curveParams(channel: CurveChannel): Record<string, EffectParamSpec> {
-  const name = channel[0]!.toUpperCase() + channel.slice(1)
+  const name = capitalized(channel)
   const level = (label: string, value: number) => numberParam(`${name} ${label}`, value, 0, 1, 0.001)
   return {
     [`${channel}ShadowX`]: level('Shadow X', 0.25),

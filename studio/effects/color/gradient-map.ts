@@ -1,13 +1,14 @@
 import { hexToRgbUnit, type RgbUnit, srgbToDisplayP3 } from '@/base/color'
-import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import type { DataTextureImage, EffectValues, GpuEffectDefinition } from '@/document/records'
 import { finiteOr } from '../packing'
 import { numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
-import { buildColorRamp } from './color-ramp'
 
+const RAMP_ENTRIES = 256
+const INFERNO = ['#000004', '#420a68', '#932667', '#dd513a', '#fca50a', '#f0f921']
 /** From the darkest to the lightest luma, evenly spaced. */
 const PALETTES: Readonly<Record<string, readonly string[]>> = {
-  inferno: ['#000004', '#420a68', '#932667', '#dd513a', '#fca50a', '#f0f921'],
+  inferno: INFERNO,
   magma: ['#000004', '#3b0f70', '#8c2981', '#de4968', '#fe9f6d', '#fcfdbf'],
   plasma: ['#0d0887', '#6a00a8', '#b12a90', '#e16462', '#fca636', '#f0f921'],
   viridis: ['#440154', '#3b528b', '#21918c', '#5ec962', '#fde725'],
@@ -40,7 +41,7 @@ export const gradientMap: GpuEffectDefinition = {
     customStops: {
       type: 'text',
       label: 'Custom Stops',
-      default: PALETTES.inferno!.join(', '),
+      default: INFERNO.join(', '),
       visibleWhen: (values) => values.preset === 'custom',
     },
     mix: numberParam('Mix', 1, 0, 1, 0.01),
@@ -78,7 +79,7 @@ function stopsOf(values: EffectValues, colorSpace: PredefinedColorSpace): RgbUni
           .split(',')
           .map((text) => text.trim())
           .filter((text) => text !== '')
-      : (PALETTES[String(values.preset)] ?? PALETTES.inferno!)
+      : (PALETTES[String(values.preset)] ?? INFERNO)
   const stops = texts.map((text) => hexToRgbUnit(text, [0, 0, 0]))
   if (stops.length === 0) stops.push([0, 0, 0], [1, 1, 1])
   if (stops.length === 1) stops.push(stops[0]!)
@@ -86,5 +87,21 @@ function stopsOf(values: EffectValues, colorSpace: PredefinedColorSpace): RgbUni
 }
 
 function customStops(values: EffectValues): string {
-  return String(values.customStops ?? PALETTES.inferno!.join(', '))
+  return String(values.customStops ?? INFERNO.join(', '))
+}
+
+/** Blends evenly spaced stops, at least two, into a row of opaque texels. */
+function buildColorRamp(stops: readonly RgbUnit[]): DataTextureImage {
+  const data = new Uint8Array(RAMP_ENTRIES * 4).fill(255)
+  const segments = stops.length - 1
+  for (let entry = 0; entry < RAMP_ENTRIES; entry++) {
+    const place = (entry / (RAMP_ENTRIES - 1)) * segments
+    const index = Math.min(Math.floor(place), segments - 1)
+    const [lower, upper] = [stops[index]!, stops[index + 1]!]
+    for (let channel = 0; channel < 3; channel++) {
+      const value = lower[channel]! + (upper[channel]! - lower[channel]!) * (place - index)
+      data[entry * 4 + channel] = Math.round(value * 255)
+    }
+  }
+  return { width: RAMP_ENTRIES, height: 1, depth: 1, data }
 }

@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { EffectParamSpec } from '@/document/records'
 import { packedEffect } from '../packed-effect'
 import { numberParam } from '../param-specs'
@@ -109,8 +110,7 @@ type PointKey = `${(typeof BEZIER_WARP_POINTS)[number][0]}${'X' | 'Y'}`
 
 function pointParams(): Record<PointKey, EffectParamSpec> {
   const entries = BEZIER_WARP_POINTS.flatMap(([name, x, y]): [string, EffectParamSpec][] => {
-    const words = name.replace(/[A-Z]/g, ' $&')
-    const label = words[0]!.toUpperCase() + words.slice(1)
+    const label = capitalized(name.replace(/[A-Z]/g, ' $&'))
     return [
       [`${name}X`, numberParam(`${label} X`, x, -1, 2, 0.01)],
       [`${name}Y`, numberParam(`${label} Y`, y, -1, 2, 0.01)],

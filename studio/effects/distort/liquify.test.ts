@@ -48,7 +48,7 @@ it('reads a painting from JSON, and nothing as an empty one', () => {
 
 describe('the field of a painting', () => {
   const fieldOf = (...strokes: object[]) =>
-    buildLiquifyField({ aspect: 1, strokes: strokes.map(stroke) as unknown as LiquifyStroke[] })
+    buildLiquifyField({ aspect: 1, strokes: strokes.map(stroke) as LiquifyStroke[] })
   /** At a node, given in steps of an eighth of the frame. */
   const offsetAt = ({ columns, offsets }: ReturnType<typeof fieldOf>, x: number, y: number) => {
     const node = ((y * (columns - 1)) / 8) * columns + (x * (columns - 1)) / 8
@@ -90,7 +90,7 @@ describe('the field of a painting', () => {
     const strokes = [stroke({ tool: 'pucker' }), stroke({ tool: 'bloat' }), stroke({ tool: 'pucker' })]
     const painting = (...picked: number[]) => ({
       aspect: 1.5,
-      strokes: picked.map((at) => strokes[at]) as unknown as LiquifyStroke[],
+      strokes: picked.map((at) => strokes[at]) as LiquifyStroke[],
     })
     const earlier = { painting: painting(0, 1), field: buildLiquifyField(painting(0, 1)) }
     for (const next of [painting(0, 1, 2), painting(1, 0, 2), painting(0)]) {

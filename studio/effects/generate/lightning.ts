@@ -1,3 +1,4 @@
+import { edgesOf } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 import { packedEffect } from '../packed-effect'
 import { colorParam, numberParam, pixelParam, qualityParam, seedParam } from '../param-specs'
@@ -136,5 +137,5 @@ function jaggedPath(
 }
 
 function segmentsOf(path: readonly Point[]): Segment[] {
-  return path.slice(1).map((end, index) => [...path[index]!, ...end])
+  return edgesOf(path, false).map(([from, to]) => [...from, ...to])
 }

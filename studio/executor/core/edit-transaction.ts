@@ -107,6 +107,10 @@ export function findClips(ids: readonly string[]): TimelineItem[] {
   })
 }
 
+export function findClip(id: string): TimelineItem {
+  return findClips([id])[0]!
+}
+
 /** As above, for clips that an edit is to change. `linked` takes the clips along that are linked with them. */
 export function findEditableClips(
   ids: readonly string[],
@@ -125,6 +129,10 @@ export function findEditableClips(
     if (type === 'composition' && !compound) refuseInvalid('Open the composition to edit its clips.')
   }
   return clips
+}
+
+export function findEditableClip(id: string): TimelineItem {
+  return findEditableClips([id])[0]!
 }
 
 export function summarizeClip(item: TimelineItem): ClipSummary {

@@ -4,7 +4,7 @@ import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { bakeClipGradeLut } from '@/media/export/grade-lut'
 import { writeTimelineSubtitles } from '@/media/export/subtitle-export'
 import { writeExportFile } from '@/storage/workspace/exports'
-import { findClips } from '../core/edit-transaction'
+import { findClip } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
 
@@ -34,7 +34,7 @@ export async function exportSubtitles(call: CapabilityCall, context: HandlerCont
 /** The tool `export_lut`. */
 export async function exportLut(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
   const { itemId, fileName, frame, size } = call.args as ExportLutArgs
-  const clip = findClips([itemId])[0]!
+  const clip = findClip(itemId)
   const bakeFrame = frame ?? clip.from
   if (!coversFrame(clip, bakeFrame)) {
     refuseInvalid(

@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { runMusicWorkerRequest } from '@/audio/music/music'
 import type { LoudnessSummary, MusicGenerateRequest, MusicGrid } from '@/audio/records'
@@ -27,7 +28,7 @@ export async function composeMusic(
   const duration = made.channels[0]!.length / made.sampleRate
   const { wav, loudness } = await runMusicWorkerRequest({ type: 'wav', ...made }, signal)
   const length = Math.round(durationSeconds * 10) / 10
-  const title = `${style[0]!.toUpperCase()}${style.slice(1)} music, ${length} s`
+  const title = `${capitalized(style)} music, ${length} s`
   const sourceId = [TAG, style, grid.bpm, seed, energy, ending, durationSeconds, grid.bars].join(':')
   return {
     file: new File([wav], `${style}-music-${seed}-${length}s.wav`, { type: wav.type }),

@@ -5,7 +5,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { frameOfCueTime } from '@/document/values/cue-times'
 import { captionLookTemplates } from '@/text/captions/look-templates'
 import { captionRecipes } from '@/text/captions/recipes'
-import { findClips } from '../core/edit-transaction'
+import { findClip } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { findCaption } from '../edits/caption-styles'
 import type { HandlerContext, ToolResult } from '../records'
@@ -17,7 +17,7 @@ export async function listCaptions(
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
   const { itemId, ...request } = args as ListCaptionsArgs
-  const clip = findClips([itemId])[0]!
+  const clip = findClip(itemId)
   const caption =
     findCaption(clip.id) ??
     refuseInvalid(

@@ -8,7 +8,7 @@ import type { TimelineItem } from '@/document/records'
 import { type LandmarkKind, landmarkJob } from '@/document/values/landmarks'
 import { readVisionFile } from '@/storage/workspace/vision-files'
 import type { VisionFace, VisionFrame } from '@/storage/workspace/vision-format'
-import { findClips } from '../core/edit-transaction'
+import { findClip } from '../core/edit-transaction'
 import { requireVisionFramework, ToolCallError } from '../core/errors'
 import { executorPorts } from '../core/ports'
 import { checkMatteClip } from '../edits/mattes/matted-clips'
@@ -44,7 +44,7 @@ async function readLandmarkSamples(
   signal: AbortSignal,
   fieldsOf: (frame: VisionFrame) => object,
 ): Promise<ToolResult> {
-  const clip = checkMatteClip(findClips([itemId])[0]!)
+  const clip = checkMatteClip(findClip(itemId))
   const { fps } = useTimelineStore.getState()
   const shown = (await readLandmarks(clip, kind, fps, sampleFps, signal))
     .map((entry) => ({ entry, frame: timelineFrameOfSource(clip, entry.t, fps) }))

@@ -1,4 +1,4 @@
-import type { Point, Rect } from '@/base/geometry'
+import { cornersOfRect, type Point } from '@/base/geometry'
 import type { TimelineItem } from '@/document/records'
 import { layerQuad, projectBoundsThroughCamera } from '@/render/frame/layer-bounds'
 import { projectPoint } from '@/scene3d/math/projection'
@@ -31,7 +31,7 @@ export function placeIn3D(item: TimelineItem, view: ReviewTimeline, frame: numbe
     return point ? [{ x: point[0], y: point[1] }] : []
   })
   return {
-    quad: seen.length === 4 ? (seen as Quad) : quadAround(bounds ?? { x: 0, y: 0, width: 0, height: 0 }),
+    quad: seen.length === 4 ? (seen as Quad) : cornersOfRect(bounds ?? { x: 0, y: 0, width: 0, height: 0 }),
     projected: { behindCamera, nearClipped },
   }
 }
@@ -42,13 +42,4 @@ function sceneAt(view: ReviewTimeline, frame: number): Scene {
   const scene = evaluateScene3d(view, frame)
   scenes.set(view, { frame, scene })
   return scene
-}
-
-function quadAround({ x, y, width, height }: Rect): Quad {
-  return [
-    { x, y },
-    { x: x + width, y },
-    { x: x + width, y: y + height },
-    { x, y: y + height },
-  ]
 }

@@ -12,7 +12,7 @@ import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
 import { openEditor, startRun } from '../core/editor-fixture'
 
 const asset = (id: string, tags: string[] = []) =>
-  ({ id, fileName: `${id}.mp4`, mimeType: 'video/mp4', duration: 9, tags }) as unknown as MediaMetadata
+  ({ id, fileName: `${id}.mp4`, mimeType: 'video/mp4', duration: 9, tags }) as MediaMetadata
 
 const marker = (id: string, frame: number, fields: Partial<Marker> = {}) => ({
   id,

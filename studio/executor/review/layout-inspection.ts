@@ -2,9 +2,10 @@ import type { CapabilityCall, SafeArea } from '@quobrix/agent-core/records'
 import type { InspectLayoutArgs } from '@quobrix/agent-core/tools/pictures'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import type { EditGuard } from '@/base/abort-guard'
-import type { Point, Rect, Size } from '@/base/geometry'
+import { boundsOfPoints, type Point, type Rect, type Size } from '@/base/geometry'
 import type { ItemTransform, TimelineItem } from '@/document/records'
-import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
+import { layerQuad } from '@/render/frame/layer-bounds'
+import { boxOnCanvas } from '@/render/layers/layer-placement'
 import { refuseInvalid } from '../core/errors'
 import { evaluateFrame } from '../perception/frame-evaluation'
 import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../perception/snapshot-pictures'
@@ -32,12 +33,11 @@ function estimateLayerBounds(item: TimelineItem, transform: ItemTransform, canva
   if (PLACING_FIELDS.some((field) => !Number.isFinite(transform[field] ?? 0))) {
     refuseInvalid('This layer has invalid resolved geometry. No estimated bounds were returned.')
   }
-  const { x, y, width, height } = transform
   const corners = layerQuad(item, transform, canvas)
   const bounds = boundsOfPoints(corners)
   const [right, bottom] = [bounds.x + bounds.width, bounds.y + bounds.height]
   return {
-    box: { x: canvas.width / 2 + x - width / 2, y: canvas.height / 2 + y - height / 2, width, height },
+    box: boxOnCanvas(transform, canvas),
     corners,
     bounds,
     extendsOutsideCanvas: bounds.x < 0 || bounds.y < 0 || right > canvas.width || bottom > canvas.height,

@@ -1,4 +1,5 @@
 import type { Point, Rect } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { GreyPicture } from './grey-picture'
 import { smallerEigenvalue } from './point-tracking'
 
@@ -116,11 +117,7 @@ function cornerResponses(
   width: number,
   height: number,
 ): Float32Array {
-  const [xx, xy, yy] = [0, 1, 2].map(() => new Float32Array(width * height)) as [
-    Float32Array,
-    Float32Array,
-    Float32Array,
-  ]
+  const [xx, xy, yy] = mapTuple([0, 1, 2], () => new Float32Array(width * height))
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const pixel = (top + y) * stride + left + x
@@ -132,8 +129,8 @@ function cornerResponses(
       yy[at] = slopeY * slopeY
     }
   }
-  const [sumXX, sumXY, sumYY] = [xx, xy, yy].map((cells) => sumAround(cells, width, height))
-  return xx.map((_, at) => smallerEigenvalue(sumXX![at]!, sumXY![at]!, sumYY![at]!))
+  const [sumXX, sumXY, sumYY] = mapTuple([xx, xy, yy], (cells) => sumAround(cells, width, height))
+  return xx.map((_, at) => smallerEigenvalue(sumXX[at]!, sumXY[at]!, sumYY[at]!))
 }
 
 /** Of the square around each cell, as far as it lies inside. */

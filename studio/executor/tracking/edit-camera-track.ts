@@ -8,7 +8,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { CameraGround, CameraSolve, Canvas, TimelineItem } from '@/document/records'
 import { applyCameraSolve, placeTextOnGround } from '@/scene3d/commands/camera-solve'
 import { groundPlaneFromSolve } from '@/scene3d/math/solved-camera'
-import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { clipName } from '../edits/edit-targets'
 import { workingCanvas } from '../edits/families'
@@ -179,7 +179,7 @@ function refuseUnsolved(id: string): never {
 }
 
 function filmClip(itemId: string): TimelineItem {
-  const clip = findEditableClips([itemId])[0]!
+  const clip = findEditableClip(itemId)
   return clip.type === 'video' && clip.mediaId
     ? clip
     : refuseInvalid('Only the camera of a video clip can be solved.')

@@ -6,7 +6,7 @@ import { toThousandths } from '@/base/rounding'
 import { ItemsStore } from '@/document/core/items-store'
 import type { DepthSettings, EyeContactRecord, SubjectMatte, TimelineItem } from '@/document/records'
 import { normalizeDepthSettings } from '@/document/values/depth'
-import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid, requireVisionFramework } from '../core/errors'
 import {
   type CursorZoom,
@@ -151,7 +151,7 @@ function applyOperation(operation: FootageOperation, findings: Findings): string
   if (operation.type === 'reframe_timeline') {
     return reshapeTimeline(operation.aspect, finished(findings.reshaped.get(operation)))
   }
-  const { id } = findEditableClips([operation.itemId])[0]!
+  const { id } = findEditableClip(operation.itemId)
   switch (operation.type) {
     case 'reframe': {
       const reframed = finished(findings.reframed.get(operation))
@@ -248,12 +248,12 @@ function finished<Result>(found: Result | undefined): Result {
 }
 
 function filmClip(itemId: string): TimelineItem {
-  const clip = findEditableClips([itemId])[0]!
+  const clip = findEditableClip(itemId)
   return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('This fix needs a video clip.')
 }
 
 function pictureClip(itemId: string): TimelineItem {
-  const clip = findEditableClips([itemId])[0]!
+  const clip = findEditableClip(itemId)
   return clip.type === 'video' || clip.type === 'image'
     ? clip
     : refuseInvalid('Reframe a video or image clip.')

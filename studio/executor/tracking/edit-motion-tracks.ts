@@ -10,10 +10,11 @@ import {
   storeMotionTrack,
 } from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
+import { mapTuple } from '@/base/map-tuple'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { MotionTrack, TimelineItem, TrackFollow } from '@/document/records'
-import { findClips, findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { findClip, findClips, findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { executorPorts } from '../core/ports'
 import { clipName, editableClip } from '../edits/edit-targets'
@@ -128,7 +129,7 @@ function checkFollow(operation: ApplyOperation, before: readonly MotionTrackOper
   } else if (clipId === undefined) {
     refuseInvalid('Give trackId, or clipId for the newest track of that clip.')
   } else {
-    const clip = findClips([clipId])[0]!
+    const clip = findClip(clipId)
     const isTracked = before.some((other) => isRun(other) && findClips([other.itemId])[0] === clip)
     if (!isTracked && !clip.motionTracks?.length)
       refuseInvalid(`${clipName(clipId)} has no motion track yet.`)
@@ -147,8 +148,7 @@ function regionOf(operation: RunOperation, clip: TimelineItem): TrackTarget | un
   const { type } = operation
   if (type === 'point') return { kind: type, ...operation.at }
   if (type === 'plane') {
-    const [first, second, third, fourth] = operation.corners.map(({ x, y }): [number, number] => [x, y])
-    return { kind: type, corners: [first!, second!, third!, fourth!] }
+    return { kind: type, corners: mapTuple(operation.corners, ({ x, y }): [number, number] => [x, y]) }
   }
   if (operation.box) return boxTarget(type, operation.box)
   if (type === 'object' && !clip.subjectMatte) {
@@ -245,7 +245,7 @@ function applyOperation(operation: MotionTrackOperation, findings: Findings, fin
 function attachToTrack(operation: ApplyOperation): string {
   const { itemId, headLock, offset, place, keepInFrame, smoothing } = operation
   const layer = editableClip(itemId)
-  const clip = operation.trackId ? trackOwner(operation.trackId) : findClips([operation.clipId!])[0]!
+  const clip = operation.trackId ? trackOwner(operation.trackId) : findClip(operation.clipId!)
   const track = operation.trackId
     ? clip.motionTracks!.find(({ id }) => id === operation.trackId)!
     : clip.motionTracks!.at(-1)!
@@ -285,7 +285,7 @@ function needsFaces(operation: MotionTrackOperation): boolean {
 }
 
 function filmClip(itemId: string): TimelineItem {
-  const clip = findEditableClips([itemId])[0]!
+  const clip = findEditableClip(itemId)
   return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('Only a video clip can be tracked.')
 }
 

@@ -4,7 +4,7 @@ import type { EditStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
 import { ItemsStore } from '@/document/core/items-store'
 import type { StabilisationRecord, TimelineItem } from '@/document/records'
 import { stabilisationWarps } from '@/media/frames/stabilisation'
-import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { clipName } from '../edits/edit-targets'
 import type { HandlerContext, ToolPlan } from '../records'
@@ -114,6 +114,6 @@ function settingsFor({ strength, mode, crop }: StabilizeOperation, { stabilizati
 }
 
 function filmClip(itemId: string): TimelineItem {
-  const clip = findEditableClips([itemId])[0]!
+  const clip = findEditableClip(itemId)
   return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('Only a video clip can be stabilised.')
 }

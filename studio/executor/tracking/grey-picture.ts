@@ -6,7 +6,7 @@ export interface GreyPicture extends Size {
 }
 
 /** Each level has half the size of the one before: its places are those of the first, halved as often. */
-export type Pyramid = readonly GreyPicture[]
+export type Pyramid = readonly [GreyPicture, ...GreyPicture[]]
 
 const LEVELS = 4
 /** Smaller than a tracked window, a picture says nothing. */
@@ -21,7 +21,7 @@ export function greyPictureOf(rgba: Uint8ClampedArray, width: number, height: nu
 }
 
 export function buildPyramid(picture: GreyPicture): Pyramid {
-  const levels = [picture]
+  const levels: [GreyPicture, ...GreyPicture[]] = [picture]
   let last = picture
   while (levels.length < LEVELS && Math.min(last.width, last.height) >= 2 * SMALLEST_SIDE) {
     last = halve(last)

@@ -1,4 +1,4 @@
-import type { Point } from '@/base/geometry'
+import { middleOf, type Point } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 import { multiply3 } from './solve/eigen'
 
@@ -164,11 +164,6 @@ function ransac<Model>(
   if (best.length < needed) return null
   const model = solve(pick(best, from), pick(best, to))
   return model && { model, inliers: inliersOf(model) }
-}
-
-function middleOf(points: readonly Point[]): Point {
-  const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 })
-  return { x: sum.x / points.length, y: sum.y / points.length }
 }
 
 /** Brings the points around 0, at a mean distance of √2: large numbers would drown the small ones. */

@@ -45,7 +45,7 @@ export function trackPointLK(
     guess.y = (guess.y + shift.y) * doubling
   }
   const moved = { x: point.x + guess.x, y: point.y + guess.y }
-  return isInside(moved, next[0]!) ? { point: moved, found: true } : { point: moved, found: false }
+  return isInside(moved, next[0]) ? { point: moved, found: true } : { point: moved, found: false }
 }
 
 /** How far what lies at a place of one picture is from a place of another; null on a plain patch. */
@@ -103,7 +103,7 @@ export function trackPoints(
     const back = trackPointLK(next, previous, forth.point)
     if (!back.found) return []
     const error = Math.hypot(back.point.x - point.x, back.point.y - point.y)
-    if (error > maxError || !looksAlike(previous[0]!, point, next[0]!, forth.point)) return []
+    if (error > maxError || !looksAlike(previous[0], point, next[0], forth.point)) return []
     return [{ index, point: forth.point, error }]
   })
 }

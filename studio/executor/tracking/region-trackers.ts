@@ -1,5 +1,4 @@
-import type { Point, Rect } from '@/base/geometry'
-import { distanceBetween } from '@/base/geometry'
+import { boundsOfPoints, distanceBetween, isInPolygon, type Point } from '@/base/geometry'
 import type { FractionPair } from '@/document/records'
 import { findCorners } from './corners'
 import type { Pyramid } from './grey-picture'
@@ -53,17 +52,17 @@ export function createRegionTracker(target: TrackTarget, first: Pyramid): Region
 function createPointTracker({ x, y }: Point, first: Pyramid): RegionTracker {
   let previous = first
   let place = { x, y }
-  let known = { picture: first[0]!, place }
+  let known = { picture: first[0], place }
   return (next) => {
     const [tracked] = trackPoints(previous, next, [place], 1)
     if (!tracked) return null
     place = tracked.point
-    const drift = looksAlike(known.picture, known.place, next[0]!, place)
-      ? matchWindow(known.picture, known.place, next[0]!, place)
+    const drift = looksAlike(known.picture, known.place, next[0], place)
+      ? matchWindow(known.picture, known.place, next[0], place)
       : null
     if (drift && Math.hypot(drift.x, drift.y) < MAX_DRIFT)
       place = { x: place.x + drift.x, y: place.y + drift.y }
-    else known = { picture: next[0]!, place }
+    else known = { picture: next[0], place }
     previous = next
     return place
   }
@@ -75,7 +74,7 @@ function createBoxTracker(start: Required<Omit<TrackedRegion, 'corners'>>, first
   let { x, y, width, height } = start
   return (next) => {
     const corners = findCorners(
-      previous[0]!,
+      previous[0],
       { x: x - width / 2, y: y - height / 2, width, height },
       { maxCount: BOX_CORNERS, minDistance: Math.max(3, Math.min(width, height) / 12) },
     )
@@ -113,13 +112,13 @@ function scaleBetween(before: readonly Point[], after: readonly TrackedPoint[]):
 /** Where the corners of a flat surface go, always seen from the first picture, so that errors don't add up. */
 function createPlaneTracker(start: Corners, first: Pyramid): RegionTracker {
   const corners = start.map(([x, y]) => ({ x, y }))
-  const area = boundsOf(corners)
+  const area = boundsOfPoints(corners)
   const spacing = Math.max(4, Math.min(area.width, area.height) / 20)
   const cornersInside = (pyramid: Pyramid, outline: readonly Point[]) =>
-    findCorners(pyramid[0]!, boundsOf(outline), {
+    findCorners(pyramid[0], boundsOfPoints(outline), {
       maxCount: PLANE_CORNERS,
       minDistance: spacing,
-      inside: (point) => isInsideOutline(point, outline),
+      inside: (point) => isInPolygon(point, outline),
     })
   let previous = first
   let plane: Homography = SAME_PLANE
@@ -155,23 +154,6 @@ function createPlaneTracker(start: Corners, first: Pyramid): RegionTracker {
     const middle = (axis: 'x' | 'y') => shown.reduce((sum, corner) => sum + corner[axis], 0) / shown.length
     return { x: middle('x'), y: middle('y'), corners: shown.map(({ x, y }) => [x, y]) as Corners }
   }
-}
-
-function boundsOf(points: readonly Point[]): Rect {
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
-}
-
-function isInsideOutline({ x, y }: Point, outline: readonly Point[]): boolean {
-  let isInside = false
-  outline.forEach((corner, index) => {
-    const last = outline.at(index - 1)!
-    const crosses = corner.y > y !== last.y > y
-    if (crosses && x < corner.x + ((y - corner.y) / (last.y - corner.y)) * (last.x - corner.x))
-      isInside = !isInside
-  })
-  return isInside
 }
 
 /** Of an even number, the upper of the middle two. */

@@ -44,6 +44,6 @@ export async function requestTracking<Type extends TrackingTask['type']>(
       return undefined
     }
     const { type: _, ...found } = answer
-    return found as unknown as TrackingResults[Type]
+    return found as TrackingResults[Type]
   })
 }

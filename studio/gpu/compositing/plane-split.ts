@@ -1,3 +1,4 @@
+import { edgesOf } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 
 /** More polygons than this aren't cut, in or out. */
@@ -130,8 +131,7 @@ function byMeanDepth(polygons: readonly PlaneFragment[]): PlaneFragment[] {
 /** By Newell's method; null when the points lie on a line. */
 function planeOf(points: readonly Vector3[]): Plane | null {
   let [a, b, c, reach] = [0, 0, 0, 0]
-  for (const [index, [x, y, z]] of points.entries()) {
-    const [nextX, nextY, nextZ] = points[(index + 1) % points.length]!
+  for (const [[x, y, z], [nextX, nextY, nextZ]] of edgesOf(points)) {
     a += (y - nextY) * (z + nextZ)
     b += (z - nextZ) * (x + nextX)
     c += (x - nextX) * (y + nextY)

@@ -33,7 +33,7 @@ it.each([{ alpha: true }, { alpha: false }, { colorSpace: 'display-p3' } as cons
       context.getImageData(0, 0, SIZE.width, SIZE.height, { colorSpace }).data
 
     const gpuCanvas = openCanvas()
-    const gpuContext = gpuCanvas.getContext('webgpu') as unknown as GPUCanvasContext
+    const gpuContext = gpuCanvas.getContext('webgpu') as GPUCanvasContext
     gpuContext.configure({
       device,
       colorSpace,

@@ -1,7 +1,8 @@
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { registerCustomGpuEffects } from '@/document/core/effect-registry'
-import type { CustomShaderDefinition, EffectParamSpec, EffectValues } from '@/document/records'
+import type { CustomShaderDefinition, EffectParamSpec } from '@/document/records'
 import { controlToEffectParams, effectTypeOfShader, labelFromName } from '@/document/values/custom-shader'
+import { numberOr } from '@/document/values/stored-fields'
 import type { CompiledShader, ShaderIssue } from '../records'
 import { shaderTransitionKey, shaderTransitions } from '../transitions/shader-transitions'
 import { wrapShader } from './generated-code'
@@ -142,8 +143,4 @@ function shaderHash({ controls, inputs, passes }: CustomShaderDefinition, code: 
     description: undefined,
   }))
   return sha256Hex(JSON.stringify([code, facts, passes]))
-}
-
-function numberOr(value: EffectValues[string] | undefined, fallback: number): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : fallback
 }

@@ -21,7 +21,7 @@ function openDevice() {
     queue: { onSubmittedWorkDone: () => new Promise<void>((resolve) => finish.push(resolve)) },
   }
   const onLost = vi.fn()
-  const watchdog = new ShaderWatchdog(device as unknown as GPUDevice, BUDGET_MS, onLost)
+  const watchdog = new ShaderWatchdog(device as GPUDevice, BUDGET_MS, onLost)
   return { watchdog, finish, lose, onLost }
 }
 

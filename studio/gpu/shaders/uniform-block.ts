@@ -1,4 +1,4 @@
-import { clamp } from '@/base/clamp'
+import { clamp, wrap } from '@/base/clamp'
 import { parseHexColor, type RgbUnit, srgbToDisplayP3, srgbToLinear } from '@/base/color'
 import type { CustomShaderDefinition, EffectValues, ShaderControl } from '@/document/records'
 import type { ShaderUniformField, WrappedShader } from '../records'
@@ -112,7 +112,7 @@ function packControl(
     case 'angle': {
       const degrees = numberOf(name, control.default)
       const { range } = control
-      const turned = Array.isArray(range) ? clamp(degrees, range[0], range[1]) : ((degrees % 360) + 360) % 360
+      const turned = Array.isArray(range) ? clamp(degrees, range[0], range[1]) : wrap(degrees, 360)
       return [(turned * Math.PI) / 180]
     }
     case 'checkbox':

@@ -2,6 +2,7 @@ import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
 import { clamp } from '@/base/clamp'
 import { hexToRgbUnit, lightToDisplayP3, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
+import { mapTuple } from '@/base/map-tuple'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { Transition, TransitionParameter } from '@/document/records'
 import type { CompiledShader } from '../records'
@@ -137,10 +138,10 @@ export function pixelBlockAt(
 export function transitionColor(value: unknown): RgbUnit {
   if (typeof value === 'string') return hexToRgbUnit(value, [0, 0, 0])
   const parts: unknown[] = Array.isArray(value) ? value : []
-  return [0, 1, 2].map((index) => {
+  return mapTuple([0, 1, 2], (index) => {
     const part = parts[index]
     return typeof part === 'number' && Number.isFinite(part) ? clamp(part, 0, 1) : 0
-  }) as RgbUnit
+  })
 }
 
 /** A `color` among the values, as its shader sees colours: in the frame's space, and linear where that is. */
@@ -150,7 +151,7 @@ export function valuesInColorSpace(
   linear: boolean,
 ): TransitionValues {
   if (values.color === undefined || (colorSpace === 'srgb' && !linear)) return values
-  const color = transitionColor(values.color).map(srgbToLinear) as RgbUnit
+  const color = mapTuple(transitionColor(values.color), srgbToLinear)
   const light = colorSpace === 'display-p3' ? lightToDisplayP3(color) : color
   return { ...values, color: linear ? light : light.map(linearToSrgb) }
 }

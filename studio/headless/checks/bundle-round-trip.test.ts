@@ -8,7 +8,7 @@ it('shows a timeline as it is after its media have got new ids', () => {
   const tracks = [
     { id: 'V1', order: 0, items: [film] },
     { id: 'V2', order: 1, items: [makeClip('b', 'V2', 0, 30, { mediaId: 'elsewhere' })] },
-  ] as unknown as Track[]
+  ] as Track[]
   const media = ['film', 'sound'].map((mediaId) => ({ mediaId, url: `/${mediaId}` }))
   const view = bundleRoundTripView({ media, tracks, fps: 25 })
 

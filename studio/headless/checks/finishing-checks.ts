@@ -1,4 +1,5 @@
 import { halfToFloat, lightToHalf } from '@/assets/half-float'
+import { mapTuple } from '@/base/map-tuple'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import { copyTexture, readTexels } from '@/gpu/shaders/texture-readback'
 import { Finisher } from '@/scene3d/finishing/finisher'
@@ -82,15 +83,15 @@ async function occlusionGpuCheck(device: GPUDevice, finisher: Finisher): Promise
     const away = Math.max(Math.hypot(x, y), 0.001)
     return [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 0]
   })
-  const [picture, aux] = [color, walls].map((image) => uploadHalfFloatImage(device, image))
+  const [picture, aux] = mapTuple([color, walls], (image) => uploadHalfFloatImage(device, image))
   try {
-    const shaded = await readHalfFloatTexture(device, finisher.occlude(picture!, aux!, settings))
+    const shaded = await readHalfFloatTexture(device, finisher.occlude(picture, aux, settings))
     // Depths are compared with each other, so the reference needs them as half floats hold them.
-    const stored = await readHalfFloatTexture(device, aux!)
+    const stored = await readHalfFloatTexture(device, aux)
     return compare('occlusion', shaded, occlusionReference(color, stored, settings))
   } finally {
-    picture!.destroy()
-    aux!.destroy()
+    picture.destroy()
+    aux.destroy()
   }
 }
 
@@ -125,8 +126,8 @@ async function lensChecks(device: GPUDevice, finisher: Finisher): Promise<CheckR
     const depth = mapImage(surfaces, ([magnified = 0, , , covered = 0]) => [magnified, 0, 0, 1 - covered])
     const blur = blurAt(dof, rectangle.depth)
     const slab = { nearest: 0, farthest: 0, side, blur: { least: blur, most: blur } }
-    const [color, aux] = [picture, depth].map((image) => uploadHalfFloatImage(device, image))
-    const drawn = finisher.layThroughLens(color!, aux!, dof, slab, side === 'far')
+    const [color, aux] = mapTuple([picture, depth], (image) => uploadHalfFloatImage(device, image))
+    const drawn = finisher.layThroughLens(color, aux, dof, slab, side === 'far')
     const behind = expected.data
     expected = mapImage(lensReference(picture, blur), (pixel, at) =>
       pixel.map((value, channel) => value + behind[at + channel]! * (1 - pixel[3]!)),
@@ -134,8 +135,8 @@ async function lensChecks(device: GPUDevice, finisher: Finisher): Promise<CheckR
     checks.push(
       compare(`depth of field ${side}`, await readHalfFloatTexture(device, drawn), expected, LENS_TOLERANCE),
     )
-    color!.destroy()
-    aux!.destroy()
+    color.destroy()
+    aux.destroy()
   }
   return checks
 }

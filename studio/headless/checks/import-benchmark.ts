@@ -67,7 +67,7 @@ export async function benchmarkShaderImport(request: ImportBenchmarkRequest): Pr
 async function admit(definition: CustomShaderDefinition | null, { width, height }: Size): Promise<Admission> {
   const device = definition && (await requestCachedDevice())
   if (!device) return { state: 'error', code: 'gpu_required', warnings: [] }
-  const shader = compileShaderEffect(definition!)
+  const shader = compileShaderEffect(definition)
   const report = await ShaderAdmission.forDevice(device).admit(shader, width, height, 'export')
   const { state, code, warnings, predictedMs } = report
   return { state, warnings, ...(code && { code }), ...(predictedMs !== undefined && { predictedMs }) }

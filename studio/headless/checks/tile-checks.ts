@@ -1,6 +1,7 @@
 import { downscaleForThumbnail } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { renderStillImage } from '@/render/frame/stills'
 import { createTileComposition, drawStage } from '@/ui/panels/presets/preview-stage'
 import { dataAddressOf } from '../page/pixels'
@@ -59,8 +60,11 @@ async function checkTile(fixture: TileFixture, pngBelow: number): Promise<TileCh
   const composition = createTileComposition(layer, stage)
   const exported = await renderStillImage({ composition, frame, ...size, format: 'image/png' })
   const tile = downscaleForThumbnail(await createImageBitmap(drawn), width, height)
-  const [tilePixels, exportPixels] = [tile, resized(await createImageBitmap(exported), size)].map(pixelsOf)
-  const likeness = compareSpots(tilePixels!, exportPixels!, size)
+  const [tilePixels, exportPixels] = mapTuple(
+    [tile, resized(await createImageBitmap(exported), size)],
+    pixelsOf,
+  )
+  const likeness = compareSpots(tilePixels, exportPixels, size)
   return {
     family,
     name,
@@ -69,7 +73,7 @@ async function checkTile(fixture: TileFixture, pngBelow: number): Promise<TileCh
     height,
     tileMs,
     ...likeness,
-    ink: inkOf(tilePixels!, stage.background),
+    ink: inkOf(tilePixels, stage.background),
     ...(likeness.psnr < pngBelow && {
       tilePng: await dataAddressOf(await tile.convertToBlob({ type: 'image/png' })),
       exportPng: await dataAddressOf(exported),

@@ -1,7 +1,8 @@
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
+import { toolSchemas } from '@quobrix/agent-core/tools/catalogue'
 import type { EngineVerb } from '../records'
-import { QUOBRIX_VERBS } from './catalog'
 import { EDIT_OPERATION_LINES } from './contract'
+import { defineVerbs } from './engine-verbs'
 
 /** A row of the command table; exactly one of the last four fields says what runs it. */
 export interface EngineCommand {
@@ -31,7 +32,7 @@ export function cliFields({ fields, appOnly }: EngineVerb): string[] {
   return Object.keys(fields).filter((field) => !Object.hasOwn(appOnly, field))
 }
 
-const VERB_COMMANDS: readonly EngineCommand[] = QUOBRIX_VERBS.flatMap((verb) => {
+const VERB_COMMANDS: readonly EngineCommand[] = defineVerbs(toolSchemas).flatMap((verb) => {
   const { name, summary, cli } = verb
   if ('none' in cli) return []
   const { args, optionalArgs = false, options = {} } = cli

@@ -220,7 +220,7 @@ it('reads single options', () => {
     { id: 'v', kind: 'video', name: 'Music' },
     { id: 'a', kind: 'audio', name: 'Music' },
   ]
-  const project = { timeline: { tracks } } as unknown as Project
+  const project = { timeline: { tracks } } as Project
   expect(soundTrack(project, 'Music').target).toEqual({ type: 'existing', trackId: 'a' })
   expect(soundTrack(project, 'music').target).toEqual({ type: 'new', name: 'music' })
 })

@@ -46,7 +46,7 @@ const project = {
       },
     ],
   },
-} as unknown as Project
+} as Project
 
 it('collects what a render shows, in a range only what plays there', () => {
   const all = collectMediaIds(project)
@@ -61,7 +61,7 @@ it('collects what a render shows, in a range only what plays there', () => {
 it('collects both clips of a transition that a range touches', () => {
   const items = [clip('left', 0, { trackId: 'V1' }), clip('right', 10, { trackId: 'V1' })]
   const fade = { id: 'fade', leftClipId: 'left', rightClipId: 'right', durationInFrames: 4, alignment: 0.5 }
-  const faded = { timeline: { items, transitions: [fade] } } as unknown as Project
+  const faded = { timeline: { items, transitions: [fade] } } as Project
   const mediaUntil = (outFrame: number) => collectMediaIds(faded, { outFrame })
   expect([8, 9].map(mediaUntil)).toEqual([['left'], ['left', 'right']])
 })

@@ -122,7 +122,7 @@ describe('a project with a code-layer scene', () => {
         },
       ],
     },
-  } as unknown as Project
+  } as Project
 
   it('reads its texts and serves its other files under an id', () => {
     const workspace = folder()

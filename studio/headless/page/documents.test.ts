@@ -25,7 +25,7 @@ it('finds a project invalid when a load would lose something of it', async () =>
   const project = {
     ...createProject({ name: 'A' }),
     timeline: { tracks: [{ id: 't', name: 'V1' }], items: [text, { id: 'b', type: 'hologram', from: 0 }] },
-  } as unknown as Project
+  } as Project
   const { valid, issues } = (await checkProject({ project })) as { valid: boolean; issues: string[] }
   expect(valid).toBe(false)
   expect(issues).toEqual([expect.stringContaining('timeline.items: 1 can')])

@@ -194,7 +194,7 @@ it('finds layers inside compositions', async () => {
   const nested = {
     ...project,
     timeline: { tracks: [track], items: [{ ...layer, id: 'out' }], compositions: [inner] },
-  } as unknown as Project
+  } as Project
 
   const changed = await edit([{ op: 'updateItem', id: 'in', updates: { text: 'Changed' } }], nested)
   expect(changed.details).toEqual([{ id: 'in', composition: 'Intro' }])
@@ -238,7 +238,7 @@ it('restyles the captions of clips, with the middle of their lines at a height o
     tracks: ['C', 'V'].map((id, order) => ({ id, name: id, kind: 'video', order })),
     items: [clip('a', 0), clip('b', 60), caption('a', 216), { ...caption('b', 108), from: 60 }],
   }
-  const project = { ...createProject({ name: 'Test' }), timeline } as unknown as Project
+  const project = { ...createProject({ name: 'Test' }), timeline } as Project
   const style = { op: 'setCaptionStyle', ids: ['a', 'b'], centerYPercent: 80, casing: 'upper' }
   const { details, item } = await edit([style], project)
   expect(details[0]).toEqual({ ids: ['a', 'b'], centerYPercent: 80, yPercent: [85, 95] })

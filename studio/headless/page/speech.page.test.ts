@@ -45,7 +45,7 @@ async function makeRequest(): Promise<{ project: Project; media: MediaEntry[] }>
   const project = harnessMethods.createProject({ name: 'Speech', width: 320, height: 180, fps: 30 })
   const tracks = [{ id: 'A1', name: 'A1', kind: 'audio', order: 0 }]
   return {
-    project: { ...project, timeline: { tracks, items } as unknown as Project['timeline'] },
+    project: { ...project, timeline: { tracks, items } as Project['timeline'] },
     media: [{ mediaId: 'voice', url, metadata, transcript: heard.transcript }],
   }
 }

@@ -1,4 +1,5 @@
-import { labOf, type RgbUnit } from '@/base/color'
+import { labOf } from '@/base/color'
+import { mapTuple } from '@/base/map-tuple'
 import { isCalled, type PaletteColor } from '@/storage/library/scene-search'
 
 const SIDE = 48
@@ -26,8 +27,8 @@ export function extractPalette(picture: CanvasImageSource): { phrase: string; pa
   const names = new Set<string>()
   const palette = largestBins(context.getImageData(0, 0, SIDE, SIDE).data).map(
     ({ count, ...sums }): PaletteColor => {
-      const mean = [sums.red, sums.green, sums.blue].map((sum) => Math.round(sum / count) / 255) as RgbUnit
-      const [l, a, b] = labOf(mean).map((value) => Math.round(value * 100) / 100) as [number, number, number]
+      const mean = mapTuple([sums.red, sums.green, sums.blue], (sum) => Math.round(sum / count) / 255)
+      const [l, a, b] = mapTuple(labOf(mean), (value) => Math.round(value * 100) / 100)
       names.add(COLOR_NAMES.find((name) => isCalled({ l, a, b }, name)) ?? 'yellow green')
       return { l, a, b, weight: Math.round((count / SIDE ** 2) * 1000) / 1000 }
     },

@@ -1,3 +1,5 @@
+import { mapTuple } from '@/base/map-tuple'
+
 export const THUMBNAIL_SIDE = 320
 const FRAME_QUALITY = 0.8
 const THUMBNAIL_QUALITY = 0.75
@@ -9,10 +11,12 @@ export function encodeFrame(canvas: OffscreenCanvas): Promise<Blob> {
 /** Never larger than the picture. */
 export function encodeThumbnail(picture: OffscreenCanvas): Promise<Blob> {
   const scale = Math.min(1, THUMBNAIL_SIDE / Math.max(picture.width, picture.height))
-  const [width, height] = [picture.width, picture.height].map((side) => Math.max(1, Math.round(side * scale)))
-  const canvas = new OffscreenCanvas(width!, height!)
+  const [width, height] = mapTuple([picture.width, picture.height], (side) =>
+    Math.max(1, Math.round(side * scale)),
+  )
+  const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')!
   context.imageSmoothingQuality = 'high'
-  context.drawImage(picture, 0, 0, width!, height!)
+  context.drawImage(picture, 0, 0, width, height)
   return canvas.convertToBlob({ type: 'image/jpeg', quality: THUMBNAIL_QUALITY })
 }

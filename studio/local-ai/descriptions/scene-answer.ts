@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { SceneData } from '@/storage/records'
 
 export const DESCRIPTION_PROMPT = `Describe this video frame for a search. Answer with these lines and nothing else:
@@ -149,5 +150,5 @@ function startLower(text: string): string {
 function finishSentence(text: string): string {
   const sentence = text.trim()
   const end = /[.!?…]$/.test(sentence) ? '' : '.'
-  return sentence.charAt(0).toUpperCase() + sentence.slice(1) + end
+  return capitalized(sentence) + end
 }

@@ -26,11 +26,13 @@ export const SEGMENTATION_FOLDER = new URL(
 ).href
 
 /** The models that describe and find footage, in the order in which they are downloaded. */
-export const LOCAL_MODELS: readonly LocalModelEntry[] = [
-  localModel('lfm', 'Video understanding', 'Descriptions of sampled frames'),
-  localModel('clip', 'Visual search', 'Find related footage'),
-  localModel('minilm', 'Text search', 'Find related descriptions'),
-]
+export const LOCAL_MODEL_BY_ID: Readonly<Record<LocalModelId, LocalModelEntry>> = {
+  lfm: localModel('lfm', 'Video understanding', 'Descriptions of sampled frames'),
+  clip: localModel('clip', 'Visual search', 'Find related footage'),
+  minilm: localModel('minilm', 'Text search', 'Find related descriptions'),
+}
+
+export const LOCAL_MODELS: readonly LocalModelEntry[] = Object.values(LOCAL_MODEL_BY_ID)
 
 /** Without digests nobody could tell whether a download is what was published: such a model stays off. */
 export function hasModelDigests(id: PublishedModelId): boolean {

@@ -28,7 +28,7 @@ function memoryCache(): Cache {
       entries.set(key, { body: await response.arrayBuffer(), headers: response.headers })
     },
     delete: async (key: string) => entries.delete(key),
-  } as unknown as Cache
+  } as Cache
 }
 
 beforeAll(async () => {

@@ -36,7 +36,7 @@ it.each([
   ],
   ['no card', null, ['wasm', 'wasm']],
 ])('%s runs what it can take', async (name, adapter, backends) => {
-  vi.spyOn(navigator.gpu, 'requestAdapter').mockResolvedValueOnce(adapter as unknown as GPUAdapter | null)
+  vi.spyOn(navigator.gpu, 'requestAdapter').mockResolvedValueOnce(adapter as GPUAdapter | null)
   const address = `./inference-runtime.ts?${encodeURIComponent(name)}`
   const fresh: typeof import('./inference-runtime') = await import(/* @vite-ignore */ address)
   await fresh.loadInferenceRuntime()

@@ -75,7 +75,7 @@ export async function readBodyWithProgress(
   const surplus: Uint8Array[] = []
   let filled = 0
   let received = 0
-  for await (const piece of response.body as unknown as AsyncIterable<Uint8Array>) {
+  for await (const piece of response.body as AsyncIterable<Uint8Array>) {
     if (surplus.length === 0 && filled + piece.length <= announced) {
       buffer.set(piece, filled)
       filled += piece.length

@@ -2,7 +2,7 @@ import { createStore } from '@/base/store'
 import { currentWorkspace } from '@/storage/session'
 import type { LocalModelId, LocalModelStatus } from '../records'
 import { modelMissing } from './available-models'
-import { hasModelDigests, LOCAL_MODELS, modelSize } from './catalogue'
+import { hasModelDigests, LOCAL_MODEL_BY_ID, LOCAL_MODELS, modelSize } from './catalogue'
 import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
 
 type Operation = 'inspect' | 'download' | 'remove'
@@ -195,7 +195,7 @@ function takeReport(report: ModelDownloadReport): OperationEnd | null {
       return null
     }
     case 'model-ready':
-      setReceived(report.id, modelSize(LOCAL_MODELS.find(({ id }) => id === report.id)!))
+      setReceived(report.id, modelSize(LOCAL_MODEL_BY_ID[report.id]))
       return null
     case 'done': {
       const { models } = report

@@ -1,7 +1,7 @@
 import type { ProgressCallback } from '@huggingface/transformers'
 import type { LocalModelEntry, LocalModelId } from '../records'
 import { loadTransformersLibrary } from '../speech/transformers-library'
-import { LOCAL_MODELS, MODEL_HUB_ORIGIN, modelFileAddress, modelSize } from './catalogue'
+import { LOCAL_MODEL_BY_ID, MODEL_HUB_ORIGIN, modelFileAddress, modelSize } from './catalogue'
 import type { ModelLoadReport } from './model-worker'
 import { isVerified, openVerifiedModels } from './verified-cache'
 
@@ -10,7 +10,7 @@ const PROGRESS_STEP = 0.02
 
 /** For a worker with one model of the catalogue: the library reads the files that setup has verified, no others. */
 export async function configureLocalModelLoading(id: LocalModelId) {
-  const entry = LOCAL_MODELS.find((model) => model.id === id)!
+  const entry = LOCAL_MODEL_BY_ID[id]
   const library = await loadTransformersLibrary()
   const cache = createVerifiedModelCache(entry)
   Object.assign(library.env, {
@@ -56,7 +56,7 @@ export function reportModelLoading(
   id: LocalModelId,
   post: (report: ModelLoadReport) => void,
 ): { onProgress: ProgressCallback; finish(backend: 'webgpu' | 'wasm'): void } {
-  const total = modelSize(LOCAL_MODELS.find((model) => model.id === id)!)
+  const total = modelSize(LOCAL_MODEL_BY_ID[id])
   const loadedByFile = new Map<string, number>()
   let reported = 0
   return {

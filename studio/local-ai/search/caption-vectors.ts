@@ -15,7 +15,7 @@ import {
   saveCaptionEmbeddings,
   saveCaptionImageEmbeddings,
 } from '@/storage/workspace/visual-captions'
-import { LOCAL_MODELS } from '../models/catalogue'
+import { PUBLISHED_MODELS } from '../models/catalogue'
 import { embedPictures, embedSentences, IMAGE_DIMENSION, TEXT_DIMENSION } from './embeddings'
 
 type VectorModels = Pick<
@@ -23,9 +23,11 @@ type VectorModels = Pick<
   'embeddingModel' | 'embeddingDim' | 'imageEmbeddingModel' | 'imageEmbeddingDim'
 >
 
-const repositoryOf = (id: 'clip' | 'minilm') => LOCAL_MODELS.find((model) => model.id === id)!.repository
-const TEXT_MODEL = { embeddingModel: repositoryOf('minilm'), embeddingDim: TEXT_DIMENSION }
-const IMAGE_MODEL = { imageEmbeddingModel: repositoryOf('clip'), imageEmbeddingDim: IMAGE_DIMENSION }
+const TEXT_MODEL = { embeddingModel: PUBLISHED_MODELS.minilm.repository, embeddingDim: TEXT_DIMENSION }
+const IMAGE_MODEL = {
+  imageEmbeddingModel: PUBLISHED_MODELS.clip.repository,
+  imageEmbeddingDim: IMAGE_DIMENSION,
+}
 
 const log = createLogger('CaptionVectors')
 

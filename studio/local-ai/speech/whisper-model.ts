@@ -87,7 +87,7 @@ async function detectLanguage(
   { model, processor }: AutomaticSpeechRecognitionPipeline,
   samples: Float32Array,
 ): Promise<string | undefined> {
-  const config = model.generation_config as unknown as {
+  const config = model.generation_config as {
     decoder_start_token_id: number
     lang_to_id?: Record<string, number>
   }

@@ -1,5 +1,5 @@
 import { degrees } from '@/animation/values/box-matrix'
-import type { Point, Size } from '@/base/geometry'
+import { boundsOfPoints, type Point, type Size } from '@/base/geometry'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { MotionTrackSample } from '@/document/records'
 import { landmarkJob } from '@/document/values/landmarks'
@@ -134,10 +134,10 @@ function sourceBox([left, top, across, down]: VisionBox, { width, height }: Size
   }
 }
 
-function boxAround(places: readonly Point[]): FoundBox {
-  const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)]
-  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
-  return { x: (left + right) / 2, y: (top + bottom) / 2, width: right - left, height: bottom - top }
+/** Its place is that of its middle. */
+export function boxAround(places: readonly Point[]): FoundBox {
+  const { x, y, width, height } = boundsOfPoints(places)
+  return { x: x + width / 2, y: y + height / 2, width, height }
 }
 
 function directionOf(from: Point, to: Point): number {

@@ -3,9 +3,10 @@ import { sourceMatrix } from '@/animation/follow/track-placements'
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import { sourceSecondsAt } from '@/animation/values/source-time'
 import { hasVisionFramework } from '@/base/desktop-bridge'
-import type { Point, Rect } from '@/base/geometry'
+import { cornersOfRect, type Point, type Rect } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { mapTuple } from '@/base/map-tuple'
 import { translate } from '@/base/translate'
 import type { MotionTrack, MotionTrackSample, TimelineItem } from '@/document/records'
 import type { TrackFacesRequest, TrackMotionRequest } from '@/executor/core/ports'
@@ -14,7 +15,7 @@ import { steadySamples } from '@/executor/tracking/steady-tracks'
 import { requestTracking } from '@/executor/tracking/worker-client'
 import { stabilisationWarpAt } from '@/media/frames/stabilisation'
 import { trackFromCutOut } from './tracks-cut-out'
-import { groupFaceRuns, readVisionBoxes } from './tracks-people'
+import { boxAround, groupFaceRuns, readVisionBoxes } from './tracks-people'
 import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
 
 interface Found {
@@ -96,23 +97,12 @@ export function regionToTrackTarget(
   const toCanvas = sourceMatrix(clip, frame, scene)
   const toSource = invert(steadied ? multiply(toCanvas, steadied) : toCanvas)
   if (!toSource) throw new Error('The clip is too small here to track anything in it.')
-  const place = (x: number, y: number) => placePoint(toSource, { x, y })
-  if (!('width' in region)) return { kind: 'point', ...place(region.x, region.y) }
-  const { x, y, width, height } = region
-  const corners = [place(x, y), place(x + width, y), place(x + width, y + height), place(x, y + height)]
+  if (!('width' in region)) return { kind: 'point', ...placePoint(toSource, region) }
+  const corners = mapTuple(cornersOfRect(region), (corner) => placePoint(toSource, corner))
   if (kind === 'plane') {
-    const [first, second, third, fourth] = corners.map((corner): [number, number] => [corner.x, corner.y])
-    return { kind, corners: [first!, second!, third!, fourth!] }
+    return { kind, corners: mapTuple(corners, (corner): [number, number] => [corner.x, corner.y]) }
   }
-  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)]
-  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
-  return {
-    kind: kind === 'point' ? 'object' : kind,
-    x: (left + right) / 2,
-    y: (top + bottom) / 2,
-    width: right - left,
-    height: bottom - top,
-  }
+  return { kind: kind === 'point' ? 'object' : kind, ...boxAround(corners) }
 }
 
 async function findSamples(request: TrackMotionRequest, range: ClipSourceRange): Promise<Found> {

@@ -49,7 +49,7 @@ beforeAll(async () => {
     speed: 1,
     subjectMatte: { kind: 'object', point: [0.1, 0.1], at: 2 },
     depth: { mode: 'blur' },
-  } as unknown as TimelineItem
+  } as TimelineItem
 })
 
 async function finish(job: VisionJob): Promise<void> {

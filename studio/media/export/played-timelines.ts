@@ -1,5 +1,5 @@
-import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
-import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import { compositionsShownBy } from '@/document/compositions/composition-rules'
+import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
 import type { ExportComposition } from '../records'
 
 interface PlayedTimeline {
@@ -23,18 +23,11 @@ export function playedCompositions({
   compositionById,
 }: ExportComposition): Composition[] {
   const items = tracks.flatMap((track) => track.items)
-  const ids = new Set(namedCompositions(items, transitions))
+  const ids = new Set(compositionsShownBy(items, transitions))
   // Names that are added on the way are visited too.
   for (const id of ids) {
     const played = compositionById.get(id)
-    for (const inner of played ? namedCompositions(played.items, played.transitions) : []) ids.add(inner)
+    for (const inner of played ? compositionsShownBy(played.items, played.transitions) : []) ids.add(inner)
   }
   return [...ids].flatMap((id) => compositionById.get(id) ?? [])
-}
-
-function namedCompositions(
-  items: readonly TimelineItem[],
-  transitions: readonly Transition[] = [],
-): string[] {
-  return [...compositionsPlayedBy(items), ...transitions.flatMap(({ compositionId }) => compositionId ?? [])]
 }

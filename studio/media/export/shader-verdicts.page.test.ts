@@ -38,7 +38,7 @@ class FailingWorker extends EventTarget {
 }
 
 it('knows what stopped the worker before the page or another worker tries the same film', async () => {
-  exportPorts.createWorker = () => new FailingWorker() as unknown as Worker
+  exportPorts.createWorker = () => new FailingWorker() as Worker
   let known: QuarantineEntry | undefined
   exportPorts.createCompositionRenderer = async () => {
     known = shaderQuarantine.quarantined(verdict.hash, verdict.adapter)

@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import { type ExtractedFrame, FRAME_SIZE, PICTURE_FORMAT } from './frame-messages'
 
 /** The last picture is still there shortly before the end. */
@@ -20,8 +21,10 @@ export async function extractFramesFromVideoElement(
     await eventOf(video, 'loadeddata', 'Failed to load video metadata for filmstrip fallback', signal)
     const { videoWidth, videoHeight } = video
     const scale = Math.min(1, FRAME_SIZE.width / videoWidth, FRAME_SIZE.height / videoHeight)
-    const [width, height] = [videoWidth, videoHeight].map((side) => Math.max(1, Math.round(side * scale)))
-    const canvas = new OffscreenCanvas(width!, height!)
+    const [width, height] = mapTuple([videoWidth, videoHeight], (side) =>
+      Math.max(1, Math.round(side * scale)),
+    )
+    const canvas = new OffscreenCanvas(width, height)
     const context = canvas.getContext('2d')
     if (!context) throw new Error('Failed to create canvas context for filmstrip fallback')
     for (const index of indices) {

@@ -1,4 +1,5 @@
 import { scheduleBackgroundWork } from '@/base/background-work'
+import { wrap } from '@/base/clamp'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
@@ -41,7 +42,7 @@ export const gifFrameCache = {
     { frames, cumulativeDelays, totalDuration }: AnimatedImageFrames,
     milliseconds: number,
   ): { frame: ImageBitmap } {
-    const time = totalDuration > 0 ? ((milliseconds % totalDuration) + totalDuration) % totalDuration : 0
+    const time = totalDuration > 0 ? wrap(milliseconds, totalDuration) : 0
     const index = cumulativeDelays.findIndex((end) => time < end)
     return { frame: frames.at(index)! }
   },

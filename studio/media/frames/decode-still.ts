@@ -1,4 +1,5 @@
 import { createRenderCanvasContext } from '@/base/canvas-pool'
+import { mapTuple } from '@/base/map-tuple'
 import { drawHdrSource, hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 
@@ -52,8 +53,8 @@ export async function decodeStill(
 export async function readStillHdrColor(file: Blob): Promise<HdrSourceColor | null> {
   const head = new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer())
   const text = String.fromCharCode(...head)
-  const [png, avif] = ['cICP', 'nclx'].map((name) => text.indexOf(name))
+  const [png, avif] = mapTuple(['cICP', 'nclx'], (name) => text.indexOf(name))
   const [primaries, transfer] =
-    png! >= 0 ? [head[png! + 4], head[png! + 5]] : avif! >= 0 ? [head[avif! + 5], head[avif! + 7]] : []
+    png >= 0 ? [head[png + 4], head[png + 5]] : avif >= 0 ? [head[avif + 5], head[avif + 7]] : []
   return hdrSourceColorOf({ primaries: PRIMARIES[primaries ?? 0], transfer: TRANSFERS[transfer ?? 0] })
 }

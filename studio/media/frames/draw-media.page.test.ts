@@ -84,5 +84,5 @@ it('takes the matte colour out, on the GPU and without it', async () => {
   gpu.destroy()
   const context = stored.getContext('2d')!
   applyMatteColorToRegion(context, { x: -5, y: 0, width: 15.5, height: 99 }, '#ffffff')
-  expect([10, 11].map((x) => readPixels(stored)(x, 10)[1]! > 100)).toEqual([false, true])
+  expect([10, 11].map((x) => readPixels(stored)(x, 10)[1] > 100)).toEqual([false, true])
 })

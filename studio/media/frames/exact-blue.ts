@@ -1,4 +1,5 @@
 import { VideoSample } from 'mediabunny'
+import { mapTuple } from '@/base/map-tuple'
 
 /** Of the planes of eight bits; deeper ones have multiples. */
 const BLACK = 16
@@ -38,7 +39,7 @@ export async function toFullRange(sample: VideoSample, depth: number): Promise<V
     for (const [plane, { offset }] of layout.slice(0, 3).entries()) {
       const end = layout[plane + 1]?.offset ?? data.length
       const table = plane === 0 ? luma : chroma
-      const [from, to] = [offset, end].map((bytes) => bytes / values.BYTES_PER_ELEMENT) as [number, number]
+      const [from, to] = mapTuple([offset, end], (bytes) => bytes / values.BYTES_PER_ELEMENT)
       for (let at = from; at < to; at++) values[at] = table[values[at]!]!
     }
     const init = {

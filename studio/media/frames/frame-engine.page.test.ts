@@ -22,7 +22,7 @@ function addressOf(file: Blob): string {
   return url
 }
 
-const trackOf = (items: VideoItem[]) => ({ id: 'V1', visible: true, items }) as unknown as Track
+const trackOf = (items: VideoItem[]) => ({ id: 'V1', visible: true, items }) as Track
 
 function plan(items: VideoItem[], frame: number, direction = 1) {
   const window = { frame, ...FRAME_ENGINE_WINDOW, warmFrames: 3, direction }

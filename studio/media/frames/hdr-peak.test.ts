@@ -10,7 +10,7 @@ it('finds the brightest source, also inside compositions that hold each other', 
   const compositions = new Map([
     ['outer', { items: [nested('inner')] }],
     ['inner', { items: [video('pq'), nested('outer')] }],
-  ]) as unknown as Map<string, Composition>
+  ]) as Map<string, Composition>
   const peakOf = (...items: Parameters<typeof hdrPeakOfItems>[0]) =>
     hdrPeakOfItems(items, compositions, (id) =>
       id === 'plain' ? null : { transfer: id as 'pq' | 'hlg', primaries: 'bt2020' },

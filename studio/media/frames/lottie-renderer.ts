@@ -112,7 +112,7 @@ class PlayerRenderer implements LottieRenderer {
         const type = player.getSlotType(id)
         if (type === 'scalar' && isNumber(value)) player.setScalarSlot(id, value)
         const isVector = Array.isArray(value) && value.every(isNumber)
-        if (type === 'vector' && isVector) player.setVectorSlot(id, value as unknown as VectorSlotValue)
+        if (type === 'vector' && isVector) player.setVectorSlot(id, value as VectorSlotValue)
       })
     }
     // Layers take their new values with another frame only.

@@ -1,5 +1,6 @@
 import type { CanvasSettings } from '@/animation/records'
 import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
+import { mapTuple } from '@/base/map-tuple'
 import type { VideoFramePass } from '@/gpu/compositing/frame-passes'
 import type { OpticalFlowEngine } from '@/gpu/compositing/optical-flow'
 import type { DecodedFrame } from '../records'
@@ -72,8 +73,8 @@ function mixOnProcessor(
   const { width, height, weight, matteColor, colorSpace } = options
   const canvas = new OffscreenCanvas(width, height)
   const context = createRenderCanvasContext(canvas, { colorSpace })
-  const [first, second] = [earlier, later].map((frame) => readPixels(context, frame, matteColor))
-  context.putImageData(blendPremultipliedFrames(first!, second!, weight), 0, 0)
+  const [first, second] = mapTuple([earlier, later], (frame) => readPixels(context, frame, matteColor))
+  context.putImageData(blendPremultipliedFrames(first, second, weight), 0, 0)
   return canvas
 }
 

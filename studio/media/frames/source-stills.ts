@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { gifFrameCache } from './animated-images'
@@ -118,8 +119,10 @@ function makeCanvas(
   longEdge: number,
 ): { canvas: OffscreenCanvas; context: OffscreenCanvasRenderingContext2D } {
   const scale = Math.min(1, longEdge / Math.max(width, height))
-  const [scaledWidth, scaledHeight] = [width, height].map((side) => Math.max(1, Math.round(side * scale)))
-  const canvas = new OffscreenCanvas(scaledWidth!, scaledHeight!)
+  const [scaledWidth, scaledHeight] = mapTuple([width, height], (side) =>
+    Math.max(1, Math.round(side * scale)),
+  )
+  const canvas = new OffscreenCanvas(scaledWidth, scaledHeight)
   const context = canvas.getContext('2d')!
   context.imageSmoothingQuality = 'high'
   return { canvas, context }

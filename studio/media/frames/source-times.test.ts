@@ -32,7 +32,7 @@ it('finds the source times on screen, through nested compositions', () => {
     track('V3', [video('off')], { visible: false }),
   ]
   const seconds = secondsAt(tracks, 10, {
-    resolveComposition: (id) => (id === 'nested' ? (nested as unknown as Composition) : undefined),
+    resolveComposition: (id) => (id === 'nested' ? (nested as Composition) : undefined),
   })
   expect(seconds).toEqual([
     ['a.mp4', 0.5],

@@ -1,5 +1,6 @@
 import type { VideoSample } from 'mediabunny'
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { createTurns } from '@/base/turns'
 import type { IsWanted } from '../records'
 import { mediaSourceOfWorker } from '../workers/media-source'
@@ -68,14 +69,16 @@ export class WorkerFrameSource {
   private drawSampleToBitmap(sample: VideoSample, { colorSpace, box }: PictureOptions): ImageBitmap {
     const { displayWidth, displayHeight } = sample
     const scale = Math.min(1, box.width / displayWidth, box.height / displayHeight)
-    const [width, height] = [displayWidth, displayHeight].map((side) => Math.max(1, Math.round(side * scale)))
+    const [width, height] = mapTuple([displayWidth, displayHeight], (side) =>
+      Math.max(1, Math.round(side * scale)),
+    )
     const context = this.contextFor(colorSpace)
     const { canvas } = context
     if (canvas.width !== width || canvas.height !== height) {
-      canvas.width = width!
-      canvas.height = height!
+      canvas.width = width
+      canvas.height = height
     }
-    const rect = { x: 0, y: 0, width: width!, height: height! }
+    const rect = { x: 0, y: 0, width, height }
     drawSample(context, sample, rect, { hdr: this.source.hdr, colorSpace, keepLight: false })
     return canvas.transferToImageBitmap()
   }

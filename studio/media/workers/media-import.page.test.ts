@@ -145,7 +145,7 @@ it('keeps the files of a medium as long as a project uses it', async () => {
   const { id } = await mediaLibraryService.importMediaFile(file, 'film')
   await mediaLibraryService.addMediaToProject('other', id)
   // The clips leave the stored project only with its next save.
-  const items = [{ id: 'clip', mediaId: id }] as unknown as TimelineItem[]
+  const items = [{ id: 'clip', mediaId: id }] as TimelineItem[]
   await updateProject('other', { timeline: { tracks: [], items } })
   await mediaLibraryService.deleteMediaFromProject('film', id)
   expect(await mediaLibraryService.getMediaFile(id)).not.toBeNull()

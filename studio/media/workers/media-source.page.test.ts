@@ -18,7 +18,7 @@ it('opens a medium by its address, its file or its fallback', async () => {
   await stream.write(await makeTestSound({ seconds: 1, format: 'wav' }))
   await stream.close()
   expect(await durationOf(mediaSourceOfWorker(url, { metadata: { fileHandle } }))).toBe(1)
-  const lost = { getFile: () => Promise.reject(new Error('moved')) } as unknown as FileSystemFileHandle
+  const lost = { getFile: () => Promise.reject(new Error('moved')) } as FileSystemFileHandle
   const options = { metadata: { fileHandle: lost } }
   expect(await durationOf(mediaSourceOfWorker(url, { ...options, fallbackBlob: sound }))).toBe(2)
   await expect(durationOf(mediaSourceOfWorker(url, options))).rejects.toThrow('moved')

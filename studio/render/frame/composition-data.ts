@@ -1,10 +1,10 @@
+import { compositionsShownBy } from '@/document/compositions/composition-rules'
 import { allCompositions } from '@/document/compositions/compositions'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import type { Canvas, Composition, Scene3DSettings } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
-import { compositionsShownBy } from './nested-compositions'
 
 /** A stored composition as a render takes it, with its items on their tracks. */
 export function compositionRenderData(

@@ -4,7 +4,7 @@ import { DecodedFrameCache, LayerRasterCache } from './frame-caches'
 import { evictionVictim, FrameBitmapCache } from './frame-keyed-caches'
 
 function makeFrame(width = 100, height = 10) {
-  return { width, height, close: vi.fn() } as unknown as DecodedFrame & ImageBitmap
+  return { width, height, close: vi.fn() } as DecodedFrame & ImageBitmap
 }
 
 describe('DecodedFrameCache', () => {

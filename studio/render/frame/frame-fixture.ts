@@ -18,7 +18,7 @@ export function makeSolid(id: string, fillColor: string, fields: Record<string, 
     strokeWidth: 0,
     transform: { x: 0, y: 0, ...FRAME, rotation: 0, opacity: 1, ...(transform as object) },
     ...rest,
-  } as unknown as TimelineItem
+  } as TimelineItem
 }
 
 export function makeTransition(

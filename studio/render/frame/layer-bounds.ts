@@ -1,5 +1,5 @@
 import { linearPart, placePoint } from '@/animation/values/box-matrix'
-import type { Point, Rect, Size } from '@/base/geometry'
+import { boundsOfPoints, type Point, type Rect, type Size } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { clipToNearPlane, projectPoint } from '@/scene3d/math/projection'
@@ -29,14 +29,6 @@ function layerBoxCorners(item: FlippedItem, transform: ItemTransform, left: numb
   const corner = (x: number, y: number) =>
     placePoint(turn, { x: (x - anchorX) * mirrorX, y: (y - anchorY) * mirrorY })
   return [corner(0, 0), corner(width, 0), corner(width, height), corner(0, height)]
-}
-
-export function boundsOfPoints(points: readonly Point[]): Rect {
-  const xs = points.map((point) => point.x)
-  const ys = points.map((point) => point.y)
-  const x = Math.min(...xs)
-  const y = Math.min(...ys)
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }
 
 /** Where the camera sees a layer; without bounds all of it lies behind the camera. */

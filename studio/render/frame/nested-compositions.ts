@@ -2,11 +2,11 @@ import type { RenderSpan } from '@/animation/records'
 import { cameraSchedule } from '@/animation/values/camera-schedule'
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { itemSourceFrameAt } from '@/animation/values/source-time'
-import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
+import { compositionsShownBy } from '@/document/compositions/composition-rules'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { effectsRevision } from '@/document/core/effect-registry'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
-import type { Composition, CompositionItem, Scene3DSettings, Transition } from '@/document/records'
+import type { Composition, CompositionItem, Scene3DSettings } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
 import type { CompositionRenderData, RenderContext } from '../records'
@@ -183,12 +183,4 @@ function nestedRenderData(
     scene3d: effectiveScene3d(composition.scene3d, project),
   }
   return buildCompositionRenderData(timeline, renderMode)
-}
-
-/** By their items and by transitions that a composition plays. */
-export function compositionsShownBy(
-  items: Composition['items'],
-  transitions: readonly Transition[] = [],
-): string[] {
-  return [...compositionsPlayedBy(items), ...transitions.flatMap(({ compositionId }) => compositionId ?? [])]
 }

@@ -94,7 +94,7 @@ function mixEyes(from: EyeShape, to: EyeShape, share: number): EyeShape {
 }
 
 function eachField(read: (field: keyof EyeShape) => number): EyeShape {
-  return Object.fromEntries(FIELDS.map((field) => [field, read(field)])) as unknown as EyeShape
+  return Object.fromEntries(FIELDS.map((field) => [field, read(field)])) as EyeShape
 }
 
 function areaOf({ box: [, , width, height] }: VisionFace): number {

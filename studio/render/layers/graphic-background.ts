@@ -3,7 +3,7 @@ import { mapTuple } from '@/base/map-tuple'
 import type { GraphicItem } from '@/document/records'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import type { LayerPlacement, RenderContext } from '../records'
-import { layerTurn } from './layer-placement'
+import { boxOnCanvas, layerTurn } from './layer-placement'
 import { pinnedQuad, type Quad } from './pinned-quad'
 import { cornerPinHomography, drawIntoQuad, type Homography, mapThrough } from './quad-warp'
 
@@ -42,8 +42,7 @@ export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): Ho
   const { transform, canvasSettings: canvas } = placement
   const { scene, crop } = item
   const turn = layerTurn(placement.item, transform, canvas)
-  const left = canvas.width / 2 + transform.x - transform.width / 2
-  const top = canvas.height / 2 + transform.y - transform.height / 2
+  const { x: left, y: top } = boxOnCanvas(transform, canvas)
   const pinned = pinnedQuad({ item, transform })
   if (pinned) {
     const corners = mapTuple(pinned, ({ x, y }) => placePoint(turn, { x: x + left, y: y + top }))

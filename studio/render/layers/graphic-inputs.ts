@@ -5,6 +5,7 @@ import {
 } from '@quobrix/agent-core/graphics/frame-inputs'
 import { placePoint } from '@/animation/values/box-matrix'
 import { clampUnit } from '@/base/clamp'
+import { mapTuple } from '@/base/map-tuple'
 import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { CaptionItem, GraphicItem, SceneBeatInput, TimelineItem } from '@/document/records'
@@ -144,8 +145,8 @@ function captionWords(caption: CaptionItem, item: GraphicItem, fps: number): Sce
       .map(({ id, text, startSeconds, endSeconds }) => {
         const start = frameOfCueTime(startSeconds, fps)
         const end = Math.max(start + 1, frameOfCueTime(endSeconds, fps))
-        const [from, to] = [start, end].map((frame) => toSceneSeconds(item, caption.from + frame, fps))
-        return { id, text, start: from!, end: to! }
+        const [from, to] = mapTuple([start, end], (frame) => toSceneSeconds(item, caption.from + frame, fps))
+        return { id, text, start: from, end: to }
       }),
   )
 }

@@ -13,6 +13,18 @@ export function boxOnCanvas({ x, y, width, height }: ItemTransform, canvas: Size
   return { x: canvas.width / 2 + x - width / 2, y: canvas.height / 2 + y - height / 2, width, height }
 }
 
+/** The transform that lays an upright layer on that box of the canvas. */
+export function transformOfBox({ x, y, width, height }: Rect, canvas: Size): ItemTransform {
+  return {
+    x: x + width / 2 - canvas.width / 2,
+    y: y + height / 2 - canvas.height / 2,
+    width,
+    height,
+    rotation: 0,
+    opacity: 1,
+  }
+}
+
 /** Rotation, skew and flips about the layer's pivot; it moves points of the canvas. */
 export function layerTurn(item: PlacedItem, transform: ItemTransform, canvas: Size): Matrix2D {
   const { flipHorizontal, flipVertical } = item.transform ?? {}

@@ -1,3 +1,4 @@
+import { wrap } from '@/base/clamp'
 import { sourceFramesToTimelineFrames } from '@/document/core/source-window'
 import type { LottieItem } from '@/document/records'
 
@@ -48,8 +49,4 @@ export function lottieFrameOf(item: LottieItem, frame: number, fps: number): num
   const trimmed = sourceFramesToTimelineFrames(sourceStart, speed, sourceFps, fps)
   const localFrame = frame - item.from + trimmed
   return lottieFrameAtTime({ ...item, localFrame, projectFps: fps })
-}
-
-function wrap(value: number, period: number): number {
-  return ((value % period) + period) % period
 }

@@ -132,7 +132,7 @@ function sceneRequestOf(
       _: PlaneWarp,
       opacity: number,
     ) {
-      drawn.push(drawIntoQuad(target, picture, quad as unknown as Quad, opacity, rctx))
+      drawn.push(drawIntoQuad(target, picture, quad as Quad, opacity, rctx))
     },
   }
   return {

@@ -1,7 +1,7 @@
 import type { PosedMesh } from '@/animation/puppet/puppet-mesh'
 import { IDENTITY, invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Matrix2D } from '@/base/geometry'
+import { distanceBetween, edgesOf, type Matrix2D } from '@/base/geometry'
 import { patchItem } from '@/document/core/item-patch'
 import type { ItemDrawRequest, ShapeMaskRecord } from '../records'
 import { applyMatrix, boxOnCanvas, layerTurn } from './layer-placement'
@@ -38,9 +38,7 @@ async function drawPinnedItem(
   const { item, transform, rctx } = request
   const { canvasPool: pool } = rctx
   const region = pinnedRegion(item, transform)
-  const longest = Math.max(
-    ...quad.map(({ x, y }, at) => Math.hypot(x - quad[(at + 1) % 4]!.x, y - quad[(at + 1) % 4]!.y)),
-  )
+  const longest = Math.max(...edgesOf(quad).map(([from, to]) => distanceBetween(from, to)))
   const magnified = Math.min(MOST_MAGNIFIED, Math.max(1, longest / Math.max(region.width, region.height, 1)))
   const flat = patchItem(item, { cornerPin: undefined, layerStyles: undefined })
   const scale = scaleOf(target.getTransform()) * magnified

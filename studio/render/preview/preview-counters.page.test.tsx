@@ -24,7 +24,7 @@ it('tells tools in the page what the preview does, and in which workspace', asyn
     stage.remove()
   })
   await act(() => root.render(<PreviewRenderer />))
-  const read = () => JSON.parse(document.querySelector('script[type="application/json"]')!.textContent!)
+  const read = () => JSON.parse(document.querySelector('script[type="application/json"]')!.textContent)
   const countersAt = async (renderedFrame: number) => {
     await vi.waitFor(() =>
       expect(read().presented.at(-1)).toMatchObject({ renderedFrame, workspace: 'color' }),

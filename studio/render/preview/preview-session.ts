@@ -82,7 +82,7 @@ export class PreviewSession {
   private readonly transitions = new TransitionSessions()
   private readonly unsubscribe: (() => void)[]
   private update = 0
-  private shown: ShownState | null = null
+  private latest: ShownState | null = null
   /** Something that no comparison of the timeline tells. */
   private isOutdated = false
   /** The frame on screen waits for a video. */
@@ -100,7 +100,7 @@ export class PreviewSession {
       useProxyMedia: true,
       getRevision: () => this.pump.edits,
       getViewCamera: editorViewCamera,
-      isHurried: () => this.shown?.mode === 'scrubbing',
+      isHurried: () => this.latest?.mode === 'scrubbing',
     })
     this.pump = new FramePump(
       (frame) => this.draw(frame),
@@ -178,11 +178,11 @@ export class PreviewSession {
     // It is told when they are there.
     if (openTimelineMedia(timeline, frame)) return
     const mode = interactionModeOf(playhead)
-    const previous = this.shown
+    const previous = this.latest
     const isStale = this.dropStaleFrames(previous?.timeline, timeline, frame)
     const { previewFrame } = playhead
-    this.shown = { timeline, frame, previewFrame, mode, time: performance.now() }
-    this.transitions.follow(this.shown, (wanted) => this.pump.has(wanted))
+    this.latest = { timeline, frame, previewFrame, mode, time: performance.now() }
+    this.transitions.follow(this.latest, (wanted) => this.pump.has(wanted))
     if (isStale || previous?.frame !== frame || previous.mode !== mode) this.show(previous, isStale)
     else if (this.isWaiting) this.drawAgain()
   }
@@ -200,8 +200,13 @@ export class PreviewSession {
     return !ranges || ranges.some(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
   }
 
+  /** Nothing is drawn before the first frame is known. */
+  private get shown(): ShownState {
+    return this.latest!
+  }
+
   private show(previous: ShownState | null, isStale: boolean): void {
-    const { timeline, frame, mode } = this.shown!
+    const { timeline, frame, mode } = this.shown
     const { displayedFrame } = PreviewCaptureStore.getState()
     const isOnScreen = displayedFrame === frame && !isStale && !this.isWaiting && !this.decodes.isWaiting
     this.isWaiting = false
@@ -218,12 +223,12 @@ export class PreviewSession {
 
   /** It was not whole. A video that was decoded may have had to make room since. */
   private drawAgain(): void {
-    if (this.shown!.mode === 'playing') this.requestPlayed()
+    if (this.shown.mode === 'playing') this.requestPlayed()
     else if (!this.decodes.isWaiting) this.standFrame(0)
   }
 
   private requestPlayed(): void {
-    const { timeline, frame } = this.shown!
+    const { timeline, frame } = this.shown
     const { displayedFrame } = PreviewCaptureStore.getState()
     const isDrawn = this.pump.has(frame)
     const ready = isDrawn ? frame : latestReadyFrame(timeline, frame, displayedFrame)
@@ -236,7 +241,7 @@ export class PreviewSession {
   }
 
   private playFrame(previous: ShownState | null, isOnScreen: boolean): void {
-    const { timeline, frame, time } = this.shown!
+    const { timeline, frame, time } = this.shown
     const { playbackRate } = PlaybackStore.getState()
     const direction = playbackRate < 0 ? -1 : 1
     const step = (frame - (previous?.frame ?? frame)) * direction
@@ -266,7 +271,7 @@ export class PreviewSession {
 
   /** Answers its direction. */
   private countStep(prev: ShownState): number {
-    const state = this.shown!
+    const state = this.shown
     const step = scrubStepStats({ state, prev, targetFrame: state.frame, prevTargetFrame: prev.frame })
     previewCounters.scrubUpdates += step.scrubUpdates
     previewCounters.scrubDroppedFrames += step.scrubDroppedFrames
@@ -275,7 +280,7 @@ export class PreviewSession {
   }
 
   private standFrame(direction: number): void {
-    const { timeline, frame } = this.shown!
+    const { timeline, frame } = this.shown
     const show = () => {
       // Until its own pictures are there, those that were decoded for playing stand in.
       if (!this.decodes.isWaiting) this.playback.end()
@@ -325,7 +330,7 @@ export class PreviewSession {
     this.noteLookahead(frame)
     if (!picture || drawnTimeline().compositionId !== compositionId) return null
     const hasStandIns = isAwaited || this.renderer.hasStandIns
-    const isFinal = !hasStandIns && !this.renderer.isPending && this.shown?.mode !== 'playing'
+    const isFinal = !hasStandIns && !this.renderer.isPending && this.latest?.mode !== 'playing'
     return { picture, isFinal, hasStandIns }
   }
 
@@ -333,13 +338,13 @@ export class PreviewSession {
   private noteLookahead(frame: number): void {
     if (previewReadiness.lookaheadFrame !== frame || previewReadiness.lookaheadReadyMs !== null) return
     notePreviewReadiness({ lookaheadReadyMs: performance.now() })
-    const { timeline, mode } = this.shown!
+    const { timeline, mode } = this.shown
     if (mode === 'paused') this.playback.keepReady(timeline, frame, this.screen.canvas)
   }
 
   /** The picture on screen stays until the frame is whole: a slow video is waited for, however long it takes. */
   private holdsFor(frame: number): boolean {
-    const { timeline, mode, frame: wanted } = this.shown!
+    const { timeline, mode, frame: wanted } = this.shown
     if (frame !== wanted || this.decodes.isWaiting) return true
     this.pendingSince ??= performance.now()
     const mayNeverCome =
@@ -359,7 +364,7 @@ export class PreviewSession {
     if (isUpToDate && PreviewOverrideStore.getState().presentationHandoff) {
       PreviewOverrideStore.setState({ presentationHandoff: null })
     }
-    const { timeline, mode } = this.shown!
+    const { timeline, mode } = this.shown
     this.cancelLookahead()
     if (mode === 'paused' && !this.decodes.isWaiting) {
       this.cancelLookahead = lookAhead(timeline, frame, this.pump, this.renderer, () =>
@@ -380,7 +385,7 @@ export class PreviewSession {
 
   /** A compound clip that was just entered shows what was drawn of it ahead, until it is drawn anew. */
   private showPrerendered(): void {
-    const { timeline, frame } = this.shown!
+    const { timeline, frame } = this.shown
     const picture = timeline.compositionId && prerenderedPicture(timeline.compositionId, frame)
     if (picture) this.paint(picture)
   }

@@ -1,8 +1,8 @@
 import { dependencySources } from '@/animation/drivers/dependencies'
+import { compositionsShownBy } from '@/document/compositions/composition-rules'
 import { changedItemIds, itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
-import { compositionsShownBy } from '../frame/nested-compositions'
 import { layerInputIds } from '../layers/layer-inputs'
 
 /** The end is the frame after the last one. */

@@ -1,9 +1,9 @@
+import { compositionsShownBy } from '@/document/compositions/composition-rules'
 import { itemEnd } from '@/document/core/item-rules'
 import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
-import { compositionsShownBy } from '../frame/nested-compositions'
 import { countPreviewWork, previewCounters } from '../frame/preview-counters'
 
 /** Files that are slow to answer come one by one, and each time the preview goes over the timeline. */

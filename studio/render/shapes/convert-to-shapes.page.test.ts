@@ -80,7 +80,7 @@ const STYLED = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 640 360">
 beforeEach(() => fillTimeline({ items: [] }))
 
 const place = (item: object) =>
-  fillTimeline({ items: [{ ...makeSolid('layer', ''), ...item } as unknown as TimelineItem] })
+  fillTimeline({ items: [{ ...makeSolid('layer', ''), ...item } as TimelineItem] })
 
 async function pictureOfTimeline(): Promise<OffscreenCanvas> {
   const { items, tracks } = ItemsStore.getState()

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { signedArea } from '@/base/geometry'
 import type { ShapeItem, ShapeOperator, ShapePath } from '@/document/records'
-import { signedArea } from '@/scene3d/extrusion/polygons'
 import { isOutlineTooDetailed, shapeOutlinePaths } from './operated-outline'
 import { newOutlineBudget } from './outline-budget'
 import { sampleVertices } from './path-sampling'

@@ -1,10 +1,10 @@
 import { radians } from '@/animation/values/box-matrix'
 import { valueNoise } from '@/animation/values/value-noise'
 import { clampUnit } from '@/base/clamp'
-import type { Point, Size } from '@/base/geometry'
+import { type Point, type Size, signedArea } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { FractionPair, PathVertex, ShapeOperator, ShapePath } from '@/document/records'
 import { growPolygons } from '@/scene3d/extrusion/grown-polygons'
-import { signedArea } from '@/scene3d/extrusion/polygons'
 import { contourThrough, isCorner, pointOf, subdivideContour } from './contour-edges'
 import { type OutlineBudget, spend } from './outline-budget'
 import { areaOfPaths } from './shape-areas'
@@ -219,10 +219,10 @@ function puckerBloat(paths: ShapePath[], amount: number): ShapePath[] {
   const bend = (vertex: PathVertex): PathVertex => {
     const move = (handle: FractionPair | null, share: number): FractionPair => {
       const place = (axis: 0 | 1) => vertex.position[axis] + (handle?.[axis] ?? 0)
-      return [0, 1].map((axis) => {
+      return mapTuple([0, 1], (axis) => {
         const at = place(axis as 0 | 1)
         return at + (at - center[axis as 0 | 1]) * share
-      }) as FractionPair
+      })
     }
     const position = move(null, -amount)
     const from = ([x, y]: FractionPair): FractionPair => [x - position[0], y - position[1]]

@@ -1,5 +1,5 @@
 import { bezierAt } from '@/animation/values/bezier'
-import type { Point } from '@/base/geometry'
+import { edgesOf, type Point } from '@/base/geometry'
 import type { PathVertex } from '@/document/records'
 
 /** A path as straight pieces; `progress` is the share of its length up to the point. */
@@ -110,12 +110,6 @@ export function firstPointAfter(points: readonly PathPoint[], progress: number):
     else high = middle
   }
   return low
-}
-
-function edgesOf(vertices: readonly PathVertex[], closed: boolean): [PathVertex, PathVertex][] {
-  const ends = vertices.slice(1)
-  if (closed && vertices.length > 1) ends.push(vertices[0]!)
-  return ends.map((end, at) => [vertices[at]!, end])
 }
 
 function isStraight({ outHandle }: PathVertex, { inHandle }: PathVertex): boolean {

@@ -1,5 +1,6 @@
 import type { Point, Size } from '@/base/geometry'
 import { distanceBetween } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { FractionPair, PathVertex, ShapeGeometry, ShapePath, ShapeType } from '@/document/records'
 import { MAX_SHAPE_VERTICES } from '@/document/values/shape-path'
 
@@ -40,12 +41,7 @@ function cornerRadiiOf({
 
 /** Radii that meet on a side shrink together, as those of a web page do. */
 function fitCornerRadii(radii: CornerRadii, { width, height }: Size): CornerRadii {
-  const [topLeft, topRight, bottomRight, bottomLeft] = radii.map((radius) => Math.max(0, radius || 0)) as [
-    number,
-    number,
-    number,
-    number,
-  ]
+  const [topLeft, topRight, bottomRight, bottomLeft] = mapTuple(radii, (radius) => Math.max(0, radius || 0))
   const share = (length: number, taken: number) => (taken > length ? length / taken : 1)
   const scale = Math.min(
     share(width, topLeft + topRight),

@@ -1,6 +1,5 @@
-import type { Point } from '@/base/geometry'
+import { middleOf, type Point, signedArea } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
-import { signedArea } from '@/scene3d/extrusion/polygons'
 import { contourThrough } from './contour-edges'
 import { sampleVertices } from './path-sampling'
 
@@ -117,9 +116,4 @@ function alignedTo(start: readonly Point[], end: readonly Point[]): Point[] {
     }
   }
   return [...end.slice(best), ...end.slice(0, best)]
-}
-
-function middleOf(points: readonly Point[]): Point {
-  const mean = (axis: 'x' | 'y') => points.reduce((sum, point) => sum + point[axis], 0) / points.length
-  return { x: mean('x'), y: mean('y') }
 }

@@ -1,4 +1,4 @@
-import { clampUnit } from '@/base/clamp'
+import { clampUnit, wrap } from '@/base/clamp'
 import type { ShapeItem } from '@/document/records'
 import { firstPointAfter, type PathPoint, pointAtProgress, type SampledPolyline } from './path-sampling'
 import { hasTaper } from './taper'
@@ -80,7 +80,7 @@ export function splitIntoDashes(
   const period = lengths.reduce((sum, length) => sum + length, 0)
   if (!(period > 0)) return [[segment.start, end]]
   let entry = 0
-  let into = positiveRest(segment.start - origin + phase, period)
+  let into = wrap(segment.start - origin + phase, period)
   while (into > 0 && into >= lengths[entry]! && entry < lengths.length - 1) {
     into -= lengths[entry]!
     entry++
@@ -234,9 +234,5 @@ function segmentsOfRanges(ranges: readonly PercentRange[]): TrimSegment[] {
 function trimOf({ trimPathStart = 0, trimPathEnd = 100, trimPathOffset = 0 }: StrokeFields) {
   const start = clampUnit(trimPathStart / 100)
   const end = clampUnit(trimPathEnd / 100)
-  return { from: positiveRest(start + trimPathOffset / 360, 1), length: positiveRest(end - start, 1) }
-}
-
-function positiveRest(value: number, period: number): number {
-  return ((value % period) + period) % period
+  return { from: wrap(start + trimPathOffset / 360, 1), length: wrap(end - start, 1) }
 }

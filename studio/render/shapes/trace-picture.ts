@@ -301,6 +301,6 @@ function compositionClip(
     compositionWidth: width,
     compositionHeight: height,
     ...played,
-  } as unknown as CompositionItem
+  } as CompositionItem
   return patchItem(composed, { sourceWidth: undefined, sourceHeight: undefined, crop: undefined })
 }

@@ -1,4 +1,5 @@
 import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { mapTuple } from '@/base/map-tuple'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -124,11 +125,7 @@ function placeSolvedCamera(
   { zoom, lanes }: SolvedKeys,
   canvas: Canvas,
 ): string {
-  const [x, y, z] = [lanes.x, lanes.y, lanes.z].map(([first]) => first!.value as number) as [
-    number,
-    number,
-    number,
-  ]
+  const [x, y, z] = mapTuple([lanes.x, lanes.y, lanes.z], ([first]) => first!.value as number)
   const options = { kind: 'one-node', autoOrient: 'off', zoom, position: [x, y, z] } as const
   const { itemById, _updateItem } = ItemsStore.getState()
   const held = itemById.get(cameraItemId)

@@ -85,7 +85,7 @@ describe('cameras', () => {
     const transform = { ...orbit.transform!, rotationY: 90 }
     ItemsStore.getState()._updateItem(orbit.id, { transform })
     const [x, , z] = sceneNow(0, canvas).camera.eye
-    expect([Math.round(x - 960), Math.round(z)]).toEqual([Math.round(-before.eye[2]! + 500), 500])
+    expect([Math.round(x - 960), Math.round(z)]).toEqual([Math.round(-before.eye[2] + 500), 500])
     expect(addOrbitNull({ cameraItemId: id, frame: 0, canvas })).toBe('camera_has_parent')
   })
 })

@@ -1,4 +1,5 @@
 import { evaluateLane, interpolateLane, propertyKeysOf } from '@/animation/values/interpolation'
+import { mapTuple } from '@/base/map-tuple'
 import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -151,20 +152,19 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
   const container = getKeyframesForItem(itemId)
   const { fps } = useTimelineStore.getState()
   const { transform } = ItemsStore.getState().itemById.get(itemId)!
-  const own = properties.map((property) => transform?.[property] ?? 0)
-  const lanes = properties.map((property) => propertyKeysOf(container, property))
+  const own = mapTuple(properties, (property) => transform?.[property] ?? 0)
+  const lanes = mapTuple(properties, (property) => propertyKeysOf(container, property))
   const vector =
     properties[0] === 'x'
       ? (container?.vectorProperties?.find(({ property }) => property === 'position')?.keyframes ?? [])
       : []
   const valuesAt = (frame: number): Vector3 => {
-    const values = lanes.map((keys, at) => evaluateLane(keys, frame, own[at]!, fps))
-    const [x, y, z] = values as unknown as Vector3
+    const [x, y, z] = mapTuple(lanes, (keys, at) => evaluateLane(keys, frame, own[at]!, fps))
     if (vector.length === 0) return [x, y, z]
     const place = interpolateLane('position', vector, frame, { x, y }, fps)
-    return [place.x, place.y, lanes[2]!.length > 0 ? z : (place.z ?? z)]
+    return [place.x, place.y, lanes[2].length > 0 ? z : (place.z ?? z)]
   }
-  const changed = change(own as unknown as Vector3)
+  const changed = change(own)
   writeLayerTransformValues(
     itemId,
     Object.fromEntries(properties.map((property, at) => [property, changed[at]!])),

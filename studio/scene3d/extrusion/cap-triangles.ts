@@ -1,6 +1,5 @@
 import earcut from 'earcut'
-import type { Point } from '@/base/geometry'
-import { signedArea } from './polygons'
+import { type Point, signedArea } from '@/base/geometry'
 
 /**
  * Corners by their place in the rings, clockwise on the screen. Each edge of the rings belongs to one triangle more

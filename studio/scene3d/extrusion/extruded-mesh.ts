@@ -1,11 +1,11 @@
-import type { Point } from '@/base/geometry'
+import { distanceBetween, edgesOf, type Point, signedArea } from '@/base/geometry'
 import type { Extrusion } from '@/document/records'
 import type { ExtrudedMesh, SolidColors } from '../pass/records'
 import { capTriangles } from './cap-triangles'
 import { edgeDirections, insetRing, insetStops, outward } from './inset'
 import { roundNotches } from './notches'
 import type { Ring } from './outline'
-import { combinePolygons, type FillRule, fillRings, type SolidPolygon, signedArea } from './polygons'
+import { combinePolygons, type FillRule, fillRings, type SolidPolygon } from './polygons'
 import { ringsCross } from './ring-crossings'
 
 export type ExtrudedMeshResult =
@@ -150,10 +150,11 @@ function bevelsWithin(polygon: SolidPolygon, spec: Extrusion, stops: readonly nu
 
 /** So that the bevel can change along them. */
 function withShortWalls(ring: Ring, most: number): Ring {
-  const ways = ring.map((from, at) => {
-    const to = ring[(at + 1) % ring.length]!
-    return { x: to.x - from.x, y: to.y - from.y, length: Math.hypot(to.x - from.x, to.y - from.y) }
-  })
+  const ways = edgesOf(ring).map(([from, to]) => ({
+    x: to.x - from.x,
+    y: to.y - from.y,
+    length: distanceBetween(from, to),
+  }))
   const longest = Math.max(most, ways.reduce((sum, { length }) => sum + length, 0) / MOST_WALLS)
   return ring.flatMap((from, at) => {
     const { x, y, length } = ways[at]!

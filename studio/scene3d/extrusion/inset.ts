@@ -1,4 +1,5 @@
-import type { Point } from '@/base/geometry'
+import { distanceBetween, edgesOf, type Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { Ring } from './outline'
 import type { SolidPolygon } from './polygons'
 
@@ -113,9 +114,8 @@ export function outward({ x, y }: Point): Point {
 }
 
 export function edgeDirections(ring: Ring): Point[] {
-  return ring.map((from, at) => {
-    const to = ring[(at + 1) % ring.length]!
-    const length = Math.hypot(to.x - from.x, to.y - from.y) || 1
+  return edgesOf(ring).map(([from, to]) => {
+    const length = distanceBetween(from, to) || 1
     return { x: (to.x - from.x) / length, y: (to.y - from.y) / length }
   })
 }
@@ -222,9 +222,8 @@ class WallGrid {
   constructor(polygon: SolidPolygon, side: number) {
     this.rings = polygon.map((ring, index) => {
       let start = 0
-      return ring.map((from, at): Wall => {
-        const to = ring[(at + 1) % ring.length]!
-        const length = Math.hypot(to.x - from.x, to.y - from.y)
+      return edgesOf(ring).map(([from, to]): Wall => {
+        const length = distanceBetween(from, to)
         const wall = { ring: index, from, to, start, length }
         start += wall.length
         return wall
@@ -311,10 +310,7 @@ class WallGrid {
 }
 
 function faces(one: Wall, other: Wall): boolean {
-  const [a, b] = [one, other].map(({ from, to }) => ({ x: to.x - from.x, y: to.y - from.y })) as [
-    Point,
-    Point,
-  ]
+  const [a, b] = mapTuple([one, other], ({ from, to }) => ({ x: to.x - from.x, y: to.y - from.y }))
   return a.x * b.x + a.y * b.y < -0.9 * one.length * other.length
 }
 

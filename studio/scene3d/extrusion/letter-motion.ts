@@ -1,10 +1,9 @@
 import { degrees } from '@/animation/values/box-matrix'
-import { mixColors } from '@/animation/values/color-mix'
 import type { Point, Size } from '@/base/geometry'
 import { type Matrix4, multiply4 } from '@/base/matrix4'
 import type { TextItem } from '@/document/records'
 import { type AnimatedTextState, prepareAnimatedText } from '@/text/drawing/animated-text'
-import { GLYPH_MIDDLE_EM, glyphMatrix } from '@/text/drawing/glyph-painting'
+import { blended, GLYPH_MIDDLE_EM, glyphMatrix } from '@/text/drawing/glyph-painting'
 import { lineClusters } from '@/text/layout/clusters'
 import { codePointIndex, isBlank } from '@/text/layout/letters'
 import { sharedTextMeasurer } from '@/text/layout/text-layout'
@@ -90,13 +89,9 @@ function tinted(colors: SolidColors, motion: GlyphMotion): SolidColors {
   const { fillColor, fillAlpha, frontColor, frontAlpha, bevelColor, bevelAlpha, sideColor, sideAlpha } =
     motion
   return {
-    front: mixed(mixed(colors.front, fillColor, fillAlpha), frontColor, frontAlpha),
-    bevel: mixed(colors.bevel, bevelColor, bevelAlpha),
-    side: mixed(colors.side, sideColor, sideAlpha),
-    back: mixed(colors.back, fillColor, fillAlpha),
+    front: blended(blended(colors.front, fillColor, fillAlpha), frontColor, frontAlpha),
+    bevel: blended(colors.bevel, bevelColor, bevelAlpha),
+    side: blended(colors.side, sideColor, sideAlpha),
+    back: blended(colors.back, fillColor, fillAlpha),
   }
-}
-
-function mixed(color: string, over: string | undefined, share = 0): string {
-  return over && share > 0 ? mixColors(color, over, Math.min(1, share), 'srgb') : color
 }

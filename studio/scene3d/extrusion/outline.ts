@@ -1,4 +1,4 @@
-import type { PathCurve, Point } from '@/base/geometry'
+import { edgesOf, type PathCurve, type Point } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
 import { glyphCurves } from '@/text/drawing/glyph-curves'
 import type { GlyphCommand } from '@/text/records'
@@ -17,8 +17,7 @@ export function ringsOfShape(paths: readonly ShapePath[]): Ring[] {
 export function flattenPath({ vertices, closed }: ShapePath): Point[] {
   const last = vertices.at(-1)
   if (!last || vertices.length < 2) return []
-  const curves = (closed ? vertices : vertices.slice(0, -1)).map((from, at): PathCurve => {
-    const to = vertices[(at + 1) % vertices.length]!
+  const curves = edgesOf(vertices, closed).map(([from, to]): PathCurve => {
     const place = ([x, y]: readonly [number, number], [dx, dy]: readonly [number, number]): Point => ({
       x: x + dx,
       y: y + dy,

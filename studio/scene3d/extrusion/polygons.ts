@@ -56,16 +56,6 @@ export function fillingCost(rings: readonly Ring[]): number {
   return edgesOnLevel * (points + CROSSING_COST * edgesOnLevel)
 }
 
-/** Positive for rings that run clockwise on the screen. */
-export function signedArea(ring: Ring): number {
-  return (
-    ring.reduce((sum, { x, y }, at) => {
-      const next = ring[(at + 1) % ring.length]!
-      return sum + x * next.y - next.x * y
-    }, 0) / 2
-  )
-}
-
 function clip(
   type: ClipType,
   area: readonly Ring[],

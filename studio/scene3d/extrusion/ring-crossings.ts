@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 
 /** px² below which two edges only touch. */
 const TOUCH = 1e-7
@@ -64,9 +65,6 @@ function runTogether(one: Edge, other: Edge): boolean {
     Math.min(one.right, other.right) - Math.max(one.left, other.left),
     Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top),
   )
-  const [a, b] = [one, other].map(({ from, to }) => ({ x: to.x - from.x, y: to.y - from.y })) as [
-    Point,
-    Point,
-  ]
+  const [a, b] = mapTuple([one, other], ({ from, to }) => ({ x: to.x - from.x, y: to.y - from.y }))
   return shared > SHORTEST_SHARED && a.x * b.x + a.y * b.y > 0
 }

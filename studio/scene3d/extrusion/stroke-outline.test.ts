@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { makeLayer } from '@/animation/values/layer-fixture'
+import { signedArea } from '@/base/geometry'
 import type { PathVertex, ShapeItem, ShapePath } from '@/document/records'
 import { checkMeshClosure } from './mesh-closure'
-import { fillRings, signedArea } from './polygons'
+import { fillRings } from './polygons'
 import { shapeSolidParts } from './solid-parts'
 import { outlineStrokeForExtrusion, type StrokeForm } from './stroke-outline'
 
@@ -16,7 +17,7 @@ const disc = Math.PI * 25
 
 function areaOf(points: typeof line, closed: boolean, form: StrokeForm): number {
   const rings = outlineStrokeForExtrusion(points, closed, { strokeWidth: 10, ...form })
-  const polygons = fillRings(rings, 'nonzero')!
+  const polygons = fillRings(rings, 'nonzero')
   return polygons.flat().reduce((sum, ring) => sum + signedArea(ring), 0)
 }
 

@@ -1,4 +1,4 @@
-import type { Point } from '@/base/geometry'
+import { distanceBetween, edgesOf, type Point } from '@/base/geometry'
 import type { ShapeStyle } from '@/document/records'
 import type { Ring } from './outline'
 
@@ -32,9 +32,8 @@ export function outlineStrokeForExtrusion(
   const line = withoutDoubles(points, closed)
   if (line.length < 2 || !(radius > 0)) return []
   const count = line.length
-  const segments = line.map((from, at): Segment => {
-    const to = line[(at + 1) % count]!
-    const length = Math.hypot(to.x - from.x, to.y - from.y)
+  const segments = edgesOf(line).map(([from, to]): Segment => {
+    const length = distanceBetween(from, to)
     return { x: (to.x - from.x) / length, y: (to.y - from.y) / length, length }
   })
   const sideOf = (side: 1 | -1) =>

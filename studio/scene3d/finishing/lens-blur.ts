@@ -1,3 +1,4 @@
+import { wrap } from '@/base/clamp'
 import type { DepthOfFieldRequest } from '../pass/records'
 import { IRIS_POINTS } from './finishing-shader'
 
@@ -77,7 +78,7 @@ function irisPoint({ iris }: DepthOfFieldRequest, index: number): number[] {
 
 function polygonEdge(angle: number, sides: number, roundness: number): number {
   const sector = (2 * Math.PI) / sides
-  const within = (((angle % sector) + sector) % sector) - sector / 2
+  const within = wrap(angle, sector) - sector / 2
   const straight = Math.cos(sector / 2) / Math.cos(within)
   return straight + (1 - straight) * roundness
 }

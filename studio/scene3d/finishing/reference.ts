@@ -371,8 +371,8 @@ function mapPixels(image: FloatImage, change: (pixel: Pixel, x: number, y: numbe
 }
 
 function halved(image: FloatImage): FloatImage {
-  const [width, height] = [image.width, image.height].map((side) => Math.max(1, Math.floor(side / 2)))
-  return makeImage(width!, height!, (x, y) =>
+  const [width, height] = mapTuple([image.width, image.height], (side) => Math.max(1, Math.floor(side / 2)))
+  return makeImage(width, height, (x, y) =>
     weightedSum([0, 1, 2, 3].map((at) => [0.25, pixelOf(image, 2 * x + (at & 1), 2 * y + (at >> 1))])),
   )
 }

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { dot3 } from './vectors'
 
@@ -11,10 +12,10 @@ export function fitCamera(
   rotation: Matrix4,
   { zoom, canvas, margin }: { zoom: number; canvas: Size; margin: number },
 ): { eye: Vector3; target: Vector3 } {
-  const [across, down, along] = [0, 4, 8].map((column) => {
+  const [across, down, along] = mapTuple([0, 4, 8], (column) => {
     const axis: Vector3 = [rotation[column]!, rotation[column + 1]!, rotation[column + 2]!]
     return points.map((point) => dot3(point, axis))
-  }) as [number[], number[], number[]]
+  })
   const free = 1 - 2 * margin
   const x = fitAxis(across, along, (canvas.width / 2 / zoom) * free)
   const y = fitAxis(down, along, (canvas.height / 2 / zoom) * free)

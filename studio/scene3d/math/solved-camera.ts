@@ -1,4 +1,5 @@
-import type { Point, Size } from '@/base/geometry'
+import { wrap } from '@/base/clamp'
+import { isInPolygon, middleOf, type Point, type Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import type { CameraGround, CameraSolve, CameraSolveFrame } from '@/document/records'
@@ -43,7 +44,7 @@ export function groundPlaneFromSolve(
   const points = region
     ? solve.points.filter((point) => {
         const seen = projectFeature(solve, camera, point)
-        return seen !== null && isInside(region, seen)
+        return seen !== null && isInPolygon(seen, region)
       })
     : solve.points
   const distances = points.map((point) => length3(subtract3(point, centre))).sort((a, b) => a - b)
@@ -52,7 +53,7 @@ export function groundPlaneFromSolve(
   const faces = dot3(subtract3(centre, plane.centre), plane.normal) >= 0
   const normal = faces ? plane.normal : scale3(plane.normal, -1)
 
-  const ray = rayThrough(solve, camera, region ? meanOf(region) : sourceCentre(solve))
+  const ray = rayThrough(solve, camera, region ? middleOf(region) : sourceCentre(solve))
   const falling = dot3(ray, normal)
   const distance = dot3(subtract3(plane.centre, centre), normal) / falling
   const isHit = falling < -1e-9 && distance > 0
@@ -114,7 +115,7 @@ export function solvedCameraPoseAt(
 /** From some angles towards others the short way round; the whole way without a share. */
 export function nearestTurn(from: Vector3, to: Vector3, share = 1): Vector3 {
   const turn = (axis: 0 | 1 | 2) => {
-    const way = ((((to[axis] - from[axis]) % 360) + 540) % 360) - 180
+    const way = wrap(to[axis] - from[axis] + 180, 360) - 180
     return from[axis] + way * share
   }
   return [turn(0), turn(1), turn(2)]
@@ -152,7 +153,7 @@ function rayThrough(solve: CameraSolve, camera: CameraSolveFrame, { x, y }: Poin
 /** In source px; null behind the camera. */
 function projectFeature(solve: CameraSolve, camera: CameraSolveFrame, point: Vector3): Point | null {
   const away = subtract3(point, centreOf(camera))
-  const [x, y, depth] = axesOf(camera).map((axis) => dot3(axis, away)) as [number, number, number]
+  const [x, y, depth] = mapTuple(axesOf(camera), (axis) => dot3(axis, away))
   const middle = sourceCentre(solve)
   if (depth <= 0) return null
   return { x: middle.x + (x / depth) * solve.focal, y: middle.y + (y / depth) * solve.focal }
@@ -162,22 +163,7 @@ function sourceCentre({ sourceWidth, sourceHeight }: CameraSolve): Point {
   return { x: sourceWidth / 2, y: sourceHeight / 2 }
 }
 
-function meanOf(points: readonly Point[]): Point {
-  const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 })
-  return { x: sum.x / points.length, y: sum.y / points.length }
-}
-
-function isInside(polygon: readonly Point[], { x, y }: Point): boolean {
-  let inside = false
-  for (const [at, to] of polygon.entries()) {
-    const from = polygon.at(at - 1)!
-    const crosses = from.y > y !== to.y > y
-    if (crosses && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) inside = !inside
-  }
-  return inside
-}
-
 function rounded(vector: Vector3, digits: number): [number, number, number] {
-  const [x, y, z] = vector.map((value) => Number(value.toFixed(digits)) + 0) as [number, number, number]
+  const [x, y, z] = mapTuple(vector, (value) => Number(value.toFixed(digits)) + 0)
   return [x, y, z]
 }

@@ -1,6 +1,7 @@
 import { degrees, radians } from '@/animation/values/box-matrix'
 import { clamp } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { IDENTITY4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import type { CameraRecord } from '../records'
 import { cameraFor, defaultZoom, lookAt, rotationMatrix, turnOfAxes } from './layer-model'
@@ -73,11 +74,11 @@ export function fitOrthoViewToPoints(
     return { target: [viewport.width / 2, viewport.height / 2, 0], scale: EMPTY_SCALE }
   }
   const { right, down, forward } = VIEWS[view]
-  const [u, v, w] = [right, down, forward].map((axis) => {
+  const [u, v, w] = mapTuple([right, down, forward], (axis) => {
     const places = points.map((point) => dot3(point, axis))
     const [least, most] = [Math.min(...places), Math.max(...places)]
     return { middle: (least + most) / 2, span: most - least }
-  }) as [Range, Range, Range]
+  })
   const free = 1 - 2 * margin
   const scales = [viewport.width / u.span, viewport.height / v.span].map((scale) => scale * free)
   const bounded = scales.filter((_, axis) => [u, v][axis]!.span > NO_SPAN)
@@ -86,11 +87,6 @@ export function fitOrthoViewToPoints(
     target: add3(add3(scale3(right, u.middle), scale3(down, v.middle)), scale3(forward, w.middle)),
     scale: clamp(scale, ...SCALE_LIMITS),
   }
-}
-
-interface Range {
-  middle: number
-  span: number
 }
 
 export function fitPerspectiveViewToPoints<View extends Pick<PerspectiveView, 'target' | 'distance'>>(
@@ -118,9 +114,10 @@ export function moveViewCamera(
   dx: number,
   dy: number,
 ): { eye: Vector3; pointOfInterest: Vector3; turn: Matrix4 } {
-  const [right, down, forward] = [0, 4, 8].map(
+  const [right, down, forward] = mapTuple(
+    [0, 4, 8],
     (column): Vector3 => [rotation[column]!, rotation[column + 1]!, rotation[column + 2]!],
-  ) as [Vector3, Vector3, Vector3]
+  )
   const point = pointOfInterest ?? add3(eye, scale3(forward, zoom))
   const distance = Math.max(1e-6, length3(subtract3(point, eye)))
   if (tool === 'orbit') return orbit(eye, point, distance, right, dx, dy)

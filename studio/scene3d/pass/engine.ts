@@ -46,7 +46,7 @@ export function advanceSceneClock(engine: WebGPURenderer, frame: number, fps: nu
 
 /** A material of the engine's loaders in the form that takes lights of its own; a new one each time. */
 export function nodeMaterialOf(engine: WebGPURenderer, material: Material): NodeMaterial {
-  const library = engine.library as unknown as { fromMaterial(material: Material): NodeMaterial }
+  const library = engine.library as { fromMaterial(material: Material): NodeMaterial }
   return library.fromMaterial(material)
 }
 

@@ -35,7 +35,7 @@ export class LightRig {
     engine: WebGPURenderer,
     private readonly forget: (lightId: string) => void,
   ) {
-    const { lightNodes } = engine.library as unknown as { lightNodes: WeakMap<object, unknown> }
+    const { lightNodes } = engine.library as { lightNodes: WeakMap<object, unknown> }
     lightNodes.set(PointLight, FadingPointNode)
     lightNodes.set(SpotLight, FadingSpotNode)
   }

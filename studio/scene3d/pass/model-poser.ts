@@ -6,6 +6,7 @@ import {
   type Mesh,
   type Object3D,
 } from 'three/webgpu'
+import { wrap } from '@/base/clamp'
 import { type ModelResource, meshesIn } from './model-resource'
 import type { ModelPose } from './records'
 
@@ -70,6 +71,6 @@ function clipTime(seconds: number, duration: number, loop: 'loop' | 'once' | 'pi
   if (duration <= 0) return 0
   if (loop === 'once') return Math.min(duration, Math.max(0, seconds))
   const period = loop === 'loop' ? duration : 2 * duration
-  const inPeriod = ((seconds % period) + period) % period
+  const inPeriod = wrap(seconds, period)
   return inPeriod <= duration ? inPeriod : period - inPeriod
 }

@@ -87,9 +87,9 @@ export class PlaneGroup {
 
 function createSlot(texture: Texture): PlaneSlot {
   const uvq = attribute<'vec3'>('uvq', 'vec3')
-  const picture = textureNode(texture, uvq.xy.div(uvq.z)) as unknown as TextureNode
-  const light = picture as unknown as Node<'vec4'>
-  const color = vec4(light.rgb.div(light.a.max(1e-5)), light.a) as unknown as Node<'vec4'>
+  const picture = textureNode(texture, uvq.xy.div(uvq.z)) as TextureNode
+  const light = picture as Node<'vec4'>
+  const color = vec4(light.rgb.div(light.a.max(1e-5)), light.a) as Node<'vec4'>
   return { picture, color, surfaces: new Map() }
 }
 

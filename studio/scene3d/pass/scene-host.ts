@@ -13,6 +13,7 @@ import {
 import { degrees } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
+import { mapTuple } from '@/base/map-tuple'
 import { IDENTITY4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { drawsOnProcessor } from '@/gpu/device'
 import { type DepthRange, depthSlabs } from '../finishing/depth-slabs'
@@ -274,7 +275,7 @@ export class SceneHost {
     const { zoom, centre, orthographic } = record
     const occlusion = orthographic ? null : finishing?.ambientOcclusion
     const hasSurfaces = Boolean(occlusion || slab)
-    const drawnSize = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
+    const drawnSize = mapTuple([width, height], (side) => Math.max(1, Math.round(side * scale)))
     const samples = scale < 1 || finishing?.antialiasing === 'off' ? 0 : 4
     const target = this.targetFor(...drawnSize, samples, hasSurfaces)
     const camera = orthographic ? this.orthographic : this.perspective
@@ -383,10 +384,7 @@ function aimCamera(
     // The picture may lie aside of the middle that the camera looks at.
     camera.setViewOffset(width, height, width / 2 - centre.x, height / 2 - centre.y, width, height)
   } else {
-    const [x, y] = [width / 2, height / 2].map((half) => half / (orthographic?.scale ?? 1)) as [
-      number,
-      number,
-    ]
+    const [x, y] = mapTuple([width / 2, height / 2], (half) => half / (orthographic?.scale ?? 1))
     Object.assign(camera, { left: -x, right: x, top: y, bottom: -y })
     camera.updateProjectionMatrix()
   }

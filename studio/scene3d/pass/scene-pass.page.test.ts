@@ -209,7 +209,7 @@ describe('models', () => {
     ])
     const covered = places.filter(([x, y]) => alone(x!, y!)[3] === 255)
     expect(covered.length).toBeGreaterThan(100)
-    expect(covered.filter(([x, y]) => at(x!, y!)[1]! > 0)).toEqual([])
+    expect(covered.filter(([x, y]) => at(x!, y!)[1] > 0)).toEqual([])
   })
 
   it('let all planes behind them shine through when half transparent', async () => {
@@ -231,8 +231,8 @@ describe('models', () => {
       at(centreX + 5, centreY + 3),
       at(centreX - 8, centreY + 2),
     ]
-    expect(top[0]).toBeGreaterThan(front[0]! + 12)
-    expect(front[0]).toBeGreaterThan(left[0]! + 25)
+    expect(top[0]).toBeGreaterThan(front[0] + 12)
+    expect(front[0]).toBeGreaterThan(left[0] + 25)
     expect(left[0]).toBeGreaterThan(120)
   })
 

@@ -23,8 +23,8 @@ export function softShadowFilter({
   shadowCoord: Node<'vec3'>
   shadow: LightShadow
 }): Node<'float'> {
-  const mapSize = reference('mapSize', 'vec2', shadow) as unknown as Node<'vec2'>
-  const radius = reference('radius', 'float', shadow) as unknown as Node<'float'>
+  const mapSize = reference('mapSize', 'vec2', shadow) as Node<'vec2'>
+  const radius = reference('radius', 'float', shadow) as Node<'float'>
   const spread = vec2(radius).div(mapSize)
   const turn = interleavedGradientNoise(screenCoordinate.xy).mul(2 * Math.PI)
   const looks = Array.from({ length: SAMPLES }, (_, index) => {

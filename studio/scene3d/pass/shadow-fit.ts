@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import { add3, cross3, dot3, length3, normalize3, scale3, subtract3 } from '../math/vectors'
 
@@ -22,7 +23,7 @@ export function fitDirectionalShadow(
   const upright: Vector3 = Math.abs(along[1]) > 0.99 ? [0, 0, 1] : [0, 1, 0]
   const across = normalize3(cross3(upright, scale3(along, -1)))!
   const up = cross3(scale3(along, -1), across)
-  const [u, v, w] = [across, up, along].map((axis) => extentAlong(points, axis)) as [Extent, Extent, Extent]
+  const [u, v, w] = mapTuple([across, up, along], (axis) => extentAlong(points, axis))
   const widest = Math.max(u.length, v.length)
   const halfSize = Math.ceil((widest / 2) * 1.02) + 1
   const texel = (2 * halfSize) / mapSize

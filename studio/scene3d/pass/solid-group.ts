@@ -117,7 +117,7 @@ export class SolidGroup {
 function faceColor(face: number): Node<'vec4'> {
   const color = uniform(new Color()).onObjectUpdate(({ object }) => object!.userData.colors[face])
   const alpha = uniform(1).onObjectUpdate(({ object }) => object!.userData.alpha)
-  return vec4(color, alpha) as unknown as Node<'vec4'>
+  return vec4(color, alpha) as Node<'vec4'>
 }
 
 function createGeometry({ positions, normals, indices, groups }: ExtrudedMesh): BufferGeometry {

@@ -1,6 +1,6 @@
 import { ExternalTexture, LinearFilter, LinearMipmapLinearFilter, type Texture } from 'three/webgpu'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
-import { uploadSourceTexture } from '@/gpu/compositing/source-textures'
+import { createFrameTexture } from '@/gpu/frame-textures'
 import {
   bindPass,
   createFullScreenPass,
@@ -10,6 +10,7 @@ import {
   type FullScreenPass,
 } from '@/gpu/full-screen'
 import { LIGHT_TRANSFER_WGSL, maxLightOf } from '@/gpu/light-transfer'
+import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 
 const FORMAT = 'rgba16float'
 
@@ -131,4 +132,19 @@ export class SurfaceTextures {
       picture.destroy()
     }
   }
+}
+
+function uploadSourceTexture(
+  device: GPUDevice,
+  source: CanvasImageSource,
+  colorSpace: PredefinedColorSpace,
+): GPUTexture {
+  const texture = createFrameTexture(device, 'source-picture', mediaSourceSize(source), 'rgba16float')
+  try {
+    copySourceToTexture(device, source, texture, { colorSpace })
+  } catch (error) {
+    texture.destroy()
+    throw error
+  }
+  return texture
 }

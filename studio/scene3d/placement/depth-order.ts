@@ -1,4 +1,4 @@
-import type { Point } from '@/base/geometry'
+import { edgesOf, type Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import { type PlaneFragment, splitPlanes } from '@/gpu/compositing/plane-split'
 import { clipToNearPlane, toCameraSpace } from '../math/projection'
@@ -84,8 +84,7 @@ function overlap(first: readonly Point[], second: readonly Point[]): boolean {
 }
 
 function partsShapes(shape: readonly Point[], other: readonly Point[]): boolean {
-  return shape.some((point, at) => {
-    const next = shape[(at + 1) % shape.length]!
+  return edgesOf(shape).some(([point, next]) => {
     const normal = { x: next.y - point.y, y: point.x - next.x }
     const length = Math.hypot(normal.x, normal.y)
     if (length < 1e-9) return false

@@ -64,16 +64,6 @@ export function projectPlane(
   return projected.every((point) => point !== null) ? projected.map(([x, y]) => ({ x, y })) : null
 }
 
-/** Clockwise from the top left. */
-export function cornersOfRect({ x, y, width, height }: Rect): Point[] {
-  return [
-    { x, y },
-    { x: x + width, y },
-    { x: x + width, y: y + height },
-    { x, y: y + height },
-  ]
-}
-
 /** What draws a rectangle into a quad; null unless that is a parallelogram. */
 export function quadAffine({ x, y, width, height }: Rect, quad: readonly Point[]): Matrix2D | null {
   const [topLeft, topRight, bottomRight, bottomLeft] = quad as [Point, Point, Point, Point]

@@ -1,12 +1,11 @@
 import { cameraSchedule } from '@/animation/values/camera-schedule'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
-import type { Point } from '@/base/geometry'
+import { cornersOfRect, distanceBetween, edgesOf, type Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, ItemTransform, TimelineItem, Track } from '@/document/records'
 import { add3, scale3, subtract3 } from '../math/vectors'
 import type { Layer3DPlacement } from '../records'
-import { cornersOfRect } from './layer-plane'
 import { Scene3DResolver } from './scene-resolver'
 import { makeSceneSource } from './scene-route'
 
@@ -94,9 +93,8 @@ export function placementScale({ plane, project }: Layer3DPlacement): number {
   const { width, height } = plane
   const quad = width > 0 && height > 0 && project(cornersOfRect({ x: 0, y: 0, width, height }))
   if (!quad) return 1
-  const scales = quad.map((corner, at) => {
-    const next = quad[(at + 1) % 4]!
-    return Math.hypot(next.x - corner.x, next.y - corner.y) / (at % 2 === 0 ? width : height)
-  })
+  const scales = edgesOf(quad).map(
+    ([from, to], at) => distanceBetween(from, to) / (at % 2 === 0 ? width : height),
+  )
   return Math.max(...scales)
 }

@@ -1,4 +1,5 @@
-import { D50, d50OfLab, d50ToSrgb, type RgbUnit } from '@/base/color'
+import { D50, d50OfLab, d50ToSrgb } from '@/base/color'
+import { mapTuple } from '@/base/map-tuple'
 
 /** Writes the sRGB colour of four inks, each from 0 to 255. */
 export type InkConverter = (inks: ArrayLike<number>, target: Uint8Array, at: number) => void
@@ -55,7 +56,7 @@ function makeConverter(toLab: ColorTable, fromLab: ColorTable | undefined): InkC
   for (let at = 0; at < values.length; at += 3) {
     const [l, a, b] = toLab.values.subarray(at, at + 3)
     const light = d50OfLab([l! * 100, a! * 255 - 128, b! * 255 - 128])
-    const scaled = light.map((value, axis) => (value - black * D50[axis]!) / (1 - black)) as RgbUnit
+    const scaled = mapTuple(light, (value, axis) => (value - black * D50[axis]!) / (1 - black))
     values.set(d50ToSrgb(scaled), at)
   }
   const toSrgb = { ...toLab, values }

@@ -1,6 +1,7 @@
 import { srgbToOklab } from '@/animation/values/color-mix'
 import { linearToSrgb, oklabToSrgb, type RgbaUnit, type RgbUnit, srgbToLinear } from '@/base/color'
 import { parseCssColor } from '@/base/css-color'
+import { mapTuple } from '@/base/map-tuple'
 import { splitOutsideBrackets } from './css-text'
 
 interface MixingSpace {
@@ -80,9 +81,9 @@ function mix(first: ColorShare, second: ColorShare, { of, toSrgb, isPolar }: Mix
   const weights = [(ofFirst / sum) * first.color[3], (ofSecond / sum) * second.color[3]] as const
   const alpha = weights[0] + weights[1]
   if (alpha === 0) return [0, 0, 0, 0]
-  const [a, b] = [first, second].map(({ color: [red, green, blue] }) => of([red, green, blue]))
-  const mixed = a!.map((value, at) => (value * weights[0] + b![at]! * weights[1]) / alpha) as RgbUnit
-  if (isPolar) mixed[2] = mixHues(a!, b!, ofSecond / sum)
+  const [a, b] = mapTuple([first, second], ({ color: [red, green, blue] }) => of([red, green, blue]))
+  const mixed = mapTuple(a, (value, at) => (value * weights[0] + b[at]! * weights[1]) / alpha)
+  if (isPolar) mixed[2] = mixHues(a, b, ofSecond / sum)
   return [...toSrgb(mixed), alpha * Math.min(1, sum)]
 }
 

@@ -1,5 +1,5 @@
 import { bezierAt } from '@/animation/values/bezier'
-import type { Point, Rect } from '@/base/geometry'
+import { cornersOfRect, edgesOf, isInPolygon, type Point, type Rect, signedArea } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
 import { boundsOfPaths } from '@/document/values/shape-path'
 
@@ -89,7 +89,7 @@ export function leavesWhole(operations: readonly SvgMaskOperation[], bounds: Rec
     x + width <= outer.x + outer.width + TOLERANCE &&
     y + height <= outer.y + outer.height + TOLERANCE
   if (!isWithinBox) return false
-  const isUpright = points.length === 4 && sidesOf(points).every(([a, b]) => a.x === b.x || a.y === b.y)
+  const isUpright = points.length === 4 && edgesOf(points).every(([a, b]) => a.x === b.x || a.y === b.y)
   return isUpright || rectangleInsidePolygon(bounds, points)
 }
 
@@ -97,30 +97,26 @@ export function leavesWhole(operations: readonly SvgMaskOperation[], bounds: Rec
 function rectangleInsidePolygon(rect: Rect, polygon: readonly Point[]): boolean {
   const inset = (length: number) => Math.min(0.5, length / 2)
   const [dx, dy] = [inset(rect.width), inset(rect.height)]
-  const [left, top] = [rect.x + dx, rect.y + dy]
-  const [right, bottom] = [rect.x + rect.width - dx, rect.y + rect.height - dy]
-  const corners = [
-    { x: left, y: top },
-    { x: right, y: top },
-    { x: right, y: bottom },
-    { x: left, y: bottom },
-  ]
+  const corners = cornersOfRect({
+    x: rect.x + dx,
+    y: rect.y + dy,
+    width: rect.width - 2 * dx,
+    height: rect.height - 2 * dy,
+  })
   return (
-    corners.every((corner) => containsPoint(polygon, corner)) &&
-    !sidesOf(polygon).some((side) => sidesOf(corners).some((edge) => crosses(side, edge)))
+    corners.every((corner) => isInPolygon(corner, polygon)) &&
+    !edgesOf(polygon).some((side) => edgesOf(corners).some((edge) => crosses(side, edge)))
   )
 }
 
 function readOutline(path: ShapePath): Outline {
   const points = pointsAlong(path)
-  const area = sidesOf(points).reduce((sum, [a, b]) => sum + a.x * b.y - b.x * a.y, 0)
-  return { path, points, bounds: boundsOfPaths([path])!, winding: area < 0 ? -1 : 1 }
+  return { path, points, bounds: boundsOfPaths([path])!, winding: signedArea(points) < 0 ? -1 : 1 }
 }
 
 /** Closed, without the first point again; straight sides have no points between their ends. */
 function pointsAlong({ vertices }: ShapePath): Point[] {
-  return vertices.flatMap((from, at) => {
-    const to = vertices[(at + 1) % vertices.length]!
+  return edgesOf(vertices).flatMap(([from, to], at) => {
     const isStraight = [...from.outHandle, ...to.inHandle].every((length) => length === 0)
     const along = (axis: 0 | 1, t: number) => {
       const [start, end] = [from.position[axis], to.position[axis]]
@@ -141,20 +137,16 @@ function samePlace(a: readonly [number, number], b: readonly [number, number]): 
 
 type Side = readonly [Point, Point]
 
-function sidesOf(points: readonly Point[]): Side[] {
-  return points.map((point, at) => [point, points[(at + 1) % points.length]!])
-}
-
 function touches(outline: Outline, other: Outline): boolean {
   const [a, b] = [outline.bounds, other.bounds]
   const isApart = a.x + a.width < b.x || b.x + b.width < a.x || a.y + a.height < b.y || b.y + b.height < a.y
   if (isApart) return false
-  const sides = sidesOf(other.points)
-  return sidesOf(outline.points).some((side) => sides.some((edge) => crosses(side, edge)))
+  const sides = edgesOf(other.points)
+  return edgesOf(outline.points).some((side) => sides.some((edge) => crosses(side, edge)))
 }
 
 function crossesItself({ points }: Outline): boolean {
-  const sides = sidesOf(points)
+  const sides = edgesOf(points)
   return sides.some((side, at) =>
     sides.some((other, index) => index > at + 1 && index - at < sides.length - 1 && crosses(side, other)),
   )
@@ -167,15 +159,5 @@ function crosses([a, b]: Side, [c, d]: Side): boolean {
 }
 
 function isInside(inner: Outline, outer: Outline): boolean {
-  return containsPoint(outer.points, inner.points[0]!)
-}
-
-function containsPoint(polygon: readonly Point[], { x, y }: Point): boolean {
-  return (
-    sidesOf(polygon).filter(
-      ([a, b]) => a.y > y !== b.y > y && x < a.x + ((y - a.y) / (b.y - a.y)) * (b.x - a.x),
-    ).length %
-      2 ===
-    1
-  )
+  return isInPolygon(inner.points[0]!, outer.points)
 }

@@ -11,7 +11,7 @@ function folderOf(tree: Tree, name = 'root'): FileSystemDirectoryHandle {
       yield entry ? folderOf(entry, child) : { kind: 'file', name: child }
     }
   }
-  return { kind: 'directory', name, values } as unknown as FileSystemDirectoryHandle
+  return { kind: 'directory', name, values } as FileSystemDirectoryHandle
 }
 
 const filesOf = (count: number): Tree =>

@@ -1,6 +1,7 @@
 import type { ArchiveLimits } from '@/assets/archive'
 import { ReaderError } from '@/assets/records'
 import type { EditGuard } from '@/base/abort-guard'
+import { mapTuple } from '@/base/map-tuple'
 
 /** One file of an archive; nothing of it is read yet. */
 export interface ArchiveEntry {
@@ -243,12 +244,12 @@ function readLargeNumbers(
     if (extra.getUint16(at, true) !== LARGE_SIZES_FIELD) continue
     const end = at + 4 + extra.getUint16(at + 2, true)
     let next = at + 4
-    return numbers.map((number) => {
+    return mapTuple(numbers, (number) => {
       if (number !== TOO_LARGE) return number
       if (next + 8 > Math.min(end, extra.byteLength)) throw damaged()
       next += 8
       return readLarge(extra, next - 8)
-    }) as [number, number, number]
+    })
   }
   return numbers
 }

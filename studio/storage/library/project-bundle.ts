@@ -198,7 +198,7 @@ export async function importProjectBundle(
     throw refusalOf(file, error)
   }
   const { entries, manifest, record } = await openBundle(file).catch(refuse)
-  if (isRecord(record)) assertProjectNotNewer(record as unknown as Project)
+  if (isRecord(record)) assertProjectNotNewer(record)
   const { source, fonts, scenes } = await readBundle(record, manifest, entries).catch(refuse)
 
   const id = newId()

@@ -91,7 +91,7 @@ it('mends the media list of a project and loses no medium whose record is damage
   const items = [
     { id: 'i', mediaId: 'used' },
     { id: 'j', mediaId: 'never imported' },
-  ] as unknown as TimelineItem[]
+  ] as TimelineItem[]
   await updateProject('film', { timeline: { tracks: [], items } })
   await addMediaLinks('film', ['linked', 'gone', 'damaged'])
   expect((await getMediaForProject('film')).map(({ id }) => id)).toEqual(['linked', 'used'])

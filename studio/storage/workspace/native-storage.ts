@@ -85,7 +85,7 @@ export class NativeStorageHandle<Kind extends NativeEntry['kind'] = NativeEntry[
 
   constructor(entry: NativeEntry) {
     this.entry = entry
-    entryByHandle.set(this as unknown as FileSystemHandle, entry)
+    entryByHandle.set(this as FileSystemHandle, entry)
   }
 
   get kind(): Kind {

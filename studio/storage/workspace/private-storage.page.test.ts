@@ -74,7 +74,7 @@ it('keeps cache files in the workspace folder that belongs to the scope', async 
 it('refuses a worker that answers for another scope or belongs to one', async () => {
   const scope = currentWorkspaceScope()
   const answer = (reply: object) => {
-    const worker = new EventTarget() as unknown as Worker
+    const worker = new EventTarget() as Worker
     worker.terminate = vi.fn()
     worker.postMessage = ((_message: unknown, [port]: [MessagePort]) =>
       port.postMessage(reply)) as Worker['postMessage']

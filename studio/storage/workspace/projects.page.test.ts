@@ -113,7 +113,7 @@ it('refuses ids and paths that lead out of their folder, and leaves everything a
 
 it('refuses a record that could not be opened again and leaves the file as it was', async () => {
   await create('film')
-  const broken = { metadata: { width: -1 } } as unknown as Partial<Project>
+  const broken = { metadata: { width: -1 } } as Partial<Project>
   await expect(updateProject('film', broken)).rejects.toThrow('its metadata.width is invalid')
   expect((await getProject('film'))?.metadata.width).toBe(1920)
   await expect(updateProject('nobody', {})).rejects.toThrow('Project not found: nobody')
@@ -127,11 +127,7 @@ it('stores equal cue lists once, and a later save without the timeline keeps the
   await create('film')
   const cues = [{ id: 'c', startSeconds: 0, endSeconds: 1, text: 'hello' }]
   const caption = (id: string, list: unknown) => ({ id, type: 'subtitle', transcript: { cues: list } })
-  const items = [
-    caption('1', cues),
-    caption('2', structuredClone(cues)),
-    caption('3', []),
-  ] as unknown as TimelineItem[]
+  const items = [caption('1', cues), caption('2', structuredClone(cues)), caption('3', [])] as TimelineItem[]
   await updateProject('film', { timeline: { tracks: [], items } })
   await updateProject('film', { name: 'renamed' })
 
@@ -204,7 +200,7 @@ it('removes media with their last project only, whether it lists them, shows the
   await create('film')
   await create('trashed')
   await create('unlisted')
-  const items = [{ id: 'i', mediaId: 'shown' }] as unknown as TimelineItem[]
+  const items = [{ id: 'i', mediaId: 'shown' }] as TimelineItem[]
   await updateProject('unlisted', { timeline: { tracks: [], items } })
   for (const mediaId of ['own', 'shared', 'shown']) {
     await writeWorkspaceFile(

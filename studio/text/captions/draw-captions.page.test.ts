@@ -111,7 +111,7 @@ it('moves and scales captions about the middle of their lines, and tells where t
   expect(middle(after) - middle(before)).toBeCloseTo(-0.4 * LANDSCAPE.height, -1)
   expect(Math.round((after.right - after.left) / (before.right - before.left))).toBe(2)
   const bounds = measureSubtitleBounds(moved, ...placed(moved, 0.2))!
-  const top = LANDSCAPE.height / 2 + moved.transform!.y! - moved.transform!.height! / 2 + bounds.y
+  const top = LANDSCAPE.height / 2 + moved.transform!.y - moved.transform!.height / 2 + bounds.y
   expect(top).toBeLessThan(after.top)
   expect(top + bounds.height).toBeGreaterThan(after.bottom)
 })

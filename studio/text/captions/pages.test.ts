@@ -118,7 +118,7 @@ it('emphasises the words spoken at a marker', () => {
     from: 30,
     cues,
     captionPresentation: {},
-  } as unknown as CaptionItem
+  } as CaptionItem
   const markers = [
     { id: 'm', frame: 75, triggers: [{ id: 't', kind: 'emphasis', itemId: 'captions', emphasis: 'accent' }] },
   ] as Marker[]

@@ -163,7 +163,7 @@ it('makes no raster for what lies off the canvas, nor an enormous one', () => {
   expect(drawThrough(0, 5)).toBe(true)
   expect(draws).toBe(1)
   const huge = { getTransform: () => new DOMMatrix(), canvas: { width: 8000, height: 8000 } }
-  expect(drawThrough(0, 8000, huge as unknown as OffscreenCanvasRenderingContext2D)).toBe(false)
+  expect(drawThrough(0, 8000, huge as OffscreenCanvasRenderingContext2D)).toBe(false)
 })
 
 it('measures a text once, and again after another font came in', async () => {

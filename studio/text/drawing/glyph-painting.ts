@@ -1,3 +1,4 @@
+import { placePoint } from '@/animation/values/box-matrix'
 import { mixColors } from '@/animation/values/color-mix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
@@ -100,10 +101,6 @@ export function glyphMatrix(motion: GlyphMotion, pivot: Point, camera: TextCamer
   return camera && hasDepth ? projectMatrix(flat, motion, pivot, camera) : flat
 }
 
-export function mapPoint({ a, b, c, d, e, f }: Matrix2D, { x, y }: Point): Point {
-  return { x: a * x + c * y + e, y: b * x + d * y + f }
-}
-
 function flatMatrix(motion: GlyphMotion, { x, y }: Point): Matrix2D {
   const centre = { x: x + motion.anchorX, y: y + motion.anchorY }
   const cos = Math.cos(motion.rotation)
@@ -141,7 +138,7 @@ function projectMatrix(
   pivot: Point,
   camera: TextCamera,
 ): Matrix2D | null {
-  const centre = mapPoint(flat, { x: pivot.x + motion.anchorX, y: pivot.y + motion.anchorY })
+  const centre = placePoint(flat, { x: pivot.x + motion.anchorX, y: pivot.y + motion.anchorY })
   const cosX = Math.cos(motion.rotationX)
   const sinX = Math.sin(motion.rotationX)
   const cosY = Math.cos(motion.rotationY)
@@ -182,6 +179,6 @@ function projectMatrix(
   }
 }
 
-function blended(color: string, over: string | undefined, alpha = 0): string {
+export function blended(color: string, over: string | undefined, alpha = 0): string {
   return over && alpha > 0 ? mixColors(color, over, Math.min(1, alpha), 'srgb') : color
 }

@@ -1,3 +1,4 @@
+import { placePoint } from '@/animation/values/box-matrix'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
 import type { TextItem } from '@/document/records'
 import { lineClusters } from '../layout/clusters'
@@ -6,7 +7,7 @@ import { codePointIndex, isBlank } from '../layout/letters'
 import { pathClusterCorners, pathTextBounds } from '../layout/path-lines'
 import type { GlyphMotion, TextLayoutResult, TextLine } from '../records'
 import type { AnimatedTextState } from './animated-text'
-import { GLYPH_MIDDLE_EM, glyphMatrix, mapPoint } from './glyph-painting'
+import { GLYPH_MIDDLE_EM, glyphMatrix } from './glyph-painting'
 
 /** How far letters may reach from their baseline, in font sizes: accents and swashes included. */
 const REACH_ABOVE_EM = 1.2
@@ -35,7 +36,7 @@ export class BoundsBuilder {
       { x, y: y + height },
       { x: x + width, y: y + height },
     ]
-    for (const corner of corners) this.addPoint(matrix ? mapPoint(matrix, corner) : corner)
+    for (const corner of corners) this.addPoint(matrix ? placePoint(matrix, corner) : corner)
   }
 
   /** Null while empty. */

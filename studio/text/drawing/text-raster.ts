@@ -1,8 +1,8 @@
+import { placePoint } from '@/animation/values/box-matrix'
 import { type Canvas2D, CanvasPool } from '@/base/canvas-pool'
-import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import { cornersOfRect, type Matrix2D, type Rect, type Size } from '@/base/geometry'
 import type { TextShadow } from '@/document/records'
 import type { TextDrawContext } from '../records'
-import { mapPoint } from './glyph-painting'
 
 /** Above it no raster is made. */
 const MAX_RASTER_PIXELS = 32_000_000
@@ -43,12 +43,7 @@ export function drawTextThroughRaster(
 
 /** The whole pixels that a rectangle covers under the matrix, within these limits. */
 function transformedPixelBounds(matrix: Matrix2D, rect: Rect, limits: Size): Rect {
-  const corners = [
-    { x: rect.x, y: rect.y },
-    { x: rect.x + rect.width, y: rect.y },
-    { x: rect.x, y: rect.y + rect.height },
-    { x: rect.x + rect.width, y: rect.y + rect.height },
-  ].map((corner) => mapPoint(matrix, corner))
+  const corners = cornersOfRect(rect).map((corner) => placePoint(matrix, corner))
   const xs = corners.map((corner) => corner.x)
   const ys = corners.map((corner) => corner.y)
   const x = Math.floor(Math.max(0, Math.min(...xs)))

@@ -11,7 +11,7 @@ let isAttached = false
 
 /** The faces of this page or worker; undefined where there are none. */
 export function currentFontSet(): FontFaceSet | undefined {
-  return globalThis.document?.fonts ?? (globalThis as unknown as { fonts?: FontFaceSet }).fonts
+  return globalThis.document?.fonts ?? (globalThis as { fonts?: FontFaceSet }).fonts
 }
 
 /** Tells that faces came in, so that text drawn with a fallback is drawn again. */

@@ -187,7 +187,7 @@ function readTriplet(flag: number, glyphs: SfntReader): [dx: number, dy: number]
     ]
   }
   if (flag < 124) {
-    const [first, second, third] = glyphs.bytes(3) as unknown as [number, number, number]
+    const [first, second, third] = [glyphs.u8(), glyphs.u8(), glyphs.u8()]
     return [signed((first << 4) + (second >> 4), 1), signed(((second & 0x0f) << 8) + third, 2)]
   }
   return [signed(glyphs.u16(), 1), signed(glyphs.u16(), 2)]

@@ -1,5 +1,13 @@
-import type { PathCurve, Point, Rect, Size } from '@/base/geometry'
-import { distanceBetween } from '@/base/geometry'
+import { wrap } from '@/base/clamp'
+import {
+  boundsOfPoints,
+  distanceBetween,
+  edgesOf,
+  type PathCurve,
+  type Point,
+  type Rect,
+  type Size,
+} from '@/base/geometry'
 import type { PathVertex, TextPath } from '@/document/records'
 import type { PathGeometry, ResolvedTextStyle, TextLine } from '../records'
 
@@ -101,7 +109,7 @@ export function sampleTextPath({ geometry, closed }: PathForm): PathTable | null
     length,
     closed,
     at(distance) {
-      const s = closed ? ((distance % length) + length) % length : distance
+      const s = closed ? wrap(distance, length) : distance
       if (s < 0) return goOn(first.from, angleOf(first, 0), s)
       if (s > length) return goOn(samples.at(-1)!.point, angleOf(curves.at(-1)!, 1), s - length)
       let low = 1
@@ -138,11 +146,7 @@ function pathBandBounds(table: PathTable, { above, below, upright }: PathBand): 
     const at = table.at(distance)
     return [besidePath(at, -above, upright), besidePath(at, below, upright)]
   })
-  const xs = points.map((point) => point.x)
-  const ys = points.map((point) => point.y)
-  const x = Math.min(...xs)
-  const y = Math.min(...ys)
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+  return boundsOfPoints(points)
 }
 
 /** A preset path as wide as the box with its letters, and the height that these take. */
@@ -228,8 +232,7 @@ function circle(radius: number): PathGeometry {
     { x: 0, y: -radius },
     { x: radius, y: 0 },
   ]
-  return corners.map((from, at) => {
-    const to = corners[(at + 1) % 4]!
+  return edgesOf(corners).map(([from, to]) => {
     // Travelling clockwise, the way leaves a corner at a right angle to its radius.
     const leave = { x: (-from.y / radius) * handle, y: (from.x / radius) * handle }
     const arrive = { x: (-to.y / radius) * handle, y: (to.x / radius) * handle }
@@ -264,16 +267,14 @@ function customPath(
     x: (x + dx) * width,
     y: (y + dy) * height,
   })
-  const ends = closed ? [...vertices.slice(1), ...vertices.slice(0, 1)] : vertices.slice(1)
-  const geometry = ends.map((end, at): PathCurve => {
-    const start = vertices[at]!
-    return {
+  const geometry = edgesOf(vertices, closed).map(
+    ([start, end]): PathCurve => ({
       from: place(start.position),
       control1: place(start.position, start.outHandle),
       control2: place(end.position, end.inHandle),
       to: place(end.position),
-    }
-  })
+    }),
+  )
   return { geometry: reversed ? reversePath(geometry) : geometry, closed }
 }
 

@@ -1,4 +1,4 @@
-import type { Point, Rect } from '@/base/geometry'
+import { boundsOfPoints, type Point, type Rect } from '@/base/geometry'
 import type {
   PathCluster,
   PlacedCluster,
@@ -98,12 +98,7 @@ export function pathTextBounds({ lines }: Pick<TextLayoutResult, 'lines'>): Rect
       .flatMap((cluster) => pathClusterCorners(cluster)),
     ...(onPath?.decorations ?? []).flatMap((decoration) => decoration.points),
   ])
-  if (points.length === 0) return null
-  const xs = points.map((point) => point.x)
-  const ys = points.map((point) => point.y)
-  const x = Math.min(...xs)
-  const y = Math.min(...ys)
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+  return points.length > 0 ? boundsOfPoints(points) : null
 }
 
 function decorateRuns(

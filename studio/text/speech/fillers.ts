@@ -262,6 +262,6 @@ function unheard(label: string): AudioConfidence {
   return { level: 'unknown', score: 0, fillerScore: 0, nonFillerScore: 0, label }
 }
 
-function plainWord(text: string): string {
+export function plainWord(text: string): string {
   return text.toLowerCase().replace(/[^\p{L}\p{N}']/gu, '')
 }

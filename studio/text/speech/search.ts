@@ -10,6 +10,7 @@ import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
+import { plainWord } from './fillers'
 
 /** A phrase that is said on the timeline. */
 export interface TranscriptHit {
@@ -45,7 +46,7 @@ export async function searchTimelineTranscripts(
   )
   signal?.throwIfAborted()
   const transcripts = new Map(mediaIds.map((id, at) => [id, loaded[at]]))
-  const tokens = wanted.split(/\s+/).map(plainText).filter(Boolean)
+  const tokens = wanted.split(/\s+/).map(plainWord).filter(Boolean)
   return clipsOnce(clips)
     .flatMap((clip) => hitsOnClip(clip, transcripts.get(clip.mediaId!)))
     .map((hit) => ({ hit, score: scoreText(hit.text, wanted, tokens) }))
@@ -61,8 +62,8 @@ export function searchTranscript(
   words: readonly string[],
   query: string,
 ): { spans: { start: number; end: number }[]; approximate: boolean } {
-  const texts = words.map(plainText)
-  const tokens = query.trim().split(/\s+/).map(plainText).filter(Boolean)
+  const texts = words.map(plainWord)
+  const tokens = query.trim().split(/\s+/).map(plainWord).filter(Boolean)
   const [token] = tokens
   const spansWhere = (holds: (text: string, at: number) => boolean, length = 1) =>
     texts.flatMap((text, at) => (holds(text, at) ? [{ start: at, end: at + length - 1 }] : []))
@@ -142,7 +143,7 @@ function hitsOnClip(clip: TimelineItem, transcript: Transcript | null | undefine
 function scoreText(text: string, wanted: string, tokens: readonly string[]): number {
   if (text.toLowerCase().includes(wanted)) return 2
   if (tokens.length === 0) return 0
-  const words = text.split(/\s+/).map(plainText)
+  const words = text.split(/\s+/).map(plainWord)
   const found = tokens.filter((token) => words.some((word) => word.startsWith(token)))
   return found.length / tokens.length
 }
@@ -159,8 +160,4 @@ function isFirstOfItsKind(
         other.startFrame === hit.startFrame && other.endFrame === hit.endFrame && other.text === hit.text,
     )
   )
-}
-
-function plainText(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}']/gu, '')
 }

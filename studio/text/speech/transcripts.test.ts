@@ -74,7 +74,7 @@ it('renews captions once, with their looks and the words that were changed by ha
         { ...second, text: 'My line', textEditedAt: 1 },
       ],
     },
-  } as unknown as CaptionItem
+  } as CaptionItem
   const transcript = createTranscript({ mediaId: 'm', model: '', quantization: '' }, [])
   const renewed = refreshCaptionTranscript(
     captions,

@@ -1,4 +1,5 @@
 import { degrees, radians } from '@/animation/values/box-matrix'
+import { wrap } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type { EffectParamSpec } from '@/document/records'
 
@@ -71,5 +72,5 @@ export function withinParams(
 
 /** From −180 to 180. */
 function wrapped(angle: number): number {
-  return ((((angle + 180) % 360) + 360) % 360) - 180
+  return wrap(angle + 180, 360) - 180
 }

@@ -89,7 +89,7 @@ describe('a turned layer', () => {
     layer3d,
     rotation: 15,
     base: rotationMatrix(0, 40, 0),
-  } as unknown as PlacedTarget
+  } as PlacedTarget
 
   it.each(['rotation', 'orientation'] as const)('takes a turn of the scene into its %s', (into) => {
     const turn = turnAboutAxis([0, 0, 1], 25)

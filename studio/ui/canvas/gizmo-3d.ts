@@ -1,5 +1,5 @@
 import { degrees, radians } from '@/animation/values/box-matrix'
-import { distanceToSegment, type Point } from '@/base/geometry'
+import { distanceToSegment, isInPolygon, type Point } from '@/base/geometry'
 import { invert4, type Matrix4, multiply4, type Vector3 } from '@/base/matrix4'
 import type { GizmoMode } from '@/render/frame/view-3d-store'
 import { lookAt, rotationMatrix } from '@/scene3d/math/layer-model'
@@ -99,7 +99,7 @@ export function hitGizmoHandle(
 ): GizmoHandle | null {
   let nearest: { handle: GizmoHandle; distance: number } | null = null
   for (const { handle, points, filled, closed } of shapes) {
-    const isInside = filled && isInPolygon(points, pointer)
+    const isInside = filled && isInPolygon(pointer, points)
     const distance = isInside ? 0 : distanceToLine(points, closed, pointer)
     if (distance <= tolerance && distance <= (nearest?.distance ?? tolerance)) nearest = { handle, distance }
   }
@@ -218,15 +218,6 @@ function circle({ x, y }: Point, radius: number, steps = RING_STEPS): Point[] {
     const angle = radians((360 * step) / steps)
     return { x: x + Math.cos(angle) * radius, y: y + Math.sin(angle) * radius }
   })
-}
-
-function isInPolygon(points: readonly Point[], { x, y }: Point): boolean {
-  let isInside = false
-  for (const [at, a] of points.entries()) {
-    const b = points[(at + 1) % points.length]!
-    if (a.y > y !== b.y > y && x < ((b.x - a.x) * (y - a.y)) / (b.y - a.y) + a.x) isInside = !isInside
-  }
-  return isInside
 }
 
 function distanceToLine(points: readonly Point[], closed: boolean, pointer: Point): number {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Point, Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { updateEffect } from '@/document/core/item-commands'
@@ -127,7 +128,7 @@ function paintingOf(
 }
 
 function onFrame({ x, y }: Point, { width, height }: Size): [number, number] {
-  return [x / width, y / height].map((value) => rounded(Math.min(2, Math.max(-1, value)))) as [number, number]
+  return mapTuple([x / width, y / height], (value) => rounded(Math.min(2, Math.max(-1, value))))
 }
 
 function rounded(value: number): number {

@@ -1,4 +1,5 @@
 import { pivotOf } from '@/animation/values/box-matrix'
+import { wrap } from '@/base/clamp'
 import type { Point, Size } from '@/base/geometry'
 import type { ItemTransform } from '@/document/records'
 
@@ -61,5 +62,5 @@ const CURSORS = ['ns-resize', 'nesw-resize', 'ew-resize', 'nwse-resize']
 /** The resize cursor of a side of a turned box. */
 export function rotatedResizeCursor(side: string, rotation: number): string {
   const eighths = SIDES.indexOf(side as CompassSide) + Math.round(rotation / 45)
-  return CURSORS[((eighths % 4) + 4) % 4]!
+  return CURSORS[wrap(eighths, 4)]!
 }

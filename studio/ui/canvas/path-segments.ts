@@ -1,5 +1,6 @@
 import { bezierAt } from '@/animation/values/bezier'
-import type { Point } from '@/base/geometry'
+import { edgesOf, type Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { type ShownPath, tracePath } from './path-drawing'
 import { plus } from './path-vertices'
 
@@ -15,15 +16,11 @@ export function nearestSegment(
 ): { segment: number; parameter: number } | null {
   let best: { segment: number; parameter: number } | null = null
   let shortest = reach
-  const segments = vertices.length - (closed ? 0 : 1)
-  for (let segment = 0; segment < segments; segment++) {
-    const [from, to] = [vertices[segment]!, vertices[(segment + 1) % vertices.length]!]
-    const controls = [
-      from.position,
-      plus(from.position, from.outHandle),
-      plus(to.position, to.inHandle),
-      to.position,
-    ].map(mapping.toScreen) as [Point, Point, Point, Point]
+  for (const [segment, [from, to]] of edgesOf(vertices, closed).entries()) {
+    const controls = mapTuple(
+      [from.position, plus(from.position, from.outHandle), plus(to.position, to.inHandle), to.position],
+      mapping.toScreen,
+    )
     for (let step = 0; step <= STEPS_PER_SEGMENT; step++) {
       const parameter = step / STEPS_PER_SEGMENT
       const at = (axis: 'x' | 'y') =>

@@ -1,6 +1,8 @@
 import { bezierAt } from '@/animation/values/bezier'
 import { placePoint } from '@/animation/values/box-matrix'
 import { clampUnit } from '@/base/clamp'
+import { edgesOf } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { FractionPair, ItemTransform, PathVertex } from '@/document/records'
 import { flippedLinearPart } from './layer-mapping'
 
@@ -118,7 +120,7 @@ interface PathBounds {
 /** What the closed path reaches, its curves included; null without vertices. */
 function pathBounds(vertices: readonly PathVertex[]): PathBounds | null {
   if (vertices.length === 0) return null
-  const [across, down] = ([0, 1] as const).map((axis) =>
+  const [across, down] = mapTuple([0, 1], (axis) =>
     vertices.flatMap((vertex, at) => {
       const next = vertices[(at + 1) % vertices.length]!
       const [p0, p3] = [vertex.position[axis], next.position[axis]]
@@ -127,7 +129,7 @@ function pathBounds(vertices: readonly PathVertex[]): PathBounds | null {
       const curveAt = (t: number) => bezierAt(t, p0, p1, p2, p3)
       return [p0, p3, ...bezierExtremaParameters(p0, p1, p2, p3).map(curveAt)]
     }),
-  ) as [number[], number[]]
+  )
   return {
     minX: Math.min(...across),
     minY: Math.min(...down),
@@ -205,5 +207,5 @@ function mix([x, y]: FractionPair, [otherX, otherY]: FractionPair, t: number): F
 }
 
 function between(points: readonly FractionPair[], t: number): FractionPair[] {
-  return points.slice(1).map((point, at) => mix(points[at]!, point, t))
+  return edgesOf(points, false).map(([from, to]) => mix(from, to, t))
 }

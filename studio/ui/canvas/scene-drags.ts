@@ -128,9 +128,9 @@ function movedPointOfInterest({ parent, pointOfInterest }: PlacedTarget, way: Ve
   const stored = back && pointOfInterest ? placePoint4(back, pointOfInterest) : [width / 2, height / 2, 0]
   const [dx, dy, dz] = intoSpace(parent, way)
   return {
-    pointOfInterestX: stored[0]! - width / 2 + dx,
-    pointOfInterestY: stored[1]! - height / 2 + dy,
-    pointOfInterestZ: stored[2]! + dz,
+    pointOfInterestX: stored[0] - width / 2 + dx,
+    pointOfInterestY: stored[1] - height / 2 + dy,
+    pointOfInterestZ: stored[2] + dz,
   }
 }
 

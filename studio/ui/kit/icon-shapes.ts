@@ -1,4 +1,4 @@
-import type { Point } from '@/base/geometry'
+import { type Point, signedArea } from '@/base/geometry'
 import type { IconElement } from './icon'
 
 /** A filled outline of an icon, in its box of 24 by 24 units. */
@@ -30,7 +30,7 @@ export function iconShapes([tag, attributes]: IconElement): IconShape[] {
   if (tag !== 'path' || typeof attributes.d !== 'string') return []
   return parseIconPath(attributes.d)
     .filter((subpath) => subpath.closed || isNearlyClosed(subpath.points))
-    .map(({ d, points }) => ({ d, area: enclosedArea(points) }))
+    .map(({ d, points }) => ({ d, area: Math.abs(signedArea(points)) }))
 }
 
 function ellipseShape(cx: number, cy: number, rx: number, ry: number): IconShape {
@@ -246,12 +246,4 @@ function isNearlyClosed(points: readonly Point[]): boolean {
   const first = points[0]!
   const last = points.at(-1)!
   return Math.hypot(last.x - first.x, last.y - first.y) <= size * GAP_SHARE
-}
-
-function enclosedArea(points: readonly Point[]): number {
-  const doubled = points.reduce((sum, point, index) => {
-    const next = points[(index + 1) % points.length]!
-    return sum + point.x * next.y - next.x * point.y
-  }, 0)
-  return Math.abs(doubled) / 2
 }

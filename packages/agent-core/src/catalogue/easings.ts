@@ -1,3 +1,4 @@
+import { capitalized } from '../wording/capitalized'
 import { nearestText } from '../wording/nearest-text'
 
 export const EASING_IDS = [
@@ -155,10 +156,7 @@ export function suggestEasingName(text: string): string | undefined {
 
 /** "in-out" gives "In Out". */
 export function titleFromId(id: string): string {
-  return id
-    .split('-')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')
+  return id.split('-').map(capitalized).join(' ')
 }
 
 type FamilyName<Id = EasingId> = Id extends `ease-in-out-${infer Name}` ? Name : never

@@ -44,9 +44,9 @@ export function trimmedText(maxLength: number) {
 
 /** The same fields, each of which null clears. */
 export function clearableFields<Fields extends z.ZodRawShape>(fields: Fields) {
-  return Object.fromEntries(
-    Object.entries(fields).map(([name, field]) => [name, z.nullable(field)]),
-  ) as unknown as { [Name in keyof Fields]: z.ZodNullable<Fields[Name]> }
+  return Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, z.nullable(field)])) as {
+    [Name in keyof Fields]: z.ZodNullable<Fields[Name]>
+  }
 }
 
 /** Whether an operation sets anything besides its type and the fields that only say what it acts on. */

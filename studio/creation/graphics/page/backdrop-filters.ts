@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import type { ElementCapture } from './element-capture'
 import { FrameUndo } from './frame-undo'
 import { comparePaths, type PaintPath, paintOrder } from './paint-order'
@@ -110,7 +111,7 @@ function borderOverlay(style: CSSStyleDeclaration, width: number, height: number
 
 /** From the border box to the root, however the element and all around it are turned. */
 function measureBox(element: HTMLElement, style: CSSStyleDeclaration, root: Element): DOMMatrix {
-  const [left, top] = [style.borderLeftWidth, style.borderTopWidth].map(Number.parseFloat) as [number, number]
+  const [left, top] = mapTuple([style.borderLeftWidth, style.borderTopWidth], Number.parseFloat)
   const origin = root.getBoundingClientRect()
   const probe = document.createElement('quobrix-layer')
   element.append(probe)

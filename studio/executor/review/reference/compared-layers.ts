@@ -1,5 +1,6 @@
+import { boundsOfPoints } from '@/base/geometry'
 import type { ImageItem, TimelineItem } from '@/document/records'
-import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
+import { layerQuad } from '@/render/frame/layer-bounds'
 import { refuseInvalid } from '../../core/errors'
 import { shownLayers } from '../../perception/drawn-layers'
 import { evaluateFrame } from '../../perception/frame-evaluation'

@@ -1,4 +1,5 @@
 import { deltaE2000, formatHexColor, type Lab, labOf, type RgbUnit } from '@/base/color'
+import { mapTuple } from '@/base/map-tuple'
 import type { Picture } from '../../perception/backdrops'
 import type { LayerEdges } from '../../records'
 
@@ -99,7 +100,7 @@ export function commonColours(
   return [...groups.values()]
     .sort((a, b) => b.count - a.count)
     .map(({ sum, count }) => ({
-      colour: sum.map((channel) => channel / count) as RgbUnit,
+      colour: mapTuple(sum, (channel) => channel / count),
       share: count / pixels.length,
     }))
 }

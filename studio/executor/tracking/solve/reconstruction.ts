@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import { dot3, length3, subtract3 } from '@/scene3d/math/vectors'
 import { bundleAdjust, type Observations, type ShotModel } from './bundle-adjustment'
@@ -114,10 +115,7 @@ function startFromTwoViews(
     const seen = observations.get(frame)!
     const shared = [...start.keys()].filter((track) => seen.has(track))
     if (shared.length < Math.max(LEAST_START_POINTS, start.size / 3)) continue
-    const [from, to] = [start, seen].map((places) => shared.map((track) => places.get(track)!)) as [
-      Point[],
-      Point[],
-    ]
+    const [from, to] = mapTuple([start, seen], (places) => shared.map((track) => places.get(track)!))
     if (focalFree && isOnlyTurning(from, to, focal)) continue
     const view = relateViews(from, to, focal)
     if (!view) continue
@@ -136,13 +134,10 @@ function startFromTwoViews(
 }
 
 function relateViews(from: readonly Point[], to: readonly Point[], focal: number): View | null {
-  const rays = [from, to].map((places) => places.map(({ x, y }) => ({ x: x / focal, y: y / focal }))) as [
-    Point[],
-    Point[],
-  ]
+  const rays = mapTuple([from, to], (places) => places.map(({ x, y }) => ({ x: x / focal, y: y / focal })))
   const found = ransacEssential(...rays, LINE_THRESHOLD / focal)
   if (!found) return null
-  const [near, far] = rays.map((places) => found.inliers.map((at) => places[at]!)) as [Point[], Point[]]
+  const [near, far] = mapTuple(rays, (places) => found.inliers.map((at) => places[at]!))
   const [one, other] = refineRelativePose(near, far, found.essential).map((view) => {
     const isAhead = (ray: Point, at: number) => {
       const point = triangulatePoint(

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { ransacHomography } from '../motion-models'
 import { type Matrix3, multiply3, svd3, transpose3 } from './eigen'
 
@@ -16,16 +17,17 @@ const LENSES = Array.from({ length: 50 }, (_, step) => 0.35 * 1.05 ** step)
 export function isOnlyTurning(from: readonly Point[], to: readonly Point[], usualFocal: number): boolean {
   const flat = ransacHomography(from, to, THRESHOLD)
   if (!flat || flat.inliers.length < LEAST_SHARE * from.length) return false
-  const [near, far] = [from, to].map((places) => flat.inliers.map((at) => places[at]!)) as [Point[], Point[]]
+  const [near, far] = mapTuple([from, to], (places) => flat.inliers.map((at) => places[at]!))
   return LENSES.some((share) => medianMiss(near, far, share * usualFocal) < THRESHOLD)
 }
 
 function medianMiss(from: readonly Point[], to: readonly Point[], focal: number): number {
   const turn = fitTurn(from, to, focal)
   const misses = from.map(({ x, y }, at) => {
-    const [right, down, ahead] = [0, 3, 6].map(
+    const [right, down, ahead] = mapTuple(
+      [0, 3, 6],
       (row) => turn[row]! * x + turn[row + 1]! * y + turn[row + 2]! * focal,
-    ) as [number, number, number]
+    )
     return Math.hypot((focal * right) / ahead - to[at]!.x, (focal * down) / ahead - to[at]!.y)
   })
   return misses.sort((one, other) => one - other)[Math.floor(misses.length / 2)]!

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import { seededRandom } from '@/base/seeded-random'
 import { cross3, dot3, normalize3, scale3 } from '@/scene3d/math/vectors'
@@ -55,11 +56,11 @@ export function refineRelativePose(
   const { u, v } = svd3(essential)
   const direction: Vector3 = [u[2]!, u[5]!, u[8]!]
   const quarterTurn = [0, -1, 0, 1, 0, 0, 0, 0, 1]
-  const starts = [quarterTurn, transpose3(quarterTurn)].map((turn): View => {
+  const starts = mapTuple([quarterTurn, transpose3(quarterTurn)], (turn): View => {
     return { rotation: multiply3(multiply3(u, turn), transpose3(v)), translation: direction }
-  }) as [View, View]
+  })
   // Both fit the lines alike, but seen through the wrong one each point lies before one camera and behind the other.
-  const [one, other] = starts.map((view) => countOnOneSide(view, from, to)) as [number, number]
+  const [one, other] = mapTuple(starts, (view) => countOnOneSide(view, from, to))
   const { rotation, translation } = refine(one >= other ? starts[0] : starts[1], from, to)
   return [
     { rotation, translation },
@@ -76,10 +77,10 @@ function refine(start: View, from: readonly Point[], to: readonly Point[]): View
     const [turnX, turnY, turnZ, across, along] = change as [number, number, number, number, number]
     const side = acrossFrom(translation)
     const up = cross3(translation, side)
-    const moved = translation.map((value, axis) => value + across * side[axis]! + along * up[axis]!)
+    const moved = mapTuple(translation, (value, axis) => value + across * side[axis]! + along * up[axis]!)
     return {
       rotation: multiply3(rotationOf(turnX, turnY, turnZ), rotation),
-      translation: normalize3(moved as unknown as Vector3)!,
+      translation: normalize3(moved)!,
     }
   }
   const cost = (view: View) => distances(view).reduce((sum, distance) => sum + distance ** 2, 0)

@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { controlNameIssue } from '@/document/values/custom-shader'
 import type { WrappedShader } from '../../records'
 import { FRAME_BYTES } from '../uniform-block'
@@ -31,7 +32,7 @@ export function controlReadExpression({ fields }: WrappedShader['layout'], name:
 export function pickControlName(name: string, taken: Set<string>): string {
   const stem = name.replace(/^[^A-Za-z]+/, '').slice(0, MAX_STEM)
   const lowered = stem.charAt(0).toLowerCase() + stem.slice(1)
-  const candidates = [name, lowered, `u${stem.charAt(0).toUpperCase()}${stem.slice(1)}`]
+  const candidates = [name, lowered, `u${capitalized(stem)}`]
   let chosen = candidates.find((candidate) => isFree(candidate, taken))
   for (let count = 1; chosen === undefined; count++) {
     if (isFree(`control${count}`, taken)) chosen = `control${count}`

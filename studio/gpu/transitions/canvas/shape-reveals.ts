@@ -1,4 +1,4 @@
-import type { Size } from '@/base/geometry'
+import { edgesOf, type Size } from '@/base/geometry'
 import { type CanvasFrame, canvasRenderer, fillWith } from './canvas-frame'
 
 type Vertex = readonly [x: number, y: number]
@@ -99,8 +99,7 @@ function irisPath(shape: IrisShape, { width, height, progress }: CanvasFrame): P
 
 /** The size at which the frame lies on the inner side of every edge. */
 function coveringScale(vertices: readonly Vertex[], { width, height }: Size): number {
-  const scales = vertices.map(([x, y], index) => {
-    const [nextX, nextY] = vertices[(index + 1) % vertices.length]!
+  const scales = edgesOf(vertices).map(([[x, y], [nextX, nextY]]) => {
     const normalX = nextY - y
     const normalY = x - nextX
     const distance = normalX * x + normalY * y

@@ -1,7 +1,9 @@
 import { formatHexColor } from '@/base/color'
+import { signedArea } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import type { ShapePath } from '@/document/records'
 import { MAX_SHAPE_VERTICES } from '@/document/values/shape-path'
-import { contourArea, simplifyContour, smoothContour, traceContours } from './contours'
+import { simplifyContour, smoothContour, traceContours } from './contours'
 import { NO_COLOR, type PicturePixels, reduceToPalette } from './palette'
 
 /** One colour of a flat picture, over all more common ones; px of the picture. */
@@ -35,7 +37,7 @@ export function traceColorShapes(pixels: PicturePixels, colors: number, detail: 
       return covers(own) ? shares[at]! : 255 - shares[at]!
     })
     const paths = traceMask(coverage, width, height, detail)
-    const [red, green, blue] = palette[label]!.map((channel) => channel / 255) as [number, number, number]
+    const [red, green, blue] = mapTuple(palette[label]!, (channel) => channel / 255)
     return paths.length > 0
       ? { color: formatHexColor([red, green, blue]), paths, pixels: counts[label]! }
       : []
@@ -49,7 +51,7 @@ function traceMask(coverage: Uint8Array, width: number, height: number, detail: 
   let [tolerance, smallest] = [at(2, 0.5), at(64, 4)]
   while (true) {
     const paths = contours
-      .filter((contour) => Math.abs(contourArea(contour)) >= smallest)
+      .filter((contour) => Math.abs(signedArea(contour)) >= smallest)
       .map((contour) => simplifyContour(contour, tolerance, corner))
       .filter((contour) => contour.length >= 3)
       .map(smoothContour)

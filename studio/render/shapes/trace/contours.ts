@@ -75,15 +75,6 @@ export function traceContours(coverage: Uint8Array, width: number, height: numbe
   return contours
 }
 
-export function contourArea(contour: readonly Point[]): number {
-  return (
-    contour.reduce((sum, point, at) => {
-      const next = contour[(at + 1) % contour.length]!
-      return sum + point.x * next.y - next.x * point.y
-    }, 0) / 2
-  )
-}
-
 /** Fewer points, none of the others further than the tolerance from the lines between them; corners are sharp again. */
 export function simplifyContour(
   contour: readonly Point[],

@@ -1,5 +1,6 @@
 import { formatHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { colorAt, distance, type PicturePixels, type PixelColor } from './palette'
 
 /** A line of text as the pixels show it, px of the picture. */
@@ -86,7 +87,7 @@ function readInk(pixels: PicturePixels, { text, box }: FoundLine, mask: Uint8Arr
     for (const other of [at, at - 1, at + 1, at - width, at + width]) mask[other] = 1
   }
   const ink = { x: left, y: top, width: right - left, height: bottom - top }
-  const [red, green, blue] = middleColor(data, full).map((channel) => channel / 255) as PixelColor
+  const [red, green, blue] = mapTuple(middleColor(data, full), (channel) => channel / 255)
   const inkShare = isInk.size / (ink.width * ink.height)
   return { text, ink, inkShare, color: formatHexColor([red, green, blue]) }
 }

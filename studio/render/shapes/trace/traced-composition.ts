@@ -2,15 +2,9 @@ import { movePath } from '@/animation/values/shape-paths'
 import type { Rect } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import { createTrack } from '@/document/core/tracks'
-import type {
-  Composition,
-  ImageItem,
-  ItemTransform,
-  ShapeItem,
-  TextItem,
-  TimelineItem,
-} from '@/document/records'
+import type { Composition, ImageItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
 import { boundsOfPaths } from '@/document/values/shape-path'
+import { transformOfBox } from '@/render/layers/layer-placement'
 import { colorDraft, shapeFieldsOf } from '../converted-layers'
 import type { TracedPicture, TracePreparation } from '../trace-picture'
 import { LINE_HEIGHT, TRACED_FONT } from './text-fit'
@@ -47,7 +41,7 @@ export function buildTracedComposition(
       lineHeight: LINE_HEIGHT,
       letterSpacing: 0,
       textPadding: 0,
-      transform: placeOf(scaled(layer, scale), canvas),
+      transform: transformOfBox(scaled(layer, scale), canvas),
     }),
   )
   const grow = { a: scale, b: 0, c: 0, d: scale, e: 0, f: 0 }
@@ -60,7 +54,9 @@ export function buildTracedComposition(
     const bounds = boundsOfPaths(draft.paths)
     if (!bounds) return []
     const fields = shapeFieldsOf(draft, bounds, 1)
-    return [{ ...base(), type: 'shape', label: draft.label, ...fields, transform: placeOf(bounds, canvas) }]
+    return [
+      { ...base(), type: 'shape', label: draft.label, ...fields, transform: transformOfBox(bounds, canvas) },
+    ]
   })
   const images = pictures.map(
     ({ name: label, left, top, mediaId, ...size }): Layer => ({
@@ -72,7 +68,7 @@ export function buildTracedComposition(
       sourceStart: 0,
       sourceWidth: size.width,
       sourceHeight: size.height,
-      transform: placeOf({ x: left, y: top, ...size }, canvas),
+      transform: transformOfBox({ x: left, y: top, ...size }, canvas),
     }),
   )
 
@@ -93,17 +89,6 @@ export function buildTracedComposition(
     height,
     durationInFrames,
     backgroundColor: 'transparent',
-  }
-}
-
-function placeOf({ x, y, width, height }: Rect, canvas: { width: number; height: number }): ItemTransform {
-  return {
-    x: x + width / 2 - canvas.width / 2,
-    y: y + height / 2 - canvas.height / 2,
-    width,
-    height,
-    rotation: 0,
-    opacity: 1,
   }
 }
 

@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
 
 export interface ReasoningOption {
@@ -26,7 +27,7 @@ export function reasoningOptions(
 ): ReasoningOption[] {
   const efforts = reasoningEfforts.map((id) => ({
     id,
-    label: named.find((option) => option.id === id)?.label ?? id.slice(0, 1).toUpperCase() + id.slice(1),
+    label: named.find((option) => option.id === id)?.label ?? capitalized(id),
   }))
   return [{ id: null, label: standard }, ...efforts]
 }

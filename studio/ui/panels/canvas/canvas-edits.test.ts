@@ -21,7 +21,7 @@ beforeEach(() => {
   documentPorts.updateProject = async () => CurrentProjectStore.getState().currentProject!
   fillTimeline({ items: [] })
   CurrentProjectStore.setState({
-    currentProject: { id: 'film', name: 'Film', metadata } as unknown as Project,
+    currentProject: { id: 'film', name: 'Film', metadata } as Project,
   })
 })
 

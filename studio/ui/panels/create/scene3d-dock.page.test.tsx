@@ -34,7 +34,7 @@ test('solids and up to 32 lights go to the playhead; of the models the last six 
     fileName: `chair-${at}.glb`,
     model: { triangles: 1200 },
   }))
-  MediaLibraryStore.getState().replaceMediaItems(models as unknown as MediaMetadata[])
+  MediaLibraryStore.getState().replaceMediaItems(models as MediaMetadata[])
   root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(<Scene3DDock />)
 

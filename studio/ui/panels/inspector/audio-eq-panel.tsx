@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { useState } from 'react'
 import type { TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
@@ -141,7 +142,5 @@ function eqPatch(item: TimelineItem, field: EqField, value: unknown): ItemPatch 
   const end = /^band[16]/.exec(field)?.[0]
   const settings: Record<string, unknown> = { ...settingsOf(item), [field]: value }
   const fields = end ? TRAITS.map((trait) => end + trait) : [field]
-  return Object.fromEntries(
-    fields.map((name) => [`audioEq${name[0]!.toUpperCase()}${name.slice(1)}`, settings[name]]),
-  )
+  return Object.fromEntries(fields.map((name) => [`audioEq${capitalized(name)}`, settings[name]]))
 }

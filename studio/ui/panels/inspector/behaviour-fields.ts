@@ -89,7 +89,7 @@ export function retargetBehaviour(behaviour: LayerBehaviour, targetProperty: str
 }
 
 export function fieldValue(behaviour: LayerBehaviour, key: string): BehaviourAmount {
-  return (behaviour as unknown as Record<string, BehaviourAmount | undefined>)[key] ?? 0
+  return (behaviour as LayerBehaviour & Record<string, BehaviourAmount | undefined>)[key] ?? 0
 }
 
 export function withField(behaviour: LayerBehaviour, key: string, value: unknown): LayerBehaviour {

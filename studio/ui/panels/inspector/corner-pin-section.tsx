@@ -1,3 +1,4 @@
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PairRow } from './property-fields'
@@ -15,7 +16,7 @@ export function CornerPinSection({ items }: { items: readonly TimelineItem[] }) 
       defaultOpen={items.some(({ cornerPin }) => cornerPin !== undefined)}
     >
       {CORNERS.map((corner) => {
-        const key = `cornerPin${corner.charAt(0).toUpperCase()}${corner.slice(1)}`
+        const key = `cornerPin${capitalized(corner)}`
         return (
           <PairRow
             key={corner}

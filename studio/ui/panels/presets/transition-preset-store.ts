@@ -51,7 +51,7 @@ export function readTransitionPresets(stored: unknown): TransitionPreset[] {
     const definition = transitionDefinition(presentation)
     if (!definition || isTransitionOfProject(presentation) || !(Number(seconds) > 0)) return []
     const clean = normalizeTransition({
-      ...(look as unknown as Transition),
+      ...(look as Transition),
       properties: isRecord(properties) ? (properties as Transition['properties']) : {},
       direction: definition.directions?.find((known) => known === direction) ?? definition.directions?.[0],
     })

@@ -132,7 +132,7 @@ export function animatorFieldFormat(key: string): FieldFormat {
     scale,
     step: 1,
     unit: isShare ? '%' : unit || undefined,
-    min: limits[0]! * scale,
-    max: limits[1]! * scale,
+    min: limits[0] * scale,
+    max: limits[1] * scale,
   }
 }

@@ -114,7 +114,7 @@ export function SelectorRows({ item, animatorId, selector, onRemove }: SelectorR
             item={item}
             property={`textAnimator:${animatorId}:selector:${id}:${row.field}`}
             label={translate(`textAnimators.${type}Settings.${row.field}`)}
-            value={(selector as unknown as Record<string, unknown>)[row.field]}
+            value={(selector as Record<string, unknown>)[row.field]}
             patchOf={(text, value) => patchOf(text, { [row.field]: value })}
             onChange={(value) => change({ [row.field]: value })}
           />

@@ -1,6 +1,7 @@
 import { TEXT_ANIMATOR_LIMITS } from '@quobrix/agent-core/catalogue/setting-limits'
 import { Plus } from 'lucide'
 import { useState } from 'react'
+import { mapTuple } from '@/base/map-tuple'
 import { useStore } from '@/base/use-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { TextAnimator, TextItem } from '@/document/records'
@@ -115,9 +116,9 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
   const change = (update: (animator: TextAnimator) => TextAnimator) =>
     commitPatch([item.id], (text) => withAnimator(text as TextItem, id, update))
   const groups = Object.keys(PROPERTY_GROUPS) as AnimatorProperty[]
-  const [used, unused] = [true, false].map((isUsed) =>
+  const [used, unused] = mapTuple([true, false], (isUsed) =>
     groups.filter((group) => (properties[group] !== undefined) === isUsed),
-  ) as [AnimatorProperty[], AnimatorProperty[]]
+  )
   return (
     <>
       <PropertyRow label={translate('captionEditor.styleName')}>

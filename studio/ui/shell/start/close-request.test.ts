@@ -18,7 +18,7 @@ function openWindow() {
     },
     answerClose: ({ requestId, status }: CloseAnswer) => void answers.push(`${requestId} ${status}`),
     announceReady: () => void answers.push('answers'),
-  } as unknown as DesktopBridge
+  } as DesktopBridge
   answerCloseRequests()
   return { answers, ask: (id: string) => ask(id) }
 }

@@ -81,7 +81,7 @@ test('a compound clip stays out of its own composition, and the rest is pasted',
   const { items } = ItemsStore.getState()
   copyClips(items.map((item) => item.id))
   const { compositionId } = items.find((item) => item.type === 'composition')!
-  CompositionNavigationStore.getState().enterComposition(compositionId!)
+  CompositionNavigationStore.getState().enterComposition(compositionId)
   pasteClips(500)
   const pasted = ItemsStore.getState().items.filter((item) => item.from >= 500)
   expect(pasted.map((item) => item.label)).toEqual(['later'])

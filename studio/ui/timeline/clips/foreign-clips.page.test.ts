@@ -70,7 +70,7 @@ async function copyFromFirst(assetId: string): Promise<void> {
     values: {},
   }
   await openProject('first', [
-    graphic as unknown as TimelineItem,
+    graphic as TimelineItem,
     makeClip('shot', 'V1', 0, 40, { mediaId: media.film }),
   ])
   ClipClipboardStore.getState().copyClips(['title', 'shot'])
@@ -83,7 +83,7 @@ it('brings the scenes of graphics and all media into the project where they are 
   await expect.poll(() => ItemsStore.getState().items).toHaveLength(2)
   const title = ItemsStore.getState().items.find((item) => item.type === 'graphic')!
   expect(title.scene).toMatchObject({ projectId: 'second' })
-  const { assets } = await readGraphicSceneRevision('second', title.scene!)
+  const { assets } = await readGraphicSceneRevision('second', title.scene)
   expect(assets[0]!.bytes).toEqual(Uint8Array.of(1, 2, 3))
   await expect
     .poll(() => Object.keys(MediaLibraryStore.getState().mediaById).sort())

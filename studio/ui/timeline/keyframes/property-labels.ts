@@ -25,7 +25,7 @@ function wordsOf(property: string, parsed: PropertyKey): string | undefined {
     case 'effect': {
       const effect = getGpuEffect(parsed.effectType)
       const spec = effect?.params[parsed.param]
-      return spec && effectParamLabel(effect!, parsed.param, spec)
+      return spec && effectParamLabel(effect, parsed.param, spec)
     }
     case 'number':
     case 'discrete':

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { mapTuple } from '@/base/map-tuple'
 import type { TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
 import { resolveAudioSource } from '@/media/waveform/view-bindings'
@@ -83,8 +84,8 @@ function secondsInView(
   { effectiveStart, effectiveEnd, speed, isReversed }: PlayedSource,
   { visibleStartPx, visibleEndPx, pixelsPerSecond }: CanvasWindow,
 ): { start: number; end: number } {
-  const [near, far] = [visibleStartPx, visibleEndPx].map((x) => (x / pixelsPerSecond) * speed)
+  const [near, far] = mapTuple([visibleStartPx, visibleEndPx], (x) => (x / pixelsPerSecond) * speed)
   return isReversed
-    ? { start: effectiveEnd - far!, end: effectiveEnd - near! }
-    : { start: effectiveStart + near!, end: effectiveStart + far! }
+    ? { start: effectiveEnd - far, end: effectiveEnd - near }
+    : { start: effectiveStart + near, end: effectiveStart + far }
 }

@@ -1,4 +1,5 @@
 import { BEVEL_STYLES } from '@quobrix/agent-core/catalogue/discrete-properties'
+import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { useMemo, useSyncExternalStore } from 'react'
 import type { TextIn } from '@/base/translate'
 import type { ShapeItem, TextItem } from '@/document/records'
@@ -78,7 +79,7 @@ interface ExtrusionColorRowProps {
 /** Unset, it is the layer's own colour. */
 function ExtrusionColorRow({ items, itemIds, field }: ExtrusionColorRowProps) {
   const translate = useTranslate()
-  const property = `extrusion${field[0]!.toUpperCase()}${field.slice(1)}`
+  const property = `extrusion${capitalized(field)}`
   const reset = () =>
     commitPatch(
       itemIds,

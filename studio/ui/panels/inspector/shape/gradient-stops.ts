@@ -1,4 +1,5 @@
 import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
+import { mapTuple } from '@/base/map-tuple'
 import type { GradientStop } from '@/document/records'
 
 /** A new stop that leaves the gradient as it looks. */
@@ -9,7 +10,7 @@ export function gradientStopAt(stops: readonly GradientStop[], position: number)
   const span = after.position - before.position
   const share = next > 0 && span > 0 ? (position - before.position) / span : 0
   const [from, to] = [colorOf(before), colorOf(after)]
-  const [red, green, blue, alpha] = from.map((value, at) => value + (to[at]! - value) * share) as RgbaUnit
+  const [red, green, blue, alpha] = mapTuple(from, (value, at) => value + (to[at]! - value) * share)
   return {
     position,
     color: formatHexColor([red, green, blue]),
