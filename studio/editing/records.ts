@@ -1,4 +1,5 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import type { JoinObstacle } from '@/document/core/clip-pieces'
 import type { KeyframeRef, NewKeyframe } from '@/document/core/keyframes-store'
 import type { TimelineTool } from '@/document/core/selection-store'
 import type {
@@ -49,11 +50,36 @@ export interface SplitRecord {
   result: SplitResult
 }
 
-/** What a command answers that says why it refused, beside `{ ok: true }` with its result. */
-export interface Refusal {
+/** Why a command left everything as it was. The page has a notice for each, and the agent's tools a sentence. */
+export type RefusalReason =
+  | 'captions'
+  | 'in-transition'
+  | 'linked'
+  | 'locked'
+  | 'loop'
+  | 'no-cut'
+  | 'no-footage'
+  | 'no-gap'
+  | 'no-group'
+  | 'no-layers'
+  | 'no-room'
+  | 'no-shader'
+  | 'not-linked'
+  | 'outside'
+  | JoinObstacle
+
+export interface Refusal<Reason extends string = RefusalReason> {
   ok: false
-  reason: string
+  reason: Reason
+  /** The name of the locked one. */
+  track?: string
+  /** What exactly is missing, in English, for the log and for an agent. */
+  detail?: string
 }
+
+/** What a command answers: its result, or why there is none. */
+export type Outcome<Result extends object = object, Reason extends string = RefusalReason> =
+  ({ ok: true } & Result) | (Refusal<Reason> & { [Field in keyof Result]?: undefined })
 
 /** Frames of keys count from the start of their item. */
 export type KeyEntry = NewKeyframe

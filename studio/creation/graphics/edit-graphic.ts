@@ -10,6 +10,7 @@ import { rateStretchItem } from '@/editing/clips/clip-modes'
 import { runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
+import { accepted } from '@/executor/edits/refusals'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { graphicSceneSourceFrame } from '@/media/export/graphic-frames'
 import { type ClipBeat, clipBeats } from './clip-beats'
@@ -116,10 +117,10 @@ function retimeStep(
       const current = editableGraphic(clip.id)
       const next = retimed(current, operation, beats, fps)
       if (next.target.durationInFrames !== current.durationInFrames) {
-        rateStretchItem(clip.id, current.from, next.target.durationInFrames, next.target.speed ?? 1)
-        if (editableGraphic(clip.id).durationInFrames !== next.target.durationInFrames) {
-          refuseInvalid('The stretch was blocked by the clips beside it.')
-        }
+        const { durationInFrames: length, speed: pace = 1 } = next.target
+        accepted(rateStretchItem(clip.id, current.from, length, pace), {
+          'no-room': 'The stretch was blocked by the clips beside it.',
+        })
       }
       ItemsStore.getState()._updateItem(clip.id, { retime: next.result.retime })
       const beatsNow = clipBeats(editableGraphic(clip.id), beats, fps)

@@ -11,6 +11,9 @@ const LARGEST_SOURCE_JUMP = 0.5
 
 const CLOSING_FADE_FIELDS = ['fadeOut', 'audioFadeOut', 'audioFadeOutCurve', 'audioFadeOutCurveX'] as const
 
+export type JoinObstacle =
+  'not-adjoining' | 'not-alike' | 'not-forward' | 'not-pieces' | 'other-source' | 'other-track'
+
 export interface ClipPieces {
   left: TimelineItem
   right: TimelineItem
@@ -53,12 +56,26 @@ export function splitClip(
 
 /** Pieces of one source, on one track, that run on without a jump. */
 export function areContiguousPieces(left: TimelineItem, right: TimelineItem, fps: number): boolean {
+  return findJoinObstacle(left, right, fps) === undefined
+}
+
+/** What keeps two clips from being one again. */
+export function findJoinObstacle(
+  left: TimelineItem,
+  right: TimelineItem,
+  fps: number,
+): JoinObstacle | undefined {
+  if (left.trackId !== right.trackId || left.type !== right.type) return 'other-track'
   const sourceId = left.compositionId ?? left.mediaId
-  if (!sourceId || sourceId !== (right.compositionId ?? right.mediaId)) return false
-  if (!left.originId || left.originId !== right.originId || left.trackId !== right.trackId) return false
-  if (!clipsMeetAtCut(itemEnd(left), right.from)) return false
-  if ((left.speed ?? 1) !== (right.speed ?? 1) || !left.isReversed !== !right.isReversed) return false
-  if (left.timeRemapExtrapolation !== right.timeRemapExtrapolation) return false
+  if (!sourceId || sourceId !== (right.compositionId ?? right.mediaId)) return 'other-source'
+  if (!clipsMeetAtCut(itemEnd(left), right.from) || !runsOn(left, right, fps)) return 'not-adjoining'
+  if (!left.isReversed !== !right.isReversed) return 'not-forward'
+  const isPaced = (left.speed ?? 1) === (right.speed ?? 1)
+  if (!isPaced || left.timeRemapExtrapolation !== right.timeRemapExtrapolation) return 'not-alike'
+  return left.originId && left.originId === right.originId ? undefined : 'not-pieces'
+}
+
+function runsOn(left: TimelineItem, right: TimelineItem, fps: number): boolean {
   const [earlier, later] = left.isReversed ? [right, left] : [left, right]
   const span = timelineFramesToSourceFrames(
     earlier.durationInFrames,

@@ -1,5 +1,5 @@
 import { getLoadedProjectId } from '../load/loaded-project'
-import type { LiveTimeline } from '../records'
+import type { LiveTimeline, Track } from '../records'
 import { CompositionsStore } from './compositions-store'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
@@ -67,10 +67,15 @@ export function isTrackLocked(trackId: string): boolean {
 
 /** One of these clips, or a linked companion that the edit takes along, lies on a locked track. */
 export function refusesEdit(itemIds: readonly string[]): boolean {
+  return lockedTrackOf(itemIds) !== undefined
+}
+
+export function lockedTrackOf(itemIds: readonly string[]): Track | undefined {
   const { items, itemById, tracks } = ItemsStore.getState()
-  if (!tracks.some((track) => track.locked)) return false
+  if (!tracks.some((track) => track.locked)) return undefined
   const edited = useTimelineStore.getState().linkedSelectionEnabled
     ? expandToLinkGroups(items, itemIds)
     : itemIds
-  return edited.some((id) => isTrackLocked(itemById.get(id)?.trackId ?? ''))
+  const trackIds = new Set(edited.map((id) => itemById.get(id)?.trackId))
+  return tracks.find(({ id }) => trackIds.has(id) && isTrackLocked(id))
 }

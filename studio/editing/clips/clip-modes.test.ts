@@ -3,6 +3,7 @@ import { sourceSecondsAt } from '@/animation/values/source-time'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { linkedCompanionOffset } from '@/document/core/linked-clips'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
@@ -152,7 +153,7 @@ describe('time remap', () => {
       items: [makeClip('v', 'V1', 0, 100, { sourceStart: 30, sourceEnd: 130, sourceDuration: 900 })],
     })
     setTimeRemapEnabled({ itemIds: ['v'], enabled: true, fps: 30 })
-    const right = splitItem('v', 40)!.rightItem.id
+    const right = splitItem('v', 40).rightItem!.id
     trimItem(right, 'start', 10)
     setTimeRemapEnabled({ itemIds: [right], enabled: false, fps: 30 })
     expect(itemOf(right)).toMatchObject({ from: 50, sourceStart: 80, sourceEnd: 130 })
@@ -217,6 +218,18 @@ describe('reversing', () => {
     expect(shownAt('a')).toEqual(shownAt('v'))
     if (end === span[1])
       expect(itemOf('a')).toMatchObject({ sourceStart: source(from), sourceEnd: source(end) })
+  })
+
+  it('keeps a longer sound in step with a slow picture whose end was rounded', () => {
+    const half = { linkedGroupId: 'pair', sourceDuration: 1000, speed: 0.5, sourceStart: 295 }
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 27, 200, { ...half, sourceEnd: 381 }),
+        makeClip('a', 'A1', 27, 220, { ...half, sourceEnd: 391 }),
+      ],
+    })
+    reverseItems(ItemsStore.getState().items, [])
+    expect(linkedCompanionOffset(ItemsStore.getState().items, 'v', 30)).toBeNull()
   })
 
   it('leaves remapped clips', () => {

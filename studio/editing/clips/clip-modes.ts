@@ -13,7 +13,6 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import { PlanStore } from '@/document/core/plan-store'
 import {
-  clipSourceSeconds,
   clipSourceTiming,
   sourceFramesToTimelineFrames,
   timelineFramesToSourceFrames,
@@ -22,7 +21,8 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { clipsMeetAtCut, isTransitionCapable } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { Extrapolation, ItemType, TimelineItem } from '@/document/records'
-import type { ReverseConformResult } from '../records'
+import type { Outcome, ReverseConformResult } from '../records'
+import { lockRefusal, tellRefusal } from '../refusals'
 import { collectLinkedTargets } from './edit-limits'
 import { clipsBehind, freeShift } from './free-space'
 import { idsOf } from './item-ids'
@@ -50,12 +50,18 @@ export function canRateStretch({ type }: Pick<TimelineItem, 'type'>): boolean {
 }
 
 /**
- * Gives a clip and its linked companions another length and speed; keys spread along. Later clips make room. Nothing
- * changes when the clips before it or linked ones elsewhere are in the way.
+ * Gives a clip and its linked companions another length and speed; keys spread along. Later clips make room. The clips
+ * before it, or linked ones elsewhere, may be in the way.
  */
-export function rateStretchItem(itemId: string, from: number, durationInFrames: number, speed: number): void {
-  const plan = refusesEdit([itemId]) ? null : planStretch(itemId, from, durationInFrames, speed)
-  if (!plan) return
+export function rateStretchItem(
+  itemId: string,
+  from: number,
+  durationInFrames: number,
+  speed: number,
+): Outcome {
+  const locked = lockRefusal([itemId])
+  const plan = locked ? null : planStretch(itemId, from, durationInFrames, speed)
+  if (!plan) return locked ?? { ok: false, reason: 'no-room' }
   const { pace, stretched, behind, push } = plan
   runHistoryCommand(
     'RATE_STRETCH_ITEM',
@@ -75,6 +81,7 @@ export function rateStretchItem(itemId: string, from: number, durationInFrames: 
     },
     { id: itemId, from, durationInFrames, speed },
   )
+  return { ok: true }
 }
 
 /** The length and speed at which the source fills the wanted length. */
@@ -190,7 +197,11 @@ export function requestReverseItems(itemIds: readonly string[]): void {
     .flatMap((id) => itemById.get(id) ?? [])
     .filter((item) => item.type === 'video' || item.type === 'audio' || item.type === 'model')
   if (clips.length === 0 || clips.some((clip) => hasTimeRemapKeys(clip.id))) return
-  if (refusesEdit(idsOf(clips))) return
+  const locked = lockRefusal(idsOf(clips))
+  if (locked) {
+    tellRefusal(locked)
+    return
+  }
   const reversed = clips.some((clip) => !clip.isReversed)
   const videoItems = clips.filter((clip) => clip.type === 'video')
   if (!reversed || videoItems.length === 0) {
@@ -278,13 +289,13 @@ function windowInStep(
   }
   const { fps } = useTimelineStore.getState()
   const { sourceFps = fps, sourceDuration = Number.POSITIVE_INFINITY, speed } = clipSourceTiming(sound)
-  const lead = picture.from - from
-  const tail = itemEnd(sound) - itemEnd(picture)
-  if (lead === tail || clipSourceTiming(picture).speed !== speed) return undefined
+  const isSameMiddle = picture.from + itemEnd(picture) === from + itemEnd(sound)
+  if (isSameMiddle || clipSourceTiming(picture).speed !== speed) return undefined
 
   const pace = timelineFramesToSourceFrames(1, speed, sourceFps, fps)
-  const start =
-    clipSourceSeconds(sound, fps).start * sourceFps + (reversed ? lead - tail : tail - lead) * pace
+  const turnedOrigin = sourceOrigin(patchItem(picture, { isReversed: reversed }), fps)
+  const origin = turnedOrigin + sourceOrigin(picture, fps) - sourceOrigin(sound, fps)
+  const start = (reversed ? origin - itemEnd(sound) : from - origin) * pace
   const end = start + durationInFrames * pace
   const framesFor = (source: number) => Math.max(0, Math.ceil(source / pace - ROUNDING_SLACK))
   const [before, after] = [framesFor(-start), framesFor(end - sourceDuration)]

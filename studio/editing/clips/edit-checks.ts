@@ -15,20 +15,7 @@ type RangesByTrack = ReadonlyMap<string, readonly FrameRange[]>
 /** Seconds by which linked clips may miss each other and still be in step. */
 const LARGEST_SYNC_ERROR = 0.001
 
-/** Whether the linked group can follow a cut. These checks answer the reason in one sentence, undefined when all is fine. */
-export function checkSplitAt(
-  items: readonly TimelineItem[],
-  item: TimelineItem,
-  frame: number,
-): string | undefined {
-  if (!runsAcross(item, frame) || !useTimelineStore.getState().linkedSelectionEnabled) return undefined
-  const companions = linkedGroupMembers(items, item.id).filter((member) => member.id !== item.id)
-  if (companions.every((member) => runsAcross(member, frame) && !isInTransition(member, frame)))
-    return undefined
-  return 'A linked clip cannot be cut at that frame. Choose another frame or unlink the clips.'
-}
-
-/** Whether the clip can lose that range. */
+/** Whether the clip can lose that range. These checks answer the reason in one sentence, undefined when all is fine. */
 export function checkRangeCut(item: TimelineItem, range: FrameRange, fps: number): string | undefined {
   const edges = [range.start, range.end].filter((frame) => runsAcross(item, frame))
   if (edges.length === 0) return undefined

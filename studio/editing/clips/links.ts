@@ -2,9 +2,10 @@ import { newId } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
-import { refusesEdit } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
+import type { Outcome } from '../records'
+import { lockRefusal } from '../refusals'
 import { idsOf } from './item-ids'
 
 /** True when linking these clips would change the grouping. */
@@ -16,12 +17,14 @@ export function canLinkItems(items: readonly TimelineItem[], itemIds: readonly s
   return others.some((id) => !together.has(id))
 }
 
-/** One fresh group for the clips and their old groups; selects them. False when nothing was linked. */
-export function linkItems(itemIds: readonly string[]): boolean {
+/** One fresh group for the clips and their old groups; selects them. */
+export function linkItems(itemIds: readonly string[]): Outcome {
   const linked = groupsOf(itemIds)
   const ids = idsOf(linked)
-  if (!canLinkItems(ItemsStore.getState().items, itemIds) || refusesEdit(ids)) return false
-  return runHistoryCommand(
+  if (!canLinkItems(ItemsStore.getState().items, itemIds)) return { ok: false, reason: 'linked' }
+  const locked = lockRefusal(ids)
+  if (locked) return locked
+  runHistoryCommand(
     'LINK_ITEMS',
     () => {
       const linkedGroupId = newId()
@@ -32,20 +35,22 @@ export function linkItems(itemIds: readonly string[]): boolean {
         ]),
       )
       SelectionStore.getState().selectItems(ids)
-      return true
     },
     { ids },
   )
+  return { ok: true }
 }
 
 /** Each clip of the groups stands alone; a picture leaves its sound to the audio clip that was linked with it. */
-export function unlinkItems(itemIds: readonly string[]): void {
+export function unlinkItems(itemIds: readonly string[]): Outcome {
   const { items } = ItemsStore.getState()
   const unlinked = groupsOf(itemIds).filter(
     (item) => item.linkedGroupId || linkedGroupMembers(items, item.id).length > 1,
   )
   const ids = idsOf(unlinked)
-  if (unlinked.length === 0 || refusesEdit(ids)) return
+  if (unlinked.length === 0) return { ok: false, reason: 'not-linked' }
+  const locked = lockRefusal(ids)
+  if (locked) return locked
   runHistoryCommand(
     'UNLINK_ITEMS',
     () => {
@@ -59,6 +64,7 @@ export function unlinkItems(itemIds: readonly string[]): void {
     },
     { ids },
   )
+  return { ok: true }
 }
 
 function groupsOf(itemIds: readonly string[]): TimelineItem[] {

@@ -136,7 +136,7 @@ describe('links', () => {
     expect(itemOf('v')).toMatchObject({ linkedGroupId: 'v', embeddedAudioMuted: true })
     expect(itemOf('a').linkedGroupId).toBe('a')
     expect(canLinkItems(ItemsStore.getState().items, ['v', 'a'])).toBe(true)
-    expect(linkItems(['v', 'a'])).toBe(true)
+    expect(linkItems(['v', 'a']).ok).toBe(true)
     expect(itemOf('v').linkedGroupId).toBe(itemOf('a').linkedGroupId)
     expect(itemOf('v').embeddedAudioMuted).toBeUndefined()
   })
@@ -150,7 +150,7 @@ describe('links', () => {
   })
 
   it.each([[['v']], [['v', 'a']], [['v', 'gone']], [[]]])('has nothing to link in %j', (ids) => {
-    expect(linkItems(ids)).toBe(false)
+    expect(linkItems(ids).ok).toBe(false)
     expect(HistoryStore.getState().undoStack).toEqual([])
   })
 

@@ -1,10 +1,11 @@
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
+import { isTrackLocked } from '@/document/core/open-timeline'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
-import type { ItemMove } from '../records'
+import type { ItemMove, Outcome, Refusal } from '../records'
+import { lockRefusal, trackLockRefusal } from '../refusals'
 import { addCopies, takeClips } from './clip-copies'
 import { followsItsClip } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
@@ -14,28 +15,35 @@ import { acceptsItemType } from './placement'
 
 /**
  * Moves a clip; its linked companions follow by the same frames on their own tracks. Where something is in the way, all
- * of them stop before it.
+ * of them stop before it, or stay where the place must be exact.
  */
-export function moveItem(itemId: string, from: number, trackId?: string): void {
+export function moveItem(
+  itemId: string,
+  from: number,
+  trackId?: string,
+  { isExact = false }: { isExact?: boolean } = {},
+): Outcome {
   const { items, itemById, tracks } = ItemsStore.getState()
   const item = itemById.get(itemId)
-  if (!item || refusesEdit([itemId])) return
+  const noRoom: Refusal = { ok: false, reason: 'no-room' }
+  const locked = lockRefusal([itemId])
+  if (!item || locked) return locked ?? noRoom
   const target = trackId === undefined || trackId === item.trackId ? undefined : trackId
   if (target !== undefined) {
     const track = tracks.find((entry) => entry.id === target)
-    if (!track || isTrackLocked(target) || !acceptsItemType(track, items, item.type)) return
+    if (!track || isTrackLocked(target) || !acceptsItemType(track, items, item.type)) return noRoom
   }
   const wanted = Math.round(from) - item.from
-  if (wanted !== 0 && followsItsClip(item)) return
+  if (wanted !== 0 && followsItsClip(item)) return { ok: false, reason: 'captions' }
   const moving = wanted === 0 ? [item] : collectLinkedTargets(items, itemId)
   const isInOwnWay = moving.some(
     (other) => other.trackId === target && other.from < itemEnd(item) && item.from < itemEnd(other),
   )
-  if (isInOwnWay) return
+  if (isInOwnWay) return noRoom
   const shift = freeShift(moving, wanted, {
     trackOf: (entry) => (entry === item && target) || entry.trackId,
   })
-  if (shift === null) return
+  if (shift === null || (isExact && shift !== wanted)) return noRoom
   runHistoryCommand(
     'MOVE_ITEM',
     () =>
@@ -48,17 +56,20 @@ export function moveItem(itemId: string, from: number, trackId?: string): void {
       ),
     { id: itemId, newFrom: item.from + shift, newTrackId: trackId },
   )
+  return { ok: true }
 }
 
 /** Exactly the given moves: the linked companions must be among them. */
-export function moveItems(moves: readonly ItemMove[]): void {
-  if (moves.length === 0 || refusesMoves(moves)) return
+export function moveItems(moves: readonly ItemMove[]): Outcome {
+  const refusal = movesRefusal(moves)
+  if (refusal) return refusal
   runHistoryCommand('MOVE_ITEMS', () => applyMoves(moves), { count: moves.length })
+  return { ok: true }
 }
 
 /** The same with a new list of tracks. */
 export function moveItemsWithTracks(tracks: Track[], moves: readonly ItemMove[]): void {
-  if (refusesMoves(moves)) return
+  if (movesRefusal(moves)) return
   runHistoryCommand(
     'MOVE_ITEMS_WITH_TRACKS',
     () => {
@@ -87,11 +98,11 @@ export function duplicateItems(
 }
 
 /** Linked companions hold back only what would fall out of step with them. */
-function refusesMoves(moves: readonly ItemMove[]): boolean {
+function movesRefusal(moves: readonly ItemMove[]): Refusal | undefined {
   const { itemById } = ItemsStore.getState()
   const retimed = moves.filter(({ id, from }) => itemById.get(id)?.from !== from)
-  const trackIds = moves.flatMap(({ id, trackId }) => [itemById.get(id)?.trackId ?? '', trackId ?? ''])
-  return refusesEdit(idsOf(retimed)) || [...new Set(trackIds)].some(isTrackLocked)
+  const trackIds = moves.flatMap(({ id, trackId }) => [itemById.get(id)?.trackId, trackId])
+  return lockRefusal(idsOf(retimed)) ?? trackLockRefusal(trackIds)
 }
 
 /** A transition whose two clips move to another track goes with them. */

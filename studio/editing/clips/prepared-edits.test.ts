@@ -13,7 +13,6 @@ import {
   checkGroupRipple,
   checkNewStart,
   checkRangeCut,
-  checkSplitAt,
   checkTrackRipple,
 } from './edit-checks'
 import { commitFreezeFrame } from './freeze-frame'
@@ -172,15 +171,6 @@ describe('checks before an edit', () => {
   const cut = [{ start: 10, end: 20 }]
 
   it.each([
-    ['a cut that the sound can follow', () => checkSplitAt(items(), itemOf('v'), 20), false],
-    [
-      'a cut beside the sound',
-      () => {
-        ItemsStore.getState()._moveItems([{ id: 'a', from: 30 }])
-        return checkSplitAt(items(), itemOf('v'), 20)
-      },
-      true,
-    ],
     ['a plain range', () => checkRangeCut(itemOf('v'), cut[0]!, 30), false],
     [
       'a range that ends in a transition',

@@ -1,5 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
-import { installNoticePresenter, type Notice } from '@/base/notices'
+import { describe, expect, it } from 'vitest'
 import { HistoryStore, runHistoryCommand, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -129,7 +128,7 @@ it('deletes clips with their sound and closes the time they took', () => {
   })
   TransitionsStore.getState().setTransitions([makeCrossfade('x', 'v', 6)])
   const before = ItemsStore.getState().items
-  expect(rippleDeleteItems(['v']).removedIds.slice(0, 2)).toEqual(['v', 'a'])
+  expect(rippleDeleteItems(['v']).removedIds?.slice(0, 2)).toEqual(['v', 'a'])
   expect(spansOnTrack('V1')).toEqual([
     [0, 20],
     [20, 40],
@@ -213,7 +212,7 @@ describe('gaps', () => {
 
   it('closes one on all tracks that move along', () => {
     fillGap()
-    expect(closeGap('V1', 15)).toBe(true)
+    expect(closeGap('V1', 15).ok).toBe(true)
     expect([spansOnTrack('V1'), spansOnTrack('V2'), spansOnTrack('V3')]).toEqual([
       [
         [0, 10],
@@ -226,7 +225,7 @@ describe('gaps', () => {
 
   it.each([5, 35, 40, 99])('finds none at frame %i', (frame) => {
     fillGap()
-    expect(closeGap('V1', frame)).toBe(false)
+    expect(closeGap('V1', frame)).toMatchObject({ reason: 'no-gap' })
     expect(HistoryStore.getState().undoStack).toEqual([])
   })
 
@@ -234,13 +233,13 @@ describe('gaps', () => {
     fillTimeline({
       items: [makeClip('x', 'V1', 5, 10), makeClip('y', 'V1', 20, 30), makeClip('z', 'V1', 30, 35)],
     })
-    expect(closeAllGaps('V1')).toBe(true)
+    expect(closeAllGaps('V1').ok).toBe(true)
     expect(spansOnTrack('V1')).toEqual([
       [0, 5],
       [5, 15],
       [15, 20],
     ])
-    expect(closeAllGaps('V1')).toBe(false)
+    expect(closeAllGaps('V1')).toMatchObject({ reason: 'no-gap' })
   })
 
   it('takes captions along, whatever stands in their own way', () => {
@@ -312,8 +311,6 @@ describe('linked clips stay in step', () => {
     ['a gap closes', () => closeGap('V1', 15)],
     ['a clip on another track is deleted', () => rippleDeleteItems(['title'])],
   ])('and are refused where the sound is locked when %s', (_, edit) => {
-    const shown = vi.fn<(notice: Notice) => void>()
-    installNoticePresenter(shown)
     fillTimeline({
       items: [
         makeClip('x', 'V1', 0, 10),
@@ -323,8 +320,7 @@ describe('linked clips stay in step', () => {
       ],
       tracks: { A1: { locked: true, name: 'Voice' } },
     })
-    edit()
+    expect(edit()).toEqual({ ok: false, reason: 'locked', track: 'Voice' })
     expect(HistoryStore.getState().undoStack).toEqual([])
-    expect(shown).toHaveBeenCalledOnce()
   })
 })

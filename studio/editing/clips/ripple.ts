@@ -1,18 +1,17 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstPlace } from '@/base/binary-search'
-import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, spreadLinkedMoves } from '@/document/core/linked-clips'
-import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
+import { isTrackLocked } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
-import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
+import type { EditResult, FrameRange, ItemMove, Outcome, RangeEdit, Refusal, SplitRecord } from '../records'
+import { lockRefusal, trackLockRefusal } from '../refusals'
 import { cutTracksAtFrame, cutTracksInSteps, followsItsClip } from './cuts'
 import { idsOf } from './item-ids'
 import { handBondsToPiecesLeft } from './layer-bonds'
@@ -119,7 +118,7 @@ export function rippleShiftsForLinkedGroups(
 }
 
 /** Removes clips with their linked companions and closes the time they took, on the tracks that move along too. */
-export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
+export function rippleDeleteItems(itemIds: readonly string[]): Outcome<EditResult> {
   const { items, itemById } = ItemsStore.getState()
   const ids = useTimelineStore.getState().linkedSelectionEnabled
     ? expandToLinkGroups(items, itemIds)
@@ -127,9 +126,8 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
   const removed = ids.flatMap((id) => itemById.get(id) ?? [])
   const from = Math.min(...removed.map(itemEnd))
   const trackIds = [...new Set(removed.map((item) => item.trackId))]
-  if (removed.length === 0 || refusesEdit(ids) || refusesRipple(trackIds, from)) {
-    return { affectedIds: [], removedIds: [] }
-  }
+  const locked = lockRefusal(ids) ?? rippleRefusal(trackIds, from)
+  if (locked) return locked
   return runHistoryCommand(
     'RIPPLE_DELETE_ITEMS',
     () => {
@@ -149,6 +147,7 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
         ),
       )
       return {
+        ok: true,
         affectedIds: [...new Set([...moved, ...rippled.affectedIds])],
         removedIds: [...idsOf(removed), ...rippled.removedIds],
       }
@@ -157,19 +156,12 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
   )
 }
 
-/** Tells the person when clips behind the frame would move away from linked ones on a locked track. */
-function refusesRipple(editedTrackIds: readonly string[], frame: number): boolean {
-  const { items, itemById, tracks } = ItemsStore.getState()
-  const { linkedSelectionEnabled } = useTimelineStore.getState()
-  if (!linkedSelectionEnabled || !tracks.some((track) => track.locked)) return false
+/** Clips behind the frame may not move away from linked ones on a locked track. */
+function rippleRefusal(editedTrackIds: readonly string[], frame: number): Refusal | undefined {
   const moving = [...editedTrackIds, ...rippleTrackIds(editedTrackIds)].flatMap((trackId) =>
     idsOf(itemsOn(trackId).filter((item) => item.from >= frame)),
   )
-  const linkedTracks = new Set(expandToLinkGroups(items, moving).map((id) => itemById.get(id)?.trackId ?? ''))
-  const locked = tracks.find((track) => linkedTracks.has(track.id) && isTrackLocked(track.id))
-  if (!locked) return false
-  notices.warning(translate('timeline.ripple.linkedLocked', { track: locked.name }))
-  return true
+  return trackLockRefusal(editedTrackIds) ?? lockRefusal(moving)
 }
 
 /**
@@ -230,10 +222,12 @@ function overlaps(ranges: readonly FrameRange[], others: readonly FrameRange[]):
   )
 }
 
-/** Closes the gap at the frame, on the tracks that move along too; false when there is none. */
-export function closeGap(trackId: string, frame: number): boolean {
+/** Closes the gap at the frame, on the tracks that move along too. */
+export function closeGap(trackId: string, frame: number): Outcome {
   const gap = findGap(itemsOn(trackId), Math.max(0, Math.round(frame)))
-  if (!gap || isTrackLocked(trackId) || refusesRipple([trackId], gap.end)) return false
+  if (!gap) return { ok: false, reason: 'no-gap' }
+  const locked = rippleRefusal([trackId], gap.end)
+  if (locked) return locked
   runHistoryCommand(
     'CLOSE_GAP',
     () => {
@@ -243,13 +237,14 @@ export function closeGap(trackId: string, frame: number): boolean {
     },
     { trackId, frame },
   )
-  return true
+  return { ok: true }
 }
 
-/** Closes every gap of the track; linked clips and captions go along. False when nothing moves. */
-export function closeAllGaps(trackId: string): boolean {
+/** Closes every gap of the track; linked clips and captions go along. */
+export function closeAllGaps(trackId: string): Outcome {
   const clips = itemsOn(trackId)
-  if (isTrackLocked(trackId) || refusesEdit(idsOf(clips))) return false
+  const locked = trackLockRefusal([trackId]) ?? lockRefusal(idsOf(clips))
+  if (locked) return locked
   let end = 0
   const shiftById = new Map(
     clips.map((clip) => {
@@ -259,9 +254,9 @@ export function closeAllGaps(trackId: string): boolean {
     }),
   )
   const moves = planShifts(shiftById)
-  if (moves.length === 0) return false
+  if (moves.length === 0) return { ok: false, reason: 'no-gap' }
   runHistoryCommand('CLOSE_ALL_GAPS', () => ItemsStore.getState()._moveItems(moves), { trackId })
-  return true
+  return { ok: true }
 }
 
 /** Shifts to the left, shorter where clips would land on others; linked clips stay in step. */

@@ -12,6 +12,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, TransformParent } from '@/document/records'
 import { addKeyframes } from '../keys/keyframe-commands'
+import type { SplitResult } from '../records'
 import { cutTracksAtFrame, cutTracksInSteps } from './cuts'
 import { joinItems, splitAtPlayhead, splitItem, splitItemByHand, splitItemMulti } from './split'
 
@@ -53,7 +54,7 @@ describe('splitItem', () => {
       ],
     ])
     expect(groupOf(itemOf('v'))).toEqual(['V1', 'A1'])
-    expect(groupOf(result!.rightItem)).toEqual(['V1', 'A1'])
+    expect(groupOf(result.rightItem!)).toEqual(['V1', 'A1'])
     expect(onTrack('A1').map(({ audioFadeIn, audioFadeOut }) => [audioFadeIn, audioFadeOut])).toEqual([
       [1, 0],
       [0, 2],
@@ -63,23 +64,28 @@ describe('splitItem', () => {
   })
 
   it.each([0, 100, 150, -5])('does nothing at frame %i', (frame) => {
-    expect(splitItem('v', frame)).toBeNull()
+    expect(splitItem('v', frame)).toMatchObject({ reason: 'outside' })
     expect(HistoryStore.getState().undoStack).toEqual([])
     expect(shown).not.toHaveBeenCalled()
   })
 
+  it('refuses a cut that the sound begins behind', () => {
+    ItemsStore.getState()._moveItems([{ id: 'a', from: 30 }])
+    expect(splitItem('v', 20)).toMatchObject({ reason: 'outside' })
+  })
+
   it('tells a person why it cannot cut inside a transition, and an agent silently', () => {
     TransitionsStore.getState().setTransitions([makeCrossfade('v', 'next', 10)])
-    expect(splitItem('v', 96)).toBeNull()
+    expect(splitItem('v', 96)).toMatchObject({ reason: 'in-transition' })
     expect(shown).not.toHaveBeenCalled()
     splitItemByHand('v', 96)
     expect(shown.mock.lastCall?.[0].title).toBe('Cannot split inside a transition zone')
-    expect(splitItem('v', 94)).not.toBeNull()
+    expect(splitItem('v', 94)).toMatchObject({ ok: true })
   })
 
   it('hands the transition at its end to the last piece', () => {
     TransitionsStore.getState().setTransitions([makeCrossfade('v', 'next', 10)])
-    const right = splitItem('v', 40)!.rightItem
+    const right = splitItem('v', 40).rightItem!
     expect(TransitionsStore.getState().transitions).toMatchObject([
       { leftClipId: right.id, rightClipId: 'next', durationInFrames: 10 },
     ])
@@ -87,7 +93,7 @@ describe('splitItem', () => {
 
   it('leaves the sound alone with linked selection off, and plays it once', () => {
     useTimelineStore.getState().setLinkedSelectionEnabled(false)
-    const right = splitItem('v', 40)!.rightItem
+    const right = splitItem('v', 40).rightItem!
     expect(spansOnTrack('A1')).toEqual([[0, 100]])
     expect(groupOf(itemOf('v'))).toEqual(['V1', 'A1'])
     expect(right.embeddedAudioMuted).toBe(true)
@@ -100,7 +106,7 @@ describe('splitItem', () => {
   ])('keeps the later piece linked where the %s begins first', (_, early, late) => {
     useTimelineStore.getState().setLinkedSelectionEnabled(false)
     ItemsStore.getState()._updateItem(late, { from: 30, sourceStart: 30, durationInFrames: 70 })
-    const { leftItem, rightItem } = splitItem(early, 20)!
+    const { leftItem, rightItem } = splitItem(early, 20) as SplitResult
     expect(groupOf(itemOf(late))).toEqual(groupOf(rightItem))
     expect(groupOf(rightItem)).toHaveLength(2)
     expect(groupOf(leftItem)).toHaveLength(1)
@@ -109,7 +115,7 @@ describe('splitItem', () => {
 
   it('refuses when the sound lies on a locked track', () => {
     fillTimeline({ items: ItemsStore.getState().items, tracks: { A1: { locked: true } } })
-    expect(splitItem('v', 40)).toBeNull()
+    expect(splitItem('v', 40)).toEqual({ ok: false, reason: 'locked', track: 'A1' })
   })
 })
 
@@ -166,7 +172,7 @@ describe('joinItems', () => {
 
   it('keeps the keys that were made on each piece', () => {
     addKeyframes([0, 90].map((frame) => ({ itemId: 'v', property: 'opacity', frame, value: 1 })))
-    const right = splitItem('v', 40)!.rightItem
+    const right = splitItem('v', 40).rightItem!
     addKeyframes([
       { itemId: 'v', property: 'opacity', frame: 10, value: 0.2 },
       { itemId: right.id, property: 'opacity', frame: 50, value: 0.5 },
@@ -183,7 +189,7 @@ describe('joinItems', () => {
   })
 
   it.each(['sourceStart', 'speed'] as const)('leaves pieces apart that differ in %s', (field) => {
-    const right = splitItem('v', 40)!.rightItem
+    const right = splitItem('v', 40).rightItem!
     ItemsStore.getState()._updateItem(right.id, { [field]: 41 })
     const { items } = ItemsStore.getState()
     joinItems(['v', right.id])

@@ -1,13 +1,10 @@
 import { playInterfaceSound } from '@/base/interface-sounds'
-import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
-import { areContiguousPieces } from '@/document/core/clip-pieces'
+import { findJoinObstacle } from '@/document/core/clip-pieces'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { joinItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { findRollCounterparts } from '@/document/core/linked-clips'
-import { refusesEdit } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -15,33 +12,45 @@ import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { findStoryTrackId } from '../interaction/clip-at-playhead'
-import type { SplitResult } from '../records'
+import type { Outcome, Refusal, SplitResult } from '../records'
+import { lockRefusal, tellRefusal } from '../refusals'
 import { cutClipsAtFrame, followsItsClip, runsAcross } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
 import { idsOf } from './item-ids'
 import { rebindLayers } from './layer-bonds'
 
-/** Cuts a clip and its linked companions, and selects the left pieces. Null where no cut can go. */
-export function splitItem(itemId: string, splitFrame: number): SplitResult | null {
+interface JoinPlan {
+  /** The pieces in order, then those of their linked companions. */
+  groups: TimelineItem[][]
+}
+
+/** Cuts a clip and its linked companions, and selects the left pieces. */
+export function splitItem(itemId: string, splitFrame: number): Outcome<SplitResult> {
   const frame = Math.round(splitFrame)
-  const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
-  if (targets.length === 0 || refusesEdit([itemId]) || findCutRefusal(targets, frame)) return null
+  const refusal = splitRefusal(itemId, frame)
+  if (refusal) return refusal
   return runHistoryCommand(
     'SPLIT_ITEM',
     () => {
+      const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
       const records = cutClipsAtFrame(idsOf(targets), frame)
       SelectionStore.getState().selectItems(records.map((record) => record.originalId))
-      return records.find((record) => record.originalId === itemId)?.result ?? null
+      return { ok: true, ...records[0]!.result }
     },
     { id: itemId, splitFrame: frame },
   )
 }
 
+/** Why the clip and its linked companions cannot be cut there. */
+export function splitRefusal(itemId: string, frame: number): Refusal | undefined {
+  return cutRefusal(collectLinkedTargets(ItemsStore.getState().items, itemId), frame)
+}
+
 /** A cut that the person makes: they hear it, or are told why there is none. */
 export function splitItemByHand(itemId: string, splitFrame: number): void {
-  const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
-  if (!acceptsCut(targets, Math.round(splitFrame))) return
-  if (splitItem(itemId, splitFrame)) playInterfaceSound('confirm')
+  const outcome = splitItem(itemId, splitFrame)
+  if (outcome.ok) playInterfaceSound('confirm')
+  else tellRefusal(outcome)
 }
 
 /** Cuts every clip under the frame that can be cut there. Answers the number of link groups cut. */
@@ -69,14 +78,20 @@ function splitGroupsAtFrame(
 ): number {
   const { items, itemById } = ItemsStore.getState()
   const grouped = new Set<string>()
+  const refusals: Refusal[] = []
   const groups = candidates.flatMap((item) => {
     if (grouped.has(item.id) || !runsAcross(item, frame) || followsItsClip(item)) return []
     const targets = collectLinkedTargets(items, item.id)
     for (const target of targets) grouped.add(target.id)
-    return refusesEdit([item.id]) || !acceptsCut(targets, frame) ? [] : [idsOf(targets)]
+    const refusal = cutRefusal(targets, frame)
+    if (refusal) refusals.push(refusal)
+    return refusal ? [] : [idsOf(targets)]
   })
   const isOfStory = (ids: string[]) => ids.some((id) => itemById.get(id)?.trackId === storyTrackId)
   const chosen = groups.find(isOfStory) ?? groups.at(-1)
+  // What is locked stays whole as it is meant to, unless there is nothing else.
+  const told = refusals.find(({ reason }) => reason === 'in-transition') ?? (chosen ? undefined : refusals[0])
+  if (told) tellRefusal(told)
   if (!chosen) return 0
   runHistoryCommand(
     'SPLIT_ALL_ITEMS_AT_FRAME',
@@ -94,14 +109,13 @@ function splitGroupsAtFrame(
 export function splitItemMulti(itemId: string, frames: readonly number[]): number {
   const splitFrames = [...new Set(frames.map(Math.round))].sort((a, b) => b - a)
   const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
-  if (splitFrames.length === 0 || targets.length === 0 || refusesEdit([itemId])) return 0
   return runHistoryCommand(
     'SPLIT_ITEM_MULTI',
     () => {
       const cuts = splitFrames.filter((frame) => {
         // The left pieces keep their ids, so each earlier frame cuts what is left of them.
         const left = targets.flatMap(({ id }) => ItemsStore.getState().itemById.get(id) ?? [])
-        if (findCutRefusal(left, frame)) return false
+        if (cutRefusal(left, frame)) return false
         cutClipsAtFrame(idsOf(left), frame)
         return true
       })
@@ -111,19 +125,26 @@ export function splitItemMulti(itemId: string, frames: readonly number[]): numbe
   )
 }
 
-/** Merges pieces that run on into the earliest, with their linked counterparts; else nothing changes. */
-export function joinItems(itemIds: readonly string[]): void {
+/** Merges pieces that run on into the earliest, with their linked counterparts. */
+export function joinItems(itemIds: readonly string[]): Outcome<JoinPlan> {
+  const plan = planJoin(itemIds)
+  const refusal = plan.ok ? lockRefusal(itemIds) : plan
+  if (!plan.ok || refusal) return refusal ?? plan
+  runHistoryCommand('JOIN_ITEMS', () => plan.groups.forEach(mergePieces), { itemIds })
+  return plan
+}
+
+export function planJoin(itemIds: readonly string[]): Outcome<JoinPlan> {
   const { items, itemById } = ItemsStore.getState()
   const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
   const pieces = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? []).sort((a, b) => a.from - b.from)
-  if (pieces.length < 2 || pieces.length < new Set(itemIds).size || refusesEdit(itemIds)) return
   const counterparts = linkedSelectionEnabled ? counterpartsOf(items, pieces) : []
   const groups = counterparts.length > 0 ? [pieces, counterparts] : [pieces]
-  const runOn = groups.every((group) =>
-    group.every((piece, at) => at === 0 || areContiguousPieces(group[at - 1]!, piece, fps)),
+  const obstacles = groups.flatMap((group) =>
+    group.slice(1).flatMap((piece, at) => findJoinObstacle(group[at]!, piece, fps) ?? []),
   )
-  if (!runOn) return
-  runHistoryCommand('JOIN_ITEMS', () => groups.forEach(mergePieces), { itemIds: idsOf(pieces) })
+  const reason = pieces.length < 2 ? 'other-track' : obstacles[0]
+  return reason ? { ok: false, reason } : { ok: true, groups }
 }
 
 /** The companions that meet at each of the cuts, when there are some at all of them. */
@@ -164,22 +185,11 @@ function joinKeyframes([first, ...removed]: readonly TimelineItem[]): void {
   _removeKeyframesForItems(idsOf(removed))
 }
 
-/** Tells the person about a transition in the way. */
-function acceptsCut(targets: readonly TimelineItem[], frame: number): boolean {
-  const refusal = findCutRefusal(targets, frame)
-  if (refusal === 'transition') {
-    notices.warning(translate('timeline.splitInTransition'))
-    playInterfaceSound('error')
-  }
-  return refusal === undefined
-}
-
-function findCutRefusal(
-  targets: readonly TimelineItem[],
-  frame: number,
-): 'outside' | 'transition' | undefined {
+function cutRefusal(targets: readonly TimelineItem[], frame: number): Refusal | undefined {
   const { transitions } = TransitionsStore.getState()
-  if (!targets.every((target) => runsAcross(target, frame))) return 'outside'
+  const isInside = targets.length > 0 && targets.every((target) => runsAcross(target, frame))
+  if (!isInside) return { ok: false, reason: 'outside' }
   const isInTransition = targets.some((target) => frameInTransition(frame - target.from, target, transitions))
-  return isInTransition ? 'transition' : undefined
+  const refusal = isInTransition ? ({ ok: false, reason: 'in-transition' } as const) : undefined
+  return lockRefusal(idsOf(targets)) ?? refusal
 }

@@ -44,7 +44,7 @@ it.each([
     fillShot(lane, [...values], fields)
     const frames = [0, 30, 59, 60, 61, 80, 99]
     const before = shownAt(frames)
-    const right = splitItem('shot', 60)!.rightItem
+    const right = splitItem('shot', 60).rightItem!
     const cut = shownAt(frames)
     expect(isNear(cut, before), `${before} became ${cut}`).toBe(true)
     joinItems(['shot', right.id])

@@ -4,7 +4,6 @@ import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { holdLiveEdit } from '@/document/core/live-edits'
-import { refusesEdit } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import {
@@ -16,7 +15,8 @@ import {
 } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { Transition, TransitionSettings } from '@/document/records'
-import type { TransitionLook, TransitionPlacement } from '../records'
+import type { Outcome, Refusal, TransitionLook, TransitionPlacement } from '../records'
+import { lockRefusal } from '../refusals'
 import { DEFAULT_TRANSITION, planTransitionAtCut } from './transition-placement'
 
 const log = createLogger('Transitions')
@@ -32,29 +32,31 @@ export interface TransitionDrag {
 
 type NewTransition = Partial<Transition> & Pick<Transition, 'leftClipId' | 'rightClipId'>
 
-/** Answers the new id; undefined when the cut cannot take the transition. Without a length it fits itself in. */
-export function addTransition(transition: NewTransition): string | undefined {
+/** Without a length it fits itself in. */
+export function addTransition(transition: NewTransition): Outcome<{ id: string }> {
   const { leftClipId, rightClipId, alignment } = transition
   const { itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const left = itemById.get(leftClipId)
   const right = itemById.get(rightClipId)
   const presentation = transition.presentation ?? DEFAULT_TRANSITION
-  const lacksShader = shaderTransitionLacksShader({ ...transition, presentation })
-  if (!left || !right || lacksShader || refusesEdit([leftClipId, rightClipId])) return undefined
   const definition = transitionDefinition(presentation)
   const wanted = transition.durationInFrames
-  const placement = planTransitionAtCut(
-    left,
-    right,
-    TransitionsStore.getState().transitions,
-    fps,
-    wanted ?? definition?.defaultDuration,
-    alignment,
-    wanted === undefined,
-  )
-  if (!placement?.canApply || placement.hasExisting) return undefined
-  const added = normalizeTransition({
+  const placement =
+    left &&
+    right &&
+    planTransitionAtCut(
+      left,
+      right,
+      TransitionsStore.getState().transitions,
+      fps,
+      wanted ?? definition?.defaultDuration,
+      alignment,
+      wanted === undefined,
+    )
+  if (!placement || placement.hasExisting) return { ok: false, reason: 'no-cut' }
+  if (!placement.canApply) return { ok: false, reason: 'no-footage', detail: placement.reason }
+  const added: Transition = {
     type: 'crossfade',
     timing: 'linear',
     ...(definition?.hasDirection && { direction: definition.directions?.[0] }),
@@ -64,14 +66,15 @@ export function addTransition(transition: NewTransition): string | undefined {
     alignment: placement.alignment,
     durationInFrames: placement.suggestedDurationInFrames,
     trackId: left.trackId,
-  })
-  if (findRefusal(added, true)) return undefined
-  runHistoryCommand('ADD_TRANSITION', () => TransitionsStore.getState()._addTransition(added), {
-    id: added.id,
-    leftClipId,
-    rightClipId,
-  })
-  return added.id
+  }
+  const refusal = findRefusal(added)
+  if (refusal) return refusal
+  runHistoryCommand(
+    'ADD_TRANSITION',
+    () => TransitionsStore.getState()._addTransition(normalizeTransition(added)),
+    { id: added.id, leftClipId, rightClipId },
+  )
+  return { ok: true, id: added.id }
 }
 
 /** At each of the cuts the same transition, shorter where the footage ends sooner. One step; answers the ids. */
@@ -84,44 +87,44 @@ export function setTransitions(
     const { leftClipId, rightClipId, leftClip, rightClip, alignment, existingTransitionId: id } = place
     const longest = maxTransitionDuration(leftClip, rightClip, alignment, fps)
     const fitted = { ...settings, durationInFrames: Math.min(settings.durationInFrames, longest) }
-    if (id) return updateTransition(id, fitted) ? id : []
-    return addTransition({ ...fitted, leftClipId, rightClipId, alignment }) ?? []
+    if (id) return updateTransition(id, fitted).ok ? id : []
+    return addTransition({ ...fitted, leftClipId, rightClipId, alignment }).id ?? []
   }
   return HistoryStore.getState().group({ type: 'ADD_TRANSITION', payload: { count: places.length } }, () =>
     places.flatMap(set),
   )
 }
 
-/** False, with a logged warning, when the transition cannot be like that. */
-export function updateTransition(transitionId: string, updates: Partial<Transition>): boolean {
-  const patch = acceptUpdates(transitionId, updates, true)
-  if (!patch) return false
+export function updateTransition(transitionId: string, updates: Partial<Transition>): Outcome {
+  const transition = findTransition(transitionId)
+  if (!transition) return { ok: false, reason: 'no-cut' }
+  const patch = mergeTransitionUpdates(transition, updates)
+  const refusal = findRefusal({ ...transition, ...patch })
+  if (refusal?.detail) log.warn(`[updateTransition] ${refusal.detail}`)
+  if (refusal) return refusal
   runHistoryCommand(
     'UPDATE_TRANSITION',
     () => TransitionsStore.getState()._updateTransition(transitionId, patch),
     { id: transitionId, fields: Object.keys(updates) },
   )
-  return true
+  return { ok: true }
 }
 
-export function removeTransitions(transitionIds: readonly string[]): void {
+export function removeTransitions(transitionIds: readonly string[]): Outcome {
   const { transitions, setTransitions } = TransitionsStore.getState()
-  const gone = new Set(
-    transitionIds.filter((id) => {
-      const transition = findTransition(id)
-      return transition && !refusesEdit([transition.leftClipId, transition.rightClipId])
-    }),
-  )
-  if (gone.size === 0) return
+  const gone = transitions.filter(({ id }) => transitionIds.includes(id))
+  const locked = lockRefusal(gone.flatMap(({ leftClipId, rightClipId }) => [leftClipId, rightClipId]))
+  if (locked) return locked
   runHistoryCommand(
     'REMOVE_TRANSITIONS',
-    () => setTransitions(transitions.filter((transition) => !gone.has(transition.id))),
-    { ids: [...gone] },
+    () => setTransitions(transitions.filter((transition) => !gone.includes(transition))),
+    { ids: transitionIds },
   )
+  return { ok: true }
 }
 
 /** A copied look takes the place of all that the transition showed; length and alignment stay. */
-export function applyTransitionLook(transitionId: string, look: TransitionLook): boolean {
+export function applyTransitionLook(transitionId: string, look: TransitionLook): Outcome {
   const { presentation, direction, timing, easing, properties, shaderId, shaderValues, compositionId } = look
   return updateTransition(transitionId, {
     presentation,
@@ -155,7 +158,7 @@ export function beginTransitionDrag(transitionId: string): TransitionDrag {
     const isUntouched =
       restored.length === transitions.length && restored.every((entry, at) => entry === transitions[at])
     now.setTransitions(isUntouched ? transitions : restored)
-    drag.committed = drag.shown !== null && updateTransition(transitionId, drag.shown)
+    drag.committed = drag.shown !== null && updateTransition(transitionId, drag.shown).ok
   })
   return drag
 }
@@ -180,39 +183,21 @@ export function findTransition(id: string): Transition | undefined {
   return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
 }
 
-/** A transition that keeps its length and place also keeps its handles: lists of looks need no test of them. */
-function acceptUpdates(
-  id: string,
-  updates: Partial<Transition>,
-  checksHandles: boolean,
-): Partial<Transition> | null {
-  const transition = findTransition(id)
-  if (!transition || refusesEdit([transition.leftClipId, transition.rightClipId])) return null
-  const patch = mergeTransitionUpdates(transition, updates)
-  const merged = { ...transition, ...patch }
-  const isRetimed =
-    merged.durationInFrames !== transition.durationInFrames || merged.alignment !== transition.alignment
-  const refusal = findRefusal(merged, checksHandles || isRetimed)
-  if (refusal) log.warn(`[updateTransition] ${refusal}`)
-  return refusal ? null : patch
-}
-
-function findRefusal(transition: Transition, checksHandles: boolean): string | undefined {
+function findRefusal(transition: Transition): Refusal | undefined {
   const { leftClipId, rightClipId, presentation, compositionId, durationInFrames, alignment } = transition
-  if (shaderTransitionLacksShader(transition)) return 'A shader transition needs its shader'
+  if (shaderTransitionLacksShader(transition)) {
+    return { ok: false, reason: 'no-shader', detail: 'A shader transition needs its shader' }
+  }
   if (presentation === 'composition' && compositionId && compositionContainsEdited(compositionId)) {
-    return 'A composition cannot play as a transition inside itself'
+    return { ok: false, reason: 'loop', detail: 'A composition cannot play as a transition inside itself' }
   }
   const { itemById } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
   const left = itemById.get(leftClipId)
   const right = itemById.get(rightClipId)
-  if (!checksHandles || !left || !right) return undefined
-  const { canAdd, reason } = canAddTransition(
-    left,
-    right,
-    durationInFrames,
-    alignment,
-    useTimelineStore.getState().fps,
-  )
-  return canAdd ? undefined : `Cannot update transition: ${reason}`
+  const check = left && right && canAddTransition(left, right, durationInFrames, alignment, fps)
+  if (check && !check.canAdd) {
+    return { ok: false, reason: 'no-footage', detail: `Cannot update transition: ${check.reason}` }
+  }
+  return lockRefusal([leftClipId, rightClipId])
 }

@@ -76,7 +76,7 @@ describe('placement', () => {
 
 describe('addTransition', () => {
   it('fits a transition into the cut', () => {
-    const id = addTransition({ leftClipId: 'a', rightClipId: 'b', presentation: 'fade' })
+    const { id } = addTransition({ leftClipId: 'a', rightClipId: 'b', presentation: 'fade' })
     expect(transitions()).toMatchObject([{ id, trackId: 'V1', alignment: 0.5, presentation: 'fade' }])
     expect(transitions()[0]?.durationInFrames).toBeLessThanOrEqual(12)
   })
@@ -89,15 +89,15 @@ describe('addTransition', () => {
     ['without its shader', { leftClipId: 'c', rightClipId: 'd', presentation: 'shader' }],
     ['from a missing clip', { leftClipId: 'gone', rightClipId: 'd' }],
   ])('refuses one %s', (_name, transition) => {
-    expect(addTransition(transition)).toBeUndefined()
+    expect(addTransition(transition).ok).toBe(false)
     expect(HistoryStore.getState().undoStack).toEqual([])
   })
 
   it('leaves a cut alone that has one, and a locked track', () => {
-    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toBeDefined()
-    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toBeUndefined()
+    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' }).ok).toBe(true)
+    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toMatchObject({ reason: 'no-cut' })
     fillTimeline({ items: ItemsStore.getState().items, tracks: { V1: { locked: true } } })
-    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toBeUndefined()
+    expect(addTransition({ leftClipId: 'a', rightClipId: 'b' })).toMatchObject({ reason: 'locked' })
   })
 })
 
@@ -114,16 +114,14 @@ describe('changes', () => {
     [{ presentation: 'shader', shaderId: 's' }, true],
   ])('updates with %j: %s', (updates, accepted) => {
     const before = transitions()
-    expect(updateTransition('a-b', updates)).toBe(accepted)
+    expect(updateTransition('a-b', updates).ok).toBe(accepted)
     if (accepted) expect(transitions()[0]).toMatchObject(updates)
     else expect(transitions()).toBe(before)
   })
 
   it('replaces the whole look by a copied one', () => {
     updateTransition('a-b', { presentation: 'shader', shaderId: 's', presetId: 'p' })
-    expect(
-      applyTransitionLook('a-b', { presentation: 'wipe', direction: 'from-left', timing: 'linear' }),
-    ).toBe(true)
+    applyTransitionLook('a-b', { presentation: 'wipe', direction: 'from-left', timing: 'linear' })
     expect(transitions()[0]).toEqual({
       ...makeCrossfade('a', 'b', 8),
       presentation: 'wipe',

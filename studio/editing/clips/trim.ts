@@ -8,7 +8,8 @@ import { clampTrimToNeighbours, clampTrimToSource, isLimitedBySource } from '@/d
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
-import type { Edge } from '../records'
+import type { Edge, Outcome } from '../records'
+import { lockRefusal } from '../refusals'
 import { followsItsClip } from './cuts'
 import {
   clampRollForTransitions,
@@ -55,18 +56,19 @@ export function trimClamp(
 }
 
 /**
- * Moves one edge, with the linked companions, as far as source and neighbours allow. A positive amount shortens at
- * the start and lengthens at the end.
+ * Moves one edge, with the linked companions, as far as source and neighbours allow, or not at all where the amount
+ * must be exact. A positive amount shortens at the start and lengthens at the end.
  */
 export function trimItem(
   itemId: string,
   edge: Edge,
   frames: number,
-  options: { forceLinked?: boolean; itemIds?: string[] } = {},
-): void {
+  { isExact = false, ...options }: { forceLinked?: boolean; itemIds?: string[]; isExact?: boolean } = {},
+): Outcome {
   const plan = trimClamp(itemId, edge, options)
   const allowed = plan?.clamp(Math.round(frames))
-  if (!plan || !allowed) return
+  if (!plan) return lockRefusal([itemId]) ?? { ok: false, reason: 'captions' }
+  if (!allowed || (isExact && allowed !== frames)) return { ok: false, reason: 'no-room' }
   runHistoryCommand(
     'TRIM_ITEM',
     () => {
@@ -76,6 +78,7 @@ export function trimItem(
     },
     { id: itemId, edge, frames: allowed },
   )
+  return { ok: true }
 }
 
 /** The cut itself comes first, then that of the linked companions. */

@@ -7,7 +7,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { ItemKeyframes, TimelineItem, VectorKeyframe } from '@/document/records'
-import type { Refusal } from '../records'
+import type { Outcome } from '../records'
 import { editableItem } from './editable-item'
 import { findKeyframeLane } from './lanes'
 
@@ -29,7 +29,7 @@ export function keyframeAssist(
   itemId: string,
   spans: readonly AssistSpan[],
   assistant: KeyframeAssistant,
-): { ok: true; lanes: { property: string; added: number; removed: number }[] } | Refusal {
+): Outcome<{ lanes: { property: string; added: number; removed: number }[] }, string> {
   const item = editableItem(itemId)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId)
   if (!item || !keyframes) return { ok: false, reason: 'no-lane' }
@@ -83,7 +83,7 @@ export function motionSketch(
   itemId: string,
   samples: readonly { frame: number; value: Point }[],
   tolerance: number,
-): { ok: true; keyframes: number } | Refusal {
+): Outcome<{ keyframes: number }, 'no-lane' | 'separated' | 'too-few-samples'> {
   const container = KeyframesStore.getState().getKeyframesForItem(itemId)
   if (!editableItem(itemId)) return { ok: false, reason: 'no-lane' }
   const isSeparated = container?.properties.some(

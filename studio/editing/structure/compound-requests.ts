@@ -2,6 +2,7 @@ import { layersNeededBy } from '@/animation/drivers/dependencies'
 import { createStore } from '@/base/store'
 import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
 import { sourceFrameAtCut } from '../clips/time-lanes'
+import { lockRefusal, tellRefusal } from '../refusals'
 import {
   type CompoundChange,
   type CompoundLoss,
@@ -23,6 +24,11 @@ export const CompoundRequestStore = createStore<{ request: CompoundRequest | nul
 )
 
 export function requestCompoundClip(itemIds: readonly string[]): void {
+  const locked = lockRefusal(itemIds)
+  if (locked) {
+    tellRefusal(locked)
+    return
+  }
   const boundIds = layersBoundTo(itemIds)
   const changes = changesInCompoundClip([...itemIds, ...boundIds])
   if (boundIds.length === 0 && changes.length === 0) createCompoundClip(undefined, itemIds)
@@ -32,6 +38,11 @@ export function requestCompoundClip(itemIds: readonly string[]): void {
 }
 
 export function requestDissolve(itemId: string): void {
+  const locked = lockRefusal([itemId])
+  if (locked) {
+    tellRefusal(locked)
+    return
+  }
   const losses = lostWithCompoundClip(itemId)
   if (losses.length === 0) dissolveClip(itemId)
   else CompoundRequestStore.setState({ request: { kind: 'dissolve', itemId, losses } })

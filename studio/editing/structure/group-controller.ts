@@ -10,7 +10,8 @@ import type {
   TransformParent,
 } from '@/document/records'
 import { revealFrame } from '../interaction/viewport'
-import { editableItem } from '../keys/editable-item'
+import type { Outcome, Refusal } from '../records'
+import { trackLockRefusal } from '../refusals'
 import { insertTrack } from './group-tracks'
 import { openLookUps, openTransformResolver, planParentBinding } from './parents'
 
@@ -33,19 +34,23 @@ export function createGroupController(
   { childItemIds, frame, canvas }: GroupRequest,
   commandName: string,
   planController: (children: TimelineItem[], childWorlds: ItemTransform[]) => GroupPlan | undefined,
-): ControllerItem | undefined {
+): Outcome<{ group: ControllerItem }> {
+  const { itemById } = ItemsStore.getState()
   const ids = [...new Set(childItemIds)]
-  const children = ids.flatMap((id) => editableItem(id) ?? []).filter(canJoinGroup)
-  if (children.length === 0 || children.length < ids.length) return undefined
+  const children = ids.flatMap((id) => itemById.get(id) ?? []).filter(canJoinGroup)
+  const locked = trackLockRefusal(children.map(({ trackId }) => trackId))
+  if (locked) return locked
+  const noLayers: Refusal = { ok: false, reason: 'no-layers' }
+  if (children.length === 0 || children.length < ids.length) return noLayers
   const resolver = openTransformResolver(frame, canvas)
   const plan = planController(
     children,
     children.map((child) => worldTransformOf(child, resolver)),
   )
-  if (!plan) return undefined
+  if (!plan) return noLayers
   const controller = withinSharedParent(plan.controller, children, frame, canvas)
   const patches = bindToParent(children, controller, frame, canvas)
-  if (!patches) return undefined
+  if (!patches) return noLayers
   runHistoryCommand(
     commandName,
     () => {
@@ -57,7 +62,7 @@ export function createGroupController(
     { parentItemId: controller.id, childItemIds: ids, trackId: plan.track.id },
   )
   revealFrame(controller.from)
-  return controller
+  return { ok: true, group: controller }
 }
 
 /** Patches under which the layers stay where they are, with this version of their parent; null when one is gone. */

@@ -71,7 +71,7 @@ describe('the box around layers', () => {
 describe('a group', () => {
   it('spans its layers and leaves them where they are, in one step', () => {
     const before = [placeOf('a'), placeOf('b')]
-    const made = groupItemsInBox({ childItemIds: ['a', 'b'], ...at })!
+    const made = groupItemsInBox({ childItemIds: ['a', 'b'], ...at }).group!
     expect([made.from, made.durationInFrames, made.label]).toEqual([10, 50, 'Group'])
     expect([placeOf('a'), placeOf('b')]).toEqual(before)
     const order = (id: string) => ItemsStore.getState().tracks.find((track) => track.id === id)!.order
@@ -80,14 +80,14 @@ describe('a group', () => {
   })
 
   it('takes no sound', () => {
-    expect(groupItemsInBox({ childItemIds: ['a', 'sound'], ...at })).toBeUndefined()
-    expect(groupItemsInBox({ childItemIds: [], ...at })).toBeUndefined()
+    expect(groupItemsInBox({ childItemIds: ['a', 'sound'], ...at })).toMatchObject({ reason: 'no-layers' })
+    expect(groupItemsInBox({ childItemIds: [], ...at }).ok).toBe(false)
     expect(HistoryStore.getState().undoStack).toEqual([])
   })
 
   it('inside another one goes on moving with it', () => {
-    const outer = groupItemsInBox({ childItemIds: ['a', 'b'], ...at })!
-    const inner = groupItemsInBox({ childItemIds: ['a'], ...at })!
+    const outer = groupItemsInBox({ childItemIds: ['a', 'b'], ...at }).group!
+    const inner = groupItemsInBox({ childItemIds: ['a'], ...at }).group!
     expect(inner.transformParent?.parentItemId).toBe(outer.id)
     const before = placeOf('a')
     updateItem(outer.id, { transform: { ...outer.transform!, x: outer.transform!.x + 70 } })
@@ -98,18 +98,18 @@ describe('a group', () => {
   })
 
   it('is dissolved with its track, and its layers stay', () => {
-    const made = groupItemsInBox({ childItemIds: ['a', 'b'], ...at })!
+    const made = groupItemsInBox({ childItemIds: ['a', 'b'], ...at }).group!
     updateItem(made.id, { transform: { ...made.transform!, rotation: 45 } })
     const turned = [placeOf('a'), placeOf('b')]
-    expect(ungroupItems({ groupItemIds: [made.id, made.id], ...at })).toBe(true)
+    expect(ungroupItems({ groupItemIds: [made.id, made.id], ...at }).ok).toBe(true)
     expect([placeOf('a'), placeOf('b')]).toEqual(turned)
     expect(ItemsStore.getState().tracks).toHaveLength(4)
     expect(HistoryStore.getState().undoStack.at(-1)?.type).toBe('UNGROUP')
-    expect(ungroupItems({ groupItemIds: ['a'], ...at })).toBe(false)
+    expect(ungroupItems({ groupItemIds: ['a'], ...at }).ok).toBe(false)
   })
 
   it('is fitted round its layers in its own turn, unless its box has keys', () => {
-    const made = groupItemsInBox({ childItemIds: ['a', 'b'], ...at })!
+    const made = groupItemsInBox({ childItemIds: ['a', 'b'], ...at }).group!
     updateItem(made.id, { transform: { ...made.transform!, rotation: 20 } })
     updateItem('b', { transform: { ...item('b').transform!, x: 500 } })
     const [before, width] = [[placeOf('a'), placeOf('b')], placeOf(made.id)[2]!]
@@ -155,7 +155,7 @@ describe('group states', () => {
       ?.keyframes.map((key) => [key.frame, key.value])
 
   it('are keyed on the layers and follow edits, undo and redo', () => {
-    const made = groupItemsInBox({ childItemIds: ['a'], ...at })!
+    const made = groupItemsInBox({ childItemIds: ['a'], ...at }).group!
     updateItem(made.id, { groupStates: states(100) })
     expect(laneOf('x')).toEqual([
       [5, 0],
@@ -175,7 +175,7 @@ describe('group states', () => {
   })
 
   it('leave keys made by hand alone', () => {
-    const made = groupItemsInBox({ childItemIds: ['a'], ...at })!
+    const made = groupItemsInBox({ childItemIds: ['a'], ...at }).group!
     addKeyframe('a', 'x', 5, 33)
     updateItem(made.id, { groupStates: states(100) })
     expect(laneOf('x')).toEqual([
@@ -185,7 +185,7 @@ describe('group states', () => {
   })
 
   it('are captured as the layers show, and kept by them when the group goes', () => {
-    const made = groupItemsInBox({ childItemIds: ['a'], ...at })!
+    const made = groupItemsInBox({ childItemIds: ['a'], ...at }).group!
     updateItem(made.id, { groupStates: states(100) })
     const shown = captureGroupState(made.id, 20).get('a')
     expect(shown?.values).toMatchObject({ x: 50, width: 100, opacity: 0.5 })

@@ -31,7 +31,8 @@ import { editableItem } from '../keys/editable-item'
 import { openExpressionContext, openTimelineCanvas } from '../keys/evaluation-context'
 import { findKeyframeLane } from '../keys/lanes'
 import { writeOwnValue } from '../keys/property-writer'
-import type { KeyEntry } from '../records'
+import type { KeyEntry, Outcome } from '../records'
+import { trackLockRefusal } from '../refusals'
 import { boxCorners } from './box-corners'
 import { bindToParent, createGroupController, type GroupPlan, type GroupRequest } from './group-controller'
 import { isFrameReserved, isStateKey, writeStateKeys } from './group-state-keys'
@@ -47,7 +48,7 @@ const STATE_SOURCE: KeySource = { kind: 'group-state' }
 export function groupItemsInBox({
   groupStyle,
   ...request
-}: GroupRequest & { groupStyle?: GroupStyle }): TimelineItem | undefined {
+}: GroupRequest & { groupStyle?: GroupStyle }): Outcome<{ group: TimelineItem }> {
   return createGroupController(request, 'GROUP_IN_BOX', (children, childWorlds) =>
     planGroupInBox({ children, childWorlds, tracks: ItemsStore.getState().tracks, groupStyle }),
   )
@@ -96,11 +97,14 @@ export function ungroupItems({
   groupItemIds: readonly string[]
   frame: number
   canvas: Canvas
-}): boolean {
-  const groups = [...new Set(groupItemIds)].flatMap((id) => editableItem(id) ?? []).filter(isGroupController)
+}): Outcome {
+  const { itemById } = ItemsStore.getState()
+  const groups = [...new Set(groupItemIds)].flatMap((id) => itemById.get(id) ?? []).filter(isGroupController)
   const groupIds = new Set(groups.map((group) => group.id))
   const children = groups.flatMap(childrenOf).filter((child) => !groupIds.has(child.id))
-  if (groups.length === 0 || children.some((child) => !editableItem(child.id))) return false
+  if (groups.length === 0) return { ok: false, reason: 'no-group' }
+  const locked = trackLockRefusal([...groups, ...children].map(({ trackId }) => trackId))
+  if (locked) return locked
   HistoryStore.getState().group({ type: 'UNGROUP', payload: { groupIds: [...groupIds] } }, () => {
     for (const child of children) settleStateKeys(child, frame)
     const outerParents = new Map(children.map((child) => [child.id, parentBeyond(child, groupIds)]))
@@ -113,7 +117,7 @@ export function ungroupItems({
     const emptied = new Set(groups.map((group) => group.trackId).filter((id) => !itemsByTrackId.has(id)))
     setTracks(normalizeTrackGroups(tracks.filter((track) => !emptied.has(track.id))))
   })
-  return true
+  return { ok: true }
 }
 
 /** Draws the box of a group around its layers, which stay. A box with keys keeps them. */

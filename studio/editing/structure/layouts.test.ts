@@ -192,7 +192,7 @@ describe('on the timeline', () => {
       frame: 0,
       canvas,
       groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' }, padding: [10, 10, 10, 10] },
-    })!
+    }).group!
     const moving = placeOf('moving')
     expect(applyGroupLayout(item(group.id), 0)).toBe(true)
     expect(placeOf(group.id).slice(2)).toEqual([190, 120])
@@ -210,7 +210,7 @@ describe('on the timeline', () => {
       frame: 0,
       canvas,
       groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' } },
-    })!
+    }).group!
     KeyframesStore.getState().setKeyframes([])
     const { tracks, setTracks, _updateItem } = ItemsStore.getState()
     setTracks([...tracks, { ...tracks[0]!, id: 'locked', locked: true }])
@@ -228,7 +228,7 @@ describe('on the timeline', () => {
       frame: 0,
       canvas,
       groupStyle: { layout: { direction: 'row', gap: 20, align: 'center' } },
-    })!
+    }).group!
     applyGroupLayout(item(group.id), 0)
     const widthOfGroup = () => placeOf(group.id)[2]
     expect(widthOfGroup()).toBe(170)

@@ -13,10 +13,14 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, Rig, RigIk, RigParent, TimelineItem } from '@/document/records'
 import { editableItem } from '../keys/editable-item'
-import type { Refusal } from '../records'
+import type { Outcome } from '../records'
 import { openLookUps, openTransformResolver } from './parents'
 
 type Bend = RigIk['bend']
+
+export type RigRefusal = 'missing' | 'no-place' | 'is-parent' | 'loop' | 'not-below' | 'other-chain'
+
+type RigOutcome = Outcome<object, RigRefusal>
 
 /** One more parent, taking its share from the others; the layer stays where it is. */
 export function addRigParent({
@@ -32,7 +36,7 @@ export function addRigParent({
   frame: number
   canvas: Canvas
   weight?: number
-}): { ok: true; id: string } | Refusal {
+}): Outcome<{ id: string }, RigRefusal> {
   const reason = rigParentRefusal(itemId, parentItemId)
   const child = editableItem(itemId)
   const parent = ItemsStore.getState().itemById.get(parentItemId)
@@ -56,18 +60,14 @@ export function addRigParent({
   return { ok: true, id }
 }
 
-export function setRigParentWeight(
-  itemId: string,
-  rigParentId: string,
-  weight: number,
-): { ok: true } | Refusal {
+export function setRigParentWeight(itemId: string, rigParentId: string, weight: number): RigOutcome {
   return changeRigParents('SET_RIG_PARENT_WEIGHT', itemId, rigParentId, (parents) =>
     parents.map((parent) => (parent.id === rigParentId ? { ...parent, weight: clampUnit(weight) } : parent)),
   )
 }
 
 /** With the keys of its weight. */
-export function removeRigParent(itemId: string, rigParentId: string): { ok: true } | Refusal {
+export function removeRigParent(itemId: string, rigParentId: string): RigOutcome {
   return changeRigParents('REMOVE_RIG_PARENT', itemId, rigParentId, (parents) => {
     KeyframesStore.getState()._removeKeyframesForProperty(itemId, rigParentLane(rigParentId))
     return parents.filter((parent) => parent.id !== rigParentId)
@@ -85,7 +85,7 @@ export function setRigIk(
     /** Where the bend is read off when none is named. */
     at?: { frame: number; canvas: Canvas }
   },
-): { ok: true; rootId: string } | Refusal {
+): Outcome<{ rootId: string }, RigRefusal> {
   const chain = chainAbove(tipItemId, Math.max(1, Math.round(ik.bones)))
   const root = chain?.[0]
   if (!chain || !root) return { ok: false, reason: 'not-below' }
@@ -110,7 +110,7 @@ export function setRigIk(
   return { ok: true, rootId: root.id }
 }
 
-export function removeRigIk(rootId: string): { ok: true } | Refusal {
+export function removeRigIk(rootId: string): RigOutcome {
   const root = editableItem(rootId)
   if (!root?.rig?.ik) return { ok: false, reason: 'missing' }
   runHistoryCommand(
@@ -125,7 +125,7 @@ export function removeRigIk(rootId: string): { ok: true } | Refusal {
 }
 
 /** Why a layer cannot follow another one as well. */
-export function rigParentRefusal(childId: string, parentId: string): string | undefined {
+export function rigParentRefusal(childId: string, parentId: string): RigRefusal | undefined {
   const child = editableItem(childId)
   const { getItem, getKeyframes } = openLookUps()
   const parent = getItem(parentId)
@@ -136,7 +136,7 @@ export function rigParentRefusal(childId: string, parentId: string): string | un
 }
 
 /** Why the chain from the root to the tip cannot reach for the target. */
-export function rigIkRefusal(rootId: string, tipId: string, targetId: string): string | undefined {
+export function rigIkRefusal(rootId: string, tipId: string, targetId: string): RigRefusal | undefined {
   const { getItem, getKeyframes } = openLookUps()
   const root = editableItem(rootId)
   if (!root || !getItem(tipId) || !getItem(targetId)) return 'missing'
@@ -156,7 +156,7 @@ function changeRigParents(
   itemId: string,
   rigParentId: string,
   change: (parents: RigParent[]) => RigParent[],
-): { ok: true } | Refusal {
+): RigOutcome {
   const item = editableItem(itemId)
   const parents = item?.rig?.parents ?? []
   if (!item || !parents.some((parent) => parent.id === rigParentId)) return { ok: false, reason: 'missing' }

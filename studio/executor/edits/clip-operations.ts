@@ -3,17 +3,18 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { allCompositions } from '@/document/compositions/compositions'
 import { removeItems, updateItem } from '@/document/core/item-commands'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
-import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
-import { splitItem } from '@/editing/clips/split'
+import { moveItem } from '@/editing/clips/move'
+import { splitItem, splitRefusal } from '@/editing/clips/split'
 import { addTransition } from '@/editing/clips/transition-commands'
+import { trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { audibleClips, clipName, editableClip, linkedNote, visualClips } from './edit-targets'
-import { moveClipTo, shortenClip } from './exact-edits'
 import type { FamiliesOf } from './operation-family'
+import { accepted, refuseFor } from './refusals'
 import { checkLayerPlacement } from './source/placement'
 import { checkTransitionComposition } from './transition-compositions'
 
@@ -28,22 +29,13 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
       checkLayerPlacement({ ...clip, from: atFrame, trackId: trackId ?? clip.trackId })
     },
     describe: ({ itemId, atFrame }) => `Move ${clipName(itemId)} to frame ${atFrame}${linkedNote([itemId])}`,
-    apply({ itemId, atFrame, trackId }) {
-      if (moveClipTo(editableClip(itemId).id, atFrame, trackId)) return
-      refuseInvalid('A clip linked with this one has no room there. Choose an empty span or another track.')
-    },
+    apply: ({ itemId, atFrame, trackId }) =>
+      void accepted(moveItem(editableClip(itemId).id, atFrame, trackId, { isExact: true })),
   },
   split_clip: {
-    check({ itemId, atFrame }) {
-      const { from, durationInFrames } = editableClip(itemId)
-      if (atFrame > from && atFrame < from + durationInFrames) return
-      refuseInvalid('Split inside the clip, after its first frame and before its end.')
-    },
+    check: ({ itemId, atFrame }) => refuseFor(splitRefusal(editableClip(itemId).id, atFrame)),
     describe: ({ itemId, atFrame }) => `Split ${clipName(itemId)} at frame ${atFrame}${linkedNote([itemId])}`,
-    apply({ itemId, atFrame }) {
-      if (splitItem(editableClip(itemId).id, atFrame)) return
-      refuseInvalid('This clip cannot be split there: a transition covers the frame.')
-    },
+    apply: ({ itemId, atFrame }) => void accepted(splitItem(editableClip(itemId).id, atFrame)),
   },
   trim_clip: {
     check({ itemId, frames }) {
@@ -55,7 +47,8 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, edge, frames }) =>
       `Remove ${frames} frames from the ${edge} of ${clipName(itemId)}${linkedNote([itemId])}`,
     apply({ itemId, edge, frames }) {
-      if (shortenClip(editableClip(itemId).id, edge, frames)) return
+      const shortened = edge === 'start' ? frames : -frames
+      if (trimItem(editableClip(itemId).id, edge, shortened, { isExact: true }).ok) return
       refuseInvalid(
         'This clip cannot be trimmed by that many frames: a transition or a linked clip needs them.',
       )
@@ -98,29 +91,13 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
       return `Add ${what} between two clips for ${durationFrames} frames`
     },
     apply({ leftItemId, rightItemId, presentation, durationFrames, compositionId }) {
-      const [left, right] = findEditableClips([leftItemId, rightItemId], { compound: true })
-      const id =
-        left &&
-        right &&
-        addTransition({
-          leftClipId: left.id,
-          rightClipId: right.id,
-          presentation,
-          durationInFrames: durationFrames,
-          ...(compositionId && { compositionId }),
-        })
-      if (!id) refuseInvalid('These clips cannot support the requested transition.')
-      const added = TransitionsStore.getState().transitions.find((transition) => transition.id === id)
-      if (added?.durationInFrames !== durationFrames) {
-        refuseInvalid('The transition needs more source handles for that duration.')
-      }
-      if (added.compositionId === compositionId) return
-      refuseInvalid('The transition could not take that composition. The batch was rolled back.')
+      const ids = findEditableClips([leftItemId, rightItemId], { compound: true }).map(({ id }) => id)
+      const cut = { leftClipId: ids[0]!, rightClipId: ids[1] ?? '' }
+      accepted(addTransition({ ...cut, presentation, durationInFrames: durationFrames, compositionId }))
     },
   },
 }
 
 function refuseCaptionTime(clip: TimelineItem): void {
-  if (followsItsClip(clip))
-    refuseInvalid('Captions follow their clip. Move or trim the clip that they belong to.')
+  if (followsItsClip(clip)) refuseFor({ ok: false, reason: 'captions' })
 }

@@ -206,7 +206,7 @@ it.each<[string, object, string]>([
       presentation: 'dissolve',
       durationFrames: 250,
     },
-    'These clips cannot support the requested transition.',
+    'The transition needs more source handles for that duration.',
   ],
   [
     'a composition with another transition',

@@ -1,5 +1,48 @@
 import type { ToolIssue } from '@quobrix/agent-core/wording/issues'
+import type { Outcome, Refusal, RefusalReason } from '@/editing/records'
 import { refuseInvalid, ToolCallError } from '../core/errors'
+
+type Sentences = Record<RefusalReason, string>
+
+const REFUSALS: Sentences = {
+  captions: 'Captions follow their clip. Move or trim the clip that they belong to.',
+  'in-transition':
+    'Cannot split inside a transition zone. Choose another frame or remove the transition first.',
+  linked: 'These clips could not be linked.',
+  locked: 'A target or linked clip is on a locked track. Unlock it before editing.',
+  loop: 'A composition cannot play as a transition inside itself.',
+  'no-cut': 'These clips cannot support the requested transition.',
+  'no-footage': 'The transition needs more source handles for that duration.',
+  'no-gap': 'There is no gap to close. Read the timeline for the current gaps.',
+  'no-group': 'Choose groups: group_clips makes one.',
+  'no-layers': 'Only visual layers can join a group.',
+  'no-room':
+    'Other clips, or one linked with it, leave no room there. Choose an empty span or another track.',
+  'no-shader': 'A shader transition needs its shader.',
+  'not-adjoining':
+    'Join needs adjoining timeline edges and continuous original-source frames, with no gap or omitted source time.',
+  'not-alike':
+    'These clips have different authored properties or captions. Joining would discard the right clip treatment.',
+  'not-forward': 'Joining requires forward clips with explicit source bounds and FPS.',
+  'not-linked': 'These clips are not linked with others.',
+  'not-pieces': 'Join only pieces that were split from one clip. These two were placed separately.',
+  'other-source':
+    'Join segments from the same project audio/video source, not different footage or composition wrappers.',
+  'other-track': 'Join two different audio/video segments on the same track.',
+  outside: 'Split inside the clip and those linked with it, after their first frame and before their end.',
+}
+
+/** What a command did. Why it did nothing becomes the refusal of the call; a tool may put a reason in its own words. */
+export function accepted<Result extends object>(
+  outcome: Outcome<Result>,
+  words: Partial<Sentences> = {},
+): Result {
+  if (outcome.ok) return outcome
+  const { reason, detail } = outcome
+  const message = words[reason] ?? REFUSALS[reason]
+  if (!detail) return refuseInvalid(message)
+  return refuseField({ code: reason, pointer: '', message, hint: `${detail}.` })
+}
 
 /** The commands and rules of the editor throw plain sentences; here they become refusals of the call. */
 export function refusingErrors<Result>(run: () => Result): Result {
@@ -11,9 +54,10 @@ export function refusingErrors<Result>(run: () => Result): Result {
   }
 }
 
-/** For the checks of editing, which answer the reason or undefined. */
-export function refuseFor(reason: string | undefined): void {
-  if (reason !== undefined) refuseInvalid(reason)
+/** For the checks of editing, which answer a refusal, or a sentence, or nothing. */
+export function refuseFor(refusal: Refusal | string | undefined, words?: Partial<Sentences>): void {
+  if (typeof refusal === 'object') accepted<object>(refusal, words)
+  else if (refusal !== undefined) refuseInvalid(refusal)
 }
 
 /** For a mistake in one field. The pointer counts from the operation; the batch puts its own place in front. */

@@ -12,6 +12,7 @@ import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { refuseInvalid } from '../core/errors'
 import { clipName, editableClip } from './edit-targets'
 import type { FamiliesOf } from './operation-family'
+import { accepted } from './refusals'
 
 type TimeLane = 'timeRemap' | 'speedRamp'
 
@@ -37,9 +38,6 @@ const REFUSALS: Record<TimeLane, { hasOther: string; outside: string; repeated: 
 
 const BLENDING_NAMES = { off: 'Off', mix: 'Frame mix', interpolate: 'Motion interpolation' }
 
-/** Relative to the speed; what a stretch leaves of a whole number. */
-const SPEED_SLACK = 1e-6
-
 export const SPEED_OPERATIONS: FamiliesOf<EditOperation> = {
   set_speed: {
     check({ itemId }) {
@@ -52,10 +50,10 @@ export const SPEED_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, speed }) => `Set ${clipName(itemId)} to ${speed}×; later/linked clips may ripple`,
     apply({ itemId, speed }) {
       const { id, from, durationInFrames, speed: before = 1 } = editableClip(itemId)
-      rateStretchItem(id, from, Math.max(1, Math.round((durationInFrames * before) / speed)), speed)
-      const { speed: after = 1 } = editableClip(id)
-      if (Math.abs(after / speed - 1) <= SPEED_SLACK) return
-      refuseInvalid('Other clips leave no room for that speed. Move them first or choose a higher speed.')
+      const length = Math.max(1, Math.round((durationInFrames * before) / speed))
+      accepted(rateStretchItem(id, from, length, speed), {
+        'no-room': 'Other clips leave no room for that speed. Move them first or choose a higher speed.',
+      })
     },
   },
   set_frame_blending: {

@@ -1,6 +1,7 @@
 import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { refuseInvalid } from '../core/errors'
+import { refuseFor } from './refusals'
 
 /** Whether a transition that looks like this may play the composition, or needs one. */
 export function checkTransitionComposition(presentation: string, compositionId?: string): void {
@@ -14,7 +15,5 @@ export function checkTransitionComposition(presentation: string, compositionId?:
   if (!CompositionsStore.getState().getComposition(compositionId)) {
     refuseInvalid("Choose one of the project's compositions.")
   }
-  if (compositionContainsEdited(compositionId)) {
-    refuseInvalid('A composition cannot play as a transition inside itself.')
-  }
+  if (compositionContainsEdited(compositionId)) refuseFor({ ok: false, reason: 'loop' })
 }

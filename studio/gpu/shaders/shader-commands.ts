@@ -224,9 +224,9 @@ export function setTransitionShader(
   return runHistoryCommand(
     'SET_TRANSITION_SHADER',
     () => {
-      if (!known) return 'transitionId' in target ? undefined : addTransition({ ...target, ...look })
+      if (!known) return 'transitionId' in target ? undefined : addTransition({ ...target, ...look }).id
       const replaced = { compositionId: undefined, presetId: undefined, presetName: undefined }
-      return updateTransition(known.id, { ...look, ...replaced }) ? known.id : undefined
+      return updateTransition(known.id, { ...look, ...replaced }).ok ? known.id : undefined
     },
     { shaderId },
   )
@@ -243,7 +243,7 @@ export function pasteTransitionLook(
     () => {
       const copies = shaders.map(withNewId)
       const shaderId = copies[shaders.findIndex(({ id }) => id === look.shaderId)]?.id ?? look.shaderId
-      if (!applyTransitionLook(transitionId, { ...look, shaderId })) return false
+      if (!applyTransitionLook(transitionId, { ...look, shaderId }).ok) return false
       addShaders(copies)
       return true
     },

@@ -8,13 +8,14 @@ import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { EffectValues, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { followsItsClip } from '@/editing/clips/cuts'
+import { moveItem } from '@/editing/clips/move'
 import { splitItem } from '@/editing/clips/split'
+import { trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { addKeyframes, removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { setTransformParentForItems } from '@/editing/structure/parents'
 import { checkEffectParam } from '@/effects/param-checks'
-import { moveClipTo, shortenClip } from '@/executor/edits/exact-edits'
 import type { EditOf } from './edit-of'
 import { requireFreeSpan, requireTrackFor } from './track-edits'
 
@@ -58,7 +59,7 @@ export function moveLayer({ id, from, trackId }: EditOf<'moveItem'>): object {
   }
   requireTrackFor(item, target)
   requireFreeSpan(target, from, item.durationInFrames, id)
-  if (moveClipTo(id, from, target)) return { id, from, trackId: target }
+  if (moveItem(id, from, target, { isExact: true }).ok) return { id, from, trackId: target }
   throw new Error(`moveItem("${id}") was rejected: a clip that is linked with it has no room there.`)
 }
 
@@ -71,7 +72,7 @@ export function removeLayers({ ids }: EditOf<'removeItems'>): object {
 export function splitLayer({ id, frame }: EditOf<'split'>): object {
   requireLayer(id)
   const pieces = splitItem(id, frame)
-  if (pieces) return { leftId: pieces.leftItem.id, rightId: pieces.rightItem.id }
+  if (pieces.ok) return { leftId: pieces.leftItem.id, rightId: pieces.rightItem.id }
   throw new Error(
     `split: layer "${id}" can't be cut at frame ${frame}: it must run across it, outside of transitions.`,
   )
@@ -79,7 +80,11 @@ export function splitLayer({ id, frame }: EditOf<'split'>): object {
 
 export function trimLayer({ op, id, amount }: EditOf<'trimStart' | 'trimEnd'>): object {
   const { durationInFrames: before } = requireLayer(id)
-  if (shortenClip(id, op === 'trimStart' ? 'start' : 'end', amount)) {
+  const trimmed =
+    op === 'trimStart'
+      ? trimItem(id, 'start', amount, { isExact: true })
+      : trimItem(id, 'end', -amount, { isExact: true })
+  if (trimmed.ok) {
     const { from, durationInFrames } = ItemsStore.getState().itemById.get(id)!
     return { id, from, durationInFrames }
   }

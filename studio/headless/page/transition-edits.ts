@@ -18,7 +18,7 @@ export function addLayerTransition({ op: _, ...edit }: EditOf<'addTransition'>):
   const right = requireLayer(rightClipId, 'rightClipId')
   const { transitions } = TransitionsStore.getState()
   const { fps } = useTimelineStore.getState()
-  const id = addTransition(edit as Parameters<typeof addTransition>[0])
+  const { id } = addTransition(edit as Parameters<typeof addTransition>[0])
   if (id) return { id, durationInFrames: findTransition(id)!.durationInFrames }
   const plan = planTransitionAtCut(left, right, transitions, fps, durationInFrames, alignment, false)
   const reasons = plan?.hasExisting
@@ -57,31 +57,17 @@ function missingFrames(
 
 export function updateLayerTransition({ op: _, id, ...requested }: EditOf<'updateTransition'>): object {
   requireTransition(id)
-  const fields = requested as Partial<Transition>
-  updateTransition(id, fields)
-  assertTransitionUpdated(id, fields)
-  return { id }
+  if (updateTransition(id, requested as Partial<Transition>).ok) return { id }
+  const fields = Object.entries(requested).map(([field, value]) => `${field}=${JSON.stringify(value)}`)
+  throw new Error(
+    `updateTransition("${id}") was rejected: ${fields.join(', ')} — the transition is unchanged. Duration and alignment must fit the handles available on both clips.`,
+  )
 }
 
 export function removeTransition({ id }: EditOf<'removeTransition'>): object {
   requireTransition(id)
-  removeTransitions([id])
-  if (findTransition(id))
-    throw new Error(`Transition "${id}" joins clips on a locked track. Unlock it first.`)
-  return { id }
-}
-
-/** The store leaves a transition as it is when the clips have no room for the change. */
-function assertTransitionUpdated(id: string, requested: Partial<Transition>): void {
-  const stored: Partial<Record<string, unknown>> = { ...findTransition(id) }
-  const refused = Object.entries(requested).filter(
-    ([field, value]) => value !== undefined && JSON.stringify(stored[field]) !== JSON.stringify(value),
-  )
-  if (refused.length === 0) return
-  const fields = refused.map(([field, value]) => `${field}=${JSON.stringify(value)}`).join(', ')
-  throw new Error(
-    `updateTransition("${id}") was rejected: ${fields} — the transition is unchanged. Duration and alignment must fit the handles available on both clips.`,
-  )
+  if (removeTransitions([id]).ok) return { id }
+  throw new Error(`Transition "${id}" joins clips on a locked track. Unlock it first.`)
 }
 
 function requireTransition(id: string): void {

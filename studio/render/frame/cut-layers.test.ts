@@ -217,7 +217,7 @@ it.each([
   const trackMatte = { itemId: 'leader', mode: 'alpha' } as const
   fill({ ...shape, transformParent, trackMatte })
   driven({ propertyLinks: [{ ...link, type: 'link', enabled: true, timeOffsetFrames: 0 }] })()
-  const right = splitItem('leader', CUT)!.rightItem
+  const right = splitItem('leader', CUT).rightItem!
   remove('leader')
   const [layer] = ItemsStore.getState().itemsByTrackId.get('V1')!
   expect(layer).toMatchObject({

@@ -1,6 +1,4 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
-import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { removeItems } from '@/document/core/item-commands'
 import { itemEnd } from '@/document/core/item-rules'
@@ -17,6 +15,7 @@ import { joinItems, splitAtPlayhead } from '@/editing/clips/split'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { clipsAtPlayhead, findStoryTrackId } from '@/editing/interaction/clip-at-playhead'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
+import { tellRefusal } from '@/editing/refusals'
 import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { ClipClipboardStore } from './clips/clip-clipboard'
 import { addCrossfade } from './clips/cut-crossfade'
@@ -31,12 +30,12 @@ import { clearKeyframes } from './keyframes/clear-keyframes'
 export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
   SPLIT_AT_PLAYHEAD: splitAtPlayhead,
   ADD_CROSSFADE: crossfade,
-  JOIN_CLIPS: () => joinItems(selectedIds()),
-  LINK_AUDIO_VIDEO: () => linkItems(selectedIds()),
-  UNLINK_AUDIO_VIDEO: () => unlinkItems(selectedIds()),
+  JOIN_CLIPS: () => tellRefusal(joinItems(selectedIds())),
+  LINK_AUDIO_VIDEO: () => tellRefusal(linkItems(selectedIds())),
+  UNLINK_AUDIO_VIDEO: () => tellRefusal(unlinkItems(selectedIds())),
   INSERT_FREEZE_FRAME: () => void freezeAtPlayhead(),
   GROUP_LAYERS: groupSelected,
-  UNGROUP_LAYERS: () => ungroupItems({ groupItemIds: selectedIds(), ...currentPose() }),
+  UNGROUP_LAYERS: () => tellRefusal(ungroupItems({ groupItemIds: selectedIds(), ...currentPose() })),
   CLEAR_KEYFRAMES: () => clearKeyframes(selectedIds()),
   CUT: () => {
     const ids = chosenIds()
@@ -96,7 +95,7 @@ function duplicateSelected(): void {
   const clips = ids.flatMap((id) => itemById.get(id) ?? [])
   if (clips.length === 0) return
   if (clips.every(followsItsClip)) {
-    notices.info(translate('timeline.captions.followClip'))
+    tellRefusal({ ok: false, reason: 'captions' })
     return
   }
   const { copyClips, pasteClips, ...held } = ClipClipboardStore.getState()
@@ -112,7 +111,7 @@ function selectAll(): void {
 
 function deleteSelected(): void {
   const { selectedTransitionId, selectedMarkerId } = SelectionStore.getState()
-  if (selectedTransitionId) removeTransitions([selectedTransitionId])
+  if (selectedTransitionId) tellRefusal(removeTransitions([selectedTransitionId]))
   else if (selectedMarkerId) markerHotkeys.REMOVE_MARKER?.run()
   else if (selectedIds().length > 0) removeItems(chosenIds())
 }
@@ -127,8 +126,9 @@ function rippleDelete(): void {
 }
 
 function groupSelected(): void {
-  const group = groupItemsInBox({ childItemIds: selectedIds(), ...currentPose() })
-  if (group) SelectionStore.getState().selectItems([group.id])
+  const grouped = groupItemsInBox({ childItemIds: selectedIds(), ...currentPose() })
+  if (grouped.ok) SelectionStore.getState().selectItems([grouped.group.id])
+  else tellRefusal(grouped)
 }
 
 function currentPose() {

@@ -5,9 +5,8 @@ import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-t
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { EditorSnapshot, TimelineItem, Track } from '@/document/records'
+import type { TimelineItem, Track } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
@@ -18,7 +17,7 @@ import { workingCanvas } from '../families'
 import { applySourceEdit, playableUrl } from '../source/insert-media'
 import { planMediaInsertion } from '../source/media-insertion'
 import { checkPlacementImpact } from '../source/placement'
-import { checkNoUnreviewedChange, verifyNativeEdit } from '../structure/native-edit'
+import { changedSegments } from '../structure/kept-spans'
 import { destinationDetails, destinationSpans } from './destinations'
 import { durationToNearestCut, musicCutFrames } from './music-cuts'
 import { type ResolvedSegment, resolveAssemblySegments, speechAssemblyItems } from './speech-segments'
@@ -67,7 +66,7 @@ export async function assembleRanges(call: CapabilityCall, context: HandlerConte
       commit() {
         resolved.assertCurrent()
         assertCurrent()
-        return runAgentEdit(call.callId, summary, () => applyAssembly(edit, impact.affectedIds))
+        return runAgentEdit(call.callId, summary, () => applyAssembly(edit))
       },
       dispose,
     }
@@ -163,24 +162,11 @@ function checkAssembledMedium({ fileName, mimeType }: MediaMetadata): void {
   refuseInvalid(`${outsideText(fileName)} has no source time to take a range of. Place it with insert_media.`)
 }
 
-/** Inside the agent's edit: what differs from the review takes it back. */
-function applyAssembly(edit: PreparedSourceEdit, affectedIds: readonly string[]) {
-  const { fps } = useTimelineStore.getState()
-  const before = captureEditorSnapshot()
-  const spans = destinationSpans(edit, before.items, fps)
-  const { insertedIds, removedIds, splitIds } = applySourceEdit(edit)
-  const after = withoutClips(captureEditorSnapshot(), new Set(insertedIds))
-  const segments = verifyNativeEdit(spans, after.items, fps)
-  checkNoUnreviewedChange({ ...before, tracks: edit.tracks }, after, new Set([...affectedIds, ...splitIds]))
-  return { insertedIds, removedIds, segments, atFrame: edit.atFrame, durationFrames: edit.durationFrames }
-}
-
-function withoutClips(snapshot: EditorSnapshot, ids: ReadonlySet<string>): EditorSnapshot {
-  return {
-    ...snapshot,
-    items: snapshot.items.filter(({ id }) => !ids.has(id)),
-    keyframes: snapshot.keyframes.filter(({ itemId }) => !ids.has(itemId)),
-  }
+function applyAssembly(edit: PreparedSourceEdit) {
+  const spans = destinationSpans(edit, ItemsStore.getState().items, useTimelineStore.getState().fps)
+  const { insertedIds, removedIds } = applySourceEdit(edit)
+  const { atFrame, durationFrames } = edit
+  return { insertedIds, removedIds, segments: changedSegments(spans), atFrame, durationFrames }
 }
 
 function tracksAddedBy(edit: PreparedSourceEdit, before: readonly Track[]): Track[] {

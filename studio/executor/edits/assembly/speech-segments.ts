@@ -181,7 +181,7 @@ function speechSourceClips(clip: TimelineItem, { fromFrame, toFrame }: NamedRang
       'A speech clip with replacement audio needs manual assembly review; its soundtrack will not be discarded.',
     )
   }
-  checkPartialCut(item!, [{ original: item!, fromFrame, toFrame, atFrame: fromFrame, split: true }], fps)
+  checkPartialCut(item!, [{ fromFrame, toFrame, split: true }], fps)
   const linked = linkedGroupMembers(ItemsStore.getState().items, id).filter(
     (member) => member.id !== id && !followsItsClip(member),
   )

@@ -1,6 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { Easing } from '@quobrix/agent-core/operations/keyframes'
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { EasingConfig, Transition } from '@/document/records'
@@ -13,7 +12,7 @@ import {
 import { findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { FamiliesOf } from '../operation-family'
-import { refuseField } from '../refusals'
+import { accepted, refuseField } from '../refusals'
 import { checkTransitionComposition } from '../transition-compositions'
 import { easingConfigOf } from './keyframe-easing'
 
@@ -28,26 +27,17 @@ export const TRANSITION_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     apply({ transitionId, patch }) {
       const updates = plannedUpdate(editableTransition(transitionId), patch)
-      updateTransition(transitionId, updates)
-      const stored = findTransition(transitionId)
-      const { properties, easing, ...fields } = updates
-      if (!isSameData({ ...stored, ...fields }, stored)) {
-        refuseInvalid(
+      accepted(updateTransition(transitionId, updates), {
+        'no-footage':
           'Source handles or clip bounds prevented the exact transition update. The batch was rolled back.',
-        )
-      }
-      if (isSameData({ ...stored, ...updates }, stored)) return
-      refuseInvalid('The native transition settings did not match. The batch was rolled back.')
+      })
     },
   },
   remove_transition: {
     check: ({ transitionId }) => void editableTransition(transitionId),
     describe: ({ transitionId }) =>
       `Remove the ${labelOf(editableTransition(transitionId).presentation)} transition`,
-    apply({ transitionId }) {
-      removeTransitions([transitionId])
-      if (findTransition(transitionId)) refuseInvalid('Native transition removal failed.')
-    },
+    apply: ({ transitionId }) => void accepted(removeTransitions([transitionId])),
   },
 }
 

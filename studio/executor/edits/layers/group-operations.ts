@@ -13,6 +13,7 @@ import { findClips, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
+import { accepted, refuseFor } from '../refusals'
 import { drawsNothing } from './layer-kinds'
 import { countLayers } from './layer-operations'
 
@@ -23,7 +24,7 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
     check({ itemIds }) {
       const layers = findEditableClips(itemIds, { compound: true })
       if (layers.some((layer) => drawsNothing(layer) || layer.type === 'adjustment')) {
-        refuseInvalid('Only visual layers can join a group.')
+        refuseFor({ ok: false, reason: 'no-layers' })
       }
     },
     describe: ({ itemIds }) => `Group ${countLayers(itemIds)} in a styled box`,
@@ -31,8 +32,10 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
       const layers = findEditableClips(itemIds, { compound: true })
       const frame = atFrame ?? earliestStart(layers)
       const groupStyle = mergedStyle({}, style)
-      const group = groupItemsInBox({ childItemIds: layers.map(({ id }) => id), frame, canvas, groupStyle })
-      if (!group) refuseInvalid('These layers cannot be grouped: their boxes are empty at that frame.')
+      const childItemIds = layers.map(({ id }) => id)
+      const { group } = accepted(groupItemsInBox({ childItemIds, frame, canvas, groupStyle }), {
+        'no-layers': 'These layers cannot be grouped: their boxes are empty at that frame.',
+      })
       if (groupStyle.layout) applyGroupLayout(group, frame)
     },
   },
@@ -43,8 +46,7 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
     apply({ itemIds }, canvas) {
       const groups = groupsOf(itemIds)
       const groupItemIds = groups.map(({ id }) => id)
-      if (ungroupItems({ groupItemIds, frame: earliestStart(groups), canvas })) return
-      refuseInvalid('A layer of the group is on a locked track. Unlock it before ungrouping.')
+      accepted(ungroupItems({ groupItemIds, frame: earliestStart(groups), canvas }))
     },
   },
   set_group_style: {

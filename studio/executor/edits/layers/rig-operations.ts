@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
 import {
   addRigParent,
+  type RigRefusal,
   removeRigIk,
   removeRigParent,
   rigIkRefusal,
@@ -18,14 +19,14 @@ import type { FamiliesOf } from '../operation-family'
 
 type SetRig = Extract<EditOperation, { type: 'set_rig' }>
 
-const REFUSALS = new Map([
-  ['missing', 'A layer of this rig no longer exists. Read the timeline again.'],
-  ['no-place', 'Only visual layers and controllers can be part of a rig.'],
-  ['is-parent', 'The layer follows that one already as its parent. Change it with set_parent.'],
-  ['loop', 'That layer already depends on this one, so this one cannot follow it.'],
-  ['not-below', 'The layer must hang below the bones that turn for it.'],
-  ['other-chain', 'One of these bones already turns for another chain. Remove that chain first.'],
-])
+const REFUSALS: Record<RigRefusal, string> = {
+  missing: 'A layer of this rig no longer exists. Read the timeline again.',
+  'no-place': 'Only visual layers and controllers can be part of a rig.',
+  'is-parent': 'The layer follows that one already as its parent. Change it with set_parent.',
+  loop: 'That layer already depends on this one, so this one cannot follow it.',
+  'not-below': 'The layer must hang below the bones that turn for it.',
+  'other-chain': 'One of these bones already turns for another chain. Remove that chain first.',
+}
 
 export const RIG_OPERATIONS: FamiliesOf<EditOperation> = {
   set_rig: {
@@ -112,6 +113,6 @@ function chainRootsOf(itemId: string): TimelineItem[] {
   )
 }
 
-function refuseRig(reason: string): never {
-  return refuseInvalid(REFUSALS.get(reason) ?? `The rig could not be set: ${reason}.`)
+function refuseRig(reason: RigRefusal): never {
+  return refuseInvalid(REFUSALS[reason])
 }

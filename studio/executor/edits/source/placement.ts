@@ -3,11 +3,9 @@ import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { resolveTracks, trackKindOf } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
-import { checkSplitAt } from '@/editing/clips/edit-checks'
 import { acceptsItemType } from '@/editing/clips/placement'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { refuseInvalid } from '../../core/errors'
-import { refuseFor } from '../refusals'
 import { LAST_FRAME, openMediaTracks } from '../structure/block-guards'
 import { checkEditDependencies, checkSourceBoundary, countTouchedTransitions } from '../structure/edit-impact'
 import { addNamedTrack } from '../track-operations'
@@ -90,7 +88,6 @@ export function checkPlacementImpact(edit: PreparedSourceEdit): {
   for (const clip of affected) {
     for (const frame of mode === 'overwrite' ? [atFrame, end] : [atFrame]) {
       checkSourceBoundary(clip, frame)
-      refuseFor(checkSplitAt(items, clip, frame))
     }
   }
   const isReplaced = (clip: TimelineItem) =>

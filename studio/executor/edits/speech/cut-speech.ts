@@ -3,9 +3,6 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
-import { ItemsStore } from '@/document/core/items-store'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { takeOutRanges } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
@@ -14,8 +11,6 @@ import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { clipName } from '../edit-targets'
 import { checkSpeechCutImpact, type RippleImpact } from '../structure/edit-impact'
-import { type KeptSpan, keptSpans } from '../structure/kept-spans'
-import { checkNoUnreviewedChange } from '../structure/native-edit'
 import { projectTranscript } from './transcript-projection'
 import { openTranscriptSource, type TranscriptSourceLease } from './transcript-source'
 import { checkSpeechWindow, cutSpansPlan, fillerCandidatesPlan, type SpeechPlan } from './word-spans'
@@ -143,9 +138,7 @@ function describeImpact(
 }
 
 /** Tracks that lose the same are cut together, which keeps the pieces of linked clips linked. */
-function takeOutSpeech({ trackRanges, affected }: RippleImpact): void {
-  const before = captureEditorSnapshot()
-  const spans = before.items.flatMap((item) => keptSpans(item, trackRanges.get(item.trackId) ?? []))
+function takeOutSpeech({ trackRanges }: RippleImpact): void {
   const tracksByRanges = new Map<string, { trackIds: string[]; ranges: FrameRange[] }>()
   for (const [trackId, ranges] of trackRanges) {
     const key = JSON.stringify(ranges)
@@ -158,16 +151,4 @@ function takeOutSpeech({ trackRanges, affected }: RippleImpact): void {
       TransitionsStore.getState()._removeTransitionsForItems(removedIds)
     }
   })
-  checkPlaces(spans)
-  checkNoUnreviewedChange(before, captureEditorSnapshot(), new Set(affected.map(({ id }) => id)))
-}
-
-function checkPlaces(spans: readonly KeptSpan[]): void {
-  const { itemsByTrackId } = ItemsStore.getState()
-  const isInPlace = ({ original, fromFrame, toFrame, atFrame }: KeptSpan) =>
-    itemsByTrackId
-      .get(original.trackId)
-      ?.some((item) => item.from === atFrame && itemEnd(item) === atFrame + toFrame - fromFrame)
-  if (spans.every(isInPlace)) return
-  refuseInvalid('The cut did not leave the reviewed words in place. The whole batch was rolled back.')
 }

@@ -2,11 +2,10 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { DuplicateClipsArgs } from '@quobrix/agent-core/tools/clips'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { maxTransitionDuration } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { duplicateItems } from '@/editing/clips/move'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -18,7 +17,6 @@ import {
   checkBlockDestinations,
   resolveAssemblyBlock,
 } from './block-guards'
-import { checkNoUnreviewedChange } from './native-edit'
 
 export async function duplicateClips(
   { callId, args }: CapabilityCall,
@@ -41,13 +39,10 @@ export async function duplicateClips(
       assertCurrent()
       return runAgentEdit(callId, summary, () => {
         const { items: originals, positions } = prepareDuplicate(request)
-        const before = captureEditorSnapshot()
         const copies = duplicateItems(
           originals.map(({ id }) => id),
           positions,
         )
-        if (copies.length !== originals.length) refuseInvalid('These clips could not be copied there.')
-        checkNoUnreviewedChange(before, withoutItems(captureEditorSnapshot(), copies), new Set())
         return {
           copies: copies.map(({ id, from, trackId }, at) => ({
             originalItemId: originals[at]!.id,
@@ -109,15 +104,4 @@ function copiedTransitions(block: readonly TimelineItem[], positions: readonly B
       'An internal transition cannot be copied unchanged to these destinations. Use the manual editor or choose a different block.',
     )
   })
-}
-
-/** The document as it was before the new clips, as far as they go. */
-function withoutItems(snapshot: EditorSnapshot, added: readonly TimelineItem[]): EditorSnapshot {
-  const ids = new Set(added.map(({ id }) => id))
-  return {
-    ...snapshot,
-    items: snapshot.items.filter(({ id }) => !ids.has(id)),
-    keyframes: snapshot.keyframes.filter(({ itemId }) => !ids.has(itemId)),
-    transitions: snapshot.transitions.filter(({ leftClipId }) => !ids.has(leftClipId)),
-  }
 }

@@ -3,7 +3,6 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
@@ -15,6 +14,7 @@ import {
   isAnimatedOrEffected,
 } from '@/editing/clips/edit-checks'
 import { mergeFrameIntervals, rippleTrackIds } from '@/editing/clips/ripple'
+import { splitRefusal } from '@/editing/clips/split'
 import type { FrameRange } from '@/editing/records'
 import { refuseInvalid } from '../../core/errors'
 import { refuseFor } from '../refusals'
@@ -140,9 +140,10 @@ export function checkEditDependencies(
 /** Whether a clip that runs across the frame can be cut there. */
 export function checkSourceBoundary(clip: TimelineItem, frame: number): void {
   if (!runsAcross(clip, frame)) return
-  if (frameInTransition(frame - clip.from, clip, TransitionsStore.getState().transitions)) {
-    refuseInvalid('A source edit boundary crosses a transition. Choose a different frame.')
-  }
+  refuseFor(splitRefusal(clip.id, frame), {
+    'in-transition': 'A source edit boundary crosses a transition. Choose a different frame.',
+    outside: 'A linked clip cannot be cut at that frame. Choose another frame or unlink the clips.',
+  })
   if (isAnimatedOrEffected(clip)) {
     refuseInvalid(
       'Cutting animated or effected clips is not supported by this insertion tool yet. Choose a clip boundary or use the manual editor.',

@@ -4,28 +4,23 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
-import { SelectionStore } from '@/document/core/selection-store'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
 import { commitFreezeFrame } from '@/editing/clips/freeze-frame'
-import type { PreparedFreeze } from '@/editing/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
 import { carriesAnimation, checkBlockDependencies, checkBlockDestinations } from './block-guards'
-import { checkPartialCut, type KeptSpan } from './kept-spans'
-import { checkNoUnreviewedChange, deepEqualOrdered, verifyNativeEdit } from './native-edit'
+import { checkPartialCut } from './kept-spans'
 
 interface FreezePreparation {
   item: TimelineItem
   /** The clip, and those behind it on its track. */
   affected: TimelineItem[]
-  spans: KeptSpan[]
 }
 
 const MAX_HOLD_SECONDS = 10
@@ -53,12 +48,11 @@ export async function freezeFrame(
     commit() {
       assertCurrent()
       const result = runAgentEdit(callId, summary, () => {
-        const current = prepareFreeze(request)
-        const before = captureEditorSnapshot()
-        const placed = commitFreezeFrame(still)
-        if (!placed) return refuseInvalid('The clip changed, so the still could not be inserted. Try again.')
-        readFreezeBack(before, current, still, placed)
-        return placed
+        prepareFreeze(request)
+        return (
+          commitFreezeFrame(still) ??
+          refuseInvalid('The clip changed, so the still could not be inserted. Try again.')
+        )
       })
       isPlaced = true
       MediaLibraryStore.getState().prependMediaItem(still.media)
@@ -118,68 +112,10 @@ function prepareFreeze({ itemId, atFrame, durationFrames }: FreezeFrameArgs): Fr
   if (isTouched) {
     refuseInvalid('Remove or adjust the selected clip transition separately before inserting a freeze.')
   }
-  const spans = items
-    .filter((clip) => !followsItsClip(clip))
-    .flatMap((clip) => spansAround(clip, item, atFrame, durationFrames))
-  checkPartialCut(
-    item,
-    spans.filter(({ original }) => original === item),
-    fps,
-  )
-  return { item, affected, spans }
-}
-
-function spansAround(clip: TimelineItem, frozen: TimelineItem, atFrame: number, hold: number): KeptSpan[] {
-  const { from, trackId } = clip
-  const end = itemEnd(clip)
-  if (clip === frozen) {
-    return [
-      { original: clip, fromFrame: from, toFrame: atFrame, atFrame: from, split: true },
-      { original: clip, fromFrame: atFrame, toFrame: end, atFrame: atFrame + hold, split: true },
-    ]
-  }
-  const shift = trackId === frozen.trackId && from > atFrame ? hold : 0
-  return [{ original: clip, fromFrame: from, toFrame: end, atFrame: from + shift, split: false }]
-}
-
-function readFreezeBack(
-  before: EditorSnapshot,
-  { item, affected, spans }: FreezePreparation,
-  { media, src, atFrame, durationFrames }: PreparedFreeze,
-  { freezeItemId, leftItemId, rightItemId }: NonNullable<ReturnType<typeof commitFreezeFrame>>,
-): void {
-  const after = captureEditorSnapshot()
-  const others = after.items.filter(({ id }) => id !== freezeItemId)
-  verifyNativeEdit(spans, others, after.fps)
-  const still = after.items.find(({ id }) => id === freezeItemId)
-  if (still?.type !== 'image') refuseInvalid('The prepared freeze image was not inserted.')
-  const isAsReviewed =
-    still.mediaId === media.id &&
-    still.src === src &&
-    still.from === atFrame &&
-    still.durationInFrames === durationFrames &&
-    still.trackId === item.trackId &&
-    still.sourceWidth === media.width &&
-    still.sourceHeight === media.height &&
-    deepEqualOrdered(still.transform, item.transform) &&
-    still.captionAutoAttach === false
-  if (!isAsReviewed) {
-    refuseInvalid(
-      'The inserted still did not match the reviewed frame and placement. The edit was rolled back.',
-    )
-  }
-  const pieces = others.filter(({ id }) => id === leftItemId || id === rightItemId)
-  if (pieces.some(({ id }) => linkedGroupMembers(after.items, id).length > 1)) {
-    refuseInvalid('The freeze left linked split segments. The edit was rolled back.')
-  }
-  checkNoUnreviewedChange(before, after, new Set(affected.map(({ id }) => id)))
-  const isSameView =
-    before.currentFrame === after.currentFrame &&
-    before.markers === after.markers &&
-    before.inPoint === after.inPoint &&
-    before.outPoint === after.outPoint
-  if (!isSameView) refuseInvalid('The freeze changed unreviewed navigation or marker state.')
-  const { selectedItemIds } = SelectionStore.getState()
-  if (selectedItemIds.length === 1 && selectedItemIds[0] === freezeItemId) return
-  refuseInvalid('The freeze did not select the expected still.')
+  const pieces = [
+    { fromFrame: item.from, toFrame: atFrame, split: true },
+    { fromFrame: atFrame, toFrame: itemEnd(item), split: true },
+  ]
+  checkPartialCut(item, pieces, fps)
+  return { item, affected }
 }

@@ -1,3 +1,4 @@
+import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
@@ -14,6 +15,15 @@ export interface KeptSpan {
   atFrame: number
   /** The edit cuts the clip. */
   split: boolean
+}
+
+/** A clip that was cut or moved, as the receipt tells it. */
+interface ClipSegment {
+  originalItemId: string
+  itemId: string
+  trackId: string
+  fromFrame: number
+  durationFrames: number
 }
 
 /** Source frames by which a boundary may miss a whole one. */
@@ -41,8 +51,25 @@ export function keptSpans(clip: TimelineItem, ranges: readonly FrameRange[]): Ke
   return spans
 }
 
+/** What the edit has made of the clips that it cut or moved. */
+export function changedSegments(spans: readonly KeptSpan[]): ClipSegment[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  return spans.flatMap(({ original, atFrame, split }) => {
+    const { id: originalItemId, trackId, from } = original
+    const onTrack = split || atFrame !== from ? itemsByTrackId.get(trackId) : undefined
+    const item = onTrack?.find((clip) => clip.from === atFrame && !followsItsClip(clip))
+    if (!item) return []
+    const { id: itemId, durationInFrames: durationFrames } = item
+    return [{ originalItemId, itemId, trackId, fromFrame: atFrame, durationFrames }]
+  })
+}
+
 /** Refuses cuts through a clip that could not be made exactly. */
-export function checkPartialCut(clip: TimelineItem, spans: readonly KeptSpan[], fps: number): void {
+export function checkPartialCut(
+  clip: TimelineItem,
+  spans: readonly Pick<KeptSpan, 'fromFrame' | 'toFrame' | 'split'>[],
+  fps: number,
+): void {
   if (!spans.some(({ split }) => split)) return
   if (clip.audioFadeIn || clip.audioFadeOut) {
     refuseInvalid(

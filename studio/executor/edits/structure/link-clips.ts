@@ -1,18 +1,16 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { LinkClipsArgs } from '@quobrix/agent-core/tools/clips'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
-import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
 import { SelectionStore } from '@/document/core/selection-store'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
-import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
+import { accepted } from '../refusals'
 import { isImplicitlyLinked } from './block-guards'
-import { deepEqualOrdered, sortedFields } from './native-edit'
 
 interface LinkPreparation {
   itemIds: string[]
@@ -64,10 +62,8 @@ async function planLinkEdit(
       assertCurrent()
       return runAgentEdit(callId, summary, () => {
         const current = prepareLinkEdit(itemIds, linking)
-        const before = captureEditorSnapshot()
-        if (!linking) unlinkItems(current.itemIds)
-        else if (!linkItems(current.itemIds)) refuseInvalid('These clips could not be linked.')
-        return { linked: linking, ...readLinksBack(before, current, linking) }
+        accepted(linking ? linkItems(current.itemIds) : unlinkItems(current.itemIds))
+        return { linked: linking, ...readLinks(current.targets.map(({ id }) => id)) }
       })
     },
   }
@@ -100,38 +96,16 @@ function prepareLinkEdit(names: readonly string[], linking: boolean): LinkPrepar
   }
 }
 
-/** Refuses a result in which anything but the links has changed. */
-function readLinksBack(before: EditorSnapshot, { targets, mutedIds }: LinkPreparation, linking: boolean) {
-  const after = captureEditorSnapshot()
-  const ids = new Set(targets.map(({ id }) => id))
-  const linked = after.items.filter(({ id }) => ids.has(id))
-  if (after.items.length !== before.items.length) refuseInvalid('Linking changed the clip count.')
-  const sharedGroup = linked[0]?.linkedGroupId
-  const muted = new Set(mutedIds)
-  const expected = before.items.map((item) => {
-    if (!ids.has(item.id)) return item
-    const group = linking ? sharedGroup : item.linkedGroupId && item.id
-    const patch: ItemPatch = { linkedGroupId: group }
-    if (linking && item.type !== 'audio') patch.embeddedAudioMuted = undefined
-    if (!linking && muted.has(item.id)) patch.embeddedAudioMuted = true
-    return patchItem(item, patch)
-  })
-  const isExpected = expected.every((item) => {
-    const now = after.items.find(({ id }) => id === item.id)
-    return now !== undefined && deepEqualOrdered(sortedFields(item), sortedFields(now))
-  })
-  if (!isExpected) {
-    refuseInvalid('Linking changed unreviewed clip content. The entire batch was rolled back.')
-  }
-  if (!deepEqualOrdered({ ...before, items: [] }, { ...after, items: [] })) {
-    refuseInvalid('Linking changed unreviewed timeline state. The batch was rolled back.')
-  }
+function readLinks(ids: readonly string[]): object {
+  const { items } = ItemsStore.getState()
   return {
-    groups: linked.map((item) => ({
-      itemId: item.id,
-      groupId: item.linkedGroupId,
-      ...(item.type === 'video' && { embeddedAudioMuted: item.embeddedAudioMuted === true }),
-    })),
+    groups: items
+      .filter(({ id }) => ids.includes(id))
+      .map((item) => ({
+        itemId: item.id,
+        groupId: item.linkedGroupId,
+        ...(item.type === 'video' && { embeddedAudioMuted: item.embeddedAudioMuted === true }),
+      })),
     selectedItemIds: SelectionStore.getState().selectedItemIds,
   }
 }

@@ -4,7 +4,6 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
@@ -13,13 +12,13 @@ import { removeTransitions } from '@/editing/clips/transition-commands'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
+import { accepted } from '../refusals'
 import {
   type BlockPosition,
   checkBlockDependencies,
   checkBlockDestinations,
   resolveAssemblyBlock,
 } from './block-guards'
-import { checkNoUnreviewedChange } from './native-edit'
 
 export async function reorderClips(
   { callId, args }: CapabilityCall,
@@ -39,14 +38,8 @@ export async function reorderClips(
       assertCurrent()
       return runAgentEdit(callId, summary, () => {
         const { positions, removedTransitionIds: removed } = prepareReorder(itemIds)
-        const before = captureEditorSnapshot()
-        if (removed.length > 0) removeTransitions(removed)
-        moveItems(positions)
-        const { itemById } = ItemsStore.getState()
-        if (positions.some(({ id, from }) => itemById.get(id)?.from !== from)) {
-          refuseInvalid('The clips could not be put into that order. The batch was rolled back.')
-        }
-        checkNoUnreviewedChange(before, captureEditorSnapshot(), new Set(positions.map(({ id }) => id)))
+        accepted(removeTransitions(removed))
+        accepted(moveItems(positions))
         return { positions, removedTransitionIds: removed }
       })
     },

@@ -3,9 +3,8 @@ import type { ReverseClipsArgs } from '@quobrix/agent-core/tools/clips'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { reverseItems } from '@/editing/clips/clip-modes'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { checkCompanionSync } from '@/editing/clips/edit-checks'
@@ -17,7 +16,6 @@ import type { HandlerContext, ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
 import { checkBlockDependencies } from './block-guards'
 import { hasConsistentTiming } from './kept-spans'
-import { deepEqualOrdered, sortedFields } from './native-edit'
 
 interface ReversePreparation {
   targets: TimelineItem[]
@@ -27,7 +25,6 @@ interface ReversePreparation {
 
 const MAX_TARGETS = 20
 const MAX_VIDEO_SECONDS = 60
-const COPY_FIELD = /^reverseConform/
 
 export async function reverseClips(
   { callId, args }: CapabilityCall,
@@ -56,11 +53,9 @@ export async function reverseClips(
     commit() {
       assertCurrent()
       return runAgentEdit(callId, summary, () => {
-        const current = prepareReverse(itemIds, reversed)
-        const before = captureEditorSnapshot()
-        reverseItems(current.changed, copies, reversed)
-        readReverseBack(before, current, reversed, copies)
-        return { reversed, reversedItemIds: current.changed.map(({ id }) => id) }
+        const turned = prepareReverse(itemIds, reversed).changed
+        reverseItems(turned, copies, reversed)
+        return { reversed, reversedItemIds: turned.map(({ id }) => id) }
       })
     },
   }
@@ -128,46 +123,4 @@ async function makeReversedCopies(
     signal,
     onProgress: (percent) => onProgress(`Preparing reversed video: ${Math.round(percent)}%`),
   })
-}
-
-function readReverseBack(
-  before: EditorSnapshot,
-  { changed }: ReversePreparation,
-  reversed: boolean,
-  copies: readonly ReverseConformResult[],
-): void {
-  const after = captureEditorSnapshot()
-  if (after.items.length !== before.items.length) refuseInvalid('Reversal changed the clip count.')
-  const now = new Map(after.items.map((item) => [item.id, item]))
-  for (const item of before.items) {
-    const turned = now.get(item.id)
-    if (followsItsClip(item)) continue
-    if (!turned) refuseInvalid('Reversal removed an unreviewed clip.')
-    if (!changed.includes(item)) {
-      if (turned !== item) refuseInvalid('Reversal modified an unrelated clip.')
-      continue
-    }
-    if (Boolean(turned.isReversed) !== reversed || !deepEqualOrdered(unturned(item), unturned(turned))) {
-      refuseInvalid('Reversal changed unreviewed source timing or treatment. The batch was rolled back.')
-    }
-    const copy = copies.find(({ itemId }) => itemId === item.id)
-    const isAttached =
-      turned.reverseConformSrc === copy?.src &&
-      turned.reverseConformPath === copy?.path &&
-      turned.reverseConformKey === copy?.key &&
-      turned.reverseConformStatus === (copy && 'ready')
-    if (reversed && copy && !isAttached) refuseInvalid('The prepared reverse cache was not attached exactly.')
-    if (!reversed && Object.keys(turned).some((field) => COPY_FIELD.test(field))) {
-      refuseInvalid('Forward playback retained a stale reverse cache.')
-    }
-  }
-  if (!deepEqualOrdered({ ...before, items: [] }, { ...after, items: [] })) {
-    refuseInvalid('Reversal changed unreviewed timeline state.')
-  }
-}
-
-/** All but the direction and the copies that stand for it. */
-function unturned(item: TimelineItem): object {
-  const own = Object.keys(item).filter((field) => field === 'isReversed' || COPY_FIELD.test(field))
-  return sortedFields(item, new Set(own))
 }

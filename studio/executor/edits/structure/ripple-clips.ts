@@ -5,7 +5,6 @@ import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
@@ -22,8 +21,7 @@ import {
   type NamedRange,
   type RippleImpact,
 } from './edit-impact'
-import { checkPartialCut, type KeptSpan, keptSpans } from './kept-spans'
-import { checkNoUnreviewedChange, verifyNativeEdit } from './native-edit'
+import { changedSegments, checkPartialCut, type KeptSpan, keptSpans } from './kept-spans'
 
 interface RippleEdit {
   summary: string
@@ -74,14 +72,9 @@ async function planRipple(
       assertCurrent()
       return runAgentEdit(callId, summary, () => {
         const edit = prepare()
-        const before = captureEditorSnapshot()
         edit.run()
-        const after = captureEditorSnapshot()
-        const segments = verifyNativeEdit(edit.spans, after.items, after.fps)
-        const touched = [...edit.impact.affected, ...edit.removed].map(({ id }) => id)
-        checkNoUnreviewedChange(before, after, new Set(touched))
         return {
-          segments,
+          segments: changedSegments(edit.spans),
           removedItemIds: edit.removed.map(({ id }) => id),
           removedTimelineFrames: edit.impact.removedTimelineFrames,
         }

@@ -1,10 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { linkItems } from '@/editing/clips/links'
 import { splitItem } from '@/editing/clips/split'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { openEditor, startRun } from '../../core/editor-fixture'
@@ -28,6 +30,7 @@ beforeEach(() => {
 })
 
 const item = (id: string) => ItemsStore.getState().itemById.get(id)
+const place = (id: string, patch: ItemPatch) => ItemsStore.getState()._updateItem(id, patch)
 const starts = (...ids: string[]) => ids.map((id) => item(id)?.from)
 const call: ReturnType<typeof startRun>['call'] = (...request) => startRun().call(...request)
 
@@ -89,6 +92,20 @@ it('joins the pieces of a linked pair, and no others', async () => {
   expect(await call('join_clips', { itemIds: ['c', 'late'] })).toMatchObject({
     summary: expect.stringContaining('no gap or omitted source time'),
   })
+})
+
+it.each<[string, (right: string) => void, string]>([
+  ['on another track', (right) => place(right, { trackId: 'V4' }), 'two different audio/video segments on'],
+  ['of other footage', (right) => place(right, { mediaId: 'other' }), 'not different footage'],
+  ['that leaves a gap', (right) => place(right, { from: 545 }), 'no gap or omitted source time'],
+  ['that is reversed', (right) => place(right, { isReversed: true }), 'Joining requires forward clips'],
+  ['with too short a source', () => place('p', { sourceStart: 510 }), 'inconsistent source timing'],
+  ['that shares one group', (right) => linkItems(['p', right]), 'not larger linked groups'],
+])('refuses to join a piece %s', async (_, change, message) => {
+  splitItem('p', 540)
+  const { id } = ItemsStore.getState().itemsByTrackId.get('V2')![1]!
+  change(id)
+  expect((await call('join_clips', { itemIds: ['p', id] })).summary).toContain(message)
 })
 
 it('refuses to join pieces with different treatment or with keys', async () => {

@@ -316,7 +316,6 @@ export default {
       phrase: 'Untertitel: {{text}}',
       word: 'Wort im Untertitel: {{text}}',
       boundary: 'Grenze zwischen „{{before}}“ und „{{after}}“ verschieben',
-      followClip: 'Untertitel folgen ihrem Clip',
     },
     speechRemoval: {
       silenceTitle: 'Stille entfernen',
@@ -366,7 +365,28 @@ export default {
       items_other: 'Elemente',
       file: 'Neue Datei',
     },
-    splitInTransition: 'Innerhalb eines Übergangs kann nicht geschnitten werden',
+    refusals: {
+      captions: 'Untertitel folgen ihrem Clip',
+      'in-transition': 'Innerhalb eines Übergangs kann nicht geschnitten werden',
+      linked: 'Wähl mindestens zwei Clips aus, die noch nicht miteinander verknüpft sind.',
+      locked: 'Entsperr zuerst {{track}}: Dort liegen Clips, die sich dabei ändern würden.',
+      loop: 'Ein verschachtelter Clip kann nicht in sich selbst eingefügt werden.',
+      'no-cut': 'Wähl einen Clip aus, der an einen anderen grenzt, um zwischen beiden zu überblenden.',
+      'no-footage':
+        'Beide Clips zeigen schon ihr ganzes Material. Kürz einen davon am Schnitt, um Platz zu schaffen.',
+      'no-gap': 'Es gibt keine Lücke zu schließen.',
+      'no-group': 'Wähl eine Gruppe aus, um sie aufzuheben.',
+      'no-layers': 'Wähl Ebenen mit Bild aus, um sie zu gruppieren.',
+      'no-room': 'Andere Clips lassen dafür keinen Platz.',
+      'no-shader': 'Wähl zuerst einen Shader für den Übergang.',
+      'not-adjoining': 'Zwischen diesen Clips ist eine Lücke, oder es fehlt dort Material.',
+      'not-alike': 'Diese Clips laufen unterschiedlich schnell.',
+      'not-forward': 'Nur einer dieser Clips läuft rückwärts.',
+      'not-linked': 'Die ausgewählten Clips sind mit keinen anderen verknüpft.',
+      'not-pieces': 'Verbinden lassen sich nur Teile, die aus einem Clip geschnitten wurden.',
+      'other-source': 'Diese Clips stammen aus verschiedenen Medien.',
+      'other-track': 'Wähl zum Verbinden mindestens zwei Clips auf derselben Spur aus.',
+    },
     overview: {
       section: 'Abschnitt {{number}}',
       marker: 'Marker {{number}}',
@@ -383,7 +403,6 @@ export default {
       graphicFailed:
         'Die Grafik konnte nicht kopiert werden. Prüf das Projekt, aus dem sie stammt, und füg sie noch einmal ein.',
       noProject: 'Öffne ein Projekt, bevor du eine Grafik einfügst.',
-      insideItself: 'Ein verschachtelter Clip kann nicht in sich selbst eingefügt werden.',
     },
     clip: {
       pairOutOfSync: 'Verknüpftes Audio und Video um {{label}} versetzt',
@@ -428,7 +447,6 @@ export default {
     ripple: {
       cutAlong: 'Auch geschnitten: {{tracks}}',
       keepWhole: 'Spuren mit Sync-Sperre bleiben im Takt. Sperr eine Spur, damit ihre Clips ganz bleiben.',
-      linkedLocked: 'Entsperr zuerst {{track}}: Dort liegen Clips, die mit den nachrückenden verknüpft sind.',
     },
     freezeFrame: {
       noVideo: 'Setz den Abspielkopf auf ein Video, außerhalb seiner Übergänge, um dieses Bild einzufrieren.',
@@ -437,11 +455,6 @@ export default {
     transitionDialog: {
       cuts_one: 'Ein Übergang für {{count}} Schnitt. Wo das Material eher endet, wird er kürzer.',
       cuts_other: 'Ein Übergang für {{count}} Schnitte. Wo das Material eher endet, wird er kürzer.',
-    },
-    crossfade: {
-      noCut: 'Wähl einen Clip aus, der an einen anderen grenzt, um zwischen beiden zu überblenden.',
-      noFootage:
-        'Beide Clips zeigen schon ihr ganzes Material. Kürz einen davon am Schnitt, um Platz zu schaffen.',
     },
     compositionPath: 'Geöffnete verschachtelte Clips',
     sequences: {

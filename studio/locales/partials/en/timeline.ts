@@ -314,7 +314,6 @@ export default {
       phrase: 'Caption: {{text}}',
       word: 'Caption word: {{text}}',
       boundary: 'Move the border between “{{before}}” and “{{after}}”',
-      followClip: 'Captions follow their clip',
     },
     speechRemoval: {
       silenceTitle: 'Remove silence',
@@ -363,7 +362,27 @@ export default {
       items_other: 'dropped items',
       file: 'New file',
     },
-    splitInTransition: 'Cannot split inside a transition zone',
+    refusals: {
+      captions: 'Captions follow their clip',
+      'in-transition': 'Cannot split inside a transition zone',
+      linked: 'Select at least two clips that are not linked with each other yet.',
+      locked: 'Unlock {{track}} first: it holds clips that this edit would change.',
+      loop: 'A compound clip cannot be placed in itself.',
+      'no-cut': 'Select a clip that touches another one to crossfade between them.',
+      'no-footage': 'Both clips show all of their footage. Trim one of them at the cut to make room.',
+      'no-gap': 'There is no gap to close.',
+      'no-group': 'Select a group to ungroup it.',
+      'no-layers': 'Select layers with a picture to group them.',
+      'no-room': 'Other clips leave no room for that.',
+      'no-shader': 'Choose a shader for the transition first.',
+      'not-adjoining': 'There is a gap between these clips, or some of the footage is missing there.',
+      'not-alike': 'These clips play at different speeds.',
+      'not-forward': 'Only one of these clips plays backward.',
+      'not-linked': 'The selected clips are not linked with others.',
+      'not-pieces': 'Only pieces that were cut from one clip can be joined.',
+      'other-source': 'These clips come from different media.',
+      'other-track': 'Select at least two clips on the same track to join them.',
+    },
     overview: {
       section: 'Section {{number}}',
       marker: 'Marker {{number}}',
@@ -379,7 +398,6 @@ export default {
     clipboard: {
       graphicFailed: 'The graphic could not be copied. Check its source project and try pasting again.',
       noProject: 'Open a project before pasting a graphic.',
-      insideItself: 'A compound clip cannot be pasted into itself.',
     },
     clip: {
       pairOutOfSync: 'Linked audio/video pair out of sync by {{label}}',
@@ -422,7 +440,6 @@ export default {
     ripple: {
       cutAlong: 'Also cut: {{tracks}}',
       keepWhole: 'Tracks with sync lock stay in step. Lock a track to keep its clips whole.',
-      linkedLocked: 'Unlock {{track}} first: it holds clips linked with those that would move.',
     },
     freezeFrame: {
       noVideo: 'Put the playhead over a video, outside its transitions, to freeze that frame.',
@@ -431,10 +448,6 @@ export default {
     transitionDialog: {
       cuts_one: 'One transition for {{count}} cut. Where the footage ends sooner, it is shorter.',
       cuts_other: 'One transition for {{count}} cuts. Where the footage ends sooner, it is shorter.',
-    },
-    crossfade: {
-      noCut: 'Select a clip that touches another one to crossfade between them.',
-      noFootage: 'Both clips show all of their footage. Trim one of them at the cut to make room.',
     },
     compositionPath: 'Open compound clips',
     sequences: {

@@ -316,7 +316,6 @@ export default {
       phrase: 'Subtítulo: {{text}}',
       word: 'Palabra del subtítulo: {{text}}',
       boundary: 'Mover el límite entre «{{before}}» y «{{after}}»',
-      followClip: 'Los subtítulos siguen a su clip',
     },
     speechRemoval: {
       silenceTitle: 'Quitar silencios',
@@ -366,7 +365,28 @@ export default {
       items_other: 'elementos',
       file: 'Archivo nuevo',
     },
-    splitInTransition: 'No se puede dividir dentro de una transición',
+    refusals: {
+      captions: 'Los subtítulos siguen a su clip',
+      'in-transition': 'No se puede dividir dentro de una transición',
+      linked: 'Selecciona al menos dos clips que aún no estén vinculados entre sí.',
+      locked: 'Desbloquea antes {{track}}: contiene clips que esta edición cambiaría.',
+      loop: 'Un clip compuesto no se puede colocar dentro de sí mismo.',
+      'no-cut': 'Selecciona un clip que toque a otro para hacer un fundido cruzado entre ambos.',
+      'no-footage':
+        'Ambos clips muestran todo su material. Recorta uno de ellos en el corte para hacer sitio.',
+      'no-gap': 'No hay ningún hueco que cerrar.',
+      'no-group': 'Selecciona un grupo para desagruparlo.',
+      'no-layers': 'Selecciona capas con imagen para agruparlas.',
+      'no-room': 'Los demás clips no dejan sitio para eso.',
+      'no-shader': 'Elige antes un shader para la transición.',
+      'not-adjoining': 'Hay un hueco entre estos clips o falta material ahí.',
+      'not-alike': 'Estos clips se reproducen a velocidades distintas.',
+      'not-forward': 'Solo uno de estos clips se reproduce hacia atrás.',
+      'not-linked': 'Los clips seleccionados no están vinculados con otros.',
+      'not-pieces': 'Solo se pueden unir partes cortadas de un mismo clip.',
+      'other-source': 'Estos clips proceden de medios distintos.',
+      'other-track': 'Selecciona al menos dos clips de la misma pista para unirlos.',
+    },
     overview: {
       section: 'Sección {{number}}',
       marker: 'Marcador {{number}}',
@@ -382,7 +402,6 @@ export default {
     clipboard: {
       graphicFailed: 'No se pudo copiar el gráfico. Revisa su proyecto de origen y vuelve a pegarlo.',
       noProject: 'Abre un proyecto antes de pegar un gráfico.',
-      insideItself: 'Un clip compuesto no se puede pegar dentro de sí mismo.',
     },
     clip: {
       pairOutOfSync: 'Audio y video vinculados, desfasados {{label}}',
@@ -427,7 +446,6 @@ export default {
       cutAlong: 'También se cortó: {{tracks}}',
       keepWhole:
         'Las pistas con bloqueo de sincronización siguen al corte. Bloquea una pista para conservar sus clips enteros.',
-      linkedLocked: 'Desbloquea antes {{track}}: contiene clips enlazados con los que se moverían.',
     },
     freezeFrame: {
       noVideo: 'Coloca el cabezal sobre un video, fuera de sus transiciones, para congelar ese fotograma.',
@@ -436,10 +454,6 @@ export default {
     transitionDialog: {
       cuts_one: 'Una transición para {{count}} corte. Donde el material acaba antes, será más corta.',
       cuts_other: 'Una transición para {{count}} cortes. Donde el material acaba antes, será más corta.',
-    },
-    crossfade: {
-      noCut: 'Selecciona un clip que toque a otro para hacer un fundido cruzado entre ambos.',
-      noFootage: 'Ambos clips muestran todo su material. Recorta uno de ellos en el corte para hacer sitio.',
     },
     compositionPath: 'Clips compuestos abiertos',
     sequences: {

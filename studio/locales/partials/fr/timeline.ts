@@ -316,7 +316,6 @@ export default {
       phrase: 'Sous-titre : {{text}}',
       word: 'Mot du sous-titre : {{text}}',
       boundary: 'Déplacer la limite entre « {{before}} » et « {{after}} »',
-      followClip: 'Les sous-titres suivent leur clip',
     },
     speechRemoval: {
       silenceTitle: 'Supprimer les silences',
@@ -365,7 +364,28 @@ export default {
       items_other: 'éléments',
       file: 'Nouveau fichier',
     },
-    splitInTransition: 'Impossible de scinder à l’intérieur d’une transition',
+    refusals: {
+      captions: 'Les sous-titres suivent leur clip',
+      'in-transition': 'Impossible de scinder à l’intérieur d’une transition',
+      linked: 'Sélectionnez au moins deux clips qui ne sont pas encore liés entre eux.',
+      locked: 'Déverrouillez d’abord {{track}} : elle contient des clips que cette modification changerait.',
+      loop: 'Un clip composé ne peut pas être placé dans lui-même.',
+      'no-cut': 'Sélectionnez un clip qui en touche un autre pour créer un fondu enchaîné entre les deux.',
+      'no-footage':
+        'Les deux clips montrent déjà toute leur matière. Raccourcissez l’un d’eux à la coupe pour faire de la place.',
+      'no-gap': 'Il n’y a aucun vide à combler.',
+      'no-group': 'Sélectionnez le groupe à dégrouper.',
+      'no-layers': 'Sélectionnez des calques avec une image pour les grouper.',
+      'no-room': 'Les autres clips ne laissent pas assez de place.',
+      'no-shader': 'Choisissez d’abord un shader pour la transition.',
+      'not-adjoining': 'Il y a un vide entre ces clips, ou il y manque de la matière.',
+      'not-alike': 'Ces clips sont lus à des vitesses différentes.',
+      'not-forward': 'Un seul de ces clips est lu à l’envers.',
+      'not-linked': 'Les clips sélectionnés ne sont liés à aucun autre.',
+      'not-pieces': 'Seuls des morceaux coupés dans un même clip peuvent être joints.',
+      'other-source': 'Ces clips proviennent de médias différents.',
+      'other-track': 'Sélectionnez au moins deux clips sur la même piste pour les joindre.',
+    },
     overview: {
       section: 'Section {{number}}',
       marker: 'Marqueur {{number}}',
@@ -382,7 +402,6 @@ export default {
       graphicFailed:
         'Impossible de copier le graphisme. Vérifiez son projet d’origine et collez-le à nouveau.',
       noProject: 'Ouvrez un projet avant de coller un graphisme.',
-      insideItself: 'Un clip composé ne peut pas être collé dans lui-même.',
     },
     clip: {
       pairOutOfSync: 'Audio et vidéo liés, désynchronisés de {{label}}',
@@ -428,8 +447,6 @@ export default {
       cutAlong: 'Également coupé : {{tracks}}',
       keepWhole:
         'Les pistes à synchronisation verrouillée suivent la coupe. Verrouillez une piste pour garder ses clips entiers.',
-      linkedLocked:
-        'Déverrouillez d’abord {{track}} : elle contient des clips liés à ceux qui se déplaceraient.',
     },
     freezeFrame: {
       noVideo: 'Placez la tête de lecture sur une vidéo, hors de ses transitions, pour figer cette image.',
@@ -440,11 +457,6 @@ export default {
         'Une transition pour {{count}} coupe. Là où les images s’arrêtent plus tôt, elle est plus courte.',
       cuts_other:
         'Une transition pour {{count}} coupes. Là où les images s’arrêtent plus tôt, elle est plus courte.',
-    },
-    crossfade: {
-      noCut: 'Sélectionnez un clip qui en touche un autre pour créer un fondu enchaîné entre les deux.',
-      noFootage:
-        'Les deux clips montrent déjà toute leur matière. Raccourcissez l’un d’eux à la coupe pour faire de la place.',
     },
     compositionPath: 'Clips composés ouverts',
     sequences: {

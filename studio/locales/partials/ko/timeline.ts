@@ -314,7 +314,6 @@ export default {
       phrase: '캡션: {{text}}',
       word: '캡션 단어: {{text}}',
       boundary: '“{{before}}”와 “{{after}}” 사이 경계 옮기기',
-      followClip: '자막은 원본 클립을 따라갑니다',
     },
     speechRemoval: {
       silenceTitle: '무음 제거',
@@ -362,7 +361,27 @@ export default {
       items_other: '놓은 항목',
       file: '새 파일',
     },
-    splitInTransition: '전환 구간 안에서는 분할할 수 없습니다',
+    refusals: {
+      captions: '자막은 원본 클립을 따라갑니다',
+      'in-transition': '전환 구간 안에서는 분할할 수 없습니다',
+      linked: '아직 서로 연결되지 않은 클립을 두 개 이상 선택하세요.',
+      locked: '먼저 {{track}}의 잠금을 해제하세요. 이 편집으로 바뀔 클립이 있습니다.',
+      loop: '컴파운드 클립은 자기 자신 안에 넣을 수 없습니다.',
+      'no-cut': '크로스페이드하려면 다른 클립과 맞닿은 클립을 선택하세요.',
+      'no-footage': '두 클립 모두 소스를 끝까지 사용하고 있습니다. 편집점에서 한쪽을 트림해 여유를 만드세요.',
+      'no-gap': '닫을 간격이 없습니다.',
+      'no-group': '해제할 그룹을 선택하세요.',
+      'no-layers': '그룹화하려면 화면에 보이는 레이어를 선택하세요.',
+      'no-room': '다른 클립 때문에 공간이 부족합니다.',
+      'no-shader': '먼저 전환의 셰이더를 선택하세요.',
+      'not-adjoining': '클립 사이에 간격이 있거나 소스 일부가 빠져 있습니다.',
+      'not-alike': '클립의 재생 속도가 서로 다릅니다.',
+      'not-forward': '클립 중 하나만 역재생됩니다.',
+      'not-linked': '선택한 클립은 다른 클립과 연결되어 있지 않습니다.',
+      'not-pieces': '한 클립에서 잘라 낸 조각만 결합할 수 있습니다.',
+      'other-source': '서로 다른 미디어에서 온 클립입니다.',
+      'other-track': '결합하려면 같은 트랙에서 클립을 두 개 이상 선택하세요.',
+    },
     overview: {
       section: '섹션 {{number}}',
       marker: '마커 {{number}}',
@@ -378,7 +397,6 @@ export default {
     clipboard: {
       graphicFailed: '그래픽을 복사하지 못했습니다. 원본 프로젝트를 확인한 후 다시 붙여넣으세요.',
       noProject: '그래픽을 붙여넣기 전에 프로젝트를 여세요.',
-      insideItself: '컴파운드 클립은 자기 자신 안에 붙여넣을 수 없습니다.',
     },
     clip: {
       pairOutOfSync: '연결된 오디오와 비디오의 싱크가 {{label}} 어긋남',
@@ -421,7 +439,6 @@ export default {
     ripple: {
       cutAlong: '함께 잘린 트랙: {{tracks}}',
       keepWhole: '동기화 잠금 트랙은 편집을 따라갑니다. 클립을 그대로 두려면 트랙을 잠그세요.',
-      linkedLocked: '먼저 {{track}}의 잠금을 해제하세요. 이동할 클립과 연결된 클립이 있습니다.',
     },
     freezeFrame: {
       noVideo: '프레임을 정지하려면 전환 구간이 아닌 비디오 위에 재생 헤드를 놓으세요.',
@@ -430,10 +447,6 @@ export default {
     transitionDialog: {
       cuts_one: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
       cuts_other: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
-    },
-    crossfade: {
-      noCut: '크로스페이드하려면 다른 클립과 맞닿은 클립을 선택하세요.',
-      noFootage: '두 클립 모두 소스를 끝까지 사용하고 있습니다. 편집점에서 한쪽을 트림해 여유를 만드세요.',
     },
     compositionPath: '열린 컴파운드 클립',
     sequences: {

@@ -315,7 +315,6 @@ export default {
       phrase: 'Legenda: {{text}}',
       word: 'Palavra da legenda: {{text}}',
       boundary: 'Mover o limite entre “{{before}}” e “{{after}}”',
-      followClip: 'As legendas acompanham o clipe',
     },
     speechRemoval: {
       silenceTitle: 'Remover silêncios',
@@ -364,7 +363,27 @@ export default {
       items_other: 'itens',
       file: 'Novo arquivo',
     },
-    splitInTransition: 'Não é possível dividir dentro de uma transição',
+    refusals: {
+      captions: 'As legendas acompanham o clipe',
+      'in-transition': 'Não é possível dividir dentro de uma transição',
+      linked: 'Selecione pelo menos dois clipes que ainda não estejam vinculados entre si.',
+      locked: 'Desbloqueie {{track}} primeiro: ela contém clipes que esta edição mudaria.',
+      loop: 'Um clipe composto não pode ser colocado dentro dele mesmo.',
+      'no-cut': 'Selecione um clipe encostado em outro para fazer a dissolução cruzada entre eles.',
+      'no-footage': 'Os dois clipes mostram todo o material. Apare um deles no corte para abrir espaço.',
+      'no-gap': 'Não há lacuna para fechar.',
+      'no-group': 'Selecione um grupo para desagrupá-lo.',
+      'no-layers': 'Selecione camadas com imagem para agrupá-las.',
+      'no-room': 'Os outros clipes não deixam espaço para isso.',
+      'no-shader': 'Escolha primeiro um shader para a transição.',
+      'not-adjoining': 'Há uma lacuna entre estes clipes ou falta material ali.',
+      'not-alike': 'Estes clipes têm velocidades diferentes.',
+      'not-forward': 'Só um destes clipes é reproduzido de trás para a frente.',
+      'not-linked': 'Os clipes selecionados não estão vinculados a outros.',
+      'not-pieces': 'Só é possível unir partes cortadas de um mesmo clipe.',
+      'other-source': 'Estes clipes vêm de mídias diferentes.',
+      'other-track': 'Selecione ao menos dois clipes na mesma faixa para uni-los.',
+    },
     overview: {
       section: 'Seção {{number}}',
       marker: 'Marcador {{number}}',
@@ -380,7 +399,6 @@ export default {
     clipboard: {
       graphicFailed: 'Não foi possível copiar o gráfico. Verifique o projeto de origem e cole de novo.',
       noProject: 'Abra um projeto antes de colar um gráfico.',
-      insideItself: 'Um clipe composto não pode ser colado dentro dele mesmo.',
     },
     clip: {
       pairOutOfSync: 'Áudio e vídeo vinculados, fora de sincronia em {{label}}',
@@ -424,7 +442,6 @@ export default {
       cutAlong: 'Também cortado: {{tracks}}',
       keepWhole:
         'As faixas com bloqueio de sincronia acompanham o corte. Bloqueie uma faixa para manter seus clipes inteiros.',
-      linkedLocked: 'Desbloqueie {{track}} primeiro: ela contém clipes vinculados aos que seriam movidos.',
     },
     freezeFrame: {
       noVideo:
@@ -434,10 +451,6 @@ export default {
     transitionDialog: {
       cuts_one: 'Uma transição para {{count}} corte. Onde o material acaba antes, ela fica mais curta.',
       cuts_other: 'Uma transição para {{count}} cortes. Onde o material acaba antes, ela fica mais curta.',
-    },
-    crossfade: {
-      noCut: 'Selecione um clipe encostado em outro para fazer a dissolução cruzada entre eles.',
-      noFootage: 'Os dois clipes mostram todo o material. Apare um deles no corte para abrir espaço.',
     },
     compositionPath: 'Clipes compostos abertos',
     sequences: {

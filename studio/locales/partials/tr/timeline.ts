@@ -315,7 +315,6 @@ export default {
       phrase: 'Altyazı: {{text}}',
       word: 'Altyazı sözcüğü: {{text}}',
       boundary: '“{{before}}” ile “{{after}}” arasındaki sınırı taşı',
-      followClip: 'Altyazılar kendi klibini izler',
     },
     speechRemoval: {
       silenceTitle: 'Sessizlikleri kaldır',
@@ -364,7 +363,27 @@ export default {
       items_other: 'öğe',
       file: 'Yeni dosya',
     },
-    splitInTransition: 'Geçişin içinde bölünemez',
+    refusals: {
+      captions: 'Altyazılar kendi klibini izler',
+      'in-transition': 'Geçişin içinde bölünemez',
+      linked: 'Henüz birbirine bağlı olmayan en az iki klip seçin.',
+      locked: 'Önce {{track}} izinin kilidini açın: Bu düzenlemenin değiştireceği klipler orada.',
+      loop: 'Bileşik klip kendi içine yerleştirilemez.',
+      'no-cut': 'Aralarına çapraz geçiş koymak için başka bir klibe bitişik bir klip seçin.',
+      'no-footage': 'İki klip de tüm görüntüsünü gösteriyor. Yer açmak için kesmede birinin ucunu kırpın.',
+      'no-gap': 'Kapatılacak boşluk yok.',
+      'no-group': 'Çözmek için bir grup seçin.',
+      'no-layers': 'Gruplamak için görüntüsü olan katmanlar seçin.',
+      'no-room': 'Diğer klipler buna yer bırakmıyor.',
+      'no-shader': 'Önce geçiş için bir shader seçin.',
+      'not-adjoining': 'Bu kliplerin arasında boşluk var ya da orada görüntünün bir bölümü eksik.',
+      'not-alike': 'Bu klipler farklı hızlarda oynuyor.',
+      'not-forward': 'Bu kliplerden yalnızca biri geriye doğru oynuyor.',
+      'not-linked': 'Seçili klipler başka kliplere bağlı değil.',
+      'not-pieces': 'Yalnızca aynı klipten kesilmiş parçalar birleştirilebilir.',
+      'other-source': 'Bu klipler farklı medyalardan geliyor.',
+      'other-track': 'Birleştirmek için aynı izde en az iki klip seçin.',
+    },
     overview: {
       section: 'Bölüm {{number}}',
       marker: 'İşaretçi {{number}}',
@@ -380,7 +399,6 @@ export default {
     clipboard: {
       graphicFailed: 'Grafik kopyalanamadı. Kaynak projesini denetleyip yeniden yapıştırın.',
       noProject: 'Grafik yapıştırmadan önce bir proje açın.',
-      insideItself: 'Bileşik klip kendi içine yapıştırılamaz.',
     },
     clip: {
       pairOutOfSync: 'Bağlı ses ve videoda senkron kayması: {{label}}',
@@ -424,7 +442,6 @@ export default {
     ripple: {
       cutAlong: 'Bunlar da kesildi: {{tracks}}',
       keepWhole: 'Senkron kilidi açık izler kesime uyar. Kliplerin bütün kalması için izi kilitleyin.',
-      linkedLocked: 'Önce {{track}} izinin kilidini açın: Kayacak kliplerle bağlantılı klipler orada.',
     },
     freezeFrame: {
       noVideo: 'Kareyi dondurmak için oynatma kafasını bir videonun üzerine, geçişlerinin dışına getirin.',
@@ -433,10 +450,6 @@ export default {
     transitionDialog: {
       cuts_one: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',
       cuts_other: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',
-    },
-    crossfade: {
-      noCut: 'Aralarına çapraz geçiş koymak için başka bir klibe bitişik bir klip seçin.',
-      noFootage: 'İki klip de tüm görüntüsünü gösteriyor. Yer açmak için kesmede birinin ucunu kırpın.',
     },
     compositionPath: 'Açık bileşik klipler',
     sequences: {

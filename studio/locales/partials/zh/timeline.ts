@@ -314,7 +314,6 @@ export default {
       phrase: '字幕：{{text}}',
       word: '字幕单词：{{text}}',
       boundary: '移动“{{before}}”与“{{after}}”之间的边界',
-      followClip: '字幕跟随其片段',
     },
     speechRemoval: {
       silenceTitle: '移除静音',
@@ -361,7 +360,27 @@ export default {
       items_other: '个素材',
       file: '新文件',
     },
-    splitInTransition: '无法在转场区域内分割',
+    refusals: {
+      captions: '字幕跟随其片段',
+      'in-transition': '无法在转场区域内分割',
+      linked: '请至少选择两个尚未互相链接的片段。',
+      locked: '请先解锁{{track}}：其中有此操作会更改的片段。',
+      loop: '无法将复合片段放入其自身内部。',
+      'no-cut': '请选择一个与其他片段相接的片段，以便在两者之间交叉淡化。',
+      'no-footage': '两个片段都已用完全部素材。请在编辑点修剪其中一个，以留出余量。',
+      'no-gap': '没有可闭合的间隙。',
+      'no-group': '请选择要取消的编组。',
+      'no-layers': '请选择有画面的图层进行编组。',
+      'no-room': '其他片段没有留出足够的空位。',
+      'no-shader': '请先为转场选择着色器。',
+      'not-adjoining': '这些片段之间有间隙，或者缺少部分素材。',
+      'not-alike': '这些片段的播放速度不同。',
+      'not-forward': '这些片段中只有一个是倒放。',
+      'not-linked': '所选片段没有与其他片段链接。',
+      'not-pieces': '只能合并从同一片段切开的部分。',
+      'other-source': '这些片段来自不同的媒体。',
+      'other-track': '请在同一轨道上选择至少两个片段进行合并。',
+    },
     overview: {
       section: '第 {{number}} 段',
       marker: '标记 {{number}}',
@@ -376,7 +395,6 @@ export default {
     clipboard: {
       graphicFailed: '无法复制图形。请检查其源项目，然后重新粘贴。',
       noProject: '请先打开项目，再粘贴图形。',
-      insideItself: '无法将复合片段粘贴到其自身内部。',
     },
     clip: {
       pairOutOfSync: '链接的音频/视频不同步，相差 {{label}}',
@@ -417,7 +435,6 @@ export default {
     ripple: {
       cutAlong: '同时被剪切的轨道：{{tracks}}',
       keepWhole: '开启同步锁定的轨道会随剪辑同步变化。锁定轨道可保持其片段完整。',
-      linkedLocked: '请先解锁{{track}}：其中有与将要移动的片段链接的片段。',
     },
     freezeFrame: {
       noVideo: '请将播放头放在视频上（转场区域之外），以冻结该帧。',
@@ -426,10 +443,6 @@ export default {
     transitionDialog: {
       cuts_one: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
       cuts_other: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
-    },
-    crossfade: {
-      noCut: '请选择一个与其他片段相接的片段，以便在两者之间交叉淡化。',
-      noFootage: '两个片段都已用完全部素材。请在编辑点修剪其中一个，以留出余量。',
     },
     compositionPath: '已打开的复合片段',
     sequences: {

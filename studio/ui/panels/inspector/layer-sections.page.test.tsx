@@ -393,7 +393,7 @@ test('names the layers of an animation whose expressions are not played, beside 
 test('a group gets a box, and places its layers in one step', async () => {
   fillTimeline({ items: [shape('a'), shape('b', { transform: box(300, { y: 90 }) })] })
   const canvas = { width: 1920, height: 1080, fps: 30 }
-  const group = groupItemsInBox({ childItemIds: ['a', 'b'], frame: 0, canvas })!
+  const group = groupItemsInBox({ childItemIds: ['a', 'b'], frame: 0, canvas }).group!
   HistoryStore.getState().clearHistory()
   show(group.id)
   const placeOf = (id: string) =>

@@ -6,6 +6,8 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Extrapolation, TimelineItem } from '@/document/records'
 import { rateStretchItem, requestReverseItems, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
 import { collectLinkedTargets } from '@/editing/clips/edit-limits'
+import type { Outcome } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
@@ -146,6 +148,7 @@ function percentOf(speed: number | 'mixed'): number | 'mixed' {
 
 /** Each clip keeps its source and takes as long as the speed asks; linked clips go along once. */
 function changeSpeed(itemIds: readonly string[], speed: number): void {
+  let refusal: Outcome = { ok: true }
   HistoryStore.getState().group({ type: 'SET_SPEED' }, () => {
     const done = new Set<string>()
     for (const id of itemIds) {
@@ -154,7 +157,9 @@ function changeSpeed(itemIds: readonly string[], speed: number): void {
       if (!item || done.has(id)) continue
       for (const target of collectLinkedTargets(items, id)) done.add(target.id)
       const length = Math.max(1, Math.round((item.durationInFrames * (item.speed ?? 1)) / speed))
-      rateStretchItem(id, item.from, length, speed)
+      const outcome = rateStretchItem(id, item.from, length, speed)
+      if (!outcome.ok) refusal = outcome
     }
   })
+  tellRefusal(refusal)
 }

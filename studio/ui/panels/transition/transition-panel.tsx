@@ -3,6 +3,7 @@ import { useStore } from '@/base/use-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { removeTransitions } from '@/editing/clips/transition-commands'
+import { tellRefusal } from '@/editing/refusals'
 import { transitionName } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -35,7 +36,7 @@ export function TransitionPanel({ transitionId }: { transitionId: string }) {
           size="icon-xs"
           aria-label={translate('common.delete')}
           data-tooltip={translate('common.delete')}
-          onClick={() => removeTransitions([transitionId])}
+          onClick={() => tellRefusal(removeTransitions([transitionId]))}
         >
           <DeleteIcon />
         </Button>

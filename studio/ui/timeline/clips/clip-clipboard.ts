@@ -1,6 +1,4 @@
-import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
-import { translate } from '@/base/translate'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
 import { firstOverlap, itemEnd } from '@/document/core/item-rules'
@@ -15,6 +13,7 @@ import { addCopies, clipsAtFrameRate, type TakenClips } from '@/editing/clips/cl
 import { handBondsToPiecesLeft } from '@/editing/clips/layer-bonds'
 import { editableTracks } from '@/editing/clips/placement'
 import type { TransitionLook } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { missingShaders, pasteTransitionLook } from '@/gpu/shaders/shader-commands'
 import { adoptClips, type CopiedClips, copyClipsWhole } from './copied-clips'
 import { pasteGraphicClipboard } from './foreign-clips'
@@ -83,7 +82,7 @@ function withoutEditedComposition(clipboard: CopiedClips): CopiedClips | null {
     !compositionId || !compositionContainsEdited(compositionId)
   const items = clipboard.items.filter(isPlayable)
   const transitions = clipboard.transitions.filter(isPlayable)
-  if (items.length < clipboard.items.length) notices.warning(translate('timeline.clipboard.insideItself'))
+  if (items.length < clipboard.items.length) tellRefusal({ ok: false, reason: 'loop' })
   else if (transitions.length === clipboard.transitions.length) return clipboard
   return items.length > 0 ? { ...clipboard, items, transitions } : null
 }

@@ -18,6 +18,7 @@ import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
 import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
+import { tellRefusal } from '@/editing/refusals'
 import { requestCompoundClip, requestDissolve } from '@/editing/structure/compound-requests'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
@@ -281,19 +282,19 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         text: 'joinWithPrevious',
         hotkey: 'JOIN_CLIPS',
         isShown: hasJoinableLeft && (closerEdge === 'left' || !hasJoinableRight),
-        run: () => joinItems([leftNeighbor!.id, item.id]),
+        run: () => tellRefusal(joinItems([leftNeighbor!.id, item.id])),
       },
       {
         text: 'joinWithNext',
         hotkey: 'JOIN_CLIPS',
         isShown: hasJoinableRight && (closerEdge === 'right' || !hasJoinableLeft),
-        run: () => joinItems([item.id, rightNeighbor!.id]),
+        run: () => tellRefusal(joinItems([item.id, rightNeighbor!.id])),
       },
       {
         text: 'joinSelected',
         hotkey: 'JOIN_CLIPS',
         isShown: canJoin(selected),
-        run: () => joinItems(ids),
+        run: () => tellRefusal(joinItems(ids)),
       },
     ],
     [
@@ -301,13 +302,13 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         text: 'linkClips',
         hotkey: 'LINK_AUDIO_VIDEO',
         isShown: canLinkItems(items, ids),
-        run: () => linkItems(ids),
+        run: () => tellRefusal(linkItems(ids)),
       },
       {
         text: 'unlinkClips',
         hotkey: 'UNLINK_AUDIO_VIDEO',
         isShown: ids.some((id) => linkedGroupMembers(items, id).length > 1),
-        run: () => unlinkItems(ids),
+        run: () => tellRefusal(unlinkItems(ids)),
       },
     ],
     [

@@ -1,5 +1,3 @@
-import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -13,6 +11,7 @@ import {
   planTransitionsOnTrack,
 } from '@/editing/clips/transition-placement'
 import type { TransitionPlacement } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { TransitionDialogStore } from '@/ui/panels/transition/transition-dialog-store'
 
 /** Across the cut; else wholly behind it, for a clip that begins at its first picture; else wholly before it. */
@@ -43,11 +42,7 @@ export function transitionCuts(itemIds: readonly string[]): TransitionPlacement[
 /** Says why there is none where no cut has room. */
 export function openTransitionDialog(itemIds: readonly string[]): void {
   if (transitionCuts(itemIds).length > 0) TransitionDialogStore.getState().open(itemIds)
-  else tellNoFootage()
-}
-
-function tellNoFootage(): void {
-  notices.warning(translate('timeline.crossfade.noFootage'))
+  else tellRefusal({ ok: false, reason: 'no-footage' })
 }
 
 function cutsBetween(itemIds: readonly string[]): TransitionPlacement[] {
@@ -108,18 +103,15 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
   })
   const best = longest(placements)
   if (!best) {
-    notices.info(translate('timeline.crossfade.noCut'))
+    tellRefusal({ ok: false, reason: 'no-cut' })
     return
   }
   if (best.existingTransitionId) {
     SelectionStore.getState().selectTransition(best.existingTransitionId)
     return
   }
-  if (!best.canApply) {
-    tellNoFootage()
-    return
-  }
   const { leftClipId, rightClipId, alignment, suggestedDurationInFrames: durationInFrames } = best
-  const id = addTransition({ leftClipId, rightClipId, alignment, durationInFrames })
-  if (id) SelectionStore.getState().selectTransition(id)
+  const added = addTransition({ leftClipId, rightClipId, alignment, durationInFrames })
+  if (added.ok) SelectionStore.getState().selectTransition(added.id)
+  else tellRefusal(added)
 }

@@ -49,7 +49,7 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
       const middle = pressed.from + plan.frames + pressed.durationInFrames / 2
       const { fps } = useTimelineStore.getState()
       const moved = plan.frames === 0 ? [] : [formatFrameDelta(plan.frames, fps)]
-      const label = isBound ? [translate('timeline.captions.followClip')] : moved
+      const label = isBound ? [translate('timeline.refusals.captions')] : moved
       showFloatingLabel(label, { frame: middle, top })
     },
     commit() {

@@ -6,6 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
 import { closeGap, framesRemovedBefore, mergeFrameIntervals, rippleDeleteItems } from '@/editing/clips/ripple'
+import { tellRefusal } from '@/editing/refusals'
 
 /** A playhead that stood in what went, or at its end, comes to the new cut. */
 export function rippleDeleteClips(itemIds: readonly string[]): void {
@@ -13,17 +14,18 @@ export function rippleDeleteClips(itemIds: readonly string[]): void {
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
   const spans = mergeFrameIntervals(clips.map((clip) => ({ start: clip.from, end: itemEnd(clip) })))
   announceRipple(new Set(clips.map(({ trackId }) => trackId)), () => {
-    const { removedIds } = rippleDeleteItems(itemIds)
+    const outcome = rippleDeleteItems(itemIds)
+    tellRefusal(outcome)
     const { currentFrame, setCurrentFrame } = PlaybackStore.getState()
     const stoodInside = spans.some(({ start, end }) => start < currentFrame && currentFrame <= end)
-    if (removedIds.length > 0 && stoodInside) {
+    if (outcome.ok && stoodInside) {
       setCurrentFrame(currentFrame - framesRemovedBefore(spans, currentFrame))
     }
   })
 }
 
 export function closeGapAt(trackId: string, frame: number): void {
-  announceRipple(new Set([trackId]), () => closeGap(trackId, frame))
+  announceRipple(new Set([trackId]), () => tellRefusal(closeGap(trackId, frame)))
 }
 
 /** Tracks in sync lock lose the same span. What lies there may be out of view, so the person is told. */

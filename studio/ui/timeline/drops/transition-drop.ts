@@ -89,7 +89,7 @@ export function tellNoCut(): void {
       (right, at, clips) => at > 0 && planTransitionAtCut(clips[at - 1]!, right, [], fps),
     ),
   )
-  notices.warning(translate(doClipsTouch ? 'timeline.crossfade.noFootage' : 'library.noCut'))
+  notices.warning(translate(doClipsTouch ? 'timeline.refusals.no-footage' : 'library.noCut'))
 }
 
 function clipsInOrder(trackId: string): TimelineItem[] {
@@ -146,6 +146,6 @@ export function dropTransition(place: TransitionPlacement, dropped: DraggedTrans
     updateTransition(existingTransitionId, { presetId: undefined, presetName: undefined, ...look })
   }
   const cut = { leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames }
-  const id = setAt ? setAt(place) : (existingTransitionId ?? addTransition({ ...look, ...cut }))
+  const id = setAt ? setAt(place) : (existingTransitionId ?? addTransition({ ...look, ...cut }).id)
   if (id) SelectionStore.getState().selectTransition(id)
 }

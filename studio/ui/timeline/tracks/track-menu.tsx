@@ -4,6 +4,7 @@ import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Track } from '@/document/records'
 import { closeAllGaps } from '@/editing/clips/ripple'
+import { tellRefusal } from '@/editing/refusals'
 import { DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -97,7 +98,7 @@ export function TrackMenuRows({ track, onRename }: { track: Track; onRename(trac
           <MenuRow
             label={translate('timeline.trackMenu.closeGaps')}
             disabled={locked || !hasClips}
-            onSelect={() => closeAllGaps(id)}
+            onSelect={() => tellRefusal(closeAllGaps(id))}
           />
           <MenuRow
             label={translate('timeline.trackMenu.remove')}
