@@ -59,7 +59,7 @@ function encoderWorkerFiles(): Plugin {
 }
 
 /** One file instead of seventy. The entry gives it the name by which a page finds out about a newer build. */
-const wholeStart = {
+export const wholeStart = {
   name: 'start',
   tags: ['$initial' as const],
   test: (id: string) => !id.endsWith('/main.tsx'),

@@ -1,26 +1,19 @@
 import { fileURLToPath } from 'node:url'
-import { defineConfig } from 'vite'
-import studio from './vite.config.ts'
+import { defineConfig, type Plugin } from 'vite'
+import studio, { wholeStart } from './vite.config.ts'
 
-const page = (path: string) => fileURLToPath(new URL(`./studio/${path}`, import.meta.url))
+const plugins = studio.plugins?.flat() as Plugin[]
 
-/** Every command of the engine loads its page anew: built with the editor it would be cut into four times the files. */
+/** Every command of the engine loads its page anew: it comes in few files, each of them fetched once. */
 export default defineConfig({
   ...studio,
+  plugins: plugins.filter(({ name }) => name !== 'fetched-parts'),
   build: {
     ...studio.build,
     emptyOutDir: false,
     rolldownOptions: {
-      input: {
-        headless: page('headless.html'),
-        host: page('local-ai/voice-clone/host.html'),
-        'tokenizer-sandbox': page('local-ai/voice-clone/tokenizer-sandbox.html'),
-        'desktop-bridge': page('../desktop/window/bridge-client.ts'),
-      },
-      output: {
-        // The desktop host names its script.
-        entryFileNames: ({ name }) => (name === 'desktop-bridge' ? '[name].js' : 'assets/[name]-[hash].js'),
-      },
+      input: fileURLToPath(new URL('./studio/headless.html', import.meta.url)),
+      output: { codeSplitting: { groups: [wholeStart] } },
     },
   },
 })

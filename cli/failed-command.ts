@@ -1,5 +1,6 @@
 import { printJson } from '@quobrix/agent-core/wording/print-json'
-import { CliError, failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
+import { CliError } from '@/headless/lib/cli-error'
+import { failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
 import { ENGINE_WORD } from './engine-options'
 import type { CommandLineResult } from './settings'
 

@@ -1,5 +1,5 @@
 import { runCommandLine } from '@quobrix/agent-core/commands/run'
-import { CliError } from '@/headless/lib/engine-cli'
+import { CliError } from '@/headless/lib/cli-error'
 import { runEngine } from './engine-line'
 import { ENGINE_WORD, type EngineOptions } from './engine-options'
 import { failedCommand } from './failed-command'

@@ -40,7 +40,7 @@ export async function runInService(
 
 async function tellLostService(command: readonly string[]): Promise<CommandLineResult> {
   const [{ CliError }, { failedCommand }] = await Promise.all([
-    import('@/headless/lib/engine-cli'),
+    import('@/headless/lib/cli-error'),
     import('./failed-command'),
   ])
   const message = 'The render service ended before it had answered. Run the command again.'

@@ -55,10 +55,21 @@ it('shows each frame once from films of other rates, starts, directions and size
     [await retimeFilm(film, { times: varying }), onScreen(varying)],
     [await retimeFilm(film, { times: late }), onScreen(late)],
     [await makeTestVideo({ width: 161, height: 91, fps: 30, frames: count, format: 'webm' }), frames],
+    [
+      await makeTestVideo({
+        width: SIZE.width * 2,
+        height: SIZE.height * 2,
+        fps: 30,
+        frames: count,
+        format: 'mp4',
+      }),
+      frames,
+    ],
   ] as const
   for (const [source, expected] of sources) {
     const { result } = await exportFilm(makeClipAlone(URL.createObjectURL(source), count))
-    expect((await readPictures(result.blob)).frames.map(({ number }) => number)).toEqual(expected)
+    const pictures = await readPictures(result.blob)
+    expect(pictures).toMatchObject({ size: SIZE, frames: expected.map((number) => ({ number })) })
   }
 
   const upright = makeClipAlone(URL.createObjectURL(await retimeFilm(film, { rotation: 90 })), count)

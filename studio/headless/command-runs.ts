@@ -5,9 +5,9 @@ import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
 import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject, writeText } from './files'
 import { importFile } from './imports'
+import { CliError } from './lib/cli-error'
 import { EDIT_OPERATION_NAMES, layoutRequestSchema } from './lib/contract'
 import {
-  CliError,
   captionStyleOp,
   checkedRequest,
   EXIT_CODES,

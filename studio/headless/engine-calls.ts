@@ -4,15 +4,9 @@ import { request as requestHttps } from 'node:https'
 import { resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import type { Project } from '@/document/records'
+import { CliError } from './lib/cli-error'
 import { ContractValidationError } from './lib/contract'
-import {
-  CliError,
-  engineFailure,
-  engineMessage,
-  inlineJson,
-  type Options,
-  type ParsedCommand,
-} from './lib/engine-cli'
+import { engineFailure, engineMessage, inlineJson, type Options, type ParsedCommand } from './lib/engine-cli'
 import { engineInput, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
 import { CutOffError, chromeLaunchArgs, sharedBrowser, withHarnessPage } from './lib/page-session'

@@ -2,9 +2,9 @@ import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { REQUESTS, VERB_RUNS } from './command-runs'
 import { engineCall, runEngine, serviceUrl } from './engine-calls'
 import { readProject, readText } from './files'
+import { CliError } from './lib/cli-error'
 import type { EngineCommand } from './lib/command-table'
 import {
-  CliError,
   engineCommandHelp,
   failureOutput,
   helpText,

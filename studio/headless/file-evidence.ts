@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { CliError } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
 import { isExit } from './lib/outside-programs'
 import { tellShares } from './lib/progress'
 import {

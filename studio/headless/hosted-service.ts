@@ -1,4 +1,4 @@
-import { CliError } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
 
 /** The cookie is that of the signed-in account: it goes nowhere but to the service. */
 export interface HostedCredentials {

@@ -5,7 +5,8 @@ import type { ImportedFontRecord, Project } from '@/document/records'
 import { MAX_SVG_BYTES, repairSvg } from '@/storage/intake/svg-file'
 import { callPage, checkedAnswer, taskError, withLocalPage, workspaceOf } from './engine-calls'
 import { readBytes, writeProject } from './files'
-import { CliError, jsonOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
+import { jsonOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
 import { FONT_FILE } from './lib/engine-verbs'
 import {
   atomicWriteFile,

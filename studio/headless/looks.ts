@@ -1,8 +1,9 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { EngineRequest } from './engine-calls'
 import { readProject, writePng } from './files'
+import { CliError } from './lib/cli-error'
 import { frameRequestSchema } from './lib/contract'
-import { CliError, numberOption, type Options, projectRequest } from './lib/engine-cli'
+import { numberOption, type Options, projectRequest } from './lib/engine-cli'
 import { required } from './project-edits'
 
 type LookRequest = EngineRequest & { method: string }

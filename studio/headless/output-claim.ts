@@ -1,7 +1,7 @@
 import { mkdirSync, rmdirSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { assertNoFolder } from './files'
-import { CliError } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
 import { towards } from './lib/file-failures'
 import { releaseLockFile, takeLockFile } from './lib/file-lock'
 import { isContained } from './lib/http-security'

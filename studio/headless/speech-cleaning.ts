@@ -1,6 +1,7 @@
 import { removeFillers } from '@quobrix/agent-core/tools/speech'
 import type { EngineRequest } from './engine-calls'
-import { CliError, listOption, numberOption, type ParsedCommand } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
+import { listOption, numberOption, type ParsedCommand } from './lib/engine-cli'
 import { projectEdit } from './project-edits'
 
 /** Seconds of a pause that stay on each side. */

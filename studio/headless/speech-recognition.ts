@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SourceRange } from '@/storage/records'
 import { type HostedCredentials, hostedCredentials, hostedJson } from './hosted-service'
-import { CliError } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
 import { type HeardSpeech, whisperRun } from './lib/heard-speech'
 import { isExit, mediaInput, programOnPath, runMediaProgram, runProgram } from './lib/outside-programs'
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type HostedCredentials, hostedCredentials, hostedRequest } from './hosted-service'
-import { CliError } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
 import { isExit, programOnPath, runProgram } from './lib/outside-programs'
 
 export type VoiceEngine =

@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { runEngineCli } from './engine'
 import { importMedia } from './imports'
-import { CliError } from './lib/engine-cli'
+import { CliError } from './lib/cli-error'
 import { makeFolder } from './lib/workspace-fixture'
 
 // What comes into the library is probed by a browser.

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import type { Project } from '@/document/records'
 import type { EngineVerb } from '../records'
+import { CliError } from './cli-error'
 import type { EngineCommand } from './command-table'
 import { EDIT_OPERATION_NAMES } from './contract'
 import {
-  CliError,
   captionStyleOp,
   editOperations,
   engineCommandHelp,

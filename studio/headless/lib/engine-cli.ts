@@ -3,23 +3,12 @@ import { nearest, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
 import type { Project } from '@/document/records'
 import type { EngineVerb, FailureCode, VerbArgs } from '../records'
+import { CliError } from './cli-error'
 import { COMMANDS, cliFields, type EngineCommand, optionName } from './command-table'
 import { editOpIssues } from './contract'
 import { objectOf, VerbError } from './engine-verbs'
 import { fieldValue, valueHint } from './option-values'
 import { storedTimelines } from './project-media'
-
-/** A failure of the engine; the message is a whole sentence for the person. */
-export class CliError extends Error {
-  override name = 'CliError'
-  constructor(
-    readonly code: string,
-    message: string,
-    readonly details?: unknown,
-  ) {
-    super(message)
-  }
-}
 
 export const EXIT_CODES: Readonly<Record<FailureCode, number>> = {
   usage: 2,

@@ -1,4 +1,4 @@
-import { CliError } from './engine-cli'
+import { CliError } from './cli-error'
 
 const FULL = 'the disk is full. Free some space, or name a file on another disk'
 

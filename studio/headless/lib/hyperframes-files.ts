@@ -2,7 +2,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { dirname, extname, relative, resolve, sep } from 'node:path'
 import { init, parse } from 'es-module-lexer'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
-import { CliError } from './engine-cli'
+import { CliError } from './cli-error'
 import { decodeDracoGlb } from './gltf-draco'
 import { resolveContained } from './http-security'
 

@@ -13,7 +13,7 @@ import {
   type SceneAsset,
   writeSceneRevision,
 } from '@/storage/workspace/scene-revisions'
-import { CliError } from './engine-cli'
+import { CliError } from './cli-error'
 import { elementWithId, type HtmlPage, htmlOf, pageTitle, parseHtml } from './html-page'
 import { isMissingPath } from './http-security'
 import { type CompiledSound, compileHyperframesPage, type HyperframesPackage } from './hyperframes'

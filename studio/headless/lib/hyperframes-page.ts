@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
-import { CliError } from './engine-cli'
+import { CliError } from './cli-error'
 import {
   elementsOf,
   elementWithId,

@@ -6,7 +6,7 @@ import { dirname, join, relative, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import list from '../vendor/hyperframes/package.json'
 import lock from '../vendor/hyperframes/package-lock.json'
-import { CliError } from './engine-cli'
+import { CliError } from './cli-error'
 import { withinLimit } from './hyperframes-files'
 import { installPackages } from './outside-packages'
 

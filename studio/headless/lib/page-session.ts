@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
@@ -161,7 +162,7 @@ function words(text = ''): string[] {
 
 /** For the pages of many calls, each in a private window. */
 export async function launchChrome({ args }: { args?: string[] } = {}): Promise<Browser> {
-  const { chromium } = await automationLibrary()
+  const { chromium } = automationLibrary()
   try {
     const { path, env } = await findChrome()
     const launch = { executablePath: path, env: { ...process.env, ...env }, args, host: '127.0.0.1' }
@@ -198,7 +199,7 @@ async function launchChromeOnDisk({
   headless?: boolean
   args?: string[]
 }): Promise<Browser> {
-  const { chromium } = await automationLibrary()
+  const { chromium } = automationLibrary()
   const profile = await makeScratchFolder('browser')
   const removeProfile = () => removeScratchFolder(profile)
   try {
@@ -224,10 +225,13 @@ async function launchChromeOnDisk({
   }
 }
 
-async function automationLibrary(): Promise<typeof import('playwright-core')> {
-  return import('playwright-core').catch((error: unknown) => {
+/** Required, not imported: what `import()` reads of it beforehand to learn its names takes a third longer. */
+function automationLibrary(): typeof import('playwright-core') {
+  try {
+    return createRequire(import.meta.url)('playwright-core')
+  } catch (error) {
     throw new Error(NO_AUTOMATION_LIBRARY, { cause: error })
-  })
+  }
 }
 
 /** Foreign films, fonts and scripts are read there. Only where the system allows no sandbox it goes without one. */

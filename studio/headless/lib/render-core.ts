@@ -21,9 +21,10 @@ import type {
   RenderWarning,
   SceneFiles,
 } from '../records'
+import { CliError } from './cli-error'
 import { RENDER_OPTIONS, type RenderRequestFields, renderRequestSchema, validate } from './contract'
 import { renderToDownload } from './download'
-import { CliError, engineFailure } from './engine-cli'
+import { engineFailure } from './engine-cli'
 import { resolveProjectMedia, resolveProjectScenes } from './engine-input'
 import { writeFailure } from './file-failures'
 import { HttpError } from './http-security'

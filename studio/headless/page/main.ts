@@ -1,11 +1,6 @@
-import { config } from 'zod'
+import '@quobrix/agent-core/no-generated-code'
+import { registerChecks } from '../checks/register'
+import { installHarness } from './install'
 
-// The page's policy forbids generated code, which schemas would try as soon as the first is made.
-config({ jitless: true })
-
-const [{ installHarness }, { registerChecks }] = await Promise.all([
-  import('./install'),
-  import('../checks/register'),
-])
 installHarness()
 registerChecks()

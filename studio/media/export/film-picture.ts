@@ -118,6 +118,7 @@ async function chooseEncoding(
     ...profile,
     quality,
     keyFrameInterval: KEYFRAME_SECONDS,
+    sizeChangeBehavior: 'passThrough',
     alpha: isTransparent ? 'keep' : 'discard',
     ...(deterministic && { hardwareAcceleration: 'prefer-software' }),
   })

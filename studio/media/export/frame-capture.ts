@@ -38,6 +38,7 @@ export function FrameSampleCapture(request: CaptureRequest) {
   const packBt709 = createBt709Packer(canvas)
   let copied = new Uint8Array(0)
   let taken: VideoFrame | null = null
+  let hasSize = false
   const timings: CaptureTimings = { colorConversionMs: 0, frameReadbackMs: 0, videoSampleMs: 0 }
 
   function makeSample(make: () => VideoSample): VideoSample {
@@ -110,10 +111,11 @@ export function FrameSampleCapture(request: CaptureRequest) {
     taker: {
       fits({ format, visibleRect, colorSpace: colors }) {
         const wanted = DESCRIPTORS[colorSpace]
+        const isInSize = visibleRect?.width === width && visibleRect.height === height
         return (
           format === 'I420' &&
-          visibleRect?.width === width &&
-          visibleRect.height === height &&
+          // The encoder scales all that come after the first to the size of that one.
+          (isInSize || hasSize) &&
           COLOR_FIELDS.every((field) => colors[field] === wanted[field])
         )
       },
@@ -125,6 +127,7 @@ export function FrameSampleCapture(request: CaptureRequest) {
       const timing = { timestamp: frame / fps, duration: 1 / fps }
       const film = taken
       taken = null
+      hasSize = true
       if (film) return makeSample(() => new VideoSample(film, timing))
       if (encodesCanvas) return makeSample(() => new VideoSample(canvas, timing))
       if (isTransparent) {

@@ -1,14 +1,21 @@
+import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
+import type { Rect } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { FrameExtractor } from '../records'
 import { withBlendPair } from './blend-frames'
 import { mediaDrawRects, openMediaTarget } from './draw-media'
+import { filmPlanes, frameOfPlanes } from './film-planes'
 import { drawMixed, drawPicture, extractorOf, type LayerDraw, traceLayer } from './layer-draw'
 
 const EARLIER_SLACK_SECONDS = 1e-4
+/** By which a box may miss whole pixels. */
+const SLACK_PIXELS = 0.01
 /** Then the item leaves its decoder for the rest of the render. */
 const MAX_FAILURES = 3
 
 const log = createLogger('VideoLayer')
+
+type Box = [left: number, top: number, width: number, height: number]
 
 /** `stopped`: nobody wants the frame any more. */
 export async function drawFromExtractor(layer: LayerDraw): Promise<'drawn' | 'stopped' | 'failed'> {
@@ -88,7 +95,10 @@ async function drawDecoded(layer: LayerDraw, extractor: FrameExtractor): Promise
     const { scrubbingCache } = render
     const isKept = render.renderMode === 'preview' && render.captureDecodedVideoFrames !== false
     if (!scrubbingCache || !isKept) {
-      if (!(await extractor.drawFrame(...request))) return false
+      const isDrawn =
+        (await drawScaled(target.context, layer, extractor, rects.mediaRect)) ||
+        (await extractor.drawFrame(...request))
+      if (!isDrawn) return false
     } else {
       const drawn = await extractor.drawFrameWithCapture(...request)
       const { capturedFrame, capturedSourceTime } = drawn
@@ -99,6 +109,33 @@ async function drawDecoded(layer: LayerDraw, extractor: FrameExtractor): Promise
     return true
   } finally {
     target.close()
+  }
+}
+
+/** A canvas in plain memory takes many times longer to scale a film than to draw it as it is. */
+async function drawScaled(
+  context: Canvas2D,
+  { seconds, render: { renderMode, canvasSettings: canvas } }: LayerDraw,
+  extractor: FrameExtractor,
+  { x, y, ...size }: Rect,
+): Promise<boolean> {
+  const [left, top, width, height] = [x, y, size.width, size.height].map(Math.round) as Box
+  const isOnPixels = Math.hypot(x - left, y - top, size.width - width, size.height - height) < SLACK_PIXELS
+  const isInside = width <= canvas.width && height <= canvas.height
+  const from = extractor.getDimensions()
+  const isScaled = from.width !== width || from.height !== height
+  const isEven = width > 0 && height > 0 && width % 2 === 0 && height % 2 === 0
+  if (renderMode !== 'export' || !isScaled || !isInside || !isOnPixels || !isEven) return false
+  if (!liesInMemory(context) || !context.getTransform().isIdentity) return false
+  const film = await extractor.lendFrame(seconds)
+  try {
+    if (film?.format !== 'I420') return false
+    const scaled = frameOfPlanes(await filmPlanes(film, { width, height }), { width, height }, film)
+    context.drawImage(scaled, left, top)
+    scaled.close()
+    return true
+  } finally {
+    film?.close()
   }
 }
 

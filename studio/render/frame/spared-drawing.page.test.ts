@@ -184,7 +184,7 @@ it('draws a frame anew only when it shows something else', async () => {
   expect(drawn).toEqual([0, 10, 11, 15, 30])
 })
 
-it('hands over the picture of a film that shows as it is, with the layers above it', async () => {
+it('hands over the picture of a film that fills the frame, with the layers above it', async () => {
   const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 12, format: 'mp4' })
   const source = { src: URL.createObjectURL(file), sourceStart: 3, sourceFps: 30, sourceDuration: 12 }
   const film = (fields = {}) => makeSolid('film', '', { type: 'video', ...source, ...fields })
@@ -198,16 +198,31 @@ it('hands over the picture of a film that shows as it is, with the layers above 
   expect(readFrameNumber(plain!)).toBe(7)
   plain!.close()
 
+  const large = await makeTestVideo({ width: 960, height: 540, fps: 30, frames: 12, format: 'mp4' })
+  const largeFilm = { src: URL.createObjectURL(large) }
+  const whole = await handedOver(film(largeFilm))
+  expect(whole!.codedWidth).toBeGreaterThanOrEqual(960) // for the encoder to scale
+  whole!.close()
+
   const dot = makeSolid('dot', '#ff8000', small)
-  const dotted = await handedOver(film(), dot)
-  await renderer.renderFrame(4)
-  const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-  context.drawImage(dotted!, 0, 0)
-  dotted!.close()
-  const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-  // Films have half as many colours as pixels, so that those at the edges of the dot differ.
-  const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 4)
-  expect(others.length / drawn.length).toBeLessThan(0.02)
+  const zoomed = { transform: { width: 480, height: 270, x: -30, y: 20 } }
+  for (const items of [
+    [film(), dot],
+    [film(largeFilm), dot],
+    [film(zoomed)],
+    [film({ ...largeFilm, ...zoomed }), dot],
+  ]) {
+    renderer.dispose()
+    const picture = await handedOver(...items)
+    await renderer.renderFrame(4)
+    const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    context.drawImage(picture!, 0, 0)
+    picture!.close()
+    const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    // Films have half as many colours as pixels, so that those at edges differ.
+    const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 4)
+    expect(others.length / drawn.length).toBeLessThan(0.015)
+  }
 
   for (const change of [
     { transform: { opacity: 0.99 } },

@@ -1,0 +1,130 @@
+import type { Rect, Size } from '@/base/geometry'
+
+/** Bytes that are weighed at once: two in one word, with room above each. */
+const PAIR = 0x00ff00ff
+const ROUNDING = 0x00800080
+/** Of the two neighbours that a sample is mixed of. */
+const UNIT = 256
+
+const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
+
+interface Plane extends Size {
+  data: Uint8Array<ArrayBuffer>
+  /** From one row to the next. */
+  stride: number
+}
+
+/**
+ * The planes of an I420 picture one behind the other, in a size whose sides are even. `part` is what shows of it, in
+ * shares of its sides.
+ */
+export async function filmPlanes(
+  film: VideoFrame,
+  { width, height }: Size,
+  part = WHOLE,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const from = film.visibleRect!
+  const planes = new Uint8Array((width * height * 3) / 2)
+  if (part === WHOLE && from.width === width && from.height === height) {
+    await film.copyTo(planes)
+    return planes
+  }
+  const chroma = { width: (from.width + 1) >> 1, height: (from.height + 1) >> 1 }
+  const sources = [from, chroma, chroma].map(emptyPlane)
+  const offsets = [0, sources[0]!.data.length, sources[0]!.data.length + sources[1]!.data.length]
+  const data = new Uint8Array(offsets[2]! + sources[2]!.data.length)
+  await film.copyTo(data, {
+    layout: sources.map(({ stride }, plane) => ({ offset: offsets[plane]!, stride })),
+  })
+
+  let start = 0
+  for (const [plane, source] of sources.entries()) {
+    const size = plane === 0 ? { width, height } : { width: width / 2, height: height / 2 }
+    const target = { ...size, stride: size.width, data: planes.subarray(start) }
+    scalePlane({ ...source, data: data.subarray(offsets[plane], offsets[plane + 1]) }, target, part)
+    start += size.width * size.height
+  }
+  return planes
+}
+
+/** Takes the planes; the colours are those of the film. */
+export function frameOfPlanes(
+  planes: Uint8Array<ArrayBuffer>,
+  { width: codedWidth, height: codedHeight }: Size,
+  { colorSpace, timestamp }: VideoFrame,
+): VideoFrame {
+  const init = {
+    format: 'I420' as const,
+    codedWidth,
+    codedHeight,
+    colorSpace: colorSpace.toJSON(),
+    timestamp,
+    transfer: [planes.buffer],
+  }
+  return new VideoFrame(planes, init)
+}
+
+/** Its rows begin at whole words. */
+function emptyPlane({ width, height }: Size): Plane {
+  const stride = (width + 3) & ~3
+  return { width, height, stride, data: new Uint8Array(stride * height) }
+}
+
+/** Mixes neighbours, as encoders do that scale by themselves; below half the size it goes there by halves. */
+function scalePlane(source: Plane, target: Plane, part: Rect): void {
+  const { width, height, stride, data } = target
+  const half = { width: source.width >> 1, height: source.height >> 1 }
+  if (half.width * part.width > width && half.height * part.height > height) {
+    const halved = emptyPlane(half)
+    scalePlane(source, halved, WHOLE)
+    scalePlane(halved, target, part)
+    return
+  }
+  const rows = neighbours(source.height, height, part.y, part.height)
+  const columns = neighbours(source.width, width, part.x, part.width)
+  const words = new Uint32Array(source.data.buffer, source.data.byteOffset, source.data.length / 4)
+  const row = new Uint32Array(source.stride / 4)
+  const samples = new Uint8Array(row.buffer)
+  for (let y = 0; y < height; y++) {
+    mixRows(row, words, rows.first[y]! * row.length, rows.share[y]!)
+    mixColumns(data, y * stride, samples, columns)
+  }
+}
+
+/** For each sample the first of the two that it lies between, and the share of the second. */
+function neighbours(from: number, to: number, start: number, length: number) {
+  const first = new Int32Array(to)
+  const share = new Int32Array(to)
+  for (let at = 0; at < to; at++) {
+    const place = Math.min(from - 1, Math.max(0, (start + ((at + 0.5) * length) / to) * from - 0.5))
+    first[at] = Math.max(0, Math.min(from - 2, Math.floor(place)))
+    share[at] = Math.round((place - first[at]!) * UNIT)
+  }
+  return { first, share }
+}
+
+function mixRows(row: Uint32Array, words: Uint32Array, start: number, share: number): void {
+  const rest = UNIT - share
+  const next = start + row.length
+  for (let at = 0; at < row.length; at++) {
+    const above = words[start + at]!
+    const below = words[next + at]!
+    const even = (Math.imul(above & PAIR, rest) + Math.imul(below & PAIR, share) + ROUNDING) | 0
+    const odd =
+      (Math.imul((above >>> 8) & PAIR, rest) + Math.imul((below >>> 8) & PAIR, share) + ROUNDING) | 0
+    row[at] = ((even >>> 8) & PAIR) | (odd & ~PAIR)
+  }
+}
+
+function mixColumns(
+  target: Uint8Array,
+  start: number,
+  row: Uint8Array,
+  { first, share }: { first: Int32Array; share: Int32Array },
+): void {
+  for (let at = 0; at < first.length; at++) {
+    const from = first[at]!
+    const left = row[from]!
+    target[start + at] = left + (((row[from + 1]! - left) * share[at]! + UNIT / 2) >> 8)
+  }
+}
