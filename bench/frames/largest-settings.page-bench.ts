@@ -3,9 +3,11 @@ import { IDENTITY } from '@/animation/values/box-matrix'
 import { CanvasPool } from '@/base/canvas-pool'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import type { EffectValues, GpuEffectDefinition, Mask, PathVertex } from '@/document/records'
+import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { effectEntry, registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
-import { checkShaderFunction, checkShaderModule } from '@/gpu/shaders/shader-guard'
+import { compileShaderEffect } from '@/gpu/shaders/custom-shaders'
+import { checkShaderFunction } from '@/gpu/shaders/shader-guard'
 import { drawItemMasks, layerMaskPlan } from '@/render/layers/item-masks'
 import type { RenderContext } from '@/render/records'
 import { faults, runOnce } from '../run-once'
@@ -66,19 +68,18 @@ describe('masks', () => {
     const canvasPool = new CanvasPool(size.width, size.height)
     const geometry = { ...size, matrix: IDENTITY, pixelScale: 1 }
     for (const hasOwnFeathers of [false, true]) {
-      const plan = layerMaskPlan([roundMask(hasOwnFeathers)])!
+      const plan = layerMaskPlan(Array.from({ length: 16 }, () => roundMask(hasOwnFeathers)))!
       const holds: number[] = []
       for (let run = 0; run < 3; run++) {
         const { canvas, ctx } = canvasPool.acquire(size)
-        const startedAt = performance.now()
-        const drawn = drawItemMasks(ctx, plan, geometry, { canvasPool } as RenderContext)
-        holds.push(performance.now() - startedAt)
-        await drawn
+        holds.push(
+          await longestTask(() => drawItemMasks(ctx, plan, geometry, { canvasPool } as RenderContext)),
+        )
         canvasPool.release(canvas)
       }
       const hold = Math.min(...holds)
-      const name = hasOwnFeathers ? 'a mask with feathers of its points' : 'a mask'
-      if (hold > LONGEST_HOLD_MS) faults.push(`${name} holds the page for ${Math.round(hold)} ms`)
+      const name = hasOwnFeathers ? 'masks with feathers of their points' : 'masks'
+      if (hold > LONGEST_HOLD_MS) faults.push(`${name} hold the page for ${Math.round(hold)} ms`)
     }
   })
 })
@@ -87,17 +88,21 @@ describe('shaders', () => {
   runOnce('as long as they may be', async () => {
     const line = 'let a = vec2f(1.0, sin(fx.time * 2.0)) * vec2f(3.0);\n'
     const body = (length: number) => `{\n${line.repeat(length / line.length)}return vec4f(1.0);\n}\n`
+    const module = { id: 'long', kind: 'effect', form: 'module' }
     const functions = Array.from({ length: 100 }, (_, at) => `fn part${at}() -> vec4f ${body(2_500)}`).join(
       '',
     )
-    const checks = {
-      'a function': () => checkShaderFunction(`fn shade() -> vec4f ${body(64_000)}`, { kind: 'generator' }),
-      'a module': () => checkShaderModule(functions),
+    const checks: Record<string, (end: string) => unknown> = {
+      'a function': (end) =>
+        checkShaderFunction(`fn shade() -> vec4f ${body(64_000)}${end}`, { kind: 'generator' }),
+      'a module': (end) =>
+        compileShaderEffect(normalizeCustomShader({ ...module, source: functions + end })!),
     }
     for (const [name, check] of Object.entries(checks)) {
-      const holds = [0, 1, 2].map(() => {
+      // Known code is not read again.
+      const holds = ['', ' ', '  '].map((end) => {
         const startedAt = performance.now()
-        check()
+        check(end)
         return performance.now() - startedAt
       })
       const hold = Math.min(...holds)
@@ -105,6 +110,19 @@ describe('shaders', () => {
     }
   })
 })
+
+/** ms without a turn for the page's own work; 0 for less than 50, which browsers don't tell. */
+async function longestTask(work: () => Promise<void>): Promise<number> {
+  let longest = 0
+  const observer = new PerformanceObserver((tasks) => {
+    for (const { duration } of tasks.getEntries()) longest = Math.max(longest, duration)
+  })
+  observer.observe({ type: 'longtask' })
+  await work()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  observer.disconnect()
+  return longest
+}
 
 /** 256 points in a circle. */
 function roundMask(hasOwnFeathers: boolean): Mask {

@@ -14,7 +14,9 @@ import { FAINTEST_IMPORTED_ALPHA, packShaderUniforms, uniformBlockSize } from '.
 
 const CATEGORIES = { effect: 'stylize', generator: 'generate', transition: 'transition' } as const
 
-let compiled = new Map<string, { shader: CustomShaderDefinition; definition: CompiledShader }>()
+let offered = new Map<string, CompiledShader>()
+/** An import checks a shader, tries it and adds it. */
+const compiled = new WeakMap<CustomShaderDefinition, CompiledShader>()
 const listeners = new Set<() => void>()
 
 /**
@@ -22,17 +24,9 @@ const listeners = new Set<() => void>()
  * whenever their list changes.
  */
 export function syncCustomShaders(shaders: readonly CustomShaderDefinition[]): void {
-  for (const id of compiled.keys()) shaderTransitions.delete(shaderTransitionKey(id))
-  compiled = new Map(
-    shaders.map((shader) => {
-      const known = compiled.get(shader.id)
-      return [
-        shader.id,
-        known?.shader === shader ? known : { shader, definition: compileShaderEffect(shader) },
-      ]
-    }),
-  )
-  const definitions = [...compiled.values()].map(({ definition }) => definition)
+  for (const id of offered.keys()) shaderTransitions.delete(shaderTransitionKey(id))
+  offered = new Map(shaders.map((shader) => [shader.id, compileShaderEffect(shader)]))
+  const definitions = [...offered.values()]
   registerCustomGpuEffects(definitions.filter(({ custom }) => custom.kind !== 'transition'))
   for (const definition of definitions) {
     if (definition.custom.kind === 'transition') offerTransition(definition)
@@ -49,7 +43,7 @@ export function offerTransition(definition: CompiledShader): void {
 }
 
 export function getCustomShader(shaderId: string): CompiledShader | undefined {
-  return compiled.get(shaderId)?.definition
+  return offered.get(shaderId)
 }
 
 export function subscribeCustomShaders(listener: () => void): () => void {
@@ -75,6 +69,14 @@ export function shaderTransitionIssue(
 
 /** Checks and wraps the code without a GPU; its faults are in `custom.issues`. */
 export function compileShaderEffect(shader: CustomShaderDefinition): CompiledShader {
+  const known = compiled.get(shader)
+  if (known) return known
+  const definition = compileAnew(shader)
+  compiled.set(shader, definition)
+  return definition
+}
+
+function compileAnew(shader: CustomShaderDefinition): CompiledShader {
   const { id, name, kind, controls, inputs, passes, space, form, origin } = shader
   const plan = passes && passPlan(passes, inputs.length)
   const wrapped = wrapShader(shader, plan)

@@ -294,12 +294,13 @@ export function hashLint(tokens: Tokens): ShaderIssue[] {
   /** The `fract` before each open bracket, or null for another one. */
   const open: (ShaderToken | null)[] = []
   let noted = 0
-  for (const [index, token] of tokens.entries()) {
-    if (token.text === ')') {
+  for (let index = 0; index < tokens.length; index++) {
+    const { text } = tokens[index]!
+    if (text === ')') {
       open.pop()
       noted = Math.min(noted, open.length)
     }
-    if (token.text !== '(') continue
+    if (text !== '(') continue
     const name = tokens[index - 1]
     if (isWord(name, 'sin') && !isMember(tokens, index - 1)) {
       for (; noted < open.length; noted++) if (open[noted]) found.add(open[noted]!)
@@ -307,7 +308,7 @@ export function hashLint(tokens: Tokens): ShaderIssue[] {
     open.push(isWord(name, 'fract') ? name! : null)
   }
   const message = 'fract(sin(…)) hashes differ across GPUs; use fx_hash.'
-  return tokens
-    .filter((token) => found.has(token))
+  return Array.from(found)
+    .sort((one, other) => one.offset - other.offset)
     .map((token) => ({ ...issueAt(token, 'shader_lint_sin_hash', message), severity: 'warning' }))
 }

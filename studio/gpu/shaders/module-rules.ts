@@ -59,9 +59,10 @@ export function moduleConstructs(tokens: Tokens, surroundings: ModuleSurrounding
 }
 
 export function moduleReservedNames(tokens: Tokens): ShaderIssue[] {
-  return tokens.flatMap((token, index) => {
-    const { kind, text } = token
-    if (kind !== 'ident' || isMember(tokens, index)) return []
+  const issues: ShaderIssue[] = []
+  for (let index = 0; index < tokens.length; index++) {
+    const { kind, text } = tokens[index]!
+    if (kind !== 'ident' || isMember(tokens, index)) continue
     const message = MODULE_FORM_NAMES.has(text)
       ? `${text} belongs to the code generated around a module.`
       : text.startsWith('__')
@@ -69,8 +70,9 @@ export function moduleReservedNames(tokens: Tokens): ShaderIssue[] {
         : WGSL_BUILT_INS.has(text) && declaresName(tokens, index)
           ? `${text} is a WGSL built-in; a module may not redefine it.`
           : null
-    return message ? [issueAt(token, 'shader_reserved_name', message)] : []
-  })
+    if (message) issues.push(issueAt(tokens[index]!, 'shader_reserved_name', message))
+  }
+  return issues
 }
 
 export function moduleEntryIssues(tokens: Tokens): ShaderIssue[] {

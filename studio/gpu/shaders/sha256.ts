@@ -9,18 +9,19 @@ export function sha256Hex(text: string): string {
   message.setUint8(bytes.length, 0x80)
   message.setBigUint64(message.byteLength - 8, BigInt(bytes.length) * 8n)
 
-  const digest = new Uint32Array(START)
-  const words = new Uint32Array(64)
+  // With signs, or the sums would pass what the processor adds as whole numbers.
+  const digest = new Int32Array(START)
+  const words = new Int32Array(64)
   for (let block = 0; block < message.byteLength; block += BLOCK_BYTES) {
     for (let index = 0; index < 64; index++) {
-      words[index] = index < 16 ? message.getUint32(block + index * 4) : nextWord(words, index)
+      words[index] = index < 16 ? message.getInt32(block + index * 4) : nextWord(words, index)
     }
     mixBlock(digest, words)
   }
-  return [...digest].map((word) => word.toString(16).padStart(8, '0')).join('')
+  return Array.from(digest, (word) => (word >>> 0).toString(16).padStart(8, '0')).join('')
 }
 
-function nextWord(words: Uint32Array, index: number): number {
+function nextWord(words: Int32Array, index: number): number {
   const near = words[index - 2]!
   const far = words[index - 15]!
   const nearMix = rotate(near, 17) ^ rotate(near, 19) ^ (near >>> 10)
@@ -28,13 +29,22 @@ function nextWord(words: Uint32Array, index: number): number {
   return words[index - 16]! + farMix + words[index - 7]! + nearMix
 }
 
-function mixBlock(digest: Uint32Array, words: Uint32Array): void {
-  let [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0] = digest
+function mixBlock(digest: Int32Array, words: Int32Array): void {
+  // By their places: taking a list apart would cost more than the rounds.
+  let a = digest[0]!
+  let b = digest[1]!
+  let c = digest[2]!
+  let d = digest[3]!
+  let e = digest[4]!
+  let f = digest[5]!
+  let g = digest[6]!
+  let h = digest[7]!
   for (let index = 0; index < 64; index++) {
     const choice = (e & f) ^ (~e & g)
     const majority = (a & b) ^ (a & c) ^ (b & c)
-    const first = h + (rotate(e, 6) ^ rotate(e, 11) ^ rotate(e, 25)) + choice + ROUNDS[index]! + words[index]!
-    const second = (rotate(a, 2) ^ rotate(a, 13) ^ rotate(a, 22)) + majority
+    const turned = rotate(e, 6) ^ rotate(e, 11) ^ rotate(e, 25)
+    const first = (h + turned + choice + ROUNDS[index]! + words[index]!) | 0
+    const second = ((rotate(a, 2) ^ rotate(a, 13) ^ rotate(a, 22)) + majority) | 0
     h = g
     g = f
     f = e
@@ -44,7 +54,14 @@ function mixBlock(digest: Uint32Array, words: Uint32Array): void {
     b = a
     a = (first + second) | 0
   }
-  digest.set([a, b, c, d, e, f, g, h].map((value, index) => digest[index]! + value))
+  digest[0]! += a
+  digest[1]! += b
+  digest[2]! += c
+  digest[3]! += d
+  digest[4]! += e
+  digest[5]! += f
+  digest[6]! += g
+  digest[7]! += h
 }
 
 function rotate(word: number, bits: number): number {
@@ -53,11 +70,11 @@ function rotate(word: number, bits: number): number {
 
 /** The standard takes its constants from the fractions of the roots of the first primes. */
 const PRIMES = firstPrimes(64)
-const START = PRIMES.slice(0, 8).map((prime) => fractionBits(Math.sqrt(prime)))
-const ROUNDS = PRIMES.map((prime) => fractionBits(Math.cbrt(prime)))
+const START = Int32Array.from(PRIMES.slice(0, 8), (prime) => fractionBits(Math.sqrt(prime)))
+const ROUNDS = Int32Array.from(PRIMES, (prime) => fractionBits(Math.cbrt(prime)))
 
 function fractionBits(value: number): number {
-  return Math.floor((value % 1) * 2 ** 32)
+  return ((value % 1) * 2 ** 32) | 0
 }
 
 function firstPrimes(count: number): number[] {

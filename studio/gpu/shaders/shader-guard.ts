@@ -26,10 +26,24 @@ const MAX_PASSES = 4
 const LINE_BREAK = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/y
 const BLANK = /[^\S\n\v\f\r\u0085\u2028\u2029]+/y
 const LINE_COMMENT = /\/\/[^\n\v\f\r\u0085\u2028\u2029]*/y
-const WORD = /[A-Za-z_]\w*/y
 const NUMBER =
   /0[xX](?:[\da-fA-F]+\.?[\da-fA-F]*|\.[\da-fA-F]+)(?:[pP][+-]?\d+)?[iufh]?|(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?[iufh]?/y
 const PUNCTUATOR = /<<=|>>=|->|&&|\|\||[=!<>+\-*/%&|^]=|<<|>>|\+\+|--|[&{}()[\]<>;:,.+\-*/%|^!~=@]/y
+
+/** By the code of a character, as most of a long shader is told apart by one: an expression costs ten times as much. */
+const IN_WORD = codesOf(/\w/)
+const DIGIT = codesOf(/\d/)
+const LONE_MARK = codesOf(/[{}()[\];:,@~]/)
+const SPACE = 32
+
+function codesOf(pattern: RegExp): readonly boolean[] {
+  return Array.from({ length: 128 }, (_, code) => pattern.test(String.fromCharCode(code)))
+}
+
+type ReadTokens = { tokens: ShaderToken[]; error?: { message: string; line: number; column: number } }
+
+/** The last one, as several rules ask for the same code in turn. */
+let lastRead: { source: string; read: WeakRef<ReadTokens> } | undefined
 
 /** What may not be compiled of functions around an entry of ours. Never compile code with an error here. */
 export function checkShaderFunction(
@@ -91,10 +105,15 @@ export function checkPassList(
 }
 
 /** Words, numbers and punctuation with their places; after an error, those before it. */
-export function tokenizeShader(source: string): {
-  tokens: ShaderToken[]
-  error?: { message: string; line: number; column: number }
-} {
+export function tokenizeShader(source: string): Readonly<ReadTokens> {
+  const known = lastRead?.source === source && lastRead.read.deref()
+  if (known) return known
+  const read = readTokens(source)
+  lastRead = { source, read: new WeakRef(read) }
+  return read
+}
+
+function readTokens(source: string): ReadTokens {
   const tokens: ShaderToken[] = []
   let line = 1
   let lineStart = 0
@@ -124,21 +143,37 @@ export function tokenizeShader(source: string): {
     }
     return false
   }
+  const add = (kind: ShaderToken['kind'], start: number) =>
+    tokens.push({
+      kind,
+      text: source.slice(start, offset),
+      line,
+      column: start - lineStart + 1,
+      offset: start,
+    })
 
   while (offset < source.length) {
-    if (takeLineBreak() || take(BLANK) || take(LINE_COMMENT)) continue
-    const place = { line, column: offset - lineStart + 1 }
-    if (source.startsWith('/*', offset)) {
-      if (takeBlockComment()) continue
-      return { tokens, error: { message: 'A block comment is never closed.', ...place } }
-    }
     const start = offset
-    const kind = take(WORD) ? 'ident' : take(NUMBER) ? 'number' : take(PUNCTUATOR) ? 'punct' : null
-    if (!kind) {
-      const character = String.fromCodePoint(source.codePointAt(offset)!)
-      return { tokens, error: { message: `Unexpected character "${character}".`, ...place } }
+    const code = source.charCodeAt(offset)
+    if (code === SPACE) offset++
+    else if (LONE_MARK[code]) {
+      offset++
+      add('punct', start)
+    } else if (IN_WORD[code] && !DIGIT[code]) {
+      while (IN_WORD[source.charCodeAt(offset)]) offset++
+      add('ident', start)
+    } else if (takeLineBreak() || take(BLANK) || take(LINE_COMMENT)) continue
+    else if (source.startsWith('/*', offset)) {
+      const place = { line, column: start - lineStart + 1 }
+      if (!takeBlockComment()) {
+        return { tokens, error: { message: 'A block comment is never closed.', ...place } }
+      }
+    } else if (take(NUMBER)) add('number', start)
+    else if (take(PUNCTUATOR)) add('punct', start)
+    else {
+      const message = `Unexpected character "${String.fromCodePoint(source.codePointAt(offset)!)}".`
+      return { tokens, error: { message, line, column: start - lineStart + 1 } }
     }
-    tokens.push({ kind, text: source.slice(start, offset), ...place, offset: start })
   }
   return { tokens }
 }

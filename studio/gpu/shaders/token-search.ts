@@ -16,12 +16,13 @@ const CLOSING: Readonly<Record<string, string>> = { '(': ')', '{': '}', '[': ']'
 export function functionsOf(tokens: Tokens): readonly ShaderFunction[] {
   const known = functionsByTokens.get(tokens)
   if (known) return known
-  const functions = tokens.flatMap((token, start) => {
+  const functions: ShaderFunction[] = []
+  for (let start = 0; start < tokens.length; start++) {
     const name = tokens[start + 1]
-    if (!isWord(token, 'fn') || name?.kind !== 'ident') return []
+    if (!isWord(tokens[start], 'fn') || name?.kind !== 'ident') continue
     const bodyStart = nextIndex(tokens, '{', start)
-    return [{ name: name.text, start, bodyStart, bodyEnd: closingIndex(tokens, bodyStart) }]
-  })
+    functions.push({ name: name.text, start, bodyStart, bodyEnd: closingIndex(tokens, bodyStart) })
+  }
   functionsByTokens.set(tokens, functions)
   return functions
 }

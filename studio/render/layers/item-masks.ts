@@ -1,3 +1,4 @@
+import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
@@ -91,16 +92,23 @@ export async function drawItemMasks(
   const draw = (step: MaskStep, paint: (mask: OffscreenCanvas) => void) =>
     withStepMask(step, geometry, { width, height }, pool, paint)
   if (plan.gray) {
-    composeGray(context, plan, draw, pool)
+    await runInSlices(composeGray(context, plan, draw, pool))
     await lumaToAlpha(context, false, rctx)
-  } else composeAlpha(context, plan, draw)
+  } else await runInSlices(composeAlpha(context, plan, draw))
 }
 
 type MaskContext = Pick<RenderContext, 'canvasPool' | 'canvasSettings' | 'gpu'>
 
+/** A layer may have any number of masks, and each may take some milliseconds. */
+type Composing = Generator<void, void>
+
 type DrawStep = (step: MaskStep, paint: (mask: OffscreenCanvas) => void) => void
 
-function composeAlpha(context: OffscreenCanvasRenderingContext2D, plan: MaskPlan, draw: DrawStep): void {
+function* composeAlpha(
+  context: OffscreenCanvasRenderingContext2D,
+  plan: MaskPlan,
+  draw: DrawStep,
+): Composing {
   if (plan.startFull) fillAll(context, '#ffffff')
   for (const step of plan.steps) {
     draw(step, (mask) => {
@@ -109,15 +117,16 @@ function composeAlpha(context: OffscreenCanvasRenderingContext2D, plan: MaskPlan
       context.drawImage(mask, 0, 0)
       context.globalAlpha = 1
     })
+    yield
   }
 }
 
-function composeGray(
+function* composeGray(
   context: OffscreenCanvasRenderingContext2D,
   plan: MaskPlan,
   draw: DrawStep,
   pool: CanvasPool,
-): void {
+): Composing {
   const { width, height } = context.canvas
   fillAll(context, plan.startFull ? '#ffffff' : '#000000')
   const gray = pool.acquire({ width, height })
@@ -136,6 +145,7 @@ function composeGray(
         context.globalCompositeOperation = GRAY_OPERATIONS[step.mode]
         context.drawImage(gray.canvas, 0, 0)
       })
+      yield
     }
   } finally {
     pool.release(gray.canvas)

@@ -36,13 +36,17 @@ struct main_out { @location(0) color : vec4f, }
 @fragment fn main() -> main_out { let c = vec4f(sum()); return main_out(c); }`
   const module = moduleFromTranslation(code)
   const source = 'source' in module ? module.source : module.error
-  expect(source.split('\n').slice(6, 13)).toEqual([
-    'let x_1=a;',
-    'let x_2=change(&(a));',
-    'a=(a+a);',
-    'let x_5=a;',
-    'a=3f;',
-    'return((x_1+x_2)+x_5);',
-    '}',
-  ])
+  expect(source.replaceAll('\n', '')).toContain(
+    'let x_1=a;let x_2=change(&(a));a=a+a;let x_5=a;a=3f;return((x_1+x_2)+x_5);}',
+  )
+})
+
+it('spends no line on each statement, as a module may have only so many', () => {
+  const code = `struct main_out { @location(0) color : vec4f, }
+@fragment fn main() -> main_out { var c = vec4f();
+${'c.x = (c.x + 1.0f);\n'.repeat(1000)}return main_out(c); }`
+  const module = moduleFromTranslation(code)
+  const source = 'source' in module ? module.source : module.error
+  expect(source.split('c.x=c.x+1f;')).toHaveLength(1001)
+  expect(source.split('\n').length).toBeLessThan(150)
 })

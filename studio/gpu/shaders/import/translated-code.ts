@@ -10,6 +10,8 @@ interface WgslResource extends Pick<ShaderBinding, 'binding'> {
 /** Derivatives down the picture: GLSL counts its lines from the bottom. */
 const UPSIDE_DOWN: ReadonlySet<string> = new Set(['dpdy', 'dpdyCoarse', 'dpdyFine'])
 
+const LINE_LENGTH = 100
+
 const ENTRY =
   /struct (\w+) \{\s*@location\(0\)\s*\w+ : [^}]*\}\s*@fragment\s*fn \w+\((?:@builtin\(position\) (\w+) : [\w<>]+)?\) -> \1 \{([^}]*)return \1\((\w+)\);\s*\}\s*$/
 
@@ -89,7 +91,17 @@ function compactCode(wgsl: string): string {
     .replace(/\blet (\w+) : [\w<>, ]+ = /g, 'let $1 = ')
     .replace(/(?<=\w) +(?=[^\w\s])|(?<=[^\w\s]) +(?=\w)|(?<=[(){},;=]) +| +(?=[(){},;])/g, '')
     .replace(/\b(\d{1,20}\.\d+)f\b/g, (_, digits: string) => `${shortestFloat(Number(digits))}f`)
-  return inlineReads(compact)
+  return fillLines(inlineReads(compact).replace(/=\(([^()]*)\);/g, '=$1;'))
+}
+
+/** A module may have so many lines, and the translator gives each statement one. */
+function fillLines(code: string): string {
+  let start = 0
+  return code.replace(/(?<=[;{},])\n/g, (_, end: number) => {
+    if (end - start < LINE_LENGTH) return ''
+    start = end
+    return '\n'
+  })
 }
 
 /**

@@ -24,4 +24,4 @@ export interface TranslationFailure {
 
 export type TranslationResult = { code: TranslatedImport; ms: number } | { error: TranslationFailure }
 
-export const TRANSLATOR_STOPPED = 'The translator stopped unexpectedly.'
+export const TRANSLATOR_STOPPED = 'The translator stopped unexpectedly; the shader may be too large for it.'
