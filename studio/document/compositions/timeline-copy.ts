@@ -36,26 +36,32 @@ const OPEN_RECORDS = new Set(['params', 'values'])
 const IDS_IN_SCRIPTS = /(?<=\b(?:prop|layer|audioLevel)\(\s*["'`])[^"'`]+|[\w-]{36,}/g
 
 /** The lists of a timeline under new ids; links, mattes, parents and expressions follow them. */
-export function copyTimeline({ compositionControls, ...timeline }: CopiedLists): CopiedLists {
-  const { items, tracks, transitions, keyframes, markers } = timeline
+export function copyTimeline(timeline: CopiedLists): CopiedLists {
+  const { items, tracks, transitions, markers } = timeline
   const idOfCopy = new Map<string, string>()
   const rename = (id: string | undefined) => {
     if (id && !idOfCopy.has(id)) idOfCopy.set(id, newId())
   }
   for (const { id } of [...tracks, ...transitions, ...markers]) rename(id)
   for (const { id, linkedGroupId, originId } of items) [id, linkedGroupId, originId].forEach(rename)
+  return renameInTimeline(timeline, idOfCopy)
+}
+
+/** The lists with other ids for some of their records, which all that names them follows. */
+export function renameInTimeline(timeline: CopiedLists, ids: Ids): CopiedLists {
+  const { items, tracks, transitions, keyframes, markers, compositionControls } = timeline
   const renamed = <Entry extends { id: string; trackId?: string }>(entry: Entry): Entry => ({
-    ...followCopies(entry, idOfCopy),
-    id: idOfCopy.get(entry.id) ?? entry.id,
-    ...(entry.trackId !== undefined && { trackId: idOfCopy.get(entry.trackId) ?? entry.trackId }),
+    ...followCopies(entry, ids),
+    id: ids.get(entry.id) ?? entry.id,
+    ...(entry.trackId !== undefined && { trackId: ids.get(entry.trackId) ?? entry.trackId }),
   })
   return {
-    items: items.map((item) => remapItemReferences(renamed(item), idOfCopy)),
+    items: items.map((item) => remapItemReferences(renamed(item), ids)),
     tracks: tracks.map(renamed),
     transitions: transitions.map(renamed),
-    keyframes: followCopies(keyframes, idOfCopy),
+    keyframes: followCopies(keyframes, ids),
     markers: markers.map(renamed),
-    ...(compositionControls && { compositionControls: followCopies(compositionControls, idOfCopy) }),
+    ...(compositionControls && { compositionControls: followCopies(compositionControls, ids) }),
   }
 }
 

@@ -115,6 +115,28 @@ it('gives items without a track one, and the later of two items with one id anot
   expect(timeline.items.every((item) => trackIds.has(item.trackId))).toBe(true)
 })
 
+it('gives a layer of a composition another id where one elsewhere bears it, and leads its keys there', () => {
+  const matte = { trackMatte: { itemId: 'title', mode: 'alpha' } }
+  const layers = {
+    tracks: [track('V1')],
+    items: [makeClip('title', 'V1', 0, 10), { ...makeClip('below', 'V1', 20, 10), ...matte }],
+    keyframes: [
+      { itemId: 'title', properties: [{ property: 'x', keyframes: [{ id: 'k', frame: 0, value: 5 }] }] },
+    ],
+  }
+  const compositions = ['one', 'two'].map((id) => ({ ...layers, id }))
+  const stored = { ...layers, compositions }
+  const [one, two] = normalizeTimeline(stored).compositions as Composition[]
+  expect([one, two].flatMap((composition) => composition!.items.map(({ id }) => id))).toEqual([
+    'title-2',
+    'below-2',
+    'title-3',
+    'below-3',
+  ])
+  expect(two!.items[1]!.trackMatte?.itemId).toBe('title-3')
+  expect(two!.keyframes![0]!.itemId).toBe('title-3')
+})
+
 it('tidies tracks: by order, groups without members gone', () => {
   const { tracks } = normalizeTimeline({
     tracks: [

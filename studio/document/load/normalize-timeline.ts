@@ -1,5 +1,6 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
+import { renameInTimeline } from '../compositions/timeline-copy'
 import { type ItemPatch, patchItem } from '../core/item-patch'
 import { isItemType, normalizeTimelineItem } from '../core/item-rules'
 import { normalizeOwnership } from '../core/ownership'
@@ -41,7 +42,7 @@ export function normalizeTimeline(stored: unknown, repairs: TimelineRepair[] = [
   const timeline = isRecord(stored) ? stored : {}
   const { topLevelSequenceIds, assetOrganization, plan, masterBusDb } = timeline
   const content = normalizeContent(timeline, repairs)
-  const compositions = normalizeCompositions(timeline.compositions, repairs)
+  const compositions = withOwnLayerIds(normalizeCompositions(timeline.compositions, repairs), content.items)
   const sequences = compositions.filter(({ editorKind }) => editorKind === 'sequence')
   const sequenceIds = new Set<unknown>(sequences.map(({ id }) => id))
   const shaders = listOf((entry) => normalizeCustomShader(entry) ?? undefined)(timeline.shaders)
@@ -230,10 +231,43 @@ function placeOnTracks(items: TimelineItem[], tracks: Track[]): Pick<TimelineLis
 
 /** The first record keeps an id that several bear. */
 function withOwnIds<T extends { id: string }>(records: T[]): T[] {
+  const spareId = spareIds(new Set(records.map(({ id }) => id)))
   const taken = new Set<string>()
   return records.map((record) => {
-    const id = record.id && !taken.has(record.id) ? record.id : newId()
+    const id = record.id && taken.has(record.id) ? spareId(record.id) : record.id || newId()
     taken.add(id)
     return id === record.id ? record : { ...record, id }
   })
+}
+
+/** Keys, players and pictures are found by the layer alone, wherever it plays: the first keeps an id here, too. */
+function withOwnLayerIds(compositions: Composition[], mainItems: readonly TimelineItem[]): Composition[] {
+  const taken = new Set(mainItems.map(({ id }) => id))
+  const spareId = spareIds(
+    new Set([...taken, ...compositions.flatMap(({ items }) => items.map(({ id }) => id))]),
+  )
+  return compositions.map((composition) => {
+    const renamed = new Map<string, string>()
+    for (const { id } of composition.items) {
+      if (taken.has(id)) renamed.set(id, spareId(id))
+      else taken.add(id)
+    }
+    if (renamed.size === 0) return composition
+    const { transitions = [], keyframes = [], markers = [] } = composition
+    return {
+      ...composition,
+      ...renameInTimeline({ ...composition, transitions, keyframes, markers }, renamed),
+    }
+  })
+}
+
+/** The same at each load, so that an id which somebody read in a file still names its record in the next one. */
+function spareIds(known: ReadonlySet<string>): (id: string) => string {
+  const numbers = new Map<string, number>()
+  return (id) => {
+    let number = numbers.get(id) ?? 2
+    while (known.has(`${id}-${number}`)) number++
+    numbers.set(id, number + 1)
+    return `${id}-${number}`
+  }
 }

@@ -1,11 +1,13 @@
 import { newId } from '@/base/ids'
 import { secondsToFrames } from '@/base/seconds-to-frames'
+import { allCompositions } from '@/document/compositions/compositions'
 import { addItem as placeItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { normalizeItem } from '@/document/load/normalize-timeline'
-import type { TextItem, TimelineItem, TrackKind } from '@/document/records'
+import type { ModelItem, TextItem, TimelineItem, TrackKind } from '@/document/records'
+import { fitModelInBox, primitiveDepth } from '@/document/values/model-box'
 import { addItemWithLinkedAudio } from '@/editing/clips/media-insertion'
 import { findFreeStart } from '@/editing/clips/placement'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -44,7 +46,18 @@ function textItemFromOp(edit: EditOf<'addText'>): TextItem {
 export function addItem({ item }: EditOf<'addItem'>): object {
   const readable = normalizeItem(item)
   if (!readable) throw new Error(`item: this is no complete "${item.type}" layer.`)
-  return place(readable)
+  return place(readable.type === 'model' ? withOwnDepth(readable) : readable)
+}
+
+/** Nobody who writes down a layer knows how deep its model is; the scene would make it as deep as high. */
+function withOwnDepth(item: ModelItem): ModelItem {
+  const { source, transform } = item
+  const { width, height, depth } = transform ?? {}
+  if (!width || !height || depth !== undefined) return item
+  const bounds = source.kind === 'gltf' && getMediaMetadataById(source.mediaId)?.model?.bounds
+  const own = source.kind === 'primitive' ? primitiveDepth(source, { width, height }) : undefined
+  const fitted = bounds ? fitModelInBox(bounds, { width, height }).depth : own
+  return fitted === undefined ? item : { ...item, transform: { ...transform!, depth: fitted } }
 }
 
 /** A medium of the workspace; a video brings its sound along as a clip of its own. */
@@ -84,7 +97,10 @@ function place(item: TimelineItem): object {
   const { id, trackId, from, durationInFrames } = item
   requireTrackFor(item, trackId)
   requireFreeSpan(trackId, from, durationInFrames)
-  if (ItemsStore.getState().itemById.has(id)) throw new Error(`id: there is a layer "${id}" already.`)
+  const isTaken =
+    ItemsStore.getState().itemById.has(id) ||
+    allCompositions().some(({ items }) => items.some((other) => other.id === id))
+  if (isTaken) throw new Error(`id: there is a layer "${id}" already.`)
   placeItem(item)
   return { id, trackId, from }
 }

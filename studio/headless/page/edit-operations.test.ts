@@ -16,6 +16,10 @@ interface Detail {
 const MEDIA = [
   { id: 'film', mimeType: 'video/mp4', fileName: 'film.mp4', duration: 10, fps: 25, audioCodec: 'aac' },
   { id: 'picture', mimeType: 'image/png', fileName: 'picture.png', duration: 0, fps: 0 },
+  {
+    ...{ id: 'phone', mimeType: 'model/gltf-binary', fileName: 'phone.glb', duration: 0, fps: 0 },
+    model: { bounds: { min: [0, 0, 0], max: [1, 2, 0.1] }, animations: [] },
+  },
 ]
 
 async function edit(ops: SentEdit[], project: Project = createProject({ name: 'Test' })) {
@@ -93,6 +97,23 @@ it('places media with their sound, one after the other, and stores no address of
   expect(timeline.items.filter(({ type }) => type === 'audio')).toHaveLength(1)
   expect(JSON.stringify(project)).not.toContain('127.0.0.1')
   expect((await edit([], project)).timeline.items).toEqual(timeline.items)
+})
+
+it('gives a model that comes without a depth its own', async () => {
+  const model = (id: string, source: object, height: number) => ({
+    op: 'addItem',
+    item: {
+      ...{ id, type: 'model', trackId: { $ref: 'track#/trackId' }, from: height, durationInFrames: 10 },
+      ...{ threeD: true, source, transform: { x: 0, y: 0, width: 100, height } },
+    },
+  })
+  const { item } = await edit([
+    { op: 'addTrack', callerId: 'track' },
+    model('plane', { kind: 'primitive', shape: 'plane' }, 100),
+    model('phone', { kind: 'gltf', mediaId: 'phone' }, 200),
+  ])
+  expect(item('plane').transform?.depth).toBe(1)
+  expect(item('phone').transform?.depth).toBe(10)
 })
 
 it('runs each kind of edit as it is asked', async () => {

@@ -9,9 +9,10 @@ import { exportPorts } from '@/media/export/ports'
 import { renderComposition } from '@/media/export/render-composition'
 import { makeSlidingSquare } from '@/media/frames/lottie-fixture'
 import { makeTestPicture, makeTestVideo } from '@/media/media-fixture'
-import type { ExportComposition } from '@/media/records'
+import type { ExportComposition, GraphicFrame, GraphicFrameRequest } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { renderPorts } from '../ports'
 import {
   FRAME,
   makeComposition,
@@ -35,6 +36,7 @@ const AT = 21
 const BLOCK = 10
 /** Levels of 255. */
 const MOST_ENCODING_LOSS = 10
+const SCENE = { ...FRAME, fps: 30, durationFrames: 60 }
 const still = { x: 0, y: 0, ...FRAME, rotation: 0, opacity: 1 }
 const upper = { trackId: 'V2', transform: { width: 200, height: 120, rotation: 10 } }
 
@@ -161,6 +163,24 @@ const FILMS: [string, Film][] = [
   ['a blend mode', { layers: [makeSolid('a', '#e05030', { ...upper, blendMode: 'overlay' })] }],
   ['a 3D layer', { layers: [makeSolid('a', '#e05030', { ...upper, threeD: { rotationY: 40 } })] }],
   [
+    'a 3D model',
+    {
+      layers: [
+        makeSolid('a', '', {
+          ...upper,
+          type: 'model',
+          threeD: true,
+          source: { kind: 'primitive', shape: 'box' },
+          transform: { width: 90, height: 90, depth: 90, rotationX: 30, rotationY: 40 },
+        }),
+      ],
+    },
+  ],
+  [
+    'a graphic made of code',
+    { layers: [makeSolid('a', '', { ...upper, type: 'graphic', values: {}, scene: SCENE })] },
+  ],
+  [
     'a compound clip',
     {
       layers: [makeCompoundClip('a', 'inner', upper)],
@@ -182,6 +202,7 @@ const FILMS: [string, Film][] = [
 beforeAll(() => {
   registerBuiltInEffects()
   Object.assign(exportPorts, { createCompositionRenderer, canvasAudio })
+  renderPorts.getGraphicFrame = drawScene
 })
 
 it.each(FILMS)('shows %s alike in preview, film, part, file and still', async (_name, film) => {
@@ -263,6 +284,15 @@ function blocksOf(pixels: Uint8ClampedArray): Uint8ClampedArray {
 
 function largestDifference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
   return one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - other[at]!)), 0)
+}
+
+/** Another picture at each frame of the scene. */
+async function drawScene({ frame }: GraphicFrameRequest): Promise<GraphicFrame> {
+  const canvas = new OffscreenCanvas(FRAME.width, FRAME.height)
+  const context = canvas.getContext('2d')!
+  context.fillStyle = `hsl(${frame * 9} 80% 60%)`
+  context.fillRect(frame * 4, 40, 120, 80)
+  return { image: canvas.transferToImageBitmap(), ...FRAME }
 }
 
 function wayOf(itemId: string): ItemKeyframes {
