@@ -1,4 +1,5 @@
 import { seededRandom } from '@/base/seeded-random'
+import { HitMeter, type SoundMeasure, type SourceStretch } from './analysis/sound-hits'
 import { decibelsToGain, gainToDecibels } from './gains'
 
 export const TEST_RATE = 48_000
@@ -9,6 +10,17 @@ export function sine(hz: number, db: number, seconds: number, sampleRate = TEST_
     { length: Math.round(seconds * sampleRate) },
     (_, i) => amplitude * Math.sin((2 * Math.PI * hz * i) / sampleRate),
   )
+}
+
+/** The hit in a stretch of a sound with one channel. */
+export function hitOf(
+  samples: Float32Array,
+  { startSeconds, endSeconds }: SourceStretch,
+  sampleRate = TEST_RATE,
+): SoundMeasure {
+  const meter = new HitMeter(sampleRate, 1, startSeconds)
+  meter.push([samples.subarray(Math.floor(startSeconds * sampleRate), Math.ceil(endSeconds * sampleRate))])
+  return meter.finish()
 }
 
 /** White noise; `db` is its highest sample. */

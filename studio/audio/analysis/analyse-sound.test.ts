@@ -1,9 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { noise, sine, TEST_RATE } from '../signals-fixture'
+import { hitOf, noise, sine, TEST_RATE } from '../signals-fixture'
 import { analyseSound } from './analyse-sound'
 import { measureClipping } from './clipping'
 import { levelShifts } from './level-shifts'
-import { measureHitInRange } from './sound-hits'
 import { tempoChanges } from './tempo'
 
 const click = sine(1000, -3, 0.02).map((sample, i) => sample * Math.exp(-i / 200))
@@ -103,17 +102,7 @@ describe('levels', () => {
 })
 
 it('finds the first of two strikes as the hit, and the louder one as the peak', () => {
-  const measure = (samples: Float32Array) =>
-    measureHitInRange(
-      {
-        sampleRate: TEST_RATE,
-        numberOfChannels: 1,
-        length: samples.length,
-        duration: 3,
-        getChannelData: () => samples,
-      },
-      { startSeconds: 0.5, endSeconds: 3 },
-    )
+  const measure = (samples: Float32Array) => hitOf(samples, { startSeconds: 0.5, endSeconds: 3 })
   const samples = clicksAt([1], 3)
   samples.set(
     click.map((sample) => 1.35 * sample),

@@ -1,12 +1,25 @@
-import type { DecodedBuffer } from '@/base/wav'
-import { playedLoudness } from '../loudness/loudness-meter'
+import { PlayedLoudness } from '../loudness/loudness-meter'
+import { EnergyWindows } from './energy-windows'
 import { mixDown, powerToLevel } from './sound-frames'
+
+/** Seconds. */
+interface SoundHit {
+  onsetSeconds: number
+  peakSeconds: number
+}
+
+export interface SourceStretch {
+  startSeconds: number
+  endSeconds: number
+}
 
 /** When a sound strikes and when it is loudest, and how loud it is. */
 export interface SoundMeasure {
   /** Seconds of the whole source; null in silence. */
   onsetSeconds: number | null
   peakSeconds: number | null
+  /** Where the strike is heard, from its rise to the end of its decay. */
+  heard: SourceStretch | null
   momentaryLufs: number | null
   integratedLufs: number | null
 }
@@ -28,103 +41,128 @@ const LOWEST_HEARD_DB = -70
 const PAUSE_SECONDS = 0.25
 const DECAY_ROOM_SECONDS = 0.05
 
-export function measureHitInRange(
-  sound: DecodedBuffer,
-  { startSeconds, endSeconds }: { startSeconds: number; endSeconds: number },
-): SoundMeasure {
-  const { sampleRate, numberOfChannels, length } = sound
-  const from = Math.max(0, Math.floor(startSeconds * sampleRate))
-  const to = Math.min(length, Math.ceil(endSeconds * sampleRate))
-  const channels = Array.from({ length: numberOfChannels }, (_, channel) => {
-    return sound.getChannelData(channel).subarray(from, to)
-  })
-  const hit = findHit(channels, sampleRate)
-  const { maxMomentaryLufs, integratedLufs } = playedLoudness(channels, sampleRate)
-  return {
-    onsetSeconds: hit && startSeconds + hit.onsetSeconds,
-    peakSeconds: hit && startSeconds + hit.peakSeconds,
-    momentaryLufs: maxMomentaryLufs ?? shortLoudness(channels, sampleRate),
-    integratedLufs,
-  }
-}
+/** Hears when a sound strikes and how loud it plays, piece by piece from a second of its source on. */
+export class HitMeter {
+  private readonly levels: LevelMeter
+  private readonly loudness: PlayedLoudness
 
-/** The stretch around a hit in which it is heard, from its rise to the end of its decay. */
-export function soundAroundHit(
-  sound: DecodedBuffer,
-  { onsetSeconds, peakSeconds }: Pick<SoundMeasure, 'onsetSeconds' | 'peakSeconds'>,
-): { startSeconds: number; endSeconds: number } {
-  const { sampleRate, numberOfChannels, duration } = sound
-  const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
-  const hop = Math.max(1, Math.round(HOP_SECONDS * sampleRate))
-  const levels = levelEnvelope(channels, hop)
-  const toIndex = (seconds: number | null) =>
-    Math.min(levels.length - 1, Math.round(((seconds ?? 0) * sampleRate) / hop))
-  const peak = toIndex(peakSeconds)
-  const threshold = Math.max(LOWEST_HEARD_DB, levels[peak]! - DECAY_DB)
-  const pause = Math.round(PAUSE_SECONDS / HOP_SECONDS)
-  const edgeFrom = (start: number, step: 1 | -1) => {
-    let edge = start
-    for (let at = start; at >= 0 && at < levels.length && Math.abs(at - edge) <= pause; at += step) {
-      if (levels[at]! >= threshold) edge = at
+  constructor(
+    private readonly sampleRate: number,
+    channelCount: number,
+    private readonly startSeconds = 0,
+  ) {
+    this.levels = new LevelMeter(sampleRate)
+    this.loudness = new PlayedLoudness(sampleRate, channelCount)
+  }
+
+  push(channels: readonly Float32Array[]): void {
+    this.levels.push(channels)
+    this.loudness.push(channels)
+  }
+
+  finish(): SoundMeasure {
+    const { startSeconds } = this
+    const hit = this.levels.findHit()
+    const { maxMomentaryLufs, integratedLufs, durationSeconds } = this.loudness.summary()
+    const heard = hit && this.levels.soundAround(hit)
+    return {
+      onsetSeconds: hit && startSeconds + hit.onsetSeconds,
+      peakSeconds: hit && startSeconds + hit.peakSeconds,
+      heard: heard && {
+        startSeconds: startSeconds + heard.startSeconds,
+        endSeconds: startSeconds + Math.min(durationSeconds, heard.endSeconds),
+      },
+      momentaryLufs: maxMomentaryLufs ?? this.shortLoudness(durationSeconds),
+      integratedLufs,
     }
-    return edge
   }
-  return {
-    startSeconds: Math.max(0, (edgeFrom(toIndex(onsetSeconds), -1) * hop) / sampleRate),
-    endSeconds: Math.min(duration, ((edgeFrom(peak, 1) + 2) * hop) / sampleRate + DECAY_ROOM_SECONDS),
+
+  /** Of a sound that is over before the meter has its first value. */
+  private shortLoudness(seconds: number): number | null {
+    const missing = Math.ceil(MOMENTARY_SECONDS * this.sampleRate) - Math.round(seconds * this.sampleRate)
+    if (missing <= 0) return null
+    const silence = new Float32Array(missing)
+    this.loudness.push([silence])
+    return this.loudness.summary().maxMomentaryLufs
   }
 }
 
-/** Seconds from the first sample; null in silence. */
-export function findHit(
-  channels: readonly Float32Array[],
-  sampleRate: number,
-): { onsetSeconds: number; peakSeconds: number } | null {
-  const hop = Math.max(1, Math.round(HOP_SECONDS * sampleRate))
-  const levels = levelEnvelope(channels, hop)
-  const smoothed = levels.map((_, index) => {
-    const reach = (SMOOTHED_HOPS - 1) / 2
-    const near = levels.slice(Math.max(0, index - reach), index + reach + 1)
-    return near.reduce((sum, level) => sum + level, 0) / near.length
-  })
-  const peakLevel = smoothed.reduce((most, level) => Math.max(most, level), Number.NEGATIVE_INFINITY)
-  if (peakLevel <= SILENT_PEAK_DB) return null
-  const peak = smoothed.indexOf(peakLevel)
-  let hit = smoothed.findIndex((level) => level >= peakLevel - HIT_RANGE_DB)
-  while (hit < peak && smoothed[hit + 1]! >= smoothed[hit]!) hit++
+/** How loud a sound is each 5 ms; it comes piece by piece. */
+export class LevelMeter {
+  private readonly hop: number
+  private readonly windows: EnergyWindows
 
-  let strongest = hit
-  for (let at = Math.max(0, hit - REACH_HOPS); at <= Math.min(levels.length - 1, hit + REACH_HOPS); at++) {
-    if (levels[at]! > levels[strongest]!) strongest = at
+  constructor(private readonly sampleRate: number) {
+    this.hop = Math.max(1, Math.round(HOP_SECONDS * sampleRate))
+    this.windows = new EnergyWindows(this.hop)
   }
-  const top = levels[strongest]!
-  let onset = strongest
-  while (onset > 0) {
-    const before = levels[onset - 1]!
-    const isDip = before < top - DIP_DROP_DB && (levels[onset - 2] ?? before) > before + DIP_RISE_DB
-    if (before < top - ONSET_DROP_DB || isDip) break
-    onset--
+
+  push(channels: readonly Float32Array[]): void {
+    this.windows.push([mixDown(channels)])
   }
-  const toSeconds = (index: number) => Math.round(((index * hop) / sampleRate) * 10_000) / 10_000
-  return { onsetSeconds: toSeconds(onset), peakSeconds: toSeconds(peak) }
-}
 
-/** Each value covers two hops. */
-function levelEnvelope(channels: readonly Float32Array[], hop: number): number[] {
-  const mono = mixDown(channels)
-  return Array.from({ length: Math.ceil(mono.length / hop) }, (_, index) => {
-    const part = mono.subarray(index * hop, (index + 2) * hop)
-    return powerToLevel(part.reduce((sum, sample) => sum + sample * sample, 0) / part.length)
-  })
-}
+  /** Null in silence. */
+  findHit(): SoundHit | null {
+    const levels = this.levels()
+    const smoothed = levels.map((_, index) => {
+      const reach = (SMOOTHED_HOPS - 1) / 2
+      const near = levels.slice(Math.max(0, index - reach), index + reach + 1)
+      return near.reduce((sum, level) => sum + level, 0) / near.length
+    })
+    const peakLevel = smoothed.reduce((most, level) => Math.max(most, level), Number.NEGATIVE_INFINITY)
+    if (peakLevel <= SILENT_PEAK_DB) return null
+    const peak = smoothed.indexOf(peakLevel)
+    let hit = smoothed.findIndex((level) => level >= peakLevel - HIT_RANGE_DB)
+    while (hit < peak && smoothed[hit + 1]! >= smoothed[hit]!) hit++
 
-/** Of a sound that is over before the meter has its first value. */
-function shortLoudness(channels: readonly Float32Array[], sampleRate: number): number | null {
-  const length = Math.ceil(MOMENTARY_SECONDS * sampleRate)
-  const padded = channels.map((samples) => {
-    const longer = new Float32Array(length)
-    longer.set(samples.subarray(0, length))
-    return longer
-  })
-  return playedLoudness(padded, sampleRate).maxMomentaryLufs
+    let strongest = hit
+    for (let at = Math.max(0, hit - REACH_HOPS); at <= Math.min(levels.length - 1, hit + REACH_HOPS); at++) {
+      if (levels[at]! > levels[strongest]!) strongest = at
+    }
+    const top = levels[strongest]!
+    let onset = strongest
+    while (onset > 0) {
+      const before = levels[onset - 1]!
+      const isDip = before < top - DIP_DROP_DB && (levels[onset - 2] ?? before) > before + DIP_RISE_DB
+      if (before < top - ONSET_DROP_DB || isDip) break
+      onset--
+    }
+    const toSeconds = (index: number) => Math.round(this.secondsAt(index) * 10_000) / 10_000
+    return { onsetSeconds: toSeconds(onset), peakSeconds: toSeconds(peak) }
+  }
+
+  /** The stretch around a hit in which it is heard, from its rise to the end of its decay. */
+  soundAround({ onsetSeconds, peakSeconds }: SoundHit): SourceStretch {
+    const levels = this.levels()
+    const toIndex = (seconds: number) =>
+      Math.min(levels.length - 1, Math.round((seconds * this.sampleRate) / this.hop))
+    const peak = toIndex(peakSeconds)
+    const threshold = Math.max(LOWEST_HEARD_DB, levels[peak]! - DECAY_DB)
+    const pause = Math.round(PAUSE_SECONDS / HOP_SECONDS)
+    const edgeFrom = (start: number, step: 1 | -1) => {
+      let edge = start
+      for (let at = start; at >= 0 && at < levels.length && Math.abs(at - edge) <= pause; at += step) {
+        if (levels[at]! >= threshold) edge = at
+      }
+      return edge
+    }
+    return {
+      startSeconds: this.secondsAt(edgeFrom(toIndex(onsetSeconds), -1)),
+      endSeconds: this.secondsAt(edgeFrom(peak, 1) + 2) + DECAY_ROOM_SECONDS,
+    }
+  }
+
+  /** Each value covers two hops. */
+  private levels(): number[] {
+    const { energies } = this.windows
+    return energies.map((energy, hop) => {
+      const isLast = hop === energies.length - 1
+      const frames = this.windows.framesOf(hop) + (isLast ? 0 : this.windows.framesOf(hop + 1))
+      return powerToLevel((energy + (energies[hop + 1] ?? 0)) / frames)
+    })
+  }
+
+  private secondsAt(hop: number): number {
+    return (hop * this.hop) / this.sampleRate
+  }
 }

@@ -1,6 +1,7 @@
-import { loudnessOfChannels } from '../loudness/loudness-meter'
+import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { SoundSummaryOptions } from '../records'
-import { findHit } from './sound-hits'
+import { EnergyWindows } from './energy-windows'
+import { LevelMeter } from './sound-hits'
 
 /** Levels are null in silence, times are seconds of the source. */
 export interface SoundSummary {
@@ -25,62 +26,75 @@ const MOST_SILENCES = 200
 export function summarizeAudio(
   channels: readonly Float32Array[],
   sampleRate: number,
-  { offsetSeconds = 0, silenceDb, minSilenceSeconds }: SoundSummaryOptions,
+  options: SoundSummaryOptions,
 ): SoundSummary {
-  const length = channels[0]?.length ?? 0
-  const duration = length / sampleRate
-  const toSource = (seconds: number) => roundTo(offsetSeconds + Math.min(seconds, duration), 3)
-  const windowLength = Math.max(1, Math.round(WINDOW_SECONDS * sampleRate))
-  const { peak, windows } = measureWindows(channels, windowLength)
-  const { integratedLufs, maxMomentaryLufs, truePeakDbtp, loudnessRangeLu } = loudnessOfChannels(
-    channels,
-    sampleRate,
-  )
-  const threshold = 10 ** (silenceDb / 10)
-  const isLoud = windows.map(({ energy, samples }) => energy / samples >= threshold)
-  const timeOf = (window: number) => (window * windowLength) / sampleRate
-  const silences = quietRuns(isLoud)
-    .map(([from, to]) => [timeOf(from), Math.min(duration, timeOf(to))] as const)
-    .filter(([start, end]) => end - start >= minSilenceSeconds - 1e-9)
-  const [first, last] = [isLoud.indexOf(true), isLoud.lastIndexOf(true)]
-  const energy = windows.reduce((sum, window) => sum + window.energy, 0)
-  const hit = findHit(channels, sampleRate)
-  return {
-    durationSeconds: roundTo(duration, 3),
-    peakDb: toDecibels(peak ** 2),
-    rmsDb: length > 0 ? toDecibels(energy / (length * channels.length)) : null,
-    loudnessLufs: integratedLufs,
-    maxMomentaryLufs,
-    truePeakDbtp,
-    loudnessRangeLu,
-    hit: hit && { onsetSeconds: toSource(hit.onsetSeconds), peakSeconds: toSource(hit.peakSeconds) },
-    soundStartSeconds: first < 0 ? null : toSource(timeOf(first)),
-    soundEndSeconds: first < 0 ? null : toSource(timeOf(last + 1)),
-    silences: silences.slice(0, MOST_SILENCES).map(([start, end]) => ({
-      startSeconds: toSource(start),
-      endSeconds: toSource(end),
-    })),
-    silencesTruncated: silences.length > MOST_SILENCES,
-  }
+  const meter = new SoundSummaryMeter(sampleRate, channels.length, options)
+  meter.push(channels)
+  return meter.finish()
 }
 
-/** The energy of all channels together, window by window. */
-function measureWindows(channels: readonly Float32Array[], size: number) {
-  const length = channels[0]?.length ?? 0
-  let peak = 0
-  const windows = Array.from({ length: Math.ceil(length / size) }, (_, window) => {
-    const end = Math.min(length, (window + 1) * size)
-    let energy = 0
-    for (const channel of channels) {
-      for (let at = window * size; at < end; at++) {
-        const sample = channel[at]!
-        energy += sample * sample
-        if (Math.abs(sample) > peak) peak = Math.abs(sample)
-      }
+/** The same of a sound that comes piece by piece. */
+export class SoundSummaryMeter {
+  private readonly windowLength: number
+  private readonly windows: EnergyWindows
+  private readonly levels: LevelMeter
+  private readonly loudness: LoudnessMeter
+  private frames = 0
+
+  constructor(
+    private readonly sampleRate: number,
+    private readonly channelCount: number,
+    private readonly options: SoundSummaryOptions,
+  ) {
+    this.windowLength = Math.max(1, Math.round(WINDOW_SECONDS * sampleRate))
+    this.windows = new EnergyWindows(this.windowLength)
+    this.levels = new LevelMeter(sampleRate)
+    this.loudness = new LoudnessMeter(sampleRate, channelCount)
+  }
+
+  push(channels: readonly Float32Array[]): void {
+    this.windows.push(channels)
+    this.levels.push(channels)
+    this.loudness.push(channels)
+    this.frames += channels[0]?.length ?? 0
+  }
+
+  finish(): SoundSummary {
+    const { sampleRate, channelCount, windows, frames } = this
+    const { offsetSeconds = 0, silenceDb, minSilenceSeconds } = this.options
+    const duration = frames / sampleRate
+    const toSource = (seconds: number) => roundTo(offsetSeconds + Math.min(seconds, duration), 3)
+    const { integratedLufs, maxMomentaryLufs, truePeakDbtp, loudnessRangeLu, samplePeakDbfs } =
+      this.loudness.summary()
+    const threshold = 10 ** (silenceDb / 10)
+    const isLoud = windows.energies.map(
+      (energy, window) => energy / (windows.framesOf(window) * channelCount) >= threshold,
+    )
+    const timeOf = (window: number) => (window * this.windowLength) / sampleRate
+    const silences = quietRuns(isLoud)
+      .map(([from, to]) => [timeOf(from), Math.min(duration, timeOf(to))] as const)
+      .filter(([start, end]) => end - start >= minSilenceSeconds - 1e-9)
+    const [first, last] = [isLoud.indexOf(true), isLoud.lastIndexOf(true)]
+    const energy = windows.energies.reduce((sum, part) => sum + part, 0)
+    const hit = this.levels.findHit()
+    return {
+      durationSeconds: roundTo(duration, 3),
+      peakDb: samplePeakDbfs === null ? null : roundTo(samplePeakDbfs, 1),
+      rmsDb: energy > 0 ? roundTo(10 * Math.log10(energy / (frames * channelCount)), 1) : null,
+      loudnessLufs: integratedLufs,
+      maxMomentaryLufs,
+      truePeakDbtp,
+      loudnessRangeLu,
+      hit: hit && { onsetSeconds: toSource(hit.onsetSeconds), peakSeconds: toSource(hit.peakSeconds) },
+      soundStartSeconds: first < 0 ? null : toSource(timeOf(first)),
+      soundEndSeconds: first < 0 ? null : toSource(timeOf(last + 1)),
+      silences: silences.slice(0, MOST_SILENCES).map(([start, end]) => ({
+        startSeconds: toSource(start),
+        endSeconds: toSource(end),
+      })),
+      silencesTruncated: silences.length > MOST_SILENCES,
     }
-    return { energy, samples: (end - window * size) * channels.length }
-  })
-  return { peak, windows }
+  }
 }
 
 /** Windows from and to, the second excluded. */
@@ -93,10 +107,6 @@ function quietRuns(isLoud: readonly boolean[]): [from: number, to: number][] {
     else runs.push([window, window + 1])
   }
   return runs
-}
-
-function toDecibels(power: number): number | null {
-  return power > 0 ? roundTo(10 * Math.log10(power), 1) : null
 }
 
 function roundTo(value: number, decimals: number): number {

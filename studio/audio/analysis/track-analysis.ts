@@ -1,6 +1,5 @@
 import { RequestWorker } from '@/media/workers/request-worker'
-import { resolveMediaUrl } from '@/storage/library/media-urls'
-import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { resolveMediaSource } from '@/storage/library/media-urls'
 import { keptMeasures } from '@/storage/workspace/kept-measures'
 import { runMusicWorkerRequest } from '../music/music'
 import type { TrackAnalysisSummary } from '../records'
@@ -40,9 +39,7 @@ export function analyzeTrack(
 async function analyseMedium(mediaId: string): Promise<TrackAnalysisSummary> {
   const stored = await kept.get(mediaId)
   if (stored) return stored
-  const url = await resolveMediaUrl(mediaId)
-  if (!url) throw new Error(`The file of media ${mediaId} cannot be read`)
-  const source = ObjectUrlRegistry.blobOf(url) ?? url
+  const source = await resolveMediaSource(mediaId)
   const analysis = await worker.request(source, NEVER, (answer) => answer)
   await kept.put(mediaId, analysis)
   return analysis

@@ -10,6 +10,7 @@ import { joinPcm16 } from './pcm16'
 import {
   type BinnedSound,
   checkedBins,
+  DamagedSoundError,
   readStoredBin,
   readStoredSound,
   saveBin,
@@ -31,7 +32,7 @@ export async function withDecodedSound<Result>(
     try {
       return await work(stored)
     } catch (error) {
-      if (isAbortError(error)) throw error
+      if (!(error instanceof DamagedSoundError)) throw error
       log.warn('Cached decoded audio is incomplete/invalid, re-decoding', { mediaId, error })
       await deleteDecodedPreviewAudio(mediaId)
     }

@@ -7,8 +7,8 @@ import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { deleteKeptMeasures } from '@/storage/workspace/kept-measures'
 import { deleteDecodedPreviewAudio } from '@/storage/workspace/preview-audio-records'
+import { releaseMediaHits } from '../analysis/heard-sound'
 import { storedAudioEnvelopes } from '../analysis/stored-envelopes'
-import { releaseDecodedMedia } from './decoded-media'
 import { cancelSoundDecode } from './decoded-sound'
 import { deletePreviewAudioConform, releasePreviewAudio, resetPreviewAudio } from './preview-audio'
 
@@ -20,7 +20,6 @@ export function releaseMediaCaches(mediaIds: readonly string[]): void {
 
 export function resetMediaCaches(): void {
   resetPreviewAudio()
-  releaseDecodedMedia()
   releasePredecodedBitmaps()
 }
 
@@ -48,7 +47,7 @@ export async function deleteDerivedMedia(
 
 function releaseMedium(mediaId: string): void {
   releasePreviewAudio(mediaId)
-  releaseDecodedMedia(mediaId)
+  releaseMediaHits(mediaId)
   const url = mediaBlobUrls.get(mediaId)
   if (url) releasePredecodedBitmaps(url)
 }

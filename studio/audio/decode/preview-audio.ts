@@ -91,9 +91,32 @@ export async function loadDecodedPreviewAudio(mediaId: string, source: Blob | st
   return buffer
 }
 
-/** Makes a WAV copy that every browser plays. */
+/** Stores a WAV copy that every browser plays, unless there is one. */
 export function startBackgroundAudioConform(mediaId: string, source: Blob | string): Promise<void> {
-  return persistPreviewAudioConform(mediaId, () => withDecodedSound(mediaId, source, wavOfSound))
+  const running = conformWrites.get(mediaId)
+  if (running) return running
+  const assertWanted = () => {
+    if (conformWrites.get(mediaId) !== writing) throw new DOMException('The copy was removed', 'AbortError')
+  }
+  const write = async () => {
+    const media = await getMedia(mediaId)
+    if (!media || (media.previewAudioConformedAt && (await previewAudioFile.exists(mediaId)))) return
+    await withDecodedSound(mediaId, source, (sound) =>
+      previewAudioFile.write(mediaId, () => wavOfSound(sound, assertWanted)),
+    )
+    assertWanted()
+    await updateMedia(mediaId, { previewAudioMimeType: WAV_TYPE, previewAudioConformedAt: Date.now() })
+  }
+  const writing = write()
+    .catch((error) => {
+      if (!isAbortError(error)) log.warn('Failed to persist preview audio conform asset', { mediaId, error })
+      throw error
+    })
+    .finally(() => {
+      if (conformWrites.get(mediaId) === writing) conformWrites.delete(mediaId)
+    })
+  conformWrites.set(mediaId, writing)
+  return writing
 }
 
 /** The copy's address, null while there is none. */
@@ -217,31 +240,6 @@ async function readWindow(
   }
 }
 
-/** Stores a copy unless there is one. Its address works before it is written. */
-function persistPreviewAudioConform(mediaId: string, makeCopy: () => Promise<Blob>): Promise<void> {
-  const running = conformWrites.get(mediaId)
-  if (running) return running
-  const write = async () => {
-    const media = await getMedia(mediaId)
-    if (!media || (media.previewAudioConformedAt && (await previewAudioFile.exists(mediaId)))) return
-    const copy = await makeCopy()
-    if (conformWrites.get(mediaId) !== writing) return
-    if (!conformUrls.has(mediaId)) keepUrl(mediaId, copy)
-    await previewAudioFile.write(mediaId, copy)
-    await updateMedia(mediaId, { previewAudioMimeType: WAV_TYPE, previewAudioConformedAt: Date.now() })
-  }
-  const writing = write()
-    .catch((error) => {
-      log.warn('Failed to persist preview audio conform asset', { mediaId, error })
-      throw error
-    })
-    .finally(() => {
-      if (conformWrites.get(mediaId) === writing) conformWrites.delete(mediaId)
-    })
-  conformWrites.set(mediaId, writing)
-  return writing
-}
-
 async function readConform(mediaId: string): Promise<Blob | null> {
   const media = await getMedia(mediaId)
   if (!media?.previewAudioConformedAt && !media?.previewAudioOpfsPath) return null
@@ -277,10 +275,11 @@ function forgetUrl(mediaId: string): void {
   conformUrls.delete(mediaId)
 }
 
-/** Each bin leaves the page's memory at once: two hours are 1.4 GB. */
-async function wavOfSound(sound: BinnedSound): Promise<Blob> {
-  const parts = [new Blob([makeWavHeader(2, sound.totalFrames, sound.sampleRate)])]
+/** Bin by bin, as the sound of a long film has gigabytes. */
+async function* wavOfSound(sound: BinnedSound, assertWanted: () => void): AsyncGenerator<BufferSource> {
+  yield makeWavHeader(2, sound.totalFrames, sound.sampleRate)
   for await (const bin of checkedBins(sound)) {
+    assertWanted()
     const left = new Int16Array(bin.left)
     const right = new Int16Array(bin.right)
     const samples = new Int16Array(bin.frames * 2)
@@ -288,9 +287,8 @@ async function wavOfSound(sound: BinnedSound): Promise<Blob> {
       samples[2 * i] = left[i]!
       samples[2 * i + 1] = right[i]!
     }
-    parts.push(new Blob([samples]))
+    yield samples
   }
-  return new Blob(parts, { type: WAV_TYPE })
 }
 
 function toAudioBuffer({ frames, sampleRate, left, right }: DecodedWindow): AudioBuffer {

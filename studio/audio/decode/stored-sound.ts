@@ -67,24 +67,33 @@ export async function readStoredSound(mediaId: string): Promise<BinnedSound | nu
   }
 }
 
+/** What was stored of a sound is no longer whole. */
+export class DamagedSoundError extends Error {
+  override name = 'DamagedSoundError'
+}
+
 /** The bins in order; throws at the first that does not fit. */
 export async function* checkedBins(sound: BinnedSound): AsyncGenerator<PcmBin> {
   const { mediaId, totalFrames } = sound
   let frames = 0
   for (let index = 0; index < sound.binCount; index++) {
-    const bin = await sound.readBin(index)
-    if (!bin) throw new Error(`Missing decoded audio bin ${index}`)
-    if (!(bin.frames > 0)) throw new Error(`Invalid frame count in decoded audio bin ${index}`)
+    const bin = await sound.readBin(index).catch((cause) => {
+      throw new DamagedSoundError(`Unreadable decoded audio bin ${index}`, { cause })
+    })
+    if (!bin) throw new DamagedSoundError(`Missing decoded audio bin ${index}`)
+    if (!(bin.frames > 0)) throw new DamagedSoundError(`Invalid frame count in decoded audio bin ${index}`)
     const bytes = bin.frames * Int16Array.BYTES_PER_ELEMENT
     if (bin.left.byteLength !== bytes || bin.right.byteLength !== bytes) {
-      throw new Error(`Corrupt decoded audio bin ${index}`)
+      throw new DamagedSoundError(`Corrupt decoded audio bin ${index}`)
     }
     frames += bin.frames
-    if (frames > totalFrames) throw new Error(`Decoded audio bins exceed expected frame length (${mediaId})`)
+    if (frames > totalFrames) {
+      throw new DamagedSoundError(`Decoded audio bins exceed expected frame length (${mediaId})`)
+    }
     yield bin
   }
   if (frames !== totalFrames) {
-    throw new Error(`Decoded audio bins incomplete: ${frames}/${totalFrames} frames`)
+    throw new DamagedSoundError(`Decoded audio bins incomplete: ${frames}/${totalFrames} frames`)
   }
 }
 

@@ -115,11 +115,21 @@ export function loudnessOfChannels(
   return meter.summary()
 }
 
-/** How loud a sound is in the mix, where a lone channel plays on both sides. */
-export function playedLoudness(channels: readonly Float32Array[], sampleRate: number): LoudnessSummary {
-  const [first] = channels
-  const played = first && channels.length === 1 ? [first, first] : channels
-  return loudnessOfChannels(played, sampleRate, { truePeak: false })
+/** Measures how loud a sound is in the mix, where a lone channel plays on both sides. */
+export class PlayedLoudness {
+  private readonly meter: LoudnessMeter
+
+  constructor(sampleRate: number, channelCount: number) {
+    this.meter = new LoudnessMeter(sampleRate, Math.max(2, channelCount), { truePeak: false })
+  }
+
+  push(channels: readonly Float32Array[]): void {
+    this.meter.push(channels.length === 1 ? [channels[0]!, channels[0]!] : channels)
+  }
+
+  summary(): LoudnessSummary {
+    return this.meter.summary()
+  }
 }
 
 class MeteredChannel {

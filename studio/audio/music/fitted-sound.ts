@@ -1,6 +1,5 @@
 import { askNewWorker } from '@/base/ask-worker'
-import { resolveMediaUrl } from '@/storage/library/media-urls'
-import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { resolveMediaSource } from '@/storage/library/media-urls'
 import type { MeasuredWav } from '../records'
 import type { FittedSoundAnswer, FittedSoundRequest } from './fitted-sound.worker'
 import type { LoopSegment } from './joined-sound'
@@ -12,9 +11,7 @@ export async function fitSound(
   seconds: number,
   signal?: AbortSignal,
 ): Promise<MeasuredWav> {
-  const url = await resolveMediaUrl(mediaId)
-  if (!url) throw new Error(`The file of media ${mediaId} cannot be read`)
-  const request: FittedSoundRequest = { source: ObjectUrlRegistry.blobOf(url) ?? url, segments, seconds }
+  const request: FittedSoundRequest = { source: await resolveMediaSource(mediaId), segments, seconds }
   const answer = await askNewWorker<FittedSoundAnswer>(
     () => new Worker(new URL('./fitted-sound.worker.ts', import.meta.url), { type: 'module' }),
     request,

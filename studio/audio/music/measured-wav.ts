@@ -1,5 +1,5 @@
 import { makeWavHeader, wavSamples } from '@/base/wav'
-import { LoudnessMeter } from '../loudness/loudness-meter'
+import { PlayedLoudness } from '../loudness/loudness-meter'
 import type { MeasuredWav } from '../records'
 
 export function encodeMeasuredWav(channels: readonly Float32Array[], sampleRate: number): MeasuredWav {
@@ -11,21 +11,20 @@ export function encodeMeasuredWav(channels: readonly Float32Array[], sampleRate:
 /** Writes a sound that comes piece by piece, and hears how loud it plays. */
 export class MeasuredWavWriter {
   private readonly parts: Blob[] = []
-  private readonly meter: LoudnessMeter
+  private readonly meter: PlayedLoudness
   private frames = 0
 
   constructor(
     private readonly sampleRate: number,
     private readonly channelCount: number,
   ) {
-    // A lone channel plays on both sides.
-    this.meter = new LoudnessMeter(sampleRate, Math.max(2, channelCount), { truePeak: false })
+    this.meter = new PlayedLoudness(sampleRate, channelCount)
   }
 
   push(channels: readonly Float32Array[]): void {
     // Each part leaves the memory at once: an hour has 690 MB.
     this.parts.push(new Blob([wavSamples(channels)]))
-    this.meter.push(channels.length === 1 ? [channels[0]!, channels[0]!] : channels)
+    this.meter.push(channels)
     this.frames += channels[0]!.length
   }
 

@@ -2,7 +2,7 @@ import type { AgentScope, CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadWaveformArgs } from '@quobrix/agent-core/tools/audio'
 import { measureClipping } from '@/audio/analysis/clipping'
 import { analyzeTrack } from '@/audio/analysis/track-analysis'
-import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { decodeMediaStretch } from '@/audio/decode/decoded-media'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import type { AudioCue, TrackAnalysisSummary } from '@/audio/records'
@@ -92,22 +92,17 @@ async function readAssetStretch(
     const asset = sources.assets[0]!
     checkSoundAsset(asset)
     const analysis = await readAnalysis(asset, sources.signal)
-    const sound = await decodedMediaAudio(assetId, sources.signal)
-    if (!sound) return refuseInvalid(`${shownName(asset)} could not be opened. Relink it and retry.`)
-    sources.assertCurrent()
+    const { duration } = analysis
     const start = sourceRange?.startSeconds ?? 0
-    const end = Math.min(sourceRange?.endSeconds ?? sound.duration, sound.duration)
+    const end = Math.min(sourceRange?.endSeconds ?? duration, duration)
     if (start >= end) refuseInvalid('Choose a source range inside the recording.')
     if (end - start > MAX_ASSET_MINUTES * 60) {
       refuseInvalid(`Read at most ${MAX_ASSET_MINUTES} minutes at a time; give a sourceRange.`)
     }
-    const { sampleRate, numberOfChannels } = sound
-    const channels = Array.from({ length: numberOfChannels }, (_, channel) => {
-      return sound
-        .getChannelData(channel)
-        .subarray(Math.floor(start * sampleRate), Math.ceil(end * sampleRate))
-    })
-    return { channels, sampleRate, start, end, analysis, title: `${shownName(asset)} on its source clock` }
+    const sound = await decodeMediaStretch(assetId, { start, end }, sources.signal)
+    if (!sound) return refuseInvalid(`${shownName(asset)} could not be opened. Relink it and retry.`)
+    sources.assertCurrent()
+    return { ...sound, start, end, analysis, title: `${shownName(asset)} on its source clock` }
   } finally {
     sources.dispose()
   }

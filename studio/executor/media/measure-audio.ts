@@ -1,11 +1,12 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
-import { copySamples, decodedMediaAudio } from '@/audio/decode/decoded-media'
-import { runMusicWorkerRequest } from '@/audio/music/music'
+import { summarizeMediaSound } from '@/audio/analysis/heard-sound'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
 import { checkSoundAsset, openAssetReadSet } from './asset-read-set'
+
+const WHOLE = { startSeconds: 0, endSeconds: Number.POSITIVE_INFINITY }
 
 /** How loud an asset is, and where it has sound. */
 export async function measureAudio(
@@ -17,23 +18,26 @@ export async function measureAudio(
   try {
     const { fileName } = sources.assets[0]!
     checkSoundAsset(sources.assets[0]!)
-    const sound = await decodedMediaAudio(assetId, sources.signal).catch((error) => {
+    const { startSeconds: start, endSeconds } = sourceRange ?? WHOLE
+    const options = { silenceDb, minSilenceSeconds }
+    const measures = await summarizeMediaSound(
+      assetId,
+      { startSeconds: start, endSeconds },
+      options,
+      sources.signal,
+    ).catch((error) => {
       sources.assertCurrent()
       throw error
     })
     sources.assertCurrent()
-    if (!sound) return refuseInvalid(`${outsideText(fileName)} has no sound that can be decoded.`)
-    const { sampleRate, duration } = sound
-    const start = sourceRange?.startSeconds ?? 0
-    const end = Math.min(duration, sourceRange?.endSeconds ?? duration)
-    if (start >= end) return refuseInvalid('Choose a source range inside the recording.')
-    const channels = await copySamples(sound, Math.floor(start * sampleRate), Math.ceil(end * sampleRate))
-    const options = { offsetSeconds: start, silenceDb, minSilenceSeconds }
-    const measures = await runMusicWorkerRequest(
-      { type: 'summarise', channels, sampleRate, options },
-      sources.signal,
-    )
-    sources.assertCurrent()
+    if (!measures) {
+      return refuseInvalid(
+        start > 0
+          ? 'Choose a source range inside the recording.'
+          : `${outsideText(fileName)} has no sound that can be decoded.`,
+      )
+    }
+    const end = start + measures.durationSeconds
     const { peakDb, loudnessLufs, soundStartSeconds, soundEndSeconds, silences } = measures
     const levels = [
       ...(peakDb === null ? [] : [`peak ${peakDb} dBFS`]),

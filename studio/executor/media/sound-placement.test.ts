@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { sine, TEST_RATE } from '@/audio/signals-fixture'
+import { hitOf, sine, TEST_RATE } from '@/audio/signals-fixture'
 import type { MediaMetadata } from '@/storage/records'
 import { openEditor } from '../core/editor-fixture'
 import { resolveSoundPlacements } from './sound-placement'
@@ -13,14 +13,13 @@ tone.set(sine(1000, -11, 0.6), 0.9 * TEST_RATE)
 
 async function place(clip: object, attribution: MediaMetadata['attribution'] = {}) {
   const media = { id: 'a', fileName: 'a.wav', duration: 2, attribution } as MediaMetadata
-  const sound = { sampleRate: TEST_RATE, numberOfChannels: 1, length: tone.length, duration: 2 }
   const whole = { startSeconds: 0, endSeconds: 2 }
   const args = { expectedRevision: 0, target: { type: 'new' as const } }
   const { resolved } = await resolveSoundPlacements(
     { ...args, clips: [{ assetId: 'a', sourceRange: whole, ...clip }] },
     [media],
     10,
-    async () => ({ ...sound, getChannelData: () => tone }),
+    async (_, range) => hitOf(tone, range),
   )
   return resolved[0]!
 }

@@ -2,11 +2,10 @@ import { SFX_KINDS } from '@quobrix/agent-core/catalogue/audio-effects'
 import type { SoundRole } from '@quobrix/agent-core/fields'
 import type { AudioPlacement } from '@quobrix/agent-core/operations/placement'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
-import { measureHitInRange, type SoundMeasure, soundAroundHit } from '@/audio/analysis/sound-hits'
+import type { SoundMeasure, SourceStretch } from '@/audio/analysis/sound-hits'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
 import { isAbortError } from '@/base/failures'
 import { secondsToFrames } from '@/base/seconds-to-frames'
-import type { DecodedBuffer } from '@/base/wav'
 import type { SoundAlignment } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
 import { refuseInvalid } from '../core/errors'
@@ -18,17 +17,15 @@ import { SOUND_ROLES } from './sound-roles'
 type SoundRequest = AudioPlacement['clips'][number]
 type SoundPart = 'onset' | 'peak' | 'start'
 
-interface SourceRange {
-  startSeconds: number
-  endSeconds: number
-}
+/** Null where a medium has no sound. */
+type MeasureHit = (mediaId: string, range: SourceStretch) => Promise<SoundMeasure | null>
 
 /** A sound whose hit falls on its frame, at the level of its role. */
 export interface ResolvedSound {
   assetId: string
   /** The frame on which the clip starts. */
   atFrame: number
-  sourceRange: SourceRange
+  sourceRange: SourceStretch
   volumeDb?: number
   role?: SoundRole
   align: SoundPart
@@ -65,21 +62,17 @@ export async function resolveSoundPlacements(
   args: AudioPlacement,
   assets: readonly MediaMetadata[],
   fps: number,
-  decode: (mediaId: string) => Promise<DecodedBuffer | null>,
+  measureHit: MeasureHit,
 ): Promise<{ args: AudioPlacement; resolved: ResolvedSound[] }> {
   const view = openReviewTimeline()
   const resolved: ResolvedSound[] = []
   for (const [index, clip] of args.clips.entries()) {
     const media = assets.find(({ id }) => id === clip.assetId)!
     const targetFrame = targetFrameOf(clip, index, view)
-    const sound = await decode(media.id).catch(nullUnlessAborted)
     const sourceRange = clip.sourceRange ?? { startSeconds: 0, endSeconds: media.duration }
-    const measure = sound ? measureClipRange(sound, sourceRange, index, media) : undefined
+    const measure = await measureClipRange(measureHit, sourceRange, index, media)
     const role = clip.role ?? soundRoleOf(media)
-    const heard =
-      sound && measure && !clip.sourceRange && EFFECT_ROLES.has(role)
-        ? soundAroundHit(sound, measure)
-        : sourceRange
+    const heard = (!clip.sourceRange && EFFECT_ROLES.has(role) && measure?.heard) || sourceRange
     const placed = resolvePlacedSound({ ...clip, sourceRange: heard }, { role, measure, fps, targetFrame })
     const { alignTo } = clip
     resolved.push({
@@ -119,7 +112,7 @@ function soundRoleOf({ attribution }: Pick<MediaMetadata, 'attribution'>): Sound
 }
 
 function resolvePlacedSound(
-  clip: SoundRequest & { sourceRange: SourceRange },
+  clip: SoundRequest & { sourceRange: SourceStretch },
   {
     role,
     measure,
@@ -161,7 +154,7 @@ export function songFades(atFrame: number): { fadeIn: number; fadeOut: number } 
 
 /** The clip starts early enough for its hit to fall on the frame; before frame 0 its own start is cut. */
 function alignHit(
-  { startSeconds, endSeconds }: SourceRange,
+  { startSeconds, endSeconds }: SourceStretch,
   hitSeconds: number,
   hitName: string,
   targetFrame: number,
@@ -233,17 +226,19 @@ function targetFrameOf({ atFrame, alignTo }: SoundRequest, index: number, view: 
   return refuseInvalid(`${clip} lands before the timeline starts; choose a later frame.`)
 }
 
-function measureClipRange(
-  sound: DecodedBuffer,
-  range: SourceRange,
+/** Nothing where the sound can't be read; a stretch without sound is refused. */
+async function measureClipRange(
+  measureHit: MeasureHit,
+  range: SourceStretch,
   index: number,
-  { fileName }: MediaMetadata,
-): SoundMeasure {
-  const measure = measureHitInRange(sound, range)
+  { id, fileName }: MediaMetadata,
+): Promise<SoundMeasure | undefined> {
+  const measure = await measureHit(id, range).catch(nullUnlessAborted)
+  if (!measure) return undefined
   if (measure.onsetSeconds !== null) return measure
   const clip = `Clip ${index + 1} (${outsideText(fileName)})`
-  const whole = measureHitInRange(sound, { startSeconds: 0, endSeconds: sound.duration })
-  if (whole.onsetSeconds === null) return refuseInvalid(`${clip} is silent. Nothing was placed.`)
+  const whole = await measureHit(id, { startSeconds: 0, endSeconds: Number.POSITIVE_INFINITY })
+  if (typeof whole?.onsetSeconds !== 'number') return refuseInvalid(`${clip} is silent. Nothing was placed.`)
   return refuseInvalid(
     `${clip} is silent in ${range.startSeconds}–${range.endSeconds} s; its sound starts at ${whole.onsetSeconds.toFixed(2)} s of the file. Give a sourceRange that includes it (place_audio lands the hit on the frame). Nothing was placed.`,
   )

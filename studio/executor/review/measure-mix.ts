@@ -1,7 +1,8 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureMixArgs } from '@quobrix/agent-core/tools/audio'
-import { decodedMediaAudio, playedSamples } from '@/audio/decode/decoded-media'
+import { measureMediaHit } from '@/audio/analysis/heard-sound'
+import { playedSamples } from '@/audio/decode/decoded-media'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import type { EditGuard } from '@/base/abort-guard'
@@ -117,8 +118,8 @@ export function reviewTimelineMix(
         return landed === null ? undefined : landed + offsetFrames
       },
     },
-    decode: (mediaId) =>
-      decodedMediaAudio(mediaId, signal).catch((error) => {
+    measureHit: (mediaId, stretch) =>
+      measureMediaHit(mediaId, stretch, signal).catch((error) => {
         signal.throwIfAborted()
         log.warn('A sound could not be read for the mix review', { mediaId, error })
         return null

@@ -4,6 +4,7 @@ import { currentWorkspaceRoot } from '../session'
 import { parseBinId, readBytes } from './binary-records'
 import { mediaPath } from './paths'
 import {
+  type FileContent,
   readJson,
   readWorkspaceFile,
   removeEntry,
@@ -64,7 +65,7 @@ export const previewAudioFile = {
   async exists(mediaId: string): Promise<boolean> {
     return (await readWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId))) !== null
   },
-  write: (mediaId: string, sound: Blob | ArrayBuffer): Promise<void> =>
+  write: (mediaId: string, sound: FileContent): Promise<void> =>
     writeWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId), sound),
   remove: (mediaId: string): Promise<void> => removeEntry(currentWorkspaceRoot(), conformedPath(mediaId)),
 }

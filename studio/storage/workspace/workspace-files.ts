@@ -20,6 +20,9 @@ export class CorruptJsonError extends Error {
   }
 }
 
+/** What a file takes: at once, or in pieces that come one by one, from the start each time. */
+export type FileContent = Blob | BufferSource | (() => AsyncIterable<BufferSource>)
+
 type MovableFile = FileSystemFileHandle & {
   move?(parent: FileSystemDirectoryHandle, name: string): Promise<void>
 }
@@ -121,7 +124,7 @@ export async function findWorkspaceFile(
 export async function writeWorkspaceFile(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
-  data: Blob | BufferSource,
+  data: FileContent,
   scope: WorkspaceFileScope = workspaceFileScope(root),
   /** Runs once all is written and only has to be moved into place; a throw leaves the old file. */
   beforeCommit?: () => Promise<void>,
@@ -223,7 +226,7 @@ export async function replaceFile(
   root: FileSystemDirectoryHandle,
   folder: FileSystemDirectoryHandle,
   fileName: string,
-  data: Blob | BufferSource,
+  data: FileContent,
   assertCurrent: () => void,
   beforeCommit?: () => Promise<void>,
 ): Promise<void> {
@@ -287,15 +290,14 @@ async function moveIntoPlace(
 /** The file takes the new content when its stream closes, not before. */
 async function writeWhole(
   file: FileSystemFileHandle,
-  data: Blob | BufferSource,
+  data: FileContent,
   assertCurrent: () => void,
 ): Promise<void> {
-  const content = data instanceof Blob ? data : new Blob([data as BlobPart])
   const stream = await file.createWritable()
   try {
-    for (let start = 0; start < content.size; start += WRITE_SLICE_BYTES) {
+    for await (const piece of typeof data === 'function' ? data() : slicesOf(data)) {
       assertCurrent()
-      await stream.write(content.slice(start, start + WRITE_SLICE_BYTES))
+      await stream.write(piece as FileSystemWriteChunkType)
     }
     assertCurrent()
     await stream.close()
@@ -305,10 +307,17 @@ async function writeWhole(
   }
 }
 
+function* slicesOf(data: Blob | BufferSource): Generator<Blob> {
+  const content = data instanceof Blob ? data : new Blob([data as BlobPart])
+  for (let start = 0; start < content.size; start += WRITE_SLICE_BYTES) {
+    yield content.slice(start, start + WRITE_SLICE_BYTES)
+  }
+}
+
 async function overwriteFile(
   folder: FileSystemDirectoryHandle,
   fileName: string,
-  data: Blob | BufferSource,
+  data: FileContent,
   assertCurrent: () => void,
 ): Promise<void> {
   const isNew = (await nullWhenMissing(folder.getFileHandle(fileName))) === null

@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { SourceStretch } from '@/audio/analysis/sound-hits'
+import { hitOf } from '@/audio/signals-fixture'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -8,14 +10,8 @@ import { openEditor, startRun } from '../../core/editor-fixture'
 /** A tone that begins after half a second. */
 const samples = Float32Array.from({ length: 16_000 }, (_, i) => (i < 4000 ? 0 : 0.3 * Math.sin(i / 3)))
 
-vi.mock('@/audio/decode/decoded-media', () => ({
-  decodedMediaAudio: async () => ({
-    sampleRate: 8000,
-    numberOfChannels: 1,
-    length: samples.length,
-    duration: 2,
-    getChannelData: () => samples,
-  }),
+vi.mock('@/audio/analysis/heard-sound', () => ({
+  measureMediaHit: async (_: string, stretch: SourceStretch) => hitOf(samples, stretch, 8000),
 }))
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import type { AudioPlacement, MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
-import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { measureMediaHit } from '@/audio/analysis/heard-sound'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, Track } from '@/document/records'
@@ -59,8 +59,11 @@ export async function placeAudio(
     const mediaById = new Map(sources.assets.map((media) => [media.id, media]))
     for (const [index, { assetId }] of clips.entries()) checkSoundFile(mediaById.get(assetId)!, index)
     const canvas = workingCanvas(scope.compositionId)
-    const { resolved } = await resolveSoundPlacements(placement, sources.assets, canvas.fps, (mediaId) =>
-      decodedMediaAudio(mediaId, sources.signal),
+    const { resolved } = await resolveSoundPlacements(
+      placement,
+      sources.assets,
+      canvas.fps,
+      (mediaId, range) => measureMediaHit(mediaId, range, sources.signal),
     )
     assertCurrent()
     const { sounds, tracks, notes } = planSounds(resolved, target, {

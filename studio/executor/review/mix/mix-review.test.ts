@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { findClicks, findDropOuts } from '@/audio/analysis/sound-faults'
 import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
-import type { DecodedBuffer } from '@/base/wav'
+import { hitOf } from '@/audio/signals-fixture'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { makeLayer, makeView } from '../../review-fixture'
@@ -16,17 +16,6 @@ function tone(seconds: number, from: number, to: number, level = 0.3): Float32Ar
   return Float32Array.from({ length: seconds * RATE }, (_, at) =>
     at >= from * RATE && at < to * RATE ? level * Math.sin((at / RATE) * 2 * Math.PI * 440) : 0,
   )
-}
-
-function soundOf(samples: Float32Array): DecodedBuffer {
-  const { length } = samples
-  return {
-    sampleRate: RATE,
-    numberOfChannels: 1,
-    length,
-    duration: length / RATE,
-    getChannelData: () => samples,
-  }
 }
 
 function sound(id: string, fields: ItemPatch): TimelineItem {
@@ -114,7 +103,7 @@ describe('effects', () => {
       },
       roleOf: ({ soundRole }) => soundRole,
       landings: { all: [{ itemId: 'title', frame: landing }], alignedFrame: () => landing },
-      decode: async () => soundOf(tone(1, 0.5, 1)),
+      measureHit: async (_, stretch) => hitOf(tone(1, 0.5, 1), stretch),
       played: async () => null,
     })
   }
@@ -167,7 +156,7 @@ it('leaves clicks to the recording that holds them', async () => {
     mix: { samples: [mixed], sampleRate: RATE },
     roleOf: ({ soundRole }) => soundRole,
     landings: { all: [], alignedFrame: () => undefined },
-    decode: async () => null,
+    measureHit: async () => null,
     played: async (_, start, length) => ({
       rate: RATE,
       samples: recording.subarray(Math.round(start * RATE), Math.round((start + length) * RATE)),

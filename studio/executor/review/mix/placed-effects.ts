@@ -1,9 +1,8 @@
 import type { SoundRole } from '@quobrix/agent-core/records'
-import { measureHitInRange } from '@/audio/analysis/sound-hits'
+import type { SoundMeasure, SourceStretch } from '@/audio/analysis/sound-hits'
 import { soundingTracks } from '@/audio/mixdown/sound-plan'
 import type { SoundSpan } from '@/audio/records'
 import { toThousandths } from '@/base/rounding'
-import type { DecodedBuffer } from '@/base/wav'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { SoundAlignment, TimelineItem, Track } from '@/document/records'
 import { SOUND_ROLES } from '../../media/sound-roles'
@@ -38,8 +37,8 @@ export interface MixedSounds {
     /** Where the layer that a sound was aligned to lands by now. */
     alignedFrame(alignment: SoundAlignment): number | undefined
   }
-  /** The whole sound of a medium; null where it can't be read. */
-  decode(mediaId: string): Promise<DecodedBuffer | null>
+  /** When a stretch of a medium strikes; null where it can't be read. */
+  measureHit(mediaId: string, stretch: SourceStretch): Promise<SoundMeasure | null>
   /** A range of it in one channel. */
   played(
     mediaId: string,
@@ -78,12 +77,12 @@ export async function measureEffects(
   const gains = new Map(sounds.tracks.map((track) => [track.id, track.volume]))
   const records: EffectRecord[] = []
   for (const item of items.filter((entry) => isEffect(entry, sounds))) {
-    const sound = item.mediaId ? await sounds.decode(item.mediaId) : null
-    sounds.signal?.throwIfAborted()
-    if (!sound) continue
-    const role = sounds.roleOf(item)!
+    if (!item.mediaId) continue
     const { start, end } = clipSourceSeconds(item, sounds.fps)
-    const measure = measureHitInRange(sound, { startSeconds: start, endSeconds: end })
+    const measure = await sounds.measureHit(item.mediaId, { startSeconds: start, endSeconds: end })
+    sounds.signal?.throwIfAborted()
+    if (!measure) continue
+    const role = sounds.roleOf(item)!
     const { align } = SOUND_ROLES[role]
     const hit = (align === 'peak' ? measure.peakSeconds : measure.onsetSeconds) ?? start
     const hitSeconds = item.from / sounds.fps + (hit - start) / (item.speed ?? 1)

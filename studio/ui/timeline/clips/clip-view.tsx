@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState } from 'react'
 import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -46,10 +47,14 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
     setIsHovered(next)
     onHoverChange(id, next)
   }
-  const openMenu = (event: MouseEvent<HTMLElement>) => {
+  const openMenu = async (event: MouseEvent<HTMLElement>) => {
     event.preventDefault()
     event.stopPropagation()
-    if (!trackLocked) setMenu(requestClipMenu(event, item))
+    if (trackLocked) return
+    const request = requestClipMenu(event, item)
+    // What the new selection shows elsewhere and the menu would hold the page too long in one go.
+    await yieldToBrowserEventLoop()
+    setMenu(request)
   }
   const takeKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter' && event.target === event.currentTarget) event.currentTarget.click()
