@@ -34,8 +34,11 @@ function studioPage(): Plugin {
       server.middlewares.use((request, response, next) => {
         const origin = `http://${request.headers.host}`
         response.setHeader('Content-Security-Policy', policyOfPage(request.url ?? '/', hashes, origin))
-        // The service worker keeps only what says that it may be kept.
-        response.setHeader('Cache-Control', 'public, max-age=0, must-revalidate')
+        // The service worker keeps only what says that it may be kept. The names of the parts change with what they hold.
+        const age = request.url?.startsWith('/assets/')
+          ? 'max-age=31536000, immutable'
+          : 'max-age=0, must-revalidate'
+        response.setHeader('Cache-Control', `public, ${age}`)
         next()
       })
     },
@@ -65,6 +68,19 @@ export const wholeStart = {
   test: (id: string) => !id.endsWith('/main.tsx'),
 }
 
+/**
+ * What opens with every project, in a few files instead of two hundred: each takes with it what it rests on. What the
+ * parts of home need too comes first, so that none of them fetches the editor.
+ */
+const wholeEditor = [
+  {
+    name: 'kit',
+    test: /\/lucide\/|\/studio\/(base|ui\/kit)\/|\/(desktop-updates|file-picker|pending-request)\.ts$/,
+  },
+  { name: 'editing-core', test: /\/studio\/(wire|document\/load\/(read-project|migrations))\.ts$/ },
+  { name: 'editor', test: /\/(editor-page|timeline-panel|media-library-panel)\.tsx$/ },
+]
+
 export default defineConfig({
   root: 'studio',
   resolve,
@@ -85,7 +101,7 @@ export default defineConfig({
     target: 'es2023',
     rolldownOptions: {
       input: [folder('./studio/index.html')],
-      output: { codeSplitting: { groups: [wholeStart] } },
+      output: { codeSplitting: { groups: [wholeStart, ...wholeEditor] } },
     },
   },
   worker: { format: 'es', plugins: () => [encoderWorkerFiles(), pureWorkers()] },

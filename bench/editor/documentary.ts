@@ -1,6 +1,6 @@
 import type { CaptionCue, TimelineItem, Track } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
-import type { StoredProject } from './stored-project'
+import { describeFilm, type StoredProject } from './stored-project'
 
 /** That of a new project. */
 export const FPS = 30
@@ -59,24 +59,9 @@ export function makeDocumentary(fileSize: number): StoredProject {
 }
 
 function makeMedium(at: number, fileSize: number): MediaMetadata {
-  const now = Date.UTC(2026, 0, 1) + at
-  return {
-    id: `medium-${at}`,
-    fileName: `shot ${at}.mp4`,
-    mimeType: 'video/mp4',
-    storageType: 'workspace',
-    width: FILM.width,
-    height: FILM.height,
-    fps: FPS,
-    duration: FILM.seconds,
-    codec: 'avc1',
-    audioCodec: 'aac',
-    bitrate: 100_000,
-    fileSize,
-    tags: [],
-    createdAt: now,
-    updatedAt: now,
-  } as MediaMetadata
+  const { seconds: duration, width, height } = FILM
+  const film = { id: `medium-${at}`, fileName: `shot ${at}.mp4`, fileSize, width, height, fps: FPS, duration }
+  return describeFilm(film, Date.UTC(2026, 0, 1) + at)
 }
 
 export function makeTrack(id: string, kind: Track['kind'], order: number): Track {

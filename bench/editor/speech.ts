@@ -1,7 +1,7 @@
 import type { TimelineItem } from '@/document/records'
-import type { MediaMetadata, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
+import type { TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import { FPS, makeTrack } from './documentary'
-import type { StoredProject } from './stored-project'
+import { describeFilm, type StoredProject } from './stored-project'
 
 /** A word every 0.4 s but for one second in five, where nobody speaks. */
 export const TALK = { seconds: 3600, fps: 5 }
@@ -31,23 +31,8 @@ export function makeTalk(fileSize: number): StoredProject {
   ] as TimelineItem[]
   const tracks = [makeTrack('V1', 'video', 0), makeTrack('A1', 'audio', 1)]
   const now = Date.UTC(2026, 0, 1)
-  const medium = {
-    id: MEDIUM,
-    fileName: 'talk.mp4',
-    mimeType: 'video/mp4',
-    storageType: 'workspace',
-    width: 64,
-    height: 36,
-    fps: TALK.fps,
-    duration: TALK.seconds,
-    codec: 'avc1',
-    audioCodec: 'aac',
-    bitrate: 100_000,
-    fileSize,
-    tags: [],
-    createdAt: now,
-    updatedAt: now,
-  } as MediaMetadata
+  const film = { id: MEDIUM, fileName: 'talk.mp4', fileSize, width: 64, height: 36, fps: TALK.fps }
+  const medium = describeFilm({ ...film, duration: TALK.seconds }, now)
   return { project: { timeline: { tracks, items } }, media: [medium], transcripts: [makeTranscript(now)] }
 }
 

@@ -13,6 +13,28 @@ export interface StoredProject {
   transcripts?: TranscriptEnvelope[]
 }
 
+type FilmFacts = 'id' | 'fileName' | 'fileSize' | 'width' | 'height' | 'fps' | 'duration'
+
+/** As an import leaves it: the studio examines later what a record lacks. */
+export function describeFilm(film: Pick<MediaMetadata, FilmFacts>, importedAt: number): MediaMetadata {
+  return {
+    ...film,
+    mimeType: 'video/mp4',
+    storageType: 'workspace',
+    codec: 'avc',
+    bitrate: 0,
+    audioCodec: 'aac',
+    audioCodecSupported: true,
+    videoCodecSupported: true,
+    fpsMeasured: true,
+    sourceColor: null,
+    thumbnailId: `thumbnail of ${film.id}`,
+    tags: [],
+    createdAt: importedAt,
+    updatedAt: importedAt,
+  }
+}
+
 export function makeFilm(sources: readonly string[]): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'film-'))
   const file = join(folder, 'film.mp4')
@@ -54,10 +76,14 @@ export async function storeProject(page: Page, film: Buffer, stored: StoredProje
         await write(folder, 'media-links.json', JSON.stringify({ mediaIds: links }))
       }
       const bytes = new Blob([Uint8Array.from(atob(film), (char) => char.charCodeAt(0))])
+      const canvas = new OffscreenCanvas(320, 180)
+      canvas.getContext('2d')!.fillRect(0, 0, 160, 90)
+      const thumbnail = await canvas.convertToBlob({ type: 'image/webp' })
       const library = await workspace.getDirectoryHandle('media', { create: true })
       const store = async (medium: { id: string; fileName: string }) => {
         const folder = await library.getDirectoryHandle(medium.id, { create: true })
         await write(folder, medium.fileName, bytes)
+        await write(folder, 'thumbnail.jpg', thumbnail)
         await write(folder, 'metadata.json', JSON.stringify(medium))
       }
       for (let at = 0; at < media.length; at += 50) await Promise.all(media.slice(at, at + 50).map(store))

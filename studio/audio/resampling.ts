@@ -7,13 +7,8 @@ const KAISER_BETA = 9
 /** The passed band ends a little below half the lower rate. */
 const PASSED_BAND = 0.95
 
-/** Half of the windowed sinc, `STEPS` values a sample; the last one is 0. */
-const KERNEL = Float64Array.from({ length: REACH * STEPS + 2 }, (_, i) => {
-  const x = i / STEPS
-  if (x >= REACH) return 0
-  const sinc = x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x)
-  return sinc * kaiserWindow(x / REACH, KAISER_BETA)
-})
+/** Made when the first sound needs it, as it would hold a page that starts. */
+let kernel: Float64Array | null = null
 
 /** Source samples that a resampled place needs on each side. */
 export function resamplingReach(step: number): number {
@@ -27,6 +22,8 @@ export function resamplingReach(step: number): number {
 export function resample(source: Float32Array, position: number, step: number, output: Float32Array): void {
   const scale = bandwidth(step)
   const reach = REACH / scale
+  kernel ??= makeKernel()
+  const values = kernel
   for (let k = 0; k < output.length; k++) {
     const place = position + k * step
     const first = Math.max(0, Math.ceil(place - reach))
@@ -35,11 +32,21 @@ export function resample(source: Float32Array, position: number, step: number, o
     for (let i = first; i <= last; i++) {
       const at = Math.abs(place - i) * scale * STEPS
       const index = at | 0
-      const before = KERNEL[index]!
-      sum += source[i]! * (before + (KERNEL[index + 1]! - before) * (at - index))
+      const before = values[index]!
+      sum += source[i]! * (before + (values[index + 1]! - before) * (at - index))
     }
     output[k] = sum * scale
   }
+}
+
+/** Half of the windowed sinc, `STEPS` values a sample; the last one is 0. */
+function makeKernel(): Float64Array {
+  return Float64Array.from({ length: REACH * STEPS + 2 }, (_, i) => {
+    const x = i / STEPS
+    if (x >= REACH) return 0
+    const sinc = x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x)
+    return sinc * kaiserWindow(x / REACH, KAISER_BETA)
+  })
 }
 
 function bandwidth(step: number): number {

@@ -131,6 +131,8 @@ async function runLoad(
   const isAsLeft = knownRecord(projectId) !== undefined && !hasOutsideEdits(record)
   rememberRecord(record)
   openProject(ready, isAsLeft)
+  // It is being drawn, and whoever waited for it would hold the page with it.
+  await yieldToBrowserEventLoop()
 }
 
 async function readyProject(record: Project): Promise<ReadyProject> {

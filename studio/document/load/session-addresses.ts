@@ -27,7 +27,7 @@ const MEDIUM = 'media:'
 
 /** The item without the addresses of its own file. */
 export function withoutFileAddresses(item: TimelineItem): TimelineItem {
-  return patchItem(item, WITHOUT_ADDRESSES)
+  return SESSION_FIELDS.some((field) => field in item) ? patchItem(item, WITHOUT_ADDRESSES) : item
 }
 
 /** The item without addresses; replacement sound, which no `mediaId` names, keeps the id of its medium. */

@@ -88,6 +88,7 @@ const EQ_FIELDS = Object.keys(DEFAULT_EQ) as EqField[]
 const CLIP_FIELDS = Object.fromEntries(
   ['enabled', ...EQ_FIELDS].map((field) => [field, `audioEq${capitalized(field)}`]),
 )
+const NAMES_IN_A_CLIP = new Set(Object.entries(CLIP_FIELDS).flat())
 const MIDDLE_BANDS = ['low', 'lowMid', 'highMid', 'high'] as const
 
 /** The two end bands, each with the cut that mirrors it. */
@@ -101,6 +102,8 @@ const CUT_TRAITS = ['Enabled', 'FrequencyHz', 'SlopeDbPerOct'] as const
 
 /** From the flat `audioEq…` fields; what is not set is absent. */
 function readItemAudioEq(item: ItemAudioEqFields): Partial<AudioEqSettings> {
+  // Most clips have no equaliser, and the plan of a timeline's sound asks them all.
+  if (!Object.keys(item).some((name) => NAMES_IN_A_CLIP.has(name))) return {}
   const fields = (['enabled', ...EQ_FIELDS] as EqField[])
     .map((field) => [field, readField(item, field)] as const)
     .filter(([, value]) => value !== undefined)

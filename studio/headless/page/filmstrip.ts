@@ -23,7 +23,7 @@ export const filmstrip: HarnessApi['filmstrip'] = async (input) => {
       }
       return drawGrid(cells, grid).convertToBlob({ type: 'image/png' })
     },
-    { renderSize },
+    { renderSize, frames },
   )
   return { frames, columns: grid.columns, rows: grid.rows, png: await dataAddressOf(sheet), warnings }
 }

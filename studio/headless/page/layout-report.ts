@@ -49,7 +49,7 @@ export function framesRenderer({ view, composition }: PreparedPicture): RenderFr
           visit(frame, context.getImageData(0, 0, canvas.width, canvas.height))
         }
       },
-      { renderScale },
+      { renderScale, frames },
     )
   }
 }

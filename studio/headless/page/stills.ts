@@ -69,12 +69,16 @@ async function drawStill(request: {
   probes: readonly PixelProbe[]
 }): Promise<{ picture: Blob; pixels: ProbedPixels }> {
   const { composition, frame, size, format, quality, probes } = request
-  return drawFrames(composition, async (orchestrator, canvas, context) => {
-    await orchestrator.renderFrame(frame)
-    const scaled = downscaleForThumbnail(canvas, size.width, size.height, composition.colorSpace)
-    const picture = await filmFrame(scaled, composition).convertToBlob({ type: format, quality })
-    return { picture, pixels: readPixels(context, probes) }
-  })
+  return drawFrames(
+    composition,
+    async (orchestrator, canvas, context) => {
+      await orchestrator.renderFrame(frame)
+      const scaled = downscaleForThumbnail(canvas, size.width, size.height, composition.colorSpace)
+      const picture = await filmFrame(scaled, composition).convertToBlob({ type: format, quality })
+      return { picture, pixels: readPixels(context, probes) }
+    },
+    { frames: [frame] },
+  )
 }
 
 /** One side follows from the other. */

@@ -35,7 +35,7 @@ export async function createFrameEvidenceRenderer(
   if (!context) throw new Error('Failed to get render 2d context')
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { strictMedia })
   try {
-    await orchestrator.preload({ signal })
+    await orchestrator.preload({ signal, opensLate: true })
   } catch (error) {
     orchestrator.dispose()
     throw error

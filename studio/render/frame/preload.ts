@@ -21,6 +21,8 @@ export interface PreloadOptions {
   priorityFrames?: readonly number[]
   /** From the first of these frames; videos that show in it open early. */
   priorityWindowFrames?: number
+  /** For a few frames out of many: films and pictures that the priority frames lack open when they are first drawn. */
+  opensLate?: boolean
   /** Told once, when the priority frames can be drawn. */
   onPriorityMediaReady?(): void
 }
@@ -82,18 +84,18 @@ export async function preloadMedia(
     return
   }
 
+  const isLeftOut = ({ id, type }: TimelineItem) =>
+    priority.has(id) || (options.opensLate && (type === 'video' || type === 'image'))
+  const others = items.filter((item) => !isLeftOut(item))
   await untilAborted(
     Promise.all([
-      media.load(
-        items.filter(({ id }) => !priority.has(id)),
-        priority,
-      ),
+      media.load(others, priority),
       prepareLooks(timelines, rctx),
       rctx.soundLevels.measure(timelines, rctx.getCurrentKeyframes),
     ]),
     signal,
   )
-  if (nestedMedia.length > 0) {
+  if (nestedMedia.length > 0 && !options.opensLate) {
     const nestedPictures = nestedMedia.filter(({ type }) => type === 'image')
     const pictures = await Promise.all(nestedPictures.map((item) => media.openPicture(item)))
     const animatedImages = pictures.filter((picture) => picture?.animation).length

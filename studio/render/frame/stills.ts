@@ -24,6 +24,8 @@ export interface OffscreenRenderOptions
   renderSize?: Size
   /** For pictures of things that the project does not hold: a font that they lack is no news. */
   quietFonts?: boolean
+  /** Those that will be drawn, where they are known: their media open side by side. */
+  frames?: readonly number[]
   /** Ends the wait for media. */
   signal?: AbortSignal
 }
@@ -68,7 +70,7 @@ export function renderStillImage({
     await orchestrator.confirmFrame()
     return still
   }
-  return withOffscreenRenderer(composition, 'export', draw, { signal })
+  return withOffscreenRenderer(composition, 'export', draw, { frames: [frame], signal })
 }
 
 /** The SHA-256 of the pixels of each frame, in hexadecimal digits. */
@@ -100,7 +102,7 @@ export function renderFrameDigests({
       }
       return { sha256, png }
     },
-    { ...options, getViewCamera: () => view },
+    { ...options, frames, getViewCamera: () => view },
   )
 }
 
@@ -113,7 +115,7 @@ export async function withOffscreenRenderer<Result>(
     canvas: OffscreenCanvas,
     context: OffscreenCanvasRenderingContext2D,
   ) => Promise<Result>,
-  { renderScale = 1, renderSize, quietFonts, signal, ...options }: OffscreenRenderOptions = {},
+  { renderScale = 1, renderSize, quietFonts, frames, signal, ...options }: OffscreenRenderOptions = {},
 ): Promise<Result> {
   await registerCompositionFonts(composition, { quiet: quietFonts })
   const { width, height } = renderSize ?? scaledSize(composition, renderScale)
@@ -122,7 +124,7 @@ export async function withOffscreenRenderer<Result>(
   context.imageSmoothingQuality = 'high'
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { ...options, mode })
   try {
-    await orchestrator.preload({ signal })
+    await orchestrator.preload({ signal, priorityFrames: frames, priorityWindowFrames: 1, opensLate: true })
     return await draw(orchestrator, canvas, context)
   } finally {
     try {

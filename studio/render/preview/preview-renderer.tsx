@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { useEffect, useRef } from 'react'
 import { playbackAudioContext } from '@/audio/playback/playback-graph'
 import { playTimelineSound } from '@/audio/playback/timeline-sound'
@@ -50,7 +51,7 @@ function startPreview(screen: HTMLCanvasElement, colorSpace: PredefinedColorSpac
   resizes.observe(screen)
   const { clock, dispose: endClock } = startTimelineClock()
   const ends = [
-    playTimelineSound(soundClockOf(clock)),
+    playSoundSoon(soundClockOf(clock)),
     publishCaptures(screen),
     prerenderSelectedCompound(),
     measurePlayback(() => playbackAudioContext()?.state ?? 'unavailable'),
@@ -60,6 +61,19 @@ function startPreview(screen: HTMLCanvasElement, colorSpace: PredefinedColorSpac
     for (const end of ends) end()
     endClock()
     session.dispose()
+  }
+}
+
+/** Opening the way to the speakers holds the page for a while, and the project is just being opened. */
+function playSoundSoon(clock: Parameters<typeof playTimelineSound>[0]): () => void {
+  let isEnded = false
+  let end = () => {}
+  void yieldToBrowserEventLoop().then(() => {
+    if (!isEnded) end = playTimelineSound(clock)
+  })
+  return () => {
+    isEnded = true
+    end()
   }
 }
 

@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { Size } from '@/base/geometry'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -155,6 +156,8 @@ export class PreviewSession {
   }
 
   private async followDevice(): Promise<void> {
+    // The first request waits for the GPU process.
+    await yieldToBrowserEventLoop()
     const device = await requestCachedDevice()
     if (!device || this.isDisposed) return
     const release = onDeviceLost(device, () => {

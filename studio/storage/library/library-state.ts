@@ -60,7 +60,8 @@ export interface ImportRun {
 
 interface LibraryActions {
   setCurrentProject(projectId: string | null): void
-  loadMediaItems(): Promise<void>
+  /** `ahead`: records of it that were read just now. */
+  loadMediaItems(ahead?: Promise<readonly MediaMetadata[]>): Promise<void>
   prependMediaItem(media: MediaMetadata): void
   /** List and look-up in one change. */
   replaceMediaItems(items: MediaMetadata[]): void

@@ -150,10 +150,13 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     scheduleBackgroundWork(complete, { priority: 'heavy', delayMs: COMPLETION_DELAY_MS })
   }
 
-  const loadItems = async (projectId: string): Promise<string | null> => {
+  const loadItems = async (
+    projectId: string,
+    ahead?: Promise<readonly MediaMetadata[]>,
+  ): Promise<string | null> => {
     set({ isLoading: true, error: null })
     try {
-      const items = newestFirst(await getMediaForProject(projectId))
+      const items = newestFirst(await getMediaForProject(projectId, await ahead))
       if (!isOpen(projectId)) return null
       get().replaceMediaItems(items)
       restoreProxies(items)
@@ -197,10 +200,10 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       })
     },
 
-    async loadMediaItems() {
+    async loadMediaItems(ahead) {
       const projectId = get().currentProjectId
       if (!projectId) return
-      loading = loadItems(projectId)
+      loading = loadItems(projectId, ahead)
       await loading
     },
 

@@ -125,13 +125,31 @@ export async function readAllMediaMetadata(
   return readRecords(root, folders, label)
 }
 
-/** Mends the project's media list on the way: used media join it, media that are gone leave it. */
-export async function getMediaForProject(projectId: string): Promise<MediaMetadata[]> {
+/** For `getMediaForProject`, which asks for the rest: the way to the disk is long. */
+export async function readMediaAhead(projectId: string): Promise<MediaMetadata[]> {
+  try {
+    const root = currentWorkspaceRoot()
+    const ids = (await readMediaLinks(projectId, root)).map(({ id }) => id)
+    return await readRecords(root, ids, 'readMediaAhead')
+  } catch {
+    return []
+  }
+}
+
+/**
+ * Mends the project's media list on the way: used media join it, media that are gone leave it. Records that were read
+ * just now aren't read again.
+ */
+export async function getMediaForProject(
+  projectId: string,
+  ahead: readonly MediaMetadata[] = [],
+): Promise<MediaMetadata[]> {
   const root = currentWorkspaceRoot()
   try {
     await recoverMediaLinks(root, projectId)
     const ids = (await readMediaLinks(projectId, root)).map(({ id }) => id)
-    const records = await readRecords(root, ids, 'getMediaForProject')
+    const known = new Map(ahead.map((media) => [media.id, media]))
+    const records = await readRecords(root, ids, 'getMediaForProject', known)
     const found = new Set(records.map(({ id }) => id))
     await dropOrphanedLinks(
       root,
@@ -224,11 +242,12 @@ async function readRecords(
   root: FileSystemDirectoryHandle,
   mediaIds: readonly string[],
   label: string,
+  known?: ReadonlyMap<string, MediaMetadata>,
 ): Promise<MediaMetadata[]> {
   const errors: unknown[] = []
   const records = await mapWithConcurrency(mediaIds, RECORDS_AT_ONCE, async (mediaId) => {
     try {
-      return (await readJson(root, recordPath(mediaId))) as MediaMetadata | null
+      return known?.get(mediaId) ?? ((await readJson(root, recordPath(mediaId))) as MediaMetadata | null)
     } catch (error) {
       if (error instanceof CorruptJsonError) {
         log.warn(`${label}: skipping corrupt metadata.json for ${mediaId}`, error)

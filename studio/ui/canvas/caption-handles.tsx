@@ -1,4 +1,4 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useDeferredValue, useMemo, useSyncExternalStore } from 'react'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
@@ -31,7 +31,13 @@ interface CaptionHandlesProps {
 }
 
 /** The lines of the captions on screen, to be moved, scaled and turned as they read. */
-export function CaptionHandles({ items, frame, view, openStage }: CaptionHandlesProps) {
+export function CaptionHandles(props: CaptionHandlesProps) {
+  // Measuring their words for the first time would keep everything that appears with them waiting.
+  const isDue = useDeferredValue(true, false)
+  return isDue && <MeasuredHandles {...props} />
+}
+
+function MeasuredHandles({ items, frame, view, openStage }: CaptionHandlesProps) {
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIdSet)
   const tried = useTriedLooks(items)
   return (

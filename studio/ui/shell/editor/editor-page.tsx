@@ -65,9 +65,10 @@ followHostedTasks()
 /** The first picture may come later than the rest of the editor, but not much. */
 const LONGEST_PICTURE_WAIT_MS = 1_500
 
-export default function EditorPage({ project, migration, isHidden }: EditorProject & { isHidden: boolean }) {
+export default function EditorPage({ isHidden, ...opened }: EditorProject & { isHidden: boolean }) {
+  const { project } = opened
   const navigate = useNavigate()
-  const { isOpen, failure, retry } = useOpenedProject({ project, migration })
+  const { isOpen, failure, retry } = useOpenedProject(opened)
   const isStaged = useStore(EditorStage, (state) => state.projectId === project.id)
   const [exportView, setExportView] = useState<'settings' | 'jobs' | null>(null)
   const [areShortcutsOpen, setShortcutsOpen] = useState(false)

@@ -34,7 +34,7 @@ export interface ProjectOpening {
 }
 
 /** Keeps the project open in the stores; the one before is saved as it is left. */
-export function useOpenedProject({ project, migration }: EditorProject): ProjectOpening {
+export function useOpenedProject({ project, migration, media }: EditorProject): ProjectOpening {
   const [attempt, setAttempt] = useState(0)
   const [outcome, setOutcome] = useState<{ project: Project; failure: string | null } | null>(null)
 
@@ -43,7 +43,8 @@ export function useOpenedProject({ project, migration }: EditorProject): Project
     let isLeft = false
     const settle = (failure: string | null) => !isLeft && setOutcome({ project, failure })
     // The timeline has just been drawn, and what follows an open project would hold the page with it.
-    const opening = openProject({ project, migration }).then(yieldToBrowserEventLoop)
+    const ahead = attempt === 0 ? media : undefined
+    const opening = openProject({ project, migration, media: ahead }).then(yieldToBrowserEventLoop)
     opening.then(
       () => settle(null),
       (error: Error) => !isAbortError(error) && settle(errorText(error.message || String(error))),
@@ -65,7 +66,7 @@ export function useOpenedProject({ project, migration }: EditorProject): Project
   }
 }
 
-async function openProject({ project, migration }: EditorProject): Promise<void> {
+async function openProject({ project, migration, media }: EditorProject): Promise<void> {
   CurrentProjectStore.setState({ currentProject: project })
   const library = MediaLibraryStore.getState()
   library.setCurrentProject(project.id)
@@ -75,13 +76,14 @@ async function openProject({ project, migration }: EditorProject): Promise<void>
   if (migration.requiresUpgrade) await keepOlderVersion({ project, migration })
   await Promise.all([
     loadTimeline(project.id),
-    library.loadMediaItems(),
+    library.loadMediaItems(media),
     SavedPresetStore.getState().load(),
     EffectPresetStore.getState().load(),
     TransitionPresetStore.getState().load(),
   ])
   void registerFonts(project)
-  void restoreReversedCopies()
+  // The timeline is just being drawn.
+  void yieldToBrowserEventLoop().then(restoreReversedCopies)
   if (!migration.requiresUpgrade) return
   useTimelineStore.getState().markDirty()
   // A failure shows in the save state, and autosave tries again.

@@ -13,10 +13,10 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { warmUpEditor } from './editor-start'
 import { aspectRatioLabel } from './frames'
 import { duplicateProject, moveProjectToTrash } from './project-actions'
 import { exportProject } from './project-export'
-import { loadEditingCore } from './project-launch'
 import { useProjectThumbnail } from './project-thumbnail'
 import { formatRelativeTime } from './relative-time'
 import './project-card.css'
@@ -166,11 +166,6 @@ function ProjectLink({
       {children}
     </Link>
   )
-}
-
-/** The editor's code is on its way before the click. */
-function warmUpEditor(): void {
-  loadEditingCore().catch(() => {})
 }
 
 /** The cover in the project's own proportions; a film strip until there is one. */

@@ -4,12 +4,15 @@ import type { SavedAgentRequest } from '@/conversation/records'
 import type { openLaunchAgentSession } from '@/conversation/session/open-session'
 import type { Project } from '@/document/records'
 import { withEditorTexts } from '@/locales/runtime'
+import type { MediaMetadata } from '@/storage/records'
 import { getProject } from '@/storage/workspace/projects'
 import { forgetProjectTab } from './project-tabs'
 
 export interface EditorProject {
   project: Project
   migration: { storedSchemaVersion: number; currentSchemaVersion: number; requiresUpgrade: boolean }
+  /** On their way since before the editor's code was here. */
+  media?: Promise<MediaMetadata[]>
 }
 
 interface RevealRequest {

@@ -8,8 +8,9 @@ import {
 } from '@tanstack/react-router'
 import { withEditorTexts } from '@/locales/runtime'
 import { AppLayout } from '../home/app-layout'
+import { loadStoredProject } from '../home/editor-start'
 import { HomeFrame, HomeRoute } from '../home/home-frame'
-import { loadEditorProject, ProjectNotFoundError } from '../home/project-launch'
+import { ProjectNotFoundError } from '../home/project-launch'
 import { NotFound, RouteError } from './route-error'
 
 const rootRoute = createRootRoute({
@@ -67,7 +68,7 @@ const editorRoute = createRoute({
   gcTime: 0,
   loader: async ({ params }) => {
     try {
-      return await loadEditorProject(params.projectId)
+      return await loadStoredProject(params.projectId)
     } catch (error) {
       throw error instanceof ProjectNotFoundError ? notFound({ data: error.projectId }) : error
     }
