@@ -1,7 +1,7 @@
-import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { keptModules } from './scripts/kept-modules.ts'
+import { severalBrowsers } from './scripts/several-browsers.ts'
 import { findChrome } from './studio/headless/lib/chrome-binary.ts'
 import { chromeLaunchArgs } from './studio/headless/lib/chrome-flags.ts'
 import { resolve } from './vite.config.ts'
@@ -10,6 +10,9 @@ const chrome = await findChrome().catch((error: Error) => {
   console.error(error.message)
   process.exit(1)
 })
+
+/** How many browsers share the pages. */
+const PAGE_BROWSERS = Number(process.env.QUOBRIX_PAGE_BROWSERS ?? 1)
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
 const PAGE_LIBRARIES = [
@@ -105,7 +108,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             instances: [{ browser: 'chromium' }],
-            provider: playwright({
+            provider: severalBrowsers(PAGE_BROWSERS, {
               launchOptions: {
                 executablePath: chrome.path,
                 env: { ...(process.env as Record<string, string>), ...chrome.env },

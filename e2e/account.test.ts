@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { AccountService } from './account-service'
+import { generationService } from './generation-service'
 import { addText, showsTime, startProject, studioOfTests, turnAutosaveOff } from './studio'
 
 const service = new AccountService()
-const studio = studioOfTests(service.handle)
+const generations = generationService(service.handle)
+const studio = studioOfTests(generations.handle)
 
 const STATE = 'abcdefghij-0123456789'
 const REQUEST = `client_id=quobrix-desktop&state=${STATE}&code_challenge=${'c'.repeat(43)}&code_challenge_method=S256`
@@ -78,6 +80,20 @@ test('the browser signs the desktop app in, and only when it was asked to', asyn
 
   await page.goto(`/sign-in/desktop?${REQUEST}&state=twice`)
   await page.getByRole('alert').getByText('This sign-in link is not valid').waitFor()
+})
+
+test('a signed-in person pays for a picture, which lands on the timeline', async () => {
+  service.signIn()
+  const { page, messages } = await studio.open()
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await startProject(page, 'Harbour')
+  await page.getByTestId('editor-panel-rail').getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('textbox', { name: 'Prompt' }).fill('A quiet harbour')
+  await page.getByRole('button', { name: 'Generate · 4 credits' }).click()
+  const duration = page.getByLabel('Duration', { exact: true })
+  await duration.filter({ hasText: '00:00:03:00' }).waitFor({ timeout: 90_000 })
+  expect(generations.paid).toHaveLength(1)
+  expect(messages).toEqual([])
 })
 
 /** Every address that the page itself wants to go to, those of other programs too. */

@@ -14,6 +14,7 @@ import {
 } from './dropdown-menu'
 import { attachFadingStrip } from './fading-strip'
 import { NumberField } from './number-field'
+import { Popover, PopoverContent, PopoverTrigger } from './popover'
 import { CompactSelectTrigger, Select, SelectContent, SelectItem } from './select'
 import { Slider } from './slider'
 import './theme.css'
@@ -357,6 +358,51 @@ describe('menus and lists', () => {
     await page.getByRole('option', { name: 'Teko' }).click()
     await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
     expect(document.activeElement).toBe(document.body)
+  })
+
+  test('a field that takes the focus while a list or popover fades out keeps it', async () => {
+    root.render(
+      <>
+        <input aria-label="Name" />
+        <DropdownMenu>
+          <DropdownMenuTrigger>Clip</DropdownMenuTrigger>
+          <DropdownMenuContent>
+            <DropdownMenuItem>Copy</DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+        <Select>
+          <CompactSelectTrigger aria-label="Font" />
+          <SelectContent>
+            <SelectItem value="teko">Teko</SelectItem>
+          </SelectContent>
+        </Select>
+        <Popover>
+          <PopoverTrigger>Colour</PopoverTrigger>
+          <PopoverContent aria-label="Colour">Red</PopoverContent>
+        </Popover>
+      </>,
+    )
+    const field = page.getByRole('textbox', { name: 'Name' })
+    await expect.element(field).toBeVisible()
+    for (const [trigger, surface] of [
+      [page.getByRole('button', { name: 'Clip' }), page.getByRole('menu')],
+      [page.getByRole('combobox', { name: 'Font' }), page.getByRole('listbox')],
+      [page.getByRole('button', { name: 'Colour' }), page.getByRole('dialog')],
+    ] as const) {
+      ;(trigger.element() as HTMLElement).focus()
+      await userEvent.keyboard('{Enter}')
+      await expect.element(surface).toBeVisible()
+      const content = surface.element()
+      const isClosing = new Promise((resolve) =>
+        new MutationObserver(resolve).observe(content, { attributeFilter: ['data-state'] }),
+      )
+      await Promise.all([isClosing, userEvent.keyboard('{Escape}')])
+      ;(field.element() as HTMLElement).focus()
+      await expect.element(surface).not.toBeInTheDocument()
+      // The focus is given back right after.
+      await new Promise((resolve) => setTimeout(resolve, 10))
+      await expect.element(field).toHaveFocus()
+    }
   })
 })
 

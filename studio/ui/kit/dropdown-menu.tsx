@@ -7,7 +7,7 @@ import { classNames } from './class-names'
 import './dropdown-menu.css'
 import './floating.css'
 import { markAsLandmark } from '@/base/floating-landmark'
-import { useFocusReturn } from './focus-return'
+import { leaveFocusElsewhere, useFocusReturn } from './focus-return'
 import { CheckIcon, ChevronRightIcon } from './icons'
 import './menu.css'
 import { PortalClass } from './portal-class'
@@ -169,6 +169,8 @@ export function ContextMenu({ at, onClose, children }: ContextMenuProps) {
         align="start"
         sideOffset={2}
         onCloseAutoFocus={(event) => {
+          leaveFocusElsewhere(event)
+          if (event.defaultPrevented) return
           event.preventDefault()
           if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus()
         }}

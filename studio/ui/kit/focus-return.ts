@@ -1,6 +1,13 @@
 import { useRef, useState } from 'react'
 import { focusedPlace, returnFocusTo } from '@/base/focused-place'
 
+/** While a list or popover fades out, a quick hand may be in the next field already, and keeps it. */
+export function leaveFocusElsewhere(event: Event): void {
+  const { activeElement } = document
+  // The page itself and the surface of a dialog have it when nothing else does.
+  if (activeElement instanceof HTMLElement && activeElement.tabIndex >= 0) event.preventDefault()
+}
+
 /**
  * For the content of a list that opens from a button. After a choice by the pointer the next key means the editor, not
  * the button; a dialog keeps the focus.
@@ -12,6 +19,7 @@ export function useFocusReturn() {
       hasUsedKeys.current = true
     },
     onCloseAutoFocus(event: Event) {
+      leaveFocusElsewhere(event)
       if (!hasUsedKeys.current && !document.querySelector('[aria-modal="true"]')) event.preventDefault()
       hasUsedKeys.current = false
     },

@@ -2,6 +2,7 @@ import * as Primitive from 'radix-ui/popover'
 import { type ComponentProps, useContext } from 'react'
 import { classNames } from './class-names'
 import './floating.css'
+import { leaveFocusElsewhere } from './focus-return'
 import './popover.css'
 import { PortalClass } from './portal-class'
 
@@ -23,6 +24,7 @@ export function PopoverContent({ className, ...rest }: PopoverContentProps) {
         className={classNames('quobrix-floating quobrix-overlay-motion', portalClass, className)}
         sideOffset={4}
         collisionPadding={8}
+        onCloseAutoFocus={leaveFocusElsewhere}
         {...rest}
       />
     </Primitive.Portal>

@@ -4,6 +4,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
 import { chooseTrackForPlacement } from '@/editing/clips/placement'
+import type { DropEntry } from '@/editing/records'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { afterMenu } from '@/ui/timeline/after-menu'
@@ -23,24 +24,26 @@ export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<
   const dropped = toDroppedMedia(media)
   const [first] = dropped.map(toDropEntry)
   if (!first || openTimelineKey() === null) return
-  const { tracks, items } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
-  const place = chooseTrackForPlacement({
-    tracks,
-    items,
-    activeTrackId: SelectionStore.getState().activeTrackId ?? undefined,
-    proposedFrame: currentFrame,
-    durationInFrames: first.durationInFrames,
-    itemType: first.mediaType,
-  })
-  const zone = first.mediaType === 'audio' ? 'audio' : 'video'
-  const anchor = zone === 'audio' ? tracks.at(-1) : tracks[0]
-  const target: DropTarget = place?.preservedTime
-    ? { trackId: place.trackId }
-    : { zone, anchorTrackId: anchor?.id ?? '' }
-  await dropMedia(dropped, currentFrame, target, 'media.card.assets')
+  await dropMedia(dropped, currentFrame, () => findTrack(first, currentFrame), 'media.card.assets')
   // From here on the keys mean the timeline, not the card.
   afterMenu(() => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   })
+}
+
+function findTrack({ mediaType, durationInFrames }: DropEntry<unknown>, frame: number): DropTarget {
+  const { tracks, items } = ItemsStore.getState()
+  const place = chooseTrackForPlacement({
+    tracks,
+    items,
+    activeTrackId: SelectionStore.getState().activeTrackId ?? undefined,
+    proposedFrame: frame,
+    durationInFrames,
+    itemType: mediaType,
+  })
+  if (place?.preservedTime) return { trackId: place.trackId }
+  const zone = mediaType === 'audio' ? 'audio' : 'video'
+  const anchor = zone === 'audio' ? tracks.at(-1) : tracks[0]
+  return { zone, anchorTrackId: anchor?.id ?? '' }
 }

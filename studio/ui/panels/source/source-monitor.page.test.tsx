@@ -115,7 +115,7 @@ test('a drag takes the marked range to the timeline', async () => {
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}i{ArrowRight>4/}o')
   const dragStart = new DragEvent('dragstart', { bubbles: true, dataTransfer: new DataTransfer() })
   document.querySelector('.quobrix-source-picture')!.dispatchEvent(dragStart)
-  await dropMedia(currentMediaDragPayload()!.items, 90, { trackId: 'V1' }, 'timeline.drop.items')
+  await dropMedia(currentMediaDragPayload()!.items, 90, () => ({ trackId: 'V1' }), 'timeline.drop.items')
   const clip = { from: 90, durationInFrames: 15, sourceStart: 10, sourceEnd: 15 }
   expect(ItemsStore.getState().items).toMatchObject([
     { id: 'old' },

@@ -3,6 +3,7 @@ import { installNoticePresenter } from '@/base/notices'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
@@ -87,6 +88,21 @@ test('a dragged video shows where its picture and its sound would lie, and is pl
     ])
   expect(spansOnTrack('A1')).toEqual([[90, 150]])
   expect(ghostsIn('body')).toBe(0)
+})
+
+test('what is dropped first lies first and what comes last is selected, however long its files take', async () => {
+  fillTimeline({ items: [], tracks: { V1: {} } })
+  for (const id of ['slow', 'quick']) mediaBlobUrls.acquire(id, new Blob(['x']))
+  for (const items of [[video('missing'), video('slow')], [video('quick')]]) {
+    setMediaDragPayload({ type: 'media-items', items })
+    send('dragover', '[data-track-id="V1"]', 0)
+    send('drop', '[data-track-id="V1"]', 0)
+  }
+  await expect.poll(() => ItemsStore.getState().items).toHaveLength(2)
+  const { items } = ItemsStore.getState()
+  expect(items.toSorted((a, b) => a.from - b.from).map(({ mediaId }) => mediaId)).toEqual(['slow', 'quick'])
+  const selected = items.filter(({ id }) => SelectionStore.getState().selectedItemIds.includes(id))
+  expect(selected).toMatchObject([{ mediaId: 'quick' }])
 })
 
 test('the first clip begins the film, wherever it is dropped', async () => {

@@ -28,10 +28,6 @@ export interface DropResult {
   tracks: Track[]
 }
 
-interface MediaDropResult extends DropResult {
-  unreadable: DroppedMedia[]
-}
-
 const ITEMS_AT_ONCE = 4
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
@@ -47,19 +43,33 @@ export function toDropEntry(dropped: DroppedMedia): DropEntry<DroppedMedia> {
   }
 }
 
-/** Places and selects what can be read, and tells about the rest. The text of `labelKey` names them together. */
+let lastDrop: Promise<unknown> = Promise.resolve()
+
+/**
+ * Places and selects what can be read, and tells about the rest. The text of `labelKey` names them together. The target
+ * is asked for when all that was dropped before lies on the timeline, however long its files took.
+ */
 export async function dropMedia(
   dropped: readonly DroppedMedia[],
   dropFrame: number,
-  target: DropTarget,
+  findTarget: () => DropTarget,
   labelKey: TextKey,
 ): Promise<void> {
   const timeline = openTimelineKey()
-  const { unreadable, ...dropResult } = await planMediaDrop(dropped, dropFrame, target)
-  if (openTimelineKey() !== timeline) return
-  const requestedCount = dropped.length - unreadable.length
-  if (requestedCount > 0) placeDrop(dropResult, requestedCount, labelKey)
-  await updateMediaFaults(dropped, unreadable)
+  const placing = Promise.all([findReadable(dropped), lastDrop]).then(([readable]) => {
+    if (openTimelineKey() !== timeline) return null
+    if (readable.size > 0) {
+      const plan = planMediaDrop(readable, dropFrame, findTarget())
+      placeDrop(plan, readable.size, labelKey)
+    }
+    return readable
+  })
+  lastDrop = placing.catch(() => null)
+  const readable = await placing
+  if (readable) {
+    const unreadable = dropped.filter((media) => !readable.has(media))
+    await updateMediaFaults(dropped, unreadable)
+  }
 }
 
 export function placeDrop(dropResult: DropResult, requestedCount: number, labelKey: TextKey): void {
@@ -88,21 +98,21 @@ export function planDrop<Payload>(
   return planZoneDrop({ ...scene, ...target, preferredTrackHeight: anchor?.height ?? DEFAULT_TRACK_HEIGHT })
 }
 
-/** Planned once the media can be reached, on the tracks as they are then. New ones come along only with clips. */
-async function planMediaDrop(
-  dropped: readonly DroppedMedia[],
+/** With the address of each. */
+async function findReadable(dropped: readonly DroppedMedia[]): Promise<Map<DroppedMedia, string>> {
+  const found = await mapWithConcurrency(dropped, ITEMS_AT_ONCE, ({ mediaId }) => resolveMediaUrl(mediaId))
+  return new Map(dropped.flatMap((media, at) => (found[at] ? [[media, found[at]] as const] : [])))
+}
+
+/** New tracks come along only with clips. */
+function planMediaDrop(
+  readable: ReadonlyMap<DroppedMedia, string>,
   dropFrame: number,
   target: DropTarget,
-): Promise<MediaDropResult> {
-  const found = await mapWithConcurrency(dropped, ITEMS_AT_ONCE, ({ mediaId }) => resolveMediaUrl(mediaId))
-  const readable = new Map(dropped.flatMap((media, at) => (found[at] ? [[media, found[at]] as const] : [])))
+): DropResult {
   const { plannedItems, tracks } = planDrop([...readable.keys()].map(toDropEntry), dropFrame, target)
   const items = plannedItems.flatMap((planned) => buildPlanned(planned, readable.get(planned.entry.payload)!))
-  return {
-    items,
-    tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks,
-    unreadable: dropped.filter((media) => !readable.has(media)),
-  }
+  return { items, tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks }
 }
 
 /** Reading may have asked for a missing permission; whether a file is gone or only locked shows at a new look. */

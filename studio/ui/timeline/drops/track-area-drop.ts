@@ -127,7 +127,7 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
   const dropped: readonly DroppedMedia[] | null =
     media.length === 0 && data.types.includes('Files') ? await importDrop(data) : media
   if (!dropped?.length || openTimelineKey() !== timeline) return
-  await dropMedia(dropped, dropFrame, target, DROPPED_ITEMS)
+  await dropMedia(dropped, dropFrame, () => target, DROPPED_ITEMS)
 }
 
 function readPayload(data: DataTransfer): unknown {
