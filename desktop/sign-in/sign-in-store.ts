@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 
 /** Texts by name, as the sign-in client wants to keep them. */
 export interface TextStore {
@@ -33,8 +34,8 @@ export class SignInStore implements TextStore {
   private read(): Map<string, string> {
     try {
       const content: unknown = JSON.parse(readFileSync(this.file, 'utf8'))
-      const isRecord = typeof content === 'object' && content !== null && !Array.isArray(content)
-      return new Map(Object.entries(isRecord ? content : {}).filter(([, value]) => typeof value === 'string'))
+      const entries = Object.entries(isRecord(content) ? content : {})
+      return new Map(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
     } catch (cause) {
       if ((cause as NodeJS.ErrnoException).code === 'ENOENT') return new Map()
       throw new Error('Could not read the encrypted desktop sign-in store', { cause })

@@ -21,7 +21,7 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Marker, TimelineItem } from '@/document/records'
 import { heldFrame, layMarkedEdits } from '@/editing/clips/marked-edits'
-import { findClips, runAgentEdit } from '../core/edit-transaction'
+import { findClip, findClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolPlan } from '../records'
 import { clipName } from './edit-targets'
@@ -118,7 +118,7 @@ function describeMarkerTrigger({
   scale,
   emphasis,
 }: Omit<TriggerOperation, 'type' | 'markerId'>): string {
-  const layer = findClips([itemId])[0]!
+  const layer = findClip(itemId)
   const label = clipName(itemId)
   switch (kind) {
     case 'beat':
@@ -153,7 +153,7 @@ function describeMarkerTrigger({
 function checkHeld({ markerId, kind, itemId }: TriggerOperation): void {
   if (kind !== 'cut' && kind !== 'accent') return
   const marker = MarkersStore.getState().markers.find(({ id }) => id === markerId)
-  const clip = findClips([itemId])[0]!
+  const clip = findClip(itemId)
   const frame = heldFrame(clip, { kind })
   if (!marker || frame === marker.frame) return
   const edge = kind === 'cut' ? 'end' : 'start'
@@ -189,7 +189,7 @@ function applyMarkerOperation(
   switch (operation.type) {
     case 'add': {
       const { frame, color, label, durationFrames: durationInFrames, note, zoom } = operation
-      const clipId = operation.clipId && findClips([operation.clipId])[0]!.id
+      const clipId = operation.clipId && findClip(operation.clipId).id
       const id = addMarker(frame, color, label || undefined, { durationInFrames, note, clipId })
       if (zoom && clipId) {
         const { scale, durationFrames: length } = zoom
@@ -215,7 +215,7 @@ function applyMarkerOperation(
       const { markerId, kind, itemId, sceneFrame, beat, scale, durationFrames, emphasis } = operation
       attachMarkerTrigger(markerId, {
         kind,
-        itemId: findClips([itemId])[0]!.id,
+        itemId: findClip(itemId).id,
         ...(sceneFrame !== undefined && { sceneFrame }),
         ...(beat && { beat }),
         ...(scale && { scale }),
@@ -250,12 +250,12 @@ function markerFieldsOf({ durationFrames, clipId, ...fields }: MarkerPatch): Par
     ...(fields.label !== undefined && { label: fields.label || undefined }),
     ...(fields.note !== undefined && { note: fields.note || undefined }),
     ...(durationFrames !== undefined && { durationInFrames: durationFrames || undefined }),
-    ...(clipId !== undefined && { clipId: clipId === null ? undefined : findClips([clipId])[0]!.id }),
+    ...(clipId !== undefined && { clipId: clipId === null ? undefined : findClip(clipId).id }),
   }
 }
 
 function soundClip(itemId: string): TimelineItem {
-  const clip = findClips([itemId])[0]!
+  const clip = findClip(itemId)
   if ((clip.type === 'audio' || clip.type === 'video') && clip.mediaId) return clip
   return refuseInvalid('beats reads the sound of an audio or video clip.')
 }

@@ -4,7 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
-import { findClips, findEditableClips } from '../core/edit-transaction'
+import { findClip, findClips, findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 
 const AUDIBLE: ReadonlySet<TimelineItem['type']> = new Set(['video', 'audio', 'composition'])
@@ -59,7 +59,7 @@ export function linkedNote(itemIds: readonly string[]): string {
 
 /** As the person who approves an edit reads it. */
 export function clipName(itemId: string): string {
-  const { label, type } = findClips([itemId])[0]!
+  const { label, type } = findClip(itemId)
   return quoteOutside(label || type)
 }
 

@@ -4,6 +4,7 @@ import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { operationFamily, workingCanvas } from './families'
 import type { BatchOperation, BatchOutcome } from './operation-family'
 import { atOperation } from './refusals'
+import { emptySceneEdit } from './scene/scene-3d-refusals'
 
 interface OperationBatch {
   summary: string
@@ -16,12 +17,16 @@ interface OperationBatch {
   notices?(): readonly string[]
   /** The last detail line: what the batch leaves alone. */
   closing: string
-  /** What the receipt tells of all operations together, before the first one adds to it. */
-  data?(): Record<string, unknown>
+  /** What the receipt tells of all operations together. */
+  tell?(outcome: BatchOutcome): object
   /** The receipt's sentence, where the summary alone says too little. */
-  summarize?(data: Record<string, unknown>): string
+  summarize?(outcome: BatchOutcome): string
   /** Last touches on the receipt, once the edit stands. */
   finish?(result: ToolResult, outcome: BatchOutcome): ToolResult
+}
+
+export function emptyOutcome(): BatchOutcome {
+  return { notes: [], presets: { applied: [], skipped: [], removed: 0 }, scene: emptySceneEdit() }
 }
 
 /** All operations or none, in order, as one undo step. */
@@ -52,7 +57,7 @@ export async function planOperationBatch(
     ],
     commit() {
       context.assertCurrent()
-      const outcome: BatchOutcome = { notes: [], data: batch.data?.() ?? { operations: steps.length } }
+      const outcome = emptyOutcome()
       const write = () => {
         for (const [index, { operation, family }] of steps.entries()) {
           atOperation(index, () => {
@@ -60,9 +65,10 @@ export async function planOperationBatch(
             family.apply(operation, canvas, outcome)
           })
         }
-        return outcome.data
+        return batch.tell?.(outcome) ?? { operations: steps.length }
       }
-      const result = runAgentEdit(callId, summary, write, batch.summarize, { allowOverride: override })
+      const summarize = () => batch.summarize?.(outcome)
+      const result = runAgentEdit(callId, summary, write, summarize, { allowOverride: override })
       return batch.finish?.(result, outcome) ?? result
     },
   }

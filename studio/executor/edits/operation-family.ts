@@ -4,6 +4,7 @@ import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import type { PresetOperation } from '@quobrix/agent-core/tools/finishing'
 import type { Canvas } from '@/document/records'
 import type { HandlerContext } from '../records'
+import type { SceneEditRecord } from './scene/scene-3d-refusals'
 
 export type BatchOperation = EditOperation | FinishingOperation | Scene3DOperation | PresetOperation
 
@@ -11,7 +12,15 @@ export type BatchOperation = EditOperation | FinishingOperation | Scene3DOperati
 export interface BatchOutcome {
   /** Sentences for the summary, without their full stops. */
   notes: string[]
-  data: Record<string, unknown>
+  presets: PresetOutcome
+  scene: SceneEditRecord
+}
+
+interface PresetOutcome {
+  applied: object[]
+  skipped: { itemId: string; presetId: string; code: string; reason: string }[]
+  removed: number
+  transitions?: object[]
 }
 
 /** How the batch tools check, tell and carry out one type of operation. */

@@ -14,7 +14,7 @@ import { mapTuple } from '@/base/map-tuple'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { MotionTrack, TimelineItem, TrackFollow } from '@/document/records'
-import { findClip, findClips, findEditableClip, runAgentEdit } from '../core/edit-transaction'
+import { findClip, findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { executorPorts } from '../core/ports'
 import { clipName, editableClip } from '../edits/edit-targets'
@@ -130,7 +130,7 @@ function checkFollow(operation: ApplyOperation, before: readonly MotionTrackOper
     refuseInvalid('Give trackId, or clipId for the newest track of that clip.')
   } else {
     const clip = findClip(clipId)
-    const isTracked = before.some((other) => isRun(other) && findClips([other.itemId])[0] === clip)
+    const isTracked = before.some((other) => isRun(other) && findClip(other.itemId) === clip)
     if (!isTracked && !clip.motionTracks?.length)
       refuseInvalid(`${clipName(clipId)} has no motion track yet.`)
   }

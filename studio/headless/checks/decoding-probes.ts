@@ -13,7 +13,7 @@ import { currentWorkspaceScope, guardScopeWait } from '@/storage/workspace/stora
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import { readPixels } from '../page/pixels'
 import type { PixelProbe, ProbedPixels } from '../records'
-import { askWorker } from './ask-worker'
+import { probeWorker } from './probe-worker'
 
 const HDR_SIZE = { width: 1920, height: 1080 }
 const HDR_COLOR = { transfer: 'hlg', primaries: 'bt2020' } as const
@@ -165,7 +165,7 @@ export async function measureHdrSource(request: object) {
 }
 
 function askHdrWorker(request: object): Promise<unknown> {
-  return askWorker(
+  return probeWorker(
     new Worker(new URL('../../media/workers/hdr-source-perf.worker.ts', import.meta.url), { type: 'module' }),
     request,
   )

@@ -3,6 +3,7 @@ import { runAgentEdit } from '@/executor/core/edit-transaction'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { makeMusicUnattended, runToolUnattended } from '@/executor/core/unattended-tool'
 import { operationFamily, workingCanvas } from '@/executor/edits/families'
+import { emptyOutcome } from '@/executor/edits/operation-batch'
 import type { HarnessApi, ProjectInput, ReceiptAnswer, Refusal, ToolAnswer } from '../records'
 import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
@@ -65,7 +66,7 @@ export async function setHtmlPaint({
     check(operation, 0, canvas)
     const summary = describe(operation)
     const { changed } = runAgentEdit(`quobrix:${newId()}`, summary, () => {
-      apply(operation, canvas, { notes: [], data: {} })
+      apply(operation, canvas, emptyOutcome())
       return {}
     })
     return { ok: true, project: changedProject(), receipt: { summary, changed } }

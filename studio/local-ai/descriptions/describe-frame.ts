@@ -1,7 +1,7 @@
 import type { SceneData } from '@/storage/records'
 import { ModelWorker } from '../models/model-worker'
 import {
-  askWorker,
+  askModel,
   type LoadedAnswer,
   type LoadRequest,
   prepareWorker,
@@ -47,7 +47,7 @@ export async function describeFrame(
   const limit = startTimeLimit(signal, ANSWER_LIMIT)
   const read = (answer: SceneAnswer | LoadedAnswer) => (answer.type === 'caption' ? answer : undefined)
   try {
-    const { caption, sceneData } = await askWorker(worker, { type: 'describe', picture }, limit.signal, read)
+    const { caption, sceneData } = await askModel(worker, { type: 'describe', picture }, limit.signal, read)
     const text = caption.trim()
     if (!text) throw new Error('The local model returned no description. Retry this file.')
     return { text, ...(sceneData && { sceneData }) }

@@ -1,5 +1,5 @@
 import { ModelWorker } from '../models/model-worker'
-import { askWorker, type LoadedAnswer, type LoadRequest } from '../models/prepare-worker'
+import { askModel, type LoadedAnswer, type LoadRequest } from '../models/prepare-worker'
 
 export interface VerifyRequest {
   type: 'verify'
@@ -33,5 +33,5 @@ export function verifyEdit(
   onLoading: (share: number) => void,
 ): Promise<string> {
   const read = (answer: VerdictAnswer | LoadedAnswer) => (answer.type === 'verdict' ? answer.text : undefined)
-  return askWorker(worker, { type: 'verify', before, after }, signal, read, onLoading)
+  return askModel(worker, { type: 'verify', before, after }, signal, read, onLoading)
 }

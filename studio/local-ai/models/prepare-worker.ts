@@ -9,7 +9,7 @@ export interface LoadedAnswer {
   type: 'loaded'
 }
 
-/** Settles once the worker has its model; at once when it has. A worker that failed ends, as in `askWorker`. */
+/** Settles once the worker has its model; at once when it has. A worker that failed ends, as in `askModel`. */
 export async function prepareWorker<Request, Answer extends { type: string }>(
   worker: ModelWorker<Request | LoadRequest, Answer | LoadedAnswer>,
   signal: AbortSignal,
@@ -32,7 +32,7 @@ export async function prepareWorker<Request, Answer extends { type: string }>(
 }
 
 /** The library of the models answers everything after a failure with that failure: the next request starts anew. */
-export async function askWorker<Request, Answer extends { type: string }, Result>(
+export async function askModel<Request, Answer extends { type: string }, Result>(
   worker: ModelWorker<Request, Answer>,
   request: Request,
   signal: AbortSignal,

@@ -1,5 +1,5 @@
 import { ModelWorker } from '../models/model-worker'
-import { askWorker, type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
+import { askModel, type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
 import { LocalModelSetupStore, probeLocalModels } from '../models/setup'
 
 export type SentenceRequest = { type: 'embed'; texts: readonly string[] }
@@ -86,5 +86,5 @@ async function embed<Request>(
   await prepareWorker(worker, signal, { afterMs: LOAD_STALL_MS, message: stalledMessage })
   const read = (answer: VectorsAnswer | LoadedAnswer) =>
     answer.type === 'vectors' ? answer.vectors : undefined
-  return askWorker(worker, request, signal, read)
+  return askModel(worker, request, signal, read)
 }

@@ -1,5 +1,5 @@
 import { ModelWorker } from '../models/model-worker'
-import { askWorker } from '../models/prepare-worker'
+import { askModel } from '../models/prepare-worker'
 
 export interface ClassifyRequest {
   samples: Float32Array
@@ -30,5 +30,5 @@ export function classifyAudio(
   rate: number,
   labels: readonly string[],
 ): Promise<ClassifyAnswer['scores']> {
-  return askWorker(worker, { samples, rate, labels }, NEVER, ({ scores }) => scores)
+  return askModel(worker, { samples, rate, labels }, NEVER, ({ scores }) => scores)
 }

@@ -107,14 +107,14 @@ async function renderInWorker(job: WorkerJob): Promise<RenderResult> {
       serveGraphicFrames(channel.port1, ending.signal)
       scenePort = channel.port2
     }
-    return await askWorker(worker, job, scenePort, ending.signal)
+    return await filmFromWorker(worker, job, scenePort, ending.signal)
   } finally {
     ending.abort()
     terminate()
   }
 }
 
-function askWorker(
+function filmFromWorker(
   worker: Worker,
   { settings, composition, onProgress, signal, scope }: WorkerJob,
   scenePort: MessagePort | undefined,

@@ -5,6 +5,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { clamp } from '@/base/clamp'
 import { classNames } from './class-names'
 import './field.css'
 import './number-field.css'
@@ -66,7 +67,7 @@ export function NumberField({
     if (isEditing) input.current?.select()
   }, [isEditing])
 
-  const clamp = (next: number) => Math.min(max, Math.max(min, next))
+  const keepInRange = (next: number) => clamp(next, min, max)
   const changeLive = (next: number) => {
     before.current ??= value
     setLive(next)
@@ -94,9 +95,9 @@ export function NumberField({
         move(moved) {
           const factor = stepFactor(moved)
           const grain = step * Math.min(1, factor)
-          exact = clamp(exact + (moved.clientX - lastX) * step * factor)
+          exact = keepInRange(exact + (moved.clientX - lastX) * step * factor)
           lastX = moved.clientX
-          const next = clamp(roundForStep(value + Math.round((exact - value) / grain) * grain, step))
+          const next = keepInRange(roundForStep(value + Math.round((exact - value) / grain) * grain, step))
           if (next === dragged) return
           dragged = next
           changeLive(next)
@@ -112,13 +113,13 @@ export function NumberField({
   const type = (text: string) => {
     setDraft({ text, isTyped: true })
     const typed = parseNumber(text, unit)
-    if (liveTyping && typed !== null) changeLive(clamp(typed))
+    if (liveTyping && typed !== null) changeLive(keepInRange(typed))
   }
 
   const stepBy = (steps: number) => {
     const from = (draft?.isTyped ? parseNumber(draft.text, unit) : null) ?? shown
     if (from === 'mixed') return
-    const next = clamp(roundForStep(from + steps * step, step))
+    const next = keepInRange(roundForStep(from + steps * step, step))
     setDraft({ text: formatNumber(next, step), isTyped: false })
     changeLive(next)
   }
@@ -137,7 +138,7 @@ export function NumberField({
 
   const leave = () => {
     const typed = draft?.isTyped ? parseNumber(draft.text, unit) : live
-    finish(isEscaping.current || typed === null ? null : clamp(typed))
+    finish(isEscaping.current || typed === null ? null : keepInRange(typed))
     isEscaping.current = false
     setDraft(null)
   }

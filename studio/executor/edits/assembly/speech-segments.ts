@@ -8,7 +8,7 @@ import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { checkCompanionSync } from '@/editing/clips/edit-checks'
-import { findEditableClips } from '../../core/edit-transaction'
+import { findEditableClip } from '../../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { HandlerContext } from '../../records'
 import { refuseFor } from '../refusals'
@@ -172,16 +172,16 @@ function speechSegment({ lease, version, entries }: SpeechWindow, segment: Speec
 
 /** Refuses clips whose treatment a copy of some words could not carry over. */
 function speechSourceClips(clip: TimelineItem, { fromFrame, toFrame }: NamedRange, fps: number): SpeechClips {
-  const [item] = findEditableClips([clip.id])
-  const { id, from, trackId } = item!
-  checkBlockDependencies([item!], [{ id, from, trackId }], 'duplicate')
-  checkTreatment(item!)
-  if (item!.type === 'video' && item!.audioSrc && item!.audioSrc !== item!.src) {
+  const item = findEditableClip(clip.id)
+  const { id, from, trackId } = item
+  checkBlockDependencies([item], [{ id, from, trackId }], 'duplicate')
+  checkTreatment(item)
+  if (item.type === 'video' && item.audioSrc && item.audioSrc !== item.src) {
     refuseInvalid(
       'A speech clip with replacement audio needs manual assembly review; its soundtrack will not be discarded.',
     )
   }
-  checkPartialCut(item!, [{ fromFrame, toFrame, split: true }], fps)
+  checkPartialCut(item, [{ fromFrame, toFrame, split: true }], fps)
   const linked = linkedGroupMembers(ItemsStore.getState().items, id).filter(
     (member) => member.id !== id && !followsItsClip(member),
   )
@@ -189,10 +189,10 @@ function speechSourceClips(clip: TimelineItem, { fromFrame, toFrame }: NamedRang
     refuseInvalid('A speech range with multiple linked companions needs manual assembly review.')
   }
   const companion = linked.find(({ type }) => type === 'audio')
-  if (!companion) return { item: item! }
-  refuseFor(checkCompanionSync(item!, companion))
+  if (!companion) return { item }
+  refuseFor(checkCompanionSync(item, companion))
   checkTreatment(companion)
-  return { item: item!, companion }
+  return { item, companion }
 }
 
 function checkTreatment(clip: TimelineItem): void {

@@ -7,7 +7,7 @@ import type { CaptionCue, CaptionItem, CaptionWord } from '@/document/records'
 import { editCaptionCue, updateCaptionWords } from '@/text/captions/commands'
 import { applyCueEdit } from '@/text/captions/cue-edits'
 import { isCatalogueFamily } from '@/text/fonts/catalogue'
-import { findClips, findEditableClips } from '../../core/edit-transaction'
+import { findClip, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { captionsSharingCue, cuesOf } from '../caption-operations'
 import { findCaption } from '../caption-styles'
@@ -70,7 +70,7 @@ export const CAPTION_FINISHING: FamiliesOf<FinishingOperation> = {
 }
 
 function captionLine(itemId: string, cueId: string): { caption: CaptionItem; cue: CaptionCue } {
-  const caption = findCaption(findClips([itemId])[0]!.id)
+  const caption = findCaption(findClip(itemId).id)
   if (!caption) refuseInvalid(`${itemId} has no captions yet. Use add_captions first.`)
   const cue = cuesOf(caption).find(({ id }) => id === cueId)
   return cue ? { caption, cue } : refuseInvalid(UNKNOWN_CUE)

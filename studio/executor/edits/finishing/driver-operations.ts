@@ -21,7 +21,7 @@ import {
   setDirectPropertyLink,
   setPropertyExpression,
 } from '@/editing/keys/property-drivers'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, editableClip } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -65,7 +65,7 @@ export const DRIVER_OPERATIONS: FamiliesOf<FinishingOperation> = {
         : `Let ${property} of ${clipName(itemId)} follow ${source.property} of ${clipName(source.itemId)}`,
     apply({ itemId, property, source }) {
       const { id } = editableClip(itemId)
-      const sourceItemId = source && findClips([source.itemId])[0]!.id
+      const sourceItemId = source && findClip(source.itemId).id
       if (!source || !sourceItemId) removeDirectPropertyLink(id, property)
       else {
         const { property: sourceProperty, delayFrames: timeOffsetFrames = 0 } = source
@@ -126,10 +126,10 @@ function checkSetExpression({ itemId, property, source }: Operation<'set_express
 function checkSetLink({ itemId, property, source }: Operation<'set_property_link'>): void {
   const item = editableClip(itemId)
   if (!source) return
-  const [sourceItem] = findClips([source.itemId])
-  const sourceId = sourceItem!.id
+  const sourceItem = findClip(source.itemId)
+  const sourceId = sourceItem.id
   checkDriven(item, property, '/property')
-  checkDriven(sourceItem!, source.property, '/source/property')
+  checkDriven(sourceItem, source.property, '/source/property')
   if (!sameValueShape(property, source.property)) {
     refuseField({
       code: 'invalid',
@@ -188,16 +188,16 @@ function checkSetBehaviours(operation: Operation<'set_behaviours'>): void {
 function checkBehaviourSource(behaviour: LayerBehaviour, pointer: string): void {
   switch (behaviour.type) {
     case 'spring-follow': {
-      const [source] = findClips([behaviour.sourceItemId])
+      const source = findClip(behaviour.sourceItemId)
       const property = behaviour.sourceProperty ?? behaviour.targetProperty
-      checkDriven(source!, property, `${pointer}/sourceProperty`)
+      checkDriven(source, property, `${pointer}/sourceProperty`)
       return
     }
     case 'look-at':
-      checkDriven(findClips([behaviour.sourceItemId])[0]!, 'position', `${pointer}/sourceItemId`)
+      checkDriven(findClip(behaviour.sourceItemId), 'position', `${pointer}/sourceItemId`)
       return
     case 'follow-path':
-      if (findClips([behaviour.pathItemId])[0]!.type === 'shape') return
+      if (findClip(behaviour.pathItemId).type === 'shape') return
       refuseField({
         code: 'invalid',
         pointer: `${pointer}/pathItemId`,
@@ -219,7 +219,7 @@ function storedBehaviours({ itemId, behaviours }: Operation<'set_behaviours'>): 
 /** By their ids, as a request may name layers by their handles. */
 function readLayers(behaviour: object): { sourceItemId?: string; pathItemId?: string } {
   const named = Object.entries(behaviour).filter(([field]) => /^(?:source|path)ItemId$/.test(field))
-  return Object.fromEntries(named.map(([field, id]) => [field, id && findClips([id])[0]!.id]))
+  return Object.fromEntries(named.map(([field, id]) => [field, id && findClip(id).id]))
 }
 
 function checkDriven(item: TimelineItem, property: string, pointer: string): void {

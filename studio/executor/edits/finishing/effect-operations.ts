@@ -85,7 +85,7 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
   },
   apply_look: {
     check({ itemId, lookId, intensity, effectId }) {
-      const [layer] = effectLayers([itemId])
+      const layer = checkEffectLayer(editableClip(itemId))
       if (!lookGradeParams(lookId, intensity)) refuseInvalid('Choose a look from the finishing catalog.')
       if (effectId !== null) {
         if (findEffect(itemId, effectId)?.effect.gpuEffectType !== LOOK_EFFECT_TYPE) {
@@ -94,10 +94,10 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
         stillEffect({ itemId, effectId })
         return
       }
-      if (layer!.effects?.some(({ effect }) => effect.gpuEffectType === LOOK_EFFECT_TYPE)) {
+      if (layer.effects?.some(({ effect }) => effect.gpuEffectType === LOOK_EFFECT_TYPE)) {
         refuseInvalid('An editable color-wheel grade already exists. Name its exact effectId to replace it.')
       }
-      checkRoom(layer!)
+      checkRoom(layer)
     },
     describe: ({ itemId, lookId, intensity }) =>
       `Apply the look ${lookId} at ${Math.round(intensity * 100)}% to ${clipName(itemId)}`,
@@ -116,8 +116,11 @@ function effectOf(gpuEffectType: string, params: EffectValues): EffectEntry['eff
 }
 
 function effectLayers(itemIds: readonly string[]): TimelineItem[] {
-  const layers = findEditableClips(itemIds, { compound: true })
-  if (layers.every(drawsPicture)) return layers
+  return findEditableClips(itemIds, { compound: true }).map(checkEffectLayer)
+}
+
+function checkEffectLayer(layer: TimelineItem): TimelineItem {
+  if (drawsPicture(layer)) return layer
   return refuseInvalid(
     'Effects apply to visual or adjustment layers, and to groups that draw their layers as one (set_group_style compositeAsOne, as an svg drawing does).',
   )
@@ -142,13 +145,13 @@ function checkEffectSettings(type: string, params: Readonly<EffectValues>): void
 
 /** An effect of the layer whose settings nothing moves. */
 function stillEffect({ itemId, effectId }: EffectTarget): EffectEntry {
-  const [layer] = effectLayers([itemId])
-  const entry = findEffect(layer!.id, effectId)
+  const layer = checkEffectLayer(editableClip(itemId))
+  const entry = findEffect(layer.id, effectId)
   if (!entry) {
     refuseInvalid(`${clipName(itemId)} has no such effect. Read inspect_finishing for its effect IDs.`)
   }
-  const { originId = layer!.id } = layer!
-  if (!entry.audioPulse && !isKeyed(layer!.id, entry) && !isKeyed(originId, entry)) return entry
+  const { originId = layer.id } = layer
+  if (!entry.audioPulse && !isKeyed(layer.id, entry) && !isKeyed(originId, entry)) return entry
   return refuseInvalid(
     'This effect has animation or audio-reactive treatment. Clear or edit that animation explicitly before replacing the effect.',
   )

@@ -17,7 +17,7 @@ import type {
 } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { captureGroupState } from '@/editing/structure/groups'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, editableClip } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -96,7 +96,7 @@ function arrangement(
   const captured = captureFrame === undefined ? [] : captureGroupState(group.id, group.from + captureFrame)
   const arranged: Record<string, GroupStateLayer> = Object.fromEntries(captured)
   for (const [layerId, settings] of Object.entries(layers)) {
-    const { id } = findClips([layerId])[0]!
+    const { id } = findClip(layerId)
     const child = children.find((item) => item.id === id)
     if (!child) {
       refuseField({

@@ -11,23 +11,15 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { PresetApplyOptions } from '@/document/records'
-import { findClips, findEditableClips } from '../../core/edit-transaction'
+import { findClip, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { findCaption } from '../caption-styles'
 import { clipName, editableClip, layersName } from '../edit-targets'
-import type { FamiliesOf } from '../operation-family'
+import type { BatchOutcome, FamiliesOf } from '../operation-family'
 import { refuseField } from '../refusals'
 import { cutPreset, layerPreset } from './preset-checks'
 
 type Operation<Type extends PresetOperation['type']> = Extract<PresetOperation, { type: Type }>
-
-/** What the receipt tells of all operations. */
-export interface PresetOutcome {
-  applied: object[]
-  skipped: { itemId: string; presetId: string; code: string; reason: string }[]
-  removed: number
-  transitions?: object[]
-}
 
 const MAX_SHOWN_ID = 80
 
@@ -54,8 +46,7 @@ export const PRESET_OPERATIONS: FamiliesOf<PresetOperation> = {
       optionsOf(operation)
     },
     describe: (operation) => `Apply ${layerPreset(operation).name} to ${layersName(operation.itemIds)}`,
-    apply(operation, _canvas, { data }) {
-      const { applied, skipped } = data as unknown as PresetOutcome
+    apply(operation, _canvas, { presets: { applied, skipped } }) {
       const { itemIds, presetId } = operation
       const options = optionsOf(operation)
       const layers = findEditableClips(itemIds, { compound: true })
@@ -72,23 +63,26 @@ export const PRESET_OPERATIONS: FamiliesOf<PresetOperation> = {
     },
     describe: ({ leftItemId, rightItemId, presetId }) =>
       `Put ${cutPreset(presetId).name} on the cut from ${clipName(leftItemId)} to ${clipName(rightItemId)}`,
-    apply(operation, _canvas, { data }) {
-      const outcome = data as unknown as PresetOutcome
-      outcome.transitions = [...(outcome.transitions ?? []), putOnCut(operation)]
+    apply(operation, _canvas, { presets }) {
+      presets.transitions = [...(presets.transitions ?? []), putOnCut(operation)]
     },
   },
   remove_preset: {
     check: (operation) => void checkApplication(operation),
     describe: (operation) =>
       `Remove ${checkApplication(operation).presetName} from ${clipName(operation.itemId)}`,
-    apply({ itemId, applicationId }, _canvas, { data }) {
-      const outcome = data as unknown as PresetOutcome
-      outcome.removed += removePresetApplications([{ itemId: editableClip(itemId).id, applicationId }])
+    apply({ itemId, applicationId }, _canvas, { presets }) {
+      presets.removed += removePresetApplications([{ itemId: editableClip(itemId).id, applicationId }])
     },
   },
 }
 
-export function tellPresetOutcome({ applied, removed, skipped, transitions = [] }: PresetOutcome): string {
+export function tellPresetOutcome({
+  applied,
+  removed,
+  skipped,
+  transitions = [],
+}: BatchOutcome['presets']): string {
   return [
     `${applied.length} applied, ${removed} removed`,
     ...(transitions.length > 0 ? [`${transitions.length} on cuts`] : []),
@@ -141,7 +135,7 @@ function optionsOf({
   caret,
   ...options
 }: Operation<'apply_preset'>): PresetApplyOptions {
-  const caption = wordsFrom === undefined ? undefined : findCaption(findClips([wordsFrom])[0]!.id)
+  const caption = wordsFrom === undefined ? undefined : findCaption(findClip(wordsFrom).id)
   if (caption === null) {
     refuseField({
       code: 'missing_reference',
@@ -191,6 +185,6 @@ function describeSkip({
   itemId,
   presetId,
   reason,
-}: Extract<PresetApplyResult, { status: 'skipped' }>): PresetOutcome['skipped'][number] {
+}: Extract<PresetApplyResult, { status: 'skipped' }>): BatchOutcome['presets']['skipped'][number] {
   return { itemId, presetId, code: reason, reason: SKIP_REASONS[reason] }
 }

@@ -6,13 +6,13 @@ import { applyTextMotionEffect, removePresetApplications } from '@/animation/pre
 import { textMotionPresetDefinition } from '@/animation/presets/catalogue'
 import { slotApplicationId } from '@/animation/presets/preset-applications'
 import { updateItem } from '@/document/core/item-commands'
-import type { TextItem, TextMotionSlot } from '@/document/records'
+import type { TextItem, TextMotionSlot, TimelineItem } from '@/document/records'
 import { TEXT_MOTION_PRESETS } from '@/document/records/text'
 import { normalizeTextAnimators } from '@/document/records/text-animators'
 import { setTextAnimators } from '@/editing/structure/layer-fields'
 import { findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import { clipName, layersName } from '../edit-targets'
+import { clipName, editableClip, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
 import { refuseField } from '../refusals'
 import { storedEasing } from './keyframe-easing'
@@ -27,7 +27,7 @@ export const TEXT_MOTION_OPERATIONS: FamiliesOf<FinishingOperation> = {
         ? `Remove the ${slot} motion of ${layersName(itemIds)}`
         : `Give ${layersName(itemIds)} the ${slot} motion ${presetId}`,
     apply({ itemIds, slot, presetId, settings }) {
-      const texts = titles(itemIds, 'Text motion targets')
+      const texts = motionTitles(itemIds)
       if (presetId === null) {
         const applicationId = slotApplicationId(slot)
         removePresetApplications(texts.map(({ id }) => ({ itemId: id, applicationId })))
@@ -42,7 +42,7 @@ export const TEXT_MOTION_OPERATIONS: FamiliesOf<FinishingOperation> = {
   },
   set_text_animators: {
     check({ itemId, animators }) {
-      titles([itemId], 'Text animators target')
+      checkTitle(editableClip(itemId), 'Text animators target')
       refuseRepeatedIds(animators, '/animators', 'animator')
       for (const [at, { selectors }] of animators.entries()) {
         refuseRepeatedIds(selectors, `/animators/${at}/selectors`, 'selector')
@@ -60,15 +60,15 @@ export const TEXT_MOTION_OPERATIONS: FamiliesOf<FinishingOperation> = {
         ? `Remove the text animators of ${clipName(itemId)}`
         : `Animate ${clipName(itemId)} with ${counted(length, 'text animator')}`,
     apply({ itemId, animators, perspective }) {
-      const [title] = titles([itemId], 'Text animators target')
-      setTextAnimators(title!.id, storedAnimators(title!, animators))
-      if (perspective !== undefined) updateItem(title!.id, { textPerspective: perspective ?? undefined })
+      const title = checkTitle(editableClip(itemId), 'Text animators target')
+      setTextAnimators(title.id, storedAnimators(title, animators))
+      if (perspective !== undefined) updateItem(title.id, { textPerspective: perspective ?? undefined })
     },
   },
 }
 
 function checkTextMotion({ itemIds, slot, presetId, settings }: TextMotion): void {
-  const texts = titles(itemIds, 'Text motion targets')
+  const texts = motionTitles(itemIds)
   if (presetId === null) {
     if (Object.keys(settings).length === 0) return
     refuseInvalid('Do not specify motion settings when removing a slot.')
@@ -106,10 +106,12 @@ function refuseRepeatedIds(entries: readonly { id: string }[], pointer: string, 
   })
 }
 
-function titles(itemIds: readonly string[], subject: string): TextItem[] {
-  const layers = findEditableClips(itemIds, { compound: true })
-  const texts = layers.filter((item) => item.type === 'text').filter(({ textRole }) => textRole !== 'caption')
-  if (texts.length === layers.length) return texts
+function motionTitles(itemIds: readonly string[]): TextItem[] {
+  return findEditableClips(itemIds, { compound: true }).map((item) => checkTitle(item, 'Text motion targets'))
+}
+
+function checkTitle(item: TimelineItem, subject: string): TextItem {
+  if (item.type === 'text' && item.textRole !== 'caption') return item
   return refuseInvalid(`${subject} native title layers. Use caption motion for captions.`)
 }
 

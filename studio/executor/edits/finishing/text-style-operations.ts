@@ -2,10 +2,10 @@ import type { FinishingOperation } from '@quobrix/agent-core/operations/finishin
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
-import type { TextItem } from '@/document/records'
+import type { TextItem, TimelineItem } from '@/document/records'
 import { applyTextStylePreset, findTextStylePreset } from '@/document/values/text-style-presets'
 import { refuseInvalid } from '../../core/errors'
-import { clipName, distinctLayers, layersName } from '../edit-targets'
+import { clipName, distinctLayers, editableClip, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
 import { styledSpans } from './text-ranges'
 import { checkTextStyle, textStylePatch } from './text-style-patch'
@@ -34,18 +34,20 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
   },
   style_text: {
-    check: ({ itemId, ranges }) => void styledSpans(textLayers([itemId])[0]!, ranges),
+    check: ({ itemId, ranges }) => void styledSpans(checkText(editableClip(itemId)), ranges),
     describe: ({ itemId, ranges: { length } }) =>
       `Style ${counted(length, 'range')} of letters in ${clipName(itemId)}`,
     apply({ itemId, ranges }) {
-      const [text] = textLayers([itemId])
-      updateItem(text!.id, { textSpans: styledSpans(text!, ranges), spanLayout: 'inline' })
+      const text = checkText(editableClip(itemId))
+      updateItem(text.id, { textSpans: styledSpans(text, ranges), spanLayout: 'inline' })
     },
   },
 }
 
 function textLayers(itemIds: readonly string[]): TextItem[] {
-  const layers = distinctLayers(itemIds)
-  const texts = layers.filter((item) => item.type === 'text')
-  return texts.length === layers.length ? texts : refuseInvalid('Text styles apply to text layers only.')
+  return distinctLayers(itemIds).map(checkText)
+}
+
+function checkText(layer: TimelineItem): TextItem {
+  return layer.type === 'text' ? layer : refuseInvalid('Text styles apply to text layers only.')
 }

@@ -9,7 +9,7 @@ import type { GroupStyle, TimelineItem } from '@/document/records'
 import { fitGroup, groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { applyGroupLayout, styleGroup } from '@/editing/structure/layouts'
 import { openLookUps, setTransformParentForItems } from '@/editing/structure/parents'
-import { findClips, findEditableClips } from '../../core/edit-transaction'
+import { findClip, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -72,7 +72,7 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
       const layers = findEditableClips(itemIds, { compound: true })
       const isSet = setTransformParentForItems({
         childItemIds: layers.map(({ id }) => id),
-        parentItemId: parentItemId === null ? undefined : findClips([parentItemId])[0]!.id,
+        parentItemId: parentItemId === null ? undefined : findClip(parentItemId).id,
         behavior: keep === 'world' ? 'preserve-world' : 'restore-local',
         frame: atFrame ?? earliestStart(layers),
         canvas,
@@ -91,7 +91,7 @@ function checkParent({ itemIds, parentItemId }: Operation<'set_parent'>): void {
     refuseInvalid('Only visual layers and controllers can follow a parent.')
   }
   if (parentItemId === null) return
-  const parent = findClips([parentItemId])[0]!
+  const parent = findClip(parentItemId)
   if (drawsNothing(parent)) refuseInvalid('A parent must be a visual layer or a controller.')
   if (layers.includes(parent)) refuseInvalid('A layer cannot follow itself.')
   const { getItem, getKeyframes } = openLookUps()

@@ -15,7 +15,7 @@ import {
   setTrackMatte,
 } from '@/editing/structure/layer-fields'
 import { ellipsePath, rectanglePath } from '@/render/shapes/shape-geometry'
-import { findClips, findEditableClips } from '../../core/edit-transaction'
+import { findClip, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, drawsPicture, editableClip } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -70,7 +70,7 @@ export const LAYER_OPERATIONS: FamiliesOf<EditOperation> = {
         ? `Show ${countLayers(itemIds)} whole again`
         : `Show ${countLayers(itemIds)} through ${clipName(matteItemId)} (${mode})`,
     apply({ itemIds, matteItemId, mode }) {
-      const matte = matteItemId === null ? undefined : { itemId: findClips([matteItemId])[0]!.id, mode }
+      const matte = matteItemId === null ? undefined : { itemId: findClip(matteItemId).id, mode }
       setTrackMatte(idsOf(itemIds), matte)
     },
   },
@@ -81,7 +81,7 @@ export const LAYER_OPERATIONS: FamiliesOf<EditOperation> = {
         ? `Paint ${countLayers(itemIds)} with their own fill again`
         : `Fill ${countLayers(itemIds)} with ${clipName(graphicItemId)}'s live frame`,
     apply({ itemIds, graphicItemId }) {
-      const paint = graphicItemId === null ? undefined : { itemId: findClips([graphicItemId])[0]!.id }
+      const paint = graphicItemId === null ? undefined : { itemId: findClip(graphicItemId).id }
       for (const id of idsOf(itemIds)) setHtmlPaint(id, paint)
     },
   },
@@ -129,7 +129,7 @@ function checkMatte({ itemIds, matteItemId }: Operation<'set_track_matte'>): voi
   const layers = findEditableClips(itemIds, { compound: true })
   if (layers.some(drawsNothing)) refuseInvalid('Only visual layers show through a track matte.')
   if (matteItemId === null) return
-  const matte = findClips([matteItemId])[0]!
+  const matte = findClip(matteItemId)
   if (drawsNothing(matte)) refuseInvalid('A track matte must be a visual layer.')
   if (layers.includes(matte)) refuseInvalid('A layer cannot be its own matte.')
   const { fillColor, strokeColor, compositeAsOne } = matte.groupStyle ?? {}
@@ -178,7 +178,7 @@ function checkPaint({ itemIds, graphicItemId }: Operation<'set_html_paint'>): vo
   const bare = layers.find((item) => !isFilled(item))
   if (bare) refuseInvalid(`${bare.id} has no fill to paint: choose shapes with an inside, or groups.`)
   if (graphicItemId === null) return
-  const graphic = findClips([graphicItemId])[0]!
+  const graphic = findClip(graphicItemId)
   if (layers.includes(graphic)) refuseInvalid('A graphic cannot paint itself.')
   if (graphic.type === 'graphic') return
   refuseInvalid(`${graphicItemId} is not a graphic clip. Read list_clips for graphic IDs.`)

@@ -12,7 +12,7 @@ import {
   setRigIk,
   setRigParentWeight,
 } from '@/editing/structure/rigs'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, editableClip } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -44,7 +44,7 @@ export const RIG_OPERATIONS: FamiliesOf<EditOperation> = {
       if (follow) followLayers(id, follow, { frame, canvas })
       if (ik === null) for (const root of chainRootsOf(id)) removeRigIk(root.id)
       if (!ik) return
-      const targetItemId = findClips([ik.targetItemId])[0]!.id
+      const targetItemId = findClip(ik.targetItemId).id
       const result = setRigIk(id, { ...ik, targetItemId, at: { frame, canvas } })
       if (!result.ok) refuseRig(result.reason)
     },
@@ -55,13 +55,13 @@ function checkRig({ itemId, follow, ik }: SetRig): void {
   const layer = editableClip(itemId)
   if (follow === undefined && ik === undefined) refuseInvalid('Specify follow or ik.')
   for (const { itemId: parentId } of follow ?? []) {
-    const parent = findClips([parentId])[0]!
+    const parent = findClip(parentId)
     const isFollowed = layer.rig?.parents?.some(({ binding }) => binding.parentItemId === parent.id)
     const reason = isFollowed ? undefined : rigParentRefusal(layer.id, parent.id)
     if (reason) refuseRig(reason)
   }
   if (!ik) return
-  const target = findClips([ik.targetItemId])[0]!
+  const target = findClip(ik.targetItemId)
   const parents = parentsAbove(layer)
   const root = parents[ik.bones - 1]
   if (!root) {
@@ -80,7 +80,7 @@ function followLayers(
   follow: NonNullable<SetRig['follow']>,
   pose: Pick<Parameters<typeof addRigParent>[0], 'frame' | 'canvas'>,
 ): void {
-  const weights = new Map(follow.map((entry) => [findClips([entry.itemId])[0]!.id, entry.weight]))
+  const weights = new Map(follow.map((entry) => [findClip(entry.itemId).id, entry.weight]))
   const present = editableClip(itemId).rig?.parents ?? []
   for (const { id, binding } of present) {
     if (!weights.has(binding.parentItemId)) removeRigParent(itemId, id)

@@ -5,7 +5,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { SubjectMatte, TimelineItem } from '@/document/records'
 import { subjectMatteRefusal } from '@/editing/clips/subject-matte'
-import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
+import { findEditableClip, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 
@@ -43,6 +43,10 @@ export function planMatteEdit(
 /** Clips in which a subject can be found. */
 export function matteClips(itemIds: readonly string[]): TimelineItem[] {
   return findEditableClips(itemIds).map(checkMatteClip)
+}
+
+export function matteClip(itemId: string): TimelineItem {
+  return checkMatteClip(findEditableClip(itemId))
 }
 
 export function checkMatteClip(clip: TimelineItem): TimelineItem {

@@ -10,7 +10,7 @@ import { resolveTracks } from '@/document/core/tracks'
 import type { Occlusion, TimelineItem } from '@/document/records'
 import { idsOf } from '@/editing/clips/item-ids'
 import { setLayerOcclusion, setSubjectMatte, subjectMatteRefusal } from '@/editing/clips/subject-matte'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { visualClips } from '../edit-targets'
@@ -41,7 +41,7 @@ export async function placeBehindSubject(
         apply: () => setLayerOcclusion(idsOf(layers)),
       }
     }
-    const subject = checkMatteClip(findClips([subjectId])[0]!)
+    const subject = checkMatteClip(findClip(subjectId))
     if (layers.includes(subject)) refuseInvalid('A clip cannot sit behind its own subject.')
     return withMattes([subject], {
       summary: `Place ${counted(layers.length, 'layer')} behind the subject of ${subjectId}`,
@@ -82,7 +82,7 @@ function checkOcclusionTargets(
   layers: readonly TimelineItem[],
 ): TimelineItem[] {
   if (sourceId === undefined) return [...new Set(layers.flatMap(footageUnder))]
-  const source = checkMatteClip(findClips([sourceId])[0]!)
+  const source = checkMatteClip(findClip(sourceId))
   const piece = layers.find((layer) => matteSourceKey(layer) === matteSourceKey(source))
   if (!piece) return [source]
   return refuseInvalid(

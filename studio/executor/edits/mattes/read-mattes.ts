@@ -8,7 +8,7 @@ import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { getMediaFileById } from '@/storage/library/media-lookup'
-import { findClips } from '../../core/edit-transaction'
+import { findClip, findClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { executorPorts } from '../../core/ports'
 import type { HandlerContext, ToolResult } from '../../records'
@@ -33,7 +33,7 @@ export async function readMatteCandidates(
   { assertCurrent }: HandlerContext,
 ): Promise<ToolResult> {
   const { itemId, x, y, atFrame } = args as ReadMatteCandidatesArgs
-  const clip = checkMatteClip(findClips([itemId])[0]!)
+  const clip = checkMatteClip(findClip(itemId))
   const atSource = pickedSourceSeconds(clip, atFrame)
   const file = await getMediaFileById(clip.mediaId!).catch(() => null)
   if (!file) return refuseInvalid('The clip’s media file is not in the workspace.')

@@ -14,7 +14,7 @@ import { idsOf } from '@/editing/clips/item-ids'
 import { setSubjectMatte } from '@/editing/clips/subject-matte'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
-import { matteClips, pickedBox, pickedSourceSeconds, planMatteEdit } from './matted-clips'
+import { matteClip, matteClips, pickedBox, pickedSourceSeconds, planMatteEdit } from './matted-clips'
 
 const MAX_LISTED_NAME = 80
 const MAX_NAME = 60
@@ -48,16 +48,16 @@ export async function liftSubject(
   const { itemId, x, y, atFrame, cutOut } = args as LiftSubjectArgs
   requireVisionFramework()
   return planMatteEdit(callId, context, () => {
-    const [clip] = matteClips([itemId])
-    const at = toThousandths(pickedSourceSeconds(clip!, atFrame))
+    const clip = matteClip(itemId)
+    const at = toThousandths(pickedSourceSeconds(clip, atFrame))
     return {
-      summary: `Lift the subject at ${placeOf(x, y)} of ${nameOf(clip!)}`,
+      summary: `Lift the subject at ${placeOf(x, y)} of ${nameOf(clip)}`,
       details: [
         `Picked at ${at}s of the source and followed through the clip by Apple Vision on this Mac.`,
         cutOut ? 'Only the subject is drawn.' : 'The shot stays whole.',
       ],
       apply: () =>
-        setSubjectMatte([clip!.id], { kind: 'subject', point: [x, y], at, ...(cutOut && { cutOut }) }),
+        setSubjectMatte([clip.id], { kind: 'subject', point: [x, y], at, ...(cutOut && { cutOut }) }),
     }
   })
 }
@@ -65,16 +65,16 @@ export async function liftSubject(
 export async function matteBox({ callId, args }: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { itemId, atFrame, cutOut, ...given } = args as MatteBoxArgs
   return planMatteEdit(callId, context, () => {
-    const [clip] = matteClips([itemId])
-    const at = pickedSourceSeconds(clip!, atFrame)
+    const clip = matteClip(itemId)
+    const at = pickedSourceSeconds(clip, atFrame)
     const box = pickedBox(given.box)
     return {
-      summary: `Pick the object in [${box.join(', ')}] of ${nameOf(clip!)}`,
+      summary: `Pick the object in [${box.join(', ')}] of ${nameOf(clip)}`,
       details: [
         `Picked at ${toThousandths(at)}s of the source and followed through the clip by SAM 2.1 on this device, in the background.`,
         cutOut ? 'Only the object is drawn.' : 'The shot stays whole.',
       ],
-      apply: () => setSubjectMatte([clip!.id], { kind: 'object', at, box, cutOut }),
+      apply: () => setSubjectMatte([clip.id], { kind: 'object', at, box, cutOut }),
     }
   })
 }
@@ -86,19 +86,19 @@ export async function refineMatte(
   const request = args as RefineMatteArgs
   const { x, y } = request
   return planMatteEdit(callId, context, () => {
-    const [clip] = matteClips([request.itemId])
-    const matte = refinedMatte(clip!, request)
+    const clip = matteClip(request.itemId)
+    const matte = refinedMatte(clip, request)
     const strokeCount = matte.strokes?.length ?? 0
     return {
       summary:
         x === undefined || y === undefined
-          ? `Refine the object matte of ${nameOf(clip!)}`
-          : `Matte candidate ${matte.candidate} at ${placeOf(x, y)} of ${nameOf(clip!)}`,
+          ? `Refine the object matte of ${nameOf(clip)}`
+          : `Matte candidate ${matte.candidate} at ${placeOf(x, y)} of ${nameOf(clip)}`,
       details: [
         `${counted(strokeCount, 'brush stroke')} on the frame at ${toThousandths(matte.at!)}s of the source.`,
         'SAM 2.1 follows the corrected mask through the clip again on this device.',
       ],
-      apply: () => setSubjectMatte([clip!.id], matte),
+      apply: () => setSubjectMatte([clip.id], matte),
     }
   })
 }

@@ -21,7 +21,6 @@ import {
   noteKeyed,
   refuseScene,
   sceneAsset,
-  sceneEditRecord,
   sceneLayer,
   sceneLayers,
   unlessRefused,
@@ -40,19 +39,18 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
     },
     describe: ({ assetId, name }) =>
       `Add the model ${outsideText(name ?? getMediaMetadataById(assetId)?.fileName ?? assetId)}`,
-    apply({ type: _, assetId, at, durationFrames, name, ...placement }, canvas, outcome) {
+    apply({ type: _, assetId, at, durationFrames, name, ...placement }, canvas, { scene }) {
       const { id: mediaId, fileName, model } = sceneAsset(assetId, '/assetId', 'asset_not_model')
       const asset = { id: mediaId, fileName, model: model! }
       const { id } = addModel({ asset, placement, canvas, at, durationInFrames: durationFrames, name })
-      sceneEditRecord(outcome).modelItemIds.push(id)
+      scene.modelItemIds.push(id)
     },
   },
   set_model: {
     check: (operation) => void modelParts(operation),
     describe: ({ itemId }) => `Change the model ${clipName(itemId)}`,
-    apply(operation, _canvas, outcome) {
+    apply(operation, _canvas, { scene: record }) {
       const { item, settings, shape, surface } = modelParts(operation)
-      const record = sceneEditRecord(outcome)
       if (shape || surface) {
         const change = { primitive: shape, surface: surface && storedSurface(surface) }
         noteKeyed(record, item.id, unlessRefused(setPrimitive(item.id, change), '/itemId').keyed)
@@ -67,7 +65,7 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   add_primitive: {
     check: ({ textureAssetId }) => checkTexture(textureAssetId, '/textureAssetId'),
     describe: ({ shape, name }) => `Add a ${shape}${name ? ` ${name}` : ''}`,
-    apply(operation, canvas, outcome) {
+    apply(operation, canvas, { scene }) {
       const { type: _, shape, size, position, orientation, at, durationFrames, name, ...look } = operation
       const { cornerRadius, segments, topRadius, tube, ...surface } = look
       const { id } = addPrimitive({
@@ -82,7 +80,7 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
         primitive: givenFields({ cornerRadius, segments, topRadius, tube }),
         surface: storedSurface(surface),
       })
-      sceneEditRecord(outcome).primitiveItemIds.push(id)
+      scene.primitiveItemIds.push(id)
     },
   },
   set_geometry: {
@@ -97,13 +95,12 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
       extrusion === null
         ? `Make ${countLayers(itemIds)} flat again`
         : `Set the 3D geometry of ${countLayers(itemIds)}`,
-    apply({ itemIds, extrusion, perCharacter3D }, _canvas, outcome) {
+    apply({ itemIds, extrusion, perCharacter3D }, _canvas, { scene: record }) {
       const ids = sceneLayers(itemIds).map(({ id }) => id)
       const changed = setGeometry(ids, { extrusion, perCharacter3D })
       if ('refusal' in changed) {
         return refuseScene(changed.refusal, `/itemIds/${ids.indexOf(changed.itemId)}`)
       }
-      const record = sceneEditRecord(outcome)
       record.madeThreeD.push(...changed.madeThreeD)
       for (const [id, keyed] of Object.entries(changed.keyed)) noteKeyed(record, id, keyed)
     },

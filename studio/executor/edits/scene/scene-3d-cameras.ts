@@ -17,7 +17,6 @@ import {
   noteKeyed,
   refuseScene,
   type SceneEditRecord,
-  sceneEditRecord,
   sceneLayer,
   seenLayer,
   unlessRefused,
@@ -30,10 +29,9 @@ export const CAMERA_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   add_camera: {
     check: (operation) => checkTies(operation),
     describe: ({ name }) => `Add camera${name ? ` ${name}` : ''}`,
-    apply(operation, canvas, outcome) {
+    apply(operation, canvas, { scene: record }) {
       const { type: _, name, at, durationFrames, parentItemId, focusOn, ...options } = operation
       const { id } = addCamera({ options, canvas, at, durationInFrames: durationFrames, name })
-      const record = sceneEditRecord(outcome)
       record.cameraItemIds.push(id)
       tieCamera(id, { parentItemId, focusOn }, canvas, record)
     },
@@ -43,9 +41,8 @@ export const CAMERA_OPERATIONS: FamiliesOf<Scene3DOperation> = {
       checkTies(operation, cameraAt(operation.itemId, '/itemId'))
     },
     describe: ({ itemId }) => `Change camera ${itemId}`,
-    apply({ type: _, itemId, parentItemId, focusOn, ...options }, canvas, outcome) {
+    apply({ type: _, itemId, parentItemId, focusOn, ...options }, canvas, { scene: record }) {
       const { id } = cameraAt(itemId, '/itemId')
-      const record = sceneEditRecord(outcome)
       const { keyed } = unlessRefused(setCamera(id, options, canvas), '/itemId')
       record.cameraItemIds.push(id)
       noteKeyed(record, id, keyed)
@@ -59,7 +56,7 @@ export const CAMERA_OPERATIONS: FamiliesOf<Scene3DOperation> = {
     },
     describe: ({ cameraItemId, itemIds, frame }) =>
       `Frame ${countLayers(itemIds)} with camera ${cameraItemId} at frame ${frame}`,
-    apply({ type: _, cameraItemId, itemIds, ...view }, canvas, outcome) {
+    apply({ type: _, cameraItemId, itemIds, ...view }, canvas, { scene: record }) {
       const { id } = cameraAt(cameraItemId, '/cameraItemId')
       const layerIds = itemIds.map((itemId) => seenLayer(itemId, '/itemIds').id)
       const framed = frameCamera({ ...view, cameraItemId: id, itemIds: layerIds, canvas })
@@ -67,7 +64,6 @@ export const CAMERA_OPERATIONS: FamiliesOf<Scene3DOperation> = {
         const index = layerIds.indexOf(framed.itemId)
         return refuseScene(framed.refusal, index < 0 ? '/cameraItemId' : `/itemIds/${index}`)
       }
-      const record = sceneEditRecord(outcome)
       record.framed++
       if (framed.rotationsReset.length > 0) record.rotationsReset[id] = framed.rotationsReset
     },
@@ -75,10 +71,10 @@ export const CAMERA_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   add_orbit_null: {
     check: ({ cameraItemId }) => void cameraAt(cameraItemId, '/cameraItemId'),
     describe: ({ cameraItemId }) => `Add an orbit null to camera ${cameraItemId}`,
-    apply({ cameraItemId }, canvas, outcome) {
+    apply({ cameraItemId }, canvas, { scene }) {
       const { id, from } = cameraAt(cameraItemId, '/cameraItemId')
       const orbit = unlessRefused(addOrbitNull({ cameraItemId: id, frame: from, canvas }), '/cameraItemId')
-      sceneEditRecord(outcome).orbitNullItemIds.push(orbit.id)
+      scene.orbitNullItemIds.push(orbit.id)
     },
   },
 }

@@ -9,7 +9,6 @@ import {
   noteKeyed,
   refuseScene,
   sceneAsset,
-  sceneEditRecord,
   sceneLayer,
   sceneLayers,
   unlessRefused,
@@ -22,10 +21,10 @@ export const LIGHT_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   add_light: {
     check: checkEnvironment,
     describe: ({ name, ...light }) => `Add ${lightType(light) ?? 'spot'} light${name ? ` ${name}` : ''}`,
-    apply({ type: _, at, durationFrames, ...light }, canvas, outcome) {
+    apply({ type: _, at, durationFrames, ...light }, canvas, { scene }) {
       const change = { ...light, lightType: lightType(light) }
       const { id } = unlessRefused(addLight({ change, canvas, at, durationInFrames: durationFrames }), '')
-      sceneEditRecord(outcome).lightItemIds.push(id)
+      scene.lightItemIds.push(id)
     },
   },
   set_light: {
@@ -34,10 +33,9 @@ export const LIGHT_OPERATIONS: FamiliesOf<Scene3DOperation> = {
       checkEnvironment(operation)
     },
     describe: ({ itemId }) => `Change light ${itemId}`,
-    apply({ type: _, itemId, ...light }, _canvas, outcome) {
+    apply({ type: _, itemId, ...light }, _canvas, { scene: record }) {
       const { id } = sceneLayer(itemId, '/itemId')
       const { keyed } = unlessRefused(setLight(id, { ...light, lightType: lightType(light) }), '/itemId')
-      const record = sceneEditRecord(outcome)
       record.lightItemIds.push(id)
       noteKeyed(record, id, keyed)
     },
@@ -45,13 +43,12 @@ export const LIGHT_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   set_material: {
     check: ({ itemIds }) => void sceneLayers(itemIds),
     describe: ({ itemIds }) => `Set material options on ${countLayers(itemIds)}`,
-    apply({ type: _, itemIds, ...material }, _canvas, outcome) {
+    apply({ type: _, itemIds, ...material }, _canvas, { scene: record }) {
       const ids = sceneLayers(itemIds).map(({ id }) => id)
       const changed = setMaterial(ids, material)
       if ('refusal' in changed) {
         return refuseScene(changed.refusal, `/itemIds/${ids.indexOf(changed.itemId)}`)
       }
-      const record = sceneEditRecord(outcome)
       for (const [id, keyed] of Object.entries(changed.keyed)) noteKeyed(record, id, keyed)
     },
   },

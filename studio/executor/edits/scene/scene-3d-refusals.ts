@@ -3,10 +3,9 @@ import type { TimelineItem } from '@/document/records'
 import type { RefusalCode } from '@/scene3d/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { MediaMetadata } from '@/storage/records'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { ToolCallError } from '../../core/errors'
 import { editableClip } from '../edit-targets'
-import type { BatchOutcome } from '../operation-family'
 import { refuseField } from '../refusals'
 
 type SceneRefusal =
@@ -50,7 +49,7 @@ export const SCENE_REFUSALS: Record<SceneRefusal, string> = {
 }
 
 /** What the operations of one call made and changed, by layer id. */
-export type SceneEditRecord = {
+export interface SceneEditRecord {
   modelItemIds: string[]
   primitiveItemIds: string[]
   madeThreeD: string[]
@@ -80,11 +79,6 @@ export function emptySceneEdit(): SceneEditRecord {
   }
 }
 
-/** All operations of a call write into the same one. */
-export function sceneEditRecord({ data }: BatchOutcome): SceneEditRecord {
-  return data as SceneEditRecord
-}
-
 export function noteKeyed(record: SceneEditRecord, itemId: string, properties: readonly string[]): void {
   if (properties.length === 0) return
   record.keyed[itemId] = [...new Set([...(record.keyed[itemId] ?? []), ...properties])]
@@ -106,7 +100,7 @@ export function sceneLayer(itemId: string, pointer: string): TimelineItem {
 
 /** Of a layer that is only looked at. */
 export function seenLayer(itemId: string, pointer: string): TimelineItem {
-  return atField(pointer, () => findClips([itemId])[0]!)
+  return atField(pointer, () => findClip(itemId))
 }
 
 export function sceneLayers(itemIds: readonly string[]): TimelineItem[] {

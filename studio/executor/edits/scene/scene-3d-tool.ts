@@ -9,7 +9,7 @@ import type { HandlerContext, ToolPlan } from '../../records'
 import { clipName } from '../edit-targets'
 import { workingCanvas } from '../families'
 import { planOperationBatch } from '../operation-batch'
-import { emptySceneEdit, sceneLayers } from './scene-3d-refusals'
+import { sceneLayers } from './scene-3d-refusals'
 
 type Notices = Record<string, SolidNotice[]>
 
@@ -35,8 +35,8 @@ export async function edit3D(call: CapabilityCall, context: HandlerContext): Pro
       ),
     closing:
       'Changes cameras, 3D nulls, lights, materials, shadow settings, models, primitives and solid text and shapes only, as one Undo step. No uploads or paid work.',
-    data: () => ({
-      ...emptySceneEdit(),
+    tell: ({ scene }) => ({
+      ...scene,
       ...(Object.keys(notices).length > 0 && { solidNotices: notices }),
     }),
     finish(result) {

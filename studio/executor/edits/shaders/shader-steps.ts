@@ -9,7 +9,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { CustomShaderDefinition, EffectValues } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
 import { firstUnboundInput, shaderEffectUses, shaderTransitionUses } from '@/gpu/shaders/shader-uses'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, distinctLayers, drawsPicture, editableClip } from '../edit-targets'
 import { refuseField } from '../refusals'
@@ -223,8 +223,8 @@ function transitionTarget({
       message: 'Give transitionId, or both leftItemId and rightItemId.',
     })
   }
-  const left = findClips([leftItemId])[0]!
-  const right = findClips([rightItemId])[0]!
+  const left = findClip(leftItemId)
+  const right = findClip(rightItemId)
   if (left.trackId !== right.trackId || itemEnd(left) !== right.from) {
     refuseField({
       code: 'not_adjacent',

@@ -8,7 +8,7 @@ import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { attachCaptionLook, releaseCaptionLook } from '@/text/captions/commands'
 import { buildCaptionLookScene, captionLookTemplates } from '@/text/captions/look-templates'
 import { readSceneFonts } from '@/text/fonts/scene-fonts'
-import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
+import { findClips, findEditableClip, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { findCaption } from '../caption-styles'
@@ -92,8 +92,8 @@ function lookOf({ look, graphicId }: SetCaptionLookArgs, lines: readonly LookLin
     return refuseInvalid('Name the code layer that draws the lines with graphicId.')
   if (lines.length !== 1)
     refuseInvalid('A code layer draws the lines of one caption clip. Name one at a time.')
-  const [graphic] = findEditableClips([graphicId])
-  if (graphic?.type === 'graphic' && graphic.scene?.kind === 'html')
+  const graphic = findEditableClip(graphicId)
+  if (graphic.type === 'graphic' && graphic.scene?.kind === 'html')
     return { kind: 'graphic', graphicId: graphic.id }
   return refuseInvalid('graphicId must name an HTML code layer of this timeline.')
 }

@@ -8,7 +8,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
-import { findClips } from '../../core/edit-transaction'
+import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import { type ClipSourceTiming, resolveClipSourceTiming, resolveSourceWindow } from './source-timing'
@@ -78,7 +78,7 @@ export async function openTranscriptSource(
 }
 
 function speechClip(itemId: string): TimelineItem {
-  const clip = findClips([itemId])[0]!
+  const clip = findClip(itemId)
   if (isSpeechClip(clip)) return clip
   return refuseInvalid('Only audio and video clips have a transcript. Choose one of them.')
 }

@@ -73,7 +73,10 @@ function FontSection({ look, recipe, captionIds, onTry, onChange }: SectionProps
       <LookSliderRow
         label={translate('captionEditor.size')}
         value={look.fontSizeMultiplier ?? 1}
-        {...{ min: 0.5, max: 2.5, step: 0.05, suffix: '×' }}
+        min={0.5}
+        max={2.5}
+        step={0.05}
+        suffix="×"
         onLiveChange={(fontSizeMultiplier) => onTry({ fontSizeMultiplier })}
         onCommit={(fontSizeMultiplier) => onChange({ fontSizeMultiplier })}
       />
@@ -112,7 +115,9 @@ function EffectsSection({ look, recipe, onTry, onChange }: SectionProps) {
               key={field}
               label={translate(`captionEditor.${field}`)}
               value={plate[field] ?? 0}
-              {...{ min: 0, max: 60, step: 1 }}
+              min={0}
+              max={60}
+              step={1}
               onLiveChange={(value) => onTry({ background: { ...plate, [field]: value } })}
               onCommit={(value) => onChange({ background: { ...plate, [field]: value } })}
             />
@@ -134,7 +139,10 @@ function CaptionSection({ look, recipe, onTry, onChange }: SectionProps) {
           key={axis}
           label={translate(`captionEditor.${axis}`)}
           value={position[axis]}
-          {...{ min: 0, max: 100, step: 1, suffix: '%' }}
+          min={0}
+          max={100}
+          step={1}
+          suffix="%"
           onLiveChange={(value) => onTry({ position: { ...position, [axis]: value } })}
           onCommit={(value) => onChange({ position: { ...position, [axis]: value } })}
         />
@@ -144,7 +152,9 @@ function CaptionSection({ look, recipe, onTry, onChange }: SectionProps) {
           key={field}
           label={translate(`captionEditor.${field}`)}
           value={recipe.grouping[field]}
-          {...{ min: 1, max, step: 1 }}
+          min={1}
+          max={max}
+          step={1}
           onLiveChange={(value) => onTry({ grouping: { [field]: value } })}
           onCommit={(value) => onChange({ grouping: { [field]: value } })}
         />
@@ -228,7 +238,10 @@ function EmphasisSection({ recipe, onTry, onChange }: SectionProps) {
       <LookSliderRow
         label={translate('captionEditor.emphasisSize')}
         value={style.fontSizeMultiplier ?? 1}
-        {...{ min: 0.75, max: 2, step: 0.05, suffix: '×' }}
+        min={0.75}
+        max={2}
+        step={0.05}
+        suffix="×"
         onLiveChange={(fontSizeMultiplier) => onTry(patchOf({ fontSizeMultiplier }))}
         onCommit={(fontSizeMultiplier) => onChange(patchOf({ fontSizeMultiplier }))}
       />
@@ -295,7 +308,10 @@ function EmojiSection({ look, onTry, onChange }: SectionProps) {
       <LookSliderRow
         label={translate('captionEditor.emojiSize')}
         value={look.emoji?.sizeMultiplier ?? 1.3}
-        {...{ min: 0.6, max: 2.5, step: 0.05, suffix: '×' }}
+        min={0.6}
+        max={2.5}
+        step={0.05}
+        suffix="×"
         onLiveChange={(sizeMultiplier) => onTry({ emoji: { sizeMultiplier } })}
         onCommit={(sizeMultiplier) => onChange({ emoji: { sizeMultiplier } })}
       />
@@ -354,7 +370,9 @@ export function MotionSpeedRows({ motion, onTry, onChange }: MotionSpeedRowsProp
         <LookSliderRow
           label={translate('captionEditor.animationSpeed')}
           value={motion.speed ?? 70}
-          {...{ min: 1, max: 100, step: 1 }}
+          min={1}
+          max={100}
+          step={1}
           onLiveChange={(speed) => onTry({ speed })}
           onCommit={(speed) => onChange({ speed })}
         />

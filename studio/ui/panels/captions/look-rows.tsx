@@ -30,7 +30,9 @@ export function LookSliderRow(props: LookSliderRowProps) {
       <Slider
         label={label}
         value={shown}
-        {...{ min, max, step }}
+        min={min}
+        max={max}
+        step={step}
         onLiveChange={(next) => {
           setDraft(next)
           onLiveChange(next)

@@ -93,7 +93,9 @@ function TimeField({ label, name, frame, fps, onCommit }: TimeFieldProps) {
       label={name}
       mark={label}
       value={Math.round((100 * frame) / fps) / 100}
-      {...{ min: 0, step: 0.01, unit: 's' }}
+      min={0}
+      step={0.01}
+      unit="s"
       onLiveChange={() => {}}
       onCommit={onCommit}
       onCancel={() => {}}

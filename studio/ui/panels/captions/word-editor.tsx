@@ -50,7 +50,10 @@ export function WordEditor({ phrase, word }: { phrase: CaptionPhrase; word: Phra
       <LookSliderRow
         label={translate('captionEditor.size')}
         value={shown.fontSizeMultiplier ?? 1}
-        {...{ min: 0.5, max: 3, step: 0.05, suffix: '×' }}
+        min={0.5}
+        max={3}
+        step={0.05}
+        suffix="×"
         onLiveChange={(fontSizeMultiplier) => tryStyle({ fontSizeMultiplier })}
         onCommit={(fontSizeMultiplier) => change({ fontSizeMultiplier })}
       />

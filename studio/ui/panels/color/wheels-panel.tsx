@@ -130,7 +130,10 @@ function GradeNumber({ grade, param }: { grade: GradeEffect; param: string }) {
     <NumberField
       label={labelOf(param)}
       value={useGradeNumber(grade, param)}
-      {...{ min, max, step, unit }}
+      min={min}
+      max={max}
+      step={step}
+      unit={unit}
       onLiveChange={(next) => previewGrade(grade, { [param]: next })}
       onCommit={(next) => commitGrade(grade, { [param]: next })}
       onCancel={() => cancelGradePreview(grade)}

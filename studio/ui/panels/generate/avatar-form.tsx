@@ -94,8 +94,11 @@ export default function AvatarForm() {
         />
         <AvatarSpeechInput
           speech={speech}
-          voices={<VoiceChooser {...{ voice, language }} onVoice={setVoice} onLanguage={setLanguage} />}
-          {...{ text: script, audioId }}
+          voices={
+            <VoiceChooser voice={voice} language={language} onVoice={setVoice} onLanguage={setLanguage} />
+          }
+          text={script}
+          audioId={audioId}
           onTextChange={setScript}
           onAudioChange={setAudioId}
         />
@@ -165,7 +168,9 @@ function VoiceChooser(props: {
   return (
     <>
       <VoiceSelector
-        {...{ language, open: isOpen, onOpenChange: setOpen }}
+        language={language}
+        open={isOpen}
+        onOpenChange={setOpen}
         selectedId={voice?.id}
         onPick={onVoice}
       >

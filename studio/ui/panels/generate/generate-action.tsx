@@ -26,7 +26,13 @@ export function GenerateAction({ model, evaluation, prompt, run, onGenerate }: G
     evaluation.ok && text ? translate('editor.generate.ask', { model: model.name, prompt: text }) : undefined
   return (
     <>
-      <HandCommandRunBlock {...{ label, run, ask }} disabled={!evaluation.ok || isOff} onRun={onGenerate} />
+      <HandCommandRunBlock
+        label={label}
+        run={run}
+        ask={ask}
+        disabled={!evaluation.ok || isOff}
+        onRun={onGenerate}
+      />
       <GenerateFootnotes hint={useHint(model, evaluation)} switchedOff={isOff} />
     </>
   )

@@ -79,7 +79,8 @@ export function GenerateForm(props: GenerateFormProps) {
       {model.inputs.map((input) => (
         <ReferenceInput
           key={input.key}
-          {...{ mode, input }}
+          mode={mode}
+          input={input}
           files={references[input.key] ?? []}
           disabled={input.requires !== undefined && references[input.requires] === undefined}
         />
@@ -102,7 +103,13 @@ export function GenerateForm(props: GenerateFormProps) {
           onClear={() => setDraftParam(mode, spec.key, undefined)}
         />
       ))}
-      <GenerateAction {...{ model, evaluation, prompt, run, onGenerate }} />
+      <GenerateAction
+        model={model}
+        evaluation={evaluation}
+        prompt={prompt}
+        run={run}
+        onGenerate={onGenerate}
+      />
     </div>
   )
 }

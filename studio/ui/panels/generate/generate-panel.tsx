@@ -125,7 +125,10 @@ function ModeView({ mode }: { mode: GenerationMode }) {
       <ModelCatalogStatus model={model} />
       {model && (
         <GenerateForm
-          {...{ mode, model, draft, run }}
+          mode={mode}
+          model={model}
+          draft={draft}
+          run={run}
           models={catalog.filter(({ modality }) => modality === mode)}
           recentPrompts={recentPrompts(jobs)}
           onGenerate={() => void generate()}

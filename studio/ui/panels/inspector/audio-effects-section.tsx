@@ -122,7 +122,12 @@ function ParameterRow({ item, stage, param }: ParameterRowProps) {
   return (
     <PlainNumberRow
       items={[item]}
-      {...{ label, min, max, step, unit: unit || undefined, command: 'SET_AUDIO_EFFECTS' }}
+      label={label}
+      min={min}
+      max={max}
+      step={step}
+      unit={unit || undefined}
+      command="SET_AUDIO_EFFECTS"
       read={() => stage.params[key] ?? defaultValue}
       patchOf={({ audioEffects = [] }, value) => ({
         audioEffects: audioEffects.map((other) =>

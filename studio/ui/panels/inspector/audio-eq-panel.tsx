@@ -55,7 +55,10 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
     <PlainNumberRow
       items={items}
       label={label}
-      {...{ min: limits[0], max: limits[1], unit, step }}
+      min={limits[0]}
+      max={limits[1]}
+      unit={unit}
+      step={step}
       read={(item) => settingsOf(item)[field] as number}
       patchOf={(item, value) => eqPatch(item, field, value)}
     />

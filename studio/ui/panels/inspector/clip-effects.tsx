@@ -158,7 +158,14 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
       </header>
       {definition &&
         Object.entries(definition.params).map(([param, spec]) => (
-          <EffectParamRow key={param} {...{ item, entry, definition, param, spec }} />
+          <EffectParamRow
+            key={param}
+            item={item}
+            entry={entry}
+            definition={definition}
+            param={param}
+            spec={spec}
+          />
         ))}
       {isHandShaped(gpuEffectType) && (
         <EditOnPreview editing={{ kind: 'effect', itemId: item.id, effectId: entry.id }} />

@@ -43,7 +43,10 @@ export function DuckingRows({ item }: { item: TimelineItem }) {
         <PlainNumberRow
           items={[item]}
           label={translate('editor.audioProcessing.duckDepth')}
-          {...{ min: -40, max: LEAST_DUCKING_DB, step: 0.5, unit: 'dB' }}
+          min={-40}
+          max={LEAST_DUCKING_DB}
+          step={0.5}
+          unit="dB"
           read={({ audioDucking }) => audioDucking?.duckOthersDb}
           patchOf={({ audioDucking }, duckOthersDb) => ({
             audioDucking: { ...audioDucking, duckOthersDb: Math.min(LEAST_DUCKING_DB, duckOthersDb) },

@@ -62,7 +62,7 @@ function ControlRow({ control, value, onShow, onCommit, onCancel }: ControlRowPr
       const { min, max, step } = control
       return (
         <PropertyRow label={label}>
-          <NumberField label={label} value={Number(value)} {...{ min, max, step }} {...live} />
+          <NumberField label={label} value={Number(value)} min={min} max={max} step={step} {...live} />
         </PropertyRow>
       )
     }

@@ -24,7 +24,7 @@ interface LaneFieldsProps {
 export function LaneFields({ item, lane, label }: LaneFieldsProps) {
   const { property, keys, pair } = lane
   const selectedKey = useSelectedKey(item.id, keys)
-  if (pair) return <PairFields {...{ item, lane, label }} keyId={selectedKey?.id} />
+  if (pair) return <PairFields item={item} lane={lane} label={label} keyId={selectedKey?.id} />
   return (
     <PropertyValueField
       item={item}

@@ -65,7 +65,13 @@ export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
           <LayerLine {...props} isSelected={isSelected} />
           {isUnfolded && (
             <div className="quobrix-motion-lanes" inert={isLocked}>
-              <LayerLanes {...{ item, itemKeyframes, properties, filter, expandedGroups }} />
+              <LayerLanes
+                item={item}
+                itemKeyframes={itemKeyframes}
+                properties={properties}
+                filter={filter}
+                expandedGroups={expandedGroups}
+              />
             </div>
           )}
         </>
@@ -206,7 +212,13 @@ function LayerLanes({ item, itemKeyframes, properties, filter, expandedGroups }:
       )}
       {isOpen &&
         listed.map((property) => (
-          <LaneRow key={property} {...{ item, itemKeyframes, property }} band={bands.get(property)} />
+          <LaneRow
+            key={property}
+            item={item}
+            itemKeyframes={itemKeyframes}
+            property={property}
+            band={bands.get(property)}
+          />
         ))}
     </section>
   ))

@@ -87,7 +87,7 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
         {found?.results.length === 0 && <p>{translate('stockBrowser.empty')}</p>}
         <div className="quobrix-stock-columns">
           {found?.results.map((result) => (
-            <StockResultTile key={result.id} {...{ result, ...adding }} onAdd={() => void add(result)} />
+            <StockResultTile key={result.id} result={result} {...adding} onAdd={() => void add(result)} />
           ))}
         </div>
         {found && found.results.length < found.total && (

@@ -88,7 +88,9 @@ function AxisRow({ items, itemIds, axis: { tag, min, max } }: AxisRowProps) {
     <PlainNumberRow
       items={items}
       label={fontAxisName(tag)}
-      {...{ min, max, step }}
+      min={min}
+      max={max}
+      step={step}
       read={(item) => item.fontAxes?.[tag] ?? initial(item)}
       patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}
     />

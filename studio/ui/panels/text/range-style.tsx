@@ -98,7 +98,9 @@ export function RangeStyle({ item }: { item: TextItem }) {
       <PlainNumberRow
         items={[item]}
         label={translate('editor.inspector.fontSize')}
-        {...{ unit: 'px', min: 1, max: 2000 }}
+        unit="px"
+        min={1}
+        max={2000}
         read={() => style.fontSize ?? textDefaults.fontSize}
         patchOf={(text, fontSize) => patchOf(text, { fontSize })}
       />

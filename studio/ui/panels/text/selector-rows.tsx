@@ -153,7 +153,9 @@ function SelectorRow({ row, item, property, label, value, patchOf, onChange }: S
         <PlainNumberRow
           items={[item]}
           label={label}
-          {...{ min, max, unit }}
+          min={min}
+          max={max}
+          unit={unit}
           read={() => Number(value ?? 0)}
           patchOf={patchOf}
         />

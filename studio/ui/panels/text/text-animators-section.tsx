@@ -94,7 +94,10 @@ function PerspectiveRow({ item }: { item: TextItem }) {
     <PlainNumberRow
       items={[item]}
       label={translate('textAnimators.perspective')}
-      {...{ unit: 'px', min: 100, max: 10_000, step: 10 }}
+      unit="px"
+      min={100}
+      max={10_000}
+      step={10}
       headerAction={
         item.textPerspective !== undefined && (
           <RowButton
@@ -241,7 +244,9 @@ function PropertyGroupRows({ item, animator: { id, properties }, group, onRemove
         <PlainNumberRow
           items={[item]}
           label={name}
-          {...{ unit: '%', min: 0, max: 100 }}
+          unit="%"
+          min={0}
+          max={100}
           read={() => Math.round(100 * Number(value))}
           patchOf={(text, percent) => patchOf(text, percent / 100)}
         />

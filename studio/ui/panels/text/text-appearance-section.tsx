@@ -106,7 +106,10 @@ function CaretSettings({ items }: { items: readonly TextItem[] }) {
           key={field}
           items={items}
           label={translate(`textPanel.caret.${field}`)}
-          {...{ unit: 's', min: 0, max: 60, step: 0.1 }}
+          unit="s"
+          min={0}
+          max={60}
+          step={0.1}
           read={({ textCaret }) => textCaret?.[field]}
           patchOf={(item, value) => patchOf(item, { [field]: value })}
         />

@@ -47,7 +47,8 @@ export function TextCounterSection({ item }: { item: TextItem }) {
           <PlainNumberRow
             items={[item]}
             label={translate('textPanel.counter.decimals')}
-            {...{ min: 0, max: 6 }}
+            min={0}
+            max={6}
             read={(text) => text.textCounter?.decimals}
             patchOf={(text, decimals) => ({
               textCounter: { ...text.textCounter, decimals: decimals || undefined },

@@ -48,7 +48,9 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
         <PlainNumberRow
           items={items}
           label={translate('textPanel.minFontSize')}
-          {...{ unit: 'px', min: 1, max: 2000 }}
+          unit="px"
+          min={1}
+          max={2000}
           read={(item) => item.minFontSize ?? textDefaults.minFontSize}
           patchOf={(_, minFontSize) => ({ minFontSize })}
         />
@@ -57,7 +59,8 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
       <PlainNumberRow
         items={items}
         label={translate('textPanel.maxLines')}
-        {...{ min: 0, max: 100 }}
+        min={0}
+        max={100}
         read={(item) => item.maxLines}
         patchOf={(_, maxLines) => ({ maxLines: maxLines || undefined })}
       />
@@ -77,7 +80,8 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
         <PlainNumberRow
           items={items}
           label={translate('textPanel.combineDigits')}
-          {...{ min: 1, max: 4 }}
+          min={1}
+          max={4}
           read={(item) => item.textCombineUpright ?? 1}
           patchOf={(_, digits) => ({
             textCombineUpright: digits < 2 ? undefined : (digits as TextItem['textCombineUpright']),

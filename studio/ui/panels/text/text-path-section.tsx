@@ -50,7 +50,9 @@ export function TextPathSection({ item }: { item: TextItem }) {
             <LookSliderRow
               label={translate('editor.textPath.bend')}
               value={textPath.bend ?? DEFAULT_BEND}
-              {...{ min: -100, max: 100, step: 1 }}
+              min={-100}
+              max={100}
+              step={1}
               onLiveChange={(bend) =>
                 PreviewOverrideStore.getState().setPropertiesPreviewNew({
                   [item.id]: { textPath: { ...textPath, bend } },

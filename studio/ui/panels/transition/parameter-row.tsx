@@ -98,7 +98,9 @@ function ParameterControl({ parameter, stored, onShow, onCommit, onCancel }: Par
         <NumberField
           label={label}
           value={Number.isFinite(number) ? number : Number(standard)}
-          {...{ min, max, step }}
+          min={min}
+          max={max}
+          step={step}
           unit={unit === 'px' ? unit : undefined}
           onLiveChange={onShow}
           onCommit={onCommit}

@@ -90,7 +90,11 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
         <TransitionPreview
           key={JSON.stringify([properties, easing, shaderValues])}
           presentationId={presentation}
-          {...{ direction, properties, easing, shaderId, shaderValues }}
+          direction={direction}
+          properties={properties}
+          easing={easing}
+          shaderId={shaderId}
+          shaderValues={shaderValues}
           active
         />
       )}

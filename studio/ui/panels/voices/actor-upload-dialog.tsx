@@ -47,10 +47,10 @@ export default function ActorUploadDialog({ onClose, onCreated }: ActorUploadDia
           </DialogHeader>
         )}
         {step === 'photo' && (
-          <PhotoStep {...{ photoUrl, onPhoto: setPhoto }} onContinue={() => setStep('details')} />
+          <PhotoStep photoUrl={photoUrl} onPhoto={setPhoto} onContinue={() => setStep('details')} />
         )}
         {step === 'details' && (
-          <DetailsStep {...{ photoUrl, error }} onBack={() => setStep('photo')} onCreate={create} />
+          <DetailsStep photoUrl={photoUrl} error={error} onBack={() => setStep('photo')} onCreate={create} />
         )}
         {step === 'creating' && (
           <div className="quobrix-actor-creating" role="status">

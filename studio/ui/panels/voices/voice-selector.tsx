@@ -45,7 +45,7 @@ export function VoiceSelector(props: VoiceSelectorProps) {
           className="quobrix-voices"
           aria-label={translate('quickTools.fields.chooseVoice')}
         >
-          <VoiceList {...{ selectedId, language }} onPick={pick} />
+          <VoiceList selectedId={selectedId} language={language} onPick={pick} />
           <Button variant="ghost" onClick={() => setCloning(true)}>
             <CloneIcon />
             {translate('voiceClone.title')}
@@ -118,7 +118,8 @@ function VoiceList(props: Pick<VoiceSelectorProps, 'selectedId' | 'onPick' | 'la
             {list.map((voice) => (
               <VoiceRow
                 key={voice.id}
-                {...{ voice, language }}
+                voice={voice}
+                language={language}
                 selected={voice.id === selectedId}
                 onSelect={() => onPick(voice)}
               />

@@ -1,5 +1,6 @@
 import { evaluateEasing } from '@/animation/values/easing'
 import { temporalEaseProgress } from '@/animation/values/interpolation'
+import { clamp } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import type { EasingConfig, TemporalHandle } from '@/document/records'
 import type { RowKey } from './key-rows'
@@ -145,15 +146,15 @@ export function fitGraphValueRange(
   const dataSpan = high - low
   const margin =
     dataSpan > MIN_VALUE_SPAN ? Math.max(0.12 * dataSpan, 0.01 * span) : Math.max(0.05 * span, MIN_VALUE_SPAN)
-  const clamp = (value: number) => Math.min(bounds.max, Math.max(bounds.min, value))
-  let min = clamp(low - margin)
-  let max = clamp(high + margin)
+  const keepInside = (value: number) => clamp(value, bounds.min, bounds.max)
+  let min = keepInside(low - margin)
+  let max = keepInside(high + margin)
   if (max - min < MIN_VALUE_SPAN) {
     const middle = (low + high) / 2
     const half = Math.max(0.02 * span, MIN_VALUE_SPAN / 2)
     const shift = Math.max(0, bounds.min - (middle - half)) - Math.max(0, middle + half - bounds.max)
-    min = clamp(middle - half + shift)
-    max = clamp(middle + half + shift)
+    min = keepInside(middle - half + shift)
+    max = keepInside(middle + half + shift)
   }
   return { min, max: Math.max(max, min + MIN_VALUE_SPAN) }
 }

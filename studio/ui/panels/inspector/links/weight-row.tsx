@@ -48,7 +48,10 @@ export function WeightRow(props: WeightRowProps) {
       <NumberField
         label={label}
         value={Math.round(weight * 1000) / 10}
-        {...{ min: 0, max: 100, step: 1, unit: '%' }}
+        min={0}
+        max={100}
+        step={1}
+        unit="%"
         onLiveChange={(percent) =>
           PreviewOverrideStore.getState().setPropertiesPreviewNew({
             [itemId]: { rig: rigWith(weightOf(percent)) },

@@ -42,7 +42,10 @@ export function CameraSection({ item }: { item: CameraItem }) {
       <PlainNumberRow
         items={[item]}
         label={textOf('filmSize')}
-        {...{ unit: 'mm', min: 1, max: 100, command: 'SET_CAMERA' }}
+        unit="mm"
+        min={1}
+        max={100}
+        command="SET_CAMERA"
         read={({ camera }) => camera.filmSize ?? 36}
         patchOf={({ camera }, filmSize) => ({ camera: { ...camera, filmSize } })}
       />

@@ -52,7 +52,9 @@ export function ExtrusionSection({ items }: { items: readonly Extrudable[] }) {
           <PlainNumberRow
             items={items}
             label={textOf('bevelSegments')}
-            {...{ min: 1, max: 8, command: 'SET_GEOMETRY' }}
+            min={1}
+            max={8}
+            command="SET_GEOMETRY"
             read={(item) => item.extrusion?.bevelSegments ?? 1}
             patchOf={(item, segments) => ({
               extrusion: { depth: 0, ...item.extrusion, bevelSegments: Math.round(segments) },

@@ -142,7 +142,15 @@ function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
         const format = { min, max, step: max > 1 ? 1 : 0.01 }
         const itemIds = [item.id]
         if (lanes?.some((lane) => lane.property === property && lane.keyframes.length > 0)) {
-          return <NumberRow key={field} {...{ itemIds, property, label }} format={{ scale: 1, ...format }} />
+          return (
+            <NumberRow
+              key={field}
+              itemIds={itemIds}
+              property={property}
+              label={label}
+              format={{ scale: 1, ...format }}
+            />
+          )
         }
         // Unset, the file's own value counts in full.
         const value = surface?.[field] ?? 1

@@ -90,7 +90,9 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
                 key={field}
                 items={shapes}
                 label={translate(label)}
-                {...{ unit, min, max }}
+                unit={unit}
+                min={min}
+                max={max}
                 command="SET_SHAPE_PROPERTY"
                 read={() => paint[field] ?? unset}
                 patchOf={(shape, value) => patchOf(shape, { [field]: value })}

@@ -40,14 +40,20 @@ export function GradientRows<Item extends TimelineItem>(props: GradientRowsProps
       <PlainNumberRow
         items={items}
         label={labels.position}
-        {...{ unit: '%', min: 0, max: 100, command }}
+        unit="%"
+        min={0}
+        max={100}
+        command={command}
         read={() => stops[index]!.position}
         patchOf={(item, position) => change(item, index, { position })}
       />
       <PlainNumberRow
         items={items}
         label={labels.opacity}
-        {...{ unit: '%', min: 0, max: 100, command }}
+        unit="%"
+        min={0}
+        max={100}
+        command={command}
         read={() => Math.round((stops[index]!.opacity ?? 1) * 100)}
         patchOf={(item, percent) => change(item, index, { opacity: percent / 100 })}
       />

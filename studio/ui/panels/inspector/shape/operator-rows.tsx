@@ -49,7 +49,9 @@ export function OperatorRows({ shapes, operator, index, patchOf }: OperatorRowsP
         <PlainNumberRow
           items={shapes}
           label={translate('editor.shapeOperators.seed')}
-          {...{ min: 0, max: 99_999, command: 'SET_SHAPE_OPERATORS' }}
+          min={0}
+          max={99_999}
+          command="SET_SHAPE_OPERATORS"
           read={() => operator.seed}
           patchOf={(shape, seed) => patchOf(shape, { seed: Math.round(seed) })}
         />

@@ -33,7 +33,10 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
       <PlainNumberRow
         items={shapes}
         label={translate('editor.shapePaints.width')}
-        {...{ unit: 'px', min: 0, max: 200, command: 'SET_SHAPE_PROPERTY' }}
+        unit="px"
+        min={0}
+        max={200}
+        command="SET_SHAPE_PROPERTY"
         read={(shape) => shape.strokeWidth}
         patchOf={(_, strokeWidth) => ({ strokeWidth })}
       />

@@ -91,7 +91,9 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
       {!settingKinds().includes(kind) ? (
         face
       ) : kind === 'avatar' || kind === 'voice' ? (
-        <HostedChoice {...{ kind, chips, onChange, ...menu }}>{face}</HostedChoice>
+        <HostedChoice kind={kind} chips={chips} onChange={onChange} {...menu}>
+          {face}
+        </HostedChoice>
       ) : (
         <DropdownMenu {...menu}>
           <DropdownMenuTrigger asChild>{face}</DropdownMenuTrigger>
