@@ -12,7 +12,7 @@ import { composeMusic, readGeneratedMusicId } from './generated-music'
 type MusicLoudness = Pick<LoudnessSummary, 'integratedLufs' | 'maxMomentaryLufs'>
 
 /** Music of the length that a video needs; seconds. */
-interface FittedMusic {
+export interface FittedMusic {
   /** Null where the asset itself fits. */
   file: File | null
   attribution: Attribution
@@ -21,6 +21,8 @@ interface FittedMusic {
   beats: number[]
   downbeats: number[]
   how: string
+  /** Lets go of the file. */
+  discard?(): Promise<void>
 }
 
 /** Seconds; frames seldom add up to the exact length. */
@@ -75,12 +77,13 @@ async function fitRecordedMusic(
     const how = 'It has about the length already'
     return { ...fitted, file: null, loudness: loudnessInMix(analysis), how }
   }
-  const { wav, loudness } = await fitSound(id, segments, targetSeconds, signal)
+  const { wav, loudness, discard } = await fitSound(id, segments, targetSeconds, signal)
   const stem = fileName.replace(/\.[^.]+$/, '')
   return {
     ...fitted,
     file: new File([wav], `${stem}-${Math.round(targetSeconds)}s.wav`, { type: wav.type }),
     loudness,
+    discard,
     how: describeCuts(segments.length, analysis.downbeats.length > 2),
   }
 }

@@ -10,6 +10,7 @@ import {
 import { backgroundWorkSignal, isSessionClosing } from '../session-switch'
 import { assertStorageSegment, checkStoragePath } from './paths'
 import {
+  type FileContent,
   findFolder,
   makeFolder,
   nullWhenMissing,
@@ -127,11 +128,7 @@ export async function readScopedFile(scope: StorageScope, path: string): Promise
 }
 
 /** Makes folders on the way; an earlier file stays whole until the new one is. */
-export async function writeScopedFile(
-  scope: StorageScope,
-  path: string,
-  data: Blob | BufferSource,
-): Promise<void> {
+export async function writeScopedFile(scope: StorageScope, path: string, data: FileContent): Promise<void> {
   const { folders, fileName } = splitFilePath(path)
   const root = await scope.getRoot()
   scope.assertCurrent()

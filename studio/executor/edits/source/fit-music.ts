@@ -13,7 +13,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { checkSoundAsset, openAssetReadSet } from '../../media/asset-read-set'
-import { fitMusicLength } from '../../media/fitted-music'
+import { type FittedMusic, fitMusicLength } from '../../media/fitted-music'
 import { importMadeSound } from '../../media/made-sound'
 import { roleLevel, songFades } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
@@ -39,23 +39,28 @@ export async function fitMusic(
   const { assetId, atFrame, role, markers } = request
   const canvas = workingCanvas(scope.compositionId)
   const sources = openAssetReadSet(scope, [assetId], signal)
+  let fitted: FittedMusic | undefined
+  const letGo = async () => {
+    sources.dispose()
+    await fitted?.discard?.()
+  }
   try {
     const source = sources.assets[0]!
     checkSoundAsset(source)
     const durationFrames = request.durationFrames ?? framesToPictureEnd(atFrame, source, canvas)
     onProgress('Fitting the music')
-    const fitted = await fitMusicLength(source, durationFrames / canvas.fps, sources.signal)
+    fitted = await fitMusicLength(source, durationFrames / canvas.fps, sources.signal)
     assertCurrent()
     const url = await playableUrl(source)
     assertCurrent()
-    const { duration, loudness } = fitted
+    const { file, attribution, duration, loudness } = fitted
     const level = roleLevel(
       role,
       { integratedLufs: loudness.integratedLufs, momentaryLufs: loudness.maxMomentaryLufs },
       request.volumeDb,
     )
     const placing = { durationFrames, url, volumeDb: level.volumeDb }
-    let media = fitted.file ? { ...source, mimeType: fitted.file.type, duration } : source
+    let media = file ? { ...source, mimeType: file.type, duration } : source
     let edit = placeFittedMusic(request, media, placing, canvas)
     let unplacedId: string | undefined
     const frames = {
@@ -72,8 +77,8 @@ export async function fitMusic(
         'No other clip moves or is cut. One Undo step; no uploads or paid work.',
       ],
       async validate() {
-        if (!fitted.file) return
-        const { asset, isNew } = await importMadeSound(importAsset, fitted.file, fitted.attribution)
+        if (!file) return
+        const { asset, isNew } = await importMadeSound(importAsset, file, attribution)
         if (isNew) unplacedId = asset.assetId
         media =
           getMediaMetadataById(asset.assetId) ??
@@ -92,12 +97,12 @@ export async function fitMusic(
         return result
       },
       async dispose() {
-        sources.dispose()
+        await letGo()
         if (unplacedId) await discardUnplacedMedia(scope.projectId, [unplacedId])
       },
     }
   } catch (error) {
-    sources.dispose()
+    await letGo()
     throw error
   }
 }
