@@ -106,7 +106,7 @@ interface CacheKeys {
   layerMoments: LayerMoments
   /** Layers with their styles; absent where each is drawn once. */
   styledLayers?: StyledLayerCache
-  /** Pictures of flat layers in a 3D scene. */
+  /** Pictures of flat layers in a 3D scene, and the masks of layers on a canvas. */
   planeSurfaces?: ItemSurfaceCache
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '@/base/clamp'
 import { fragmentEffect } from '../fragment-effect'
 import { packedEffect } from '../packed-effect'
 import { booleanParam, colorParam, numberParam, pixelParam } from '../param-specs'
@@ -47,6 +48,9 @@ export const edgeDetect = fragmentEffect({
 `,
 })
 
+/** Along each side of a preview's pixel. */
+const MOST_PLACES = 8
+
 /** Outlines and up to four sets of hatching, the more the darker the picture is. */
 export const ink = packedEffect({
   id: 'gpu-ink',
@@ -62,22 +66,23 @@ export const ink = packedEffect({
     paperColor: colorParam('Paper', '#f4f1e8'),
   },
   entryPoint: 'inkFragment',
+  // Lengths are of the project's pixels, of which one in a small preview holds several.
   pack: (read, width, height) => [
     read.number('strength'),
-    read.number('spacing'),
-    read.number('thickness'),
+    read.number('spacing') / read.lengthScale,
+    read.number('thickness') / read.lengthScale,
     read.number('edgeStrength'),
     read.number('tone'),
-    width,
-    height,
-    read.lengthScale,
+    width / read.lengthScale,
+    height / read.lengthScale,
+    clamp(Math.round(1 / read.lengthScale), 1, MOST_PLACES),
     ...read.rgba('inkColor').slice(0, 3),
     ...read.rgba('paperColor').slice(0, 3),
   ],
   shader: /* wgsl */ `${EFFECT_INPUT_WGSL}${EDGE_WGSL}
 struct Drawing {
   strength: f32, spacing: f32, thickness: f32, outline: f32,
-  tone: f32, width: f32, height: f32, step: f32,
+  tone: f32, width: f32, height: f32, places: f32,
   inkRed: f32, inkGreen: f32, inkBlue: f32,
   paperRed: f32, paperGreen: f32, paperBlue: f32,
 }
@@ -96,17 +101,27 @@ fn hatchBelow(limit: f32, tone: f32, position: vec2f, angle: f32) -> f32 {
   return hatch(position, angle) * (1.0 - smoothstep(limit - 0.15, limit, tone));
 }
 
-@fragment fn inkFragment(input: VertexOutput) -> @location(0) vec4f {
-  let source = inputAt(input.uv);
-  let size = vec2f(drawing.width, drawing.height);
-  let outline = clamp(edgeAt(input.uv, drawing.step / size) * drawing.outline, 0.0, 1.0);
-  let tone = clamp(luminance(source.rgb) * drawing.tone, 0.0, 1.0);
-  let position = input.uv * size;
-  let hatching = max(
+fn hatchingAt(position: vec2f, tone: f32) -> f32 {
+  return max(
     max(hatchBelow(0.85, tone, position, PI / 4.0), hatchBelow(0.65, tone, position, -PI / 4.0)),
     max(hatchBelow(0.45, tone, position, 0.0), hatchBelow(0.25, tone, position, PI / 2.0)),
   );
-  let amount = clamp(max(hatching, outline) * drawing.strength, 0.0, 1.0);
+}
+
+@fragment fn inkFragment(input: VertexOutput) -> @location(0) vec4f {
+  let source = inputAt(input.uv);
+  let size = vec2f(drawing.width, drawing.height);
+  let outline = clamp(edgeAt(input.uv, 1.0 / size) * drawing.outline, 0.0, 1.0);
+  let tone = clamp(luminance(source.rgb) * drawing.tone, 0.0, 1.0);
+  let position = input.uv * size;
+  let middle = (drawing.places - 1.0) / 2.0;
+  var drawn = 0.0;
+  for (var y = 0.0; y < drawing.places; y += 1.0) {
+    for (var x = 0.0; x < drawing.places; x += 1.0) {
+      drawn += max(hatchingAt(position + vec2f(x, y) - middle, tone), outline);
+    }
+  }
+  let amount = clamp(drawn / (drawing.places * drawing.places) * drawing.strength, 0.0, 1.0);
   let ink = vec3f(drawing.inkRed, drawing.inkGreen, drawing.inkBlue);
   let paper = vec3f(drawing.paperRed, drawing.paperGreen, drawing.paperBlue);
   return vec4f(mix(paper, ink, amount), source.a);

@@ -103,3 +103,13 @@ it('dithers a cell in one colour of the palette', () => {
   expect(cells.toSorted((a, b) => a - b)).toEqual([0, 0, 255, 255])
   expect(pixel(7, 7)).toEqual(pixel(1, 1))
 })
+
+it('inks a small preview as darkly as the film', () => {
+  const grays = [1, 0.5, 0.25].map((scale) => {
+    const values = { spacing: 6 * scale, thickness: 1.2 * scale, lengthScale: scale }
+    const pixel = drawn('gpu-ink', values, testCanvas('#404040'))
+    const all = Array.from({ length: 64 * 36 }, (_, at) => pixel(at % 64, Math.floor(at / 64))[0])
+    return all.reduce((sum, red) => sum + red, 0) / all.length
+  })
+  expect(Math.max(...grays) - Math.min(...grays)).toBeLessThan(4)
+})

@@ -271,6 +271,8 @@ export class RenderOrchestrator implements ExportRenderer {
     const rctx = {
       ...this.rctx,
       viewCamera,
+      // Planes on a canvas are seen through the film's own camera.
+      forces3DPass: this.rctx.forces3DPass || viewCamera !== undefined,
       isHurried,
       reportSlowTask,
       previewRootTimelineFrame: frame,

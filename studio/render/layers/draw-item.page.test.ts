@@ -102,6 +102,32 @@ describe("a layer's own masks", () => {
     expect(soft).toBeGreaterThan(130)
     expect(soft).toBeLessThan(220)
   })
+
+  it('are drawn anew only when they move', async () => {
+    const soft = { feather: 20 }
+    const path = [vertex(0, 0, soft), vertex(0.5, 0, soft), vertex(0.5, 1, soft), vertex(0, 1, soft)]
+    const red = makeSolid('red', '#ff0000', { masks: [{ id: 'm', mode: 'add', path }] })
+    const keys = makeKeys('red', {
+      opacity: [
+        [0, 0.5],
+        [10, 1],
+      ],
+      x: [
+        [8, 0],
+        [10, 80],
+      ],
+    })
+    const film = await openTestRenderer(makeComposition([red], { keyframes: [keys] }))
+    open.push(film)
+    const feathered = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'putImageData')
+    const alphaAt = async (frame: number, x: number) => (await film.pixelsAt(frame, [x, 90]))[0]![3]
+    await alphaAt(0, 80)
+    const once = feathered.mock.calls.length
+    for (const frame of [1, 2, 3, 4]) await alphaAt(frame, 80)
+    expect(feathered.mock.calls.length).toBe(2 * once)
+    expect([await alphaAt(5, 80), await alphaAt(5, 200)]).toEqual([expect.closeTo(191, -0.5), 0])
+    expect(await alphaAt(10, 200)).toBe(255)
+  })
 })
 
 describe('a mask layer', () => {

@@ -1,10 +1,9 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
-import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { CanvasPool } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
 import type { Mask } from '@/document/records'
 import type { RenderContext } from '../records'
-import { compositeCanvas } from './composite-canvas'
 import { lumaToAlpha } from './luma-alpha'
 import { fillMaskPath, type MaskGeometry, type MaskStep } from './mask-path'
 import { drawPointFeathers } from './mask-point-feather'
@@ -60,23 +59,6 @@ export function layerMaskPlan(masks: readonly Mask[] | undefined): MaskPlan | nu
     startFull: first === 'subtract' || first === 'intersect' || first === 'darken',
     gray: steps.some(({ mode }) => mode === 'lighten' || mode === 'darken'),
     steps,
-  }
-}
-
-/** Cuts what is drawn on the target. */
-export async function applyItemMasks(
-  target: Canvas2D,
-  plan: MaskPlan,
-  geometry: MaskGeometry,
-  rctx: MaskContext,
-): Promise<void> {
-  const { width, height } = target.canvas
-  const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
-  try {
-    await drawItemMasks(ctx, plan, geometry, rctx)
-    compositeCanvas(target, canvas, 'destination-in')
-  } finally {
-    rctx.canvasPool.release(canvas)
   }
 }
 

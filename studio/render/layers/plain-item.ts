@@ -1,14 +1,17 @@
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
-import type { Canvas2D } from '@/base/canvas-pool'
+import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import type { Matrix2D } from '@/base/geometry'
+import type { Mask } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import type { ItemDrawRequest } from '../records'
 import { countPaints } from '../shapes/draw-shape'
+import { compositeCanvas } from './composite-canvas'
 import { drawsAsOne } from './group-box'
 import { renderItemContent } from './item-content'
-import { applyItemMasks, layerMaskPlan } from './item-masks'
+import { drawItemMasks, layerMaskPlan, type MaskPlan } from './item-masks'
 import { applyLayerTransform, boxOnCanvas, layerTurn } from './layer-placement'
 import type { MaskGeometry } from './mask-path'
+import { numberOf } from './surface-cache'
 
 /** The layer in its place, cut by its own masks. */
 export async function drawPlainItem(
@@ -27,10 +30,7 @@ export async function drawPlainItem(
   try {
     surface.ctx.setTransform(target.getTransform())
     await drawContent(surface.ctx, request, 1)
-    if (masks) {
-      const geometry = ownMaskGeometry(request, surface.ctx.getTransform())
-      await applyItemMasks(surface.ctx, masks, geometry, rctx)
-    }
+    if (masks) await cutByOwnMasks(surface.ctx, masks, request)
     target.save()
     target.resetTransform()
     target.globalAlpha *= opacity
@@ -38,6 +38,42 @@ export async function drawPlainItem(
     target.restore()
   } finally {
     rctx.canvasPool.release(surface.canvas)
+  }
+}
+
+/** What the masks of a layer looked like when they were last drawn. */
+const lastLooks = new WeakMap<readonly Mask[], string>()
+
+/** Masks that stand still are kept from the second frame on. */
+async function cutByOwnMasks(
+  target: OffscreenCanvasRenderingContext2D,
+  plan: MaskPlan,
+  request: ItemDrawRequest,
+): Promise<void> {
+  const { item, rctx } = request
+  const { width, height } = target.canvas
+  const masks = item.masks!
+  const geometry = ownMaskGeometry(request, target.getTransform())
+  const look = JSON.stringify(['own masks', numberOf(masks), geometry, width, height])
+  const kept = rctx.planeSurfaces?.get(look)
+  if (kept) {
+    compositeCanvas(target, kept, 'destination-in')
+    return
+  }
+  if (rctx.planeSurfaces && lastLooks.get(masks) === look) {
+    const own = createRenderCanvasContext(new OffscreenCanvas(width, height), rctx.canvasSettings)
+    await drawItemMasks(own, plan, geometry, rctx)
+    compositeCanvas(target, own.canvas, 'destination-in')
+    rctx.planeSurfaces.put(look, own.canvas, `own masks ${item.id}`)
+    return
+  }
+  lastLooks.set(masks, look)
+  const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
+  try {
+    await drawItemMasks(ctx, plan, geometry, rctx)
+    compositeCanvas(target, canvas, 'destination-in')
+  } finally {
+    rctx.canvasPool.release(canvas)
   }
 }
 

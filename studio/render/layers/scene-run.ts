@@ -1,5 +1,6 @@
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
+import { cameraAtScale } from '@/scene3d/math/views'
 import { orderLayersByDepth } from '@/scene3d/placement/layer-placement'
 import { materialAt } from '@/scene3d/run/materials'
 import type { MemberRequest } from '@/scene3d/run/model-member'
@@ -93,7 +94,8 @@ async function runOptions(
     renderMode: rctx.renderMode,
     ...(rctx.isHurried && { noteDraft: () => rctx.markActivePreviewFallbackUsed?.() }),
     strict: rctx.strictMedia,
-    ...(isOutermost && { view: rctx.viewCamera }),
+    ...(isOutermost &&
+      rctx.viewCamera && { view: cameraAtScale(rctx.viewCamera, outputScale(canvas).uniform) }),
     ...(isOutermost && {
       motion: makeSceneMotionAccess(state, scratch, scene3d, canvas.motionBlur, sources),
     }),

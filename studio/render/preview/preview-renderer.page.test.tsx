@@ -9,12 +9,14 @@ import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { requestCachedDevice } from '@/gpu/device'
+import { pixelAt } from '@/gpu/pixels-fixture'
 import { frameEngineHas } from '@/media/frames/frame-engine'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { DeviceScenePass } from '@/scene3d/pass/device-pass'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
 import { RenderOrchestrator } from '../frame/orchestrator'
+import { View3DStore } from '../frame/view-3d-store'
 import { itemOf, openTestProject } from './open-project-fixture'
 import { type CaptureOptions, PreviewCaptureStore } from './preview-capture-store'
 import { PreviewOverrideStore } from './preview-override-store'
@@ -145,6 +147,20 @@ it('hands out the picture on the screen, and larger ones drawn anew', async () =
   await act(() => root.unmount())
   expect(PreviewCaptureStore.getState()).toMatchObject({ captureFrame: null, displayedFrame: null })
   root = createRoot(stage)
+})
+
+it('looks at flat layers from outside the camera, while its stills go on showing the film', async () => {
+  const film = { width: 640, height: 360 }
+  openTestProject(film, { items: [makeSolid('card', '#ff0000', { threeD: true, transform: film })] })
+  await mount()
+  await shows('255 0 0', 20, 12)
+  View3DStore.getState().setView('main', 'front')
+  await shows('0 0 0', 20, 12)
+  expect([colorAt(45, 28), colorAt(115, 62)]).toEqual(['255 0 0', '255 0 0'])
+  const still = await PreviewCaptureStore.getState().captureCanvasSource!()
+  expect(pixelAt(still as OffscreenCanvas, 20, 12)).toEqual([255, 0, 0, 255])
+  View3DStore.getState().resetViews()
+  await shows('255 0 0', 20, 12)
 })
 
 it('shows a frame as soon as its own files have answered', async () => {

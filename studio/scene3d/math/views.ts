@@ -64,6 +64,18 @@ export function customViewCamera(
   }
 }
 
+/** The same view of a scene that is drawn `scale` times as large. */
+export function cameraAtScale(camera: CameraRecord, scale: number): CameraRecord {
+  const { eye, zoom, centre, pointOfInterest } = camera
+  return {
+    ...camera,
+    eye: scale3(eye, scale),
+    zoom: zoom * scale,
+    centre: { x: centre.x * scale, y: centre.y * scale },
+    ...(pointOfInterest && { pointOfInterest: scale3(pointOfInterest, scale) }),
+  }
+}
+
 export function fitOrthoViewToPoints(
   view: AxisView,
   points: readonly Vector3[],
