@@ -12,7 +12,7 @@ const chrome = await findChrome().catch((error: Error) => {
 })
 
 /** How many browsers share the pages. */
-const PAGE_BROWSERS = Number(process.env.QUOBRIX_PAGE_BROWSERS ?? 1)
+const PAGE_BROWSERS = 3
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
 const PAGE_LIBRARIES = [
@@ -93,8 +93,6 @@ export default defineConfig({
           name: 'page',
           include: ['{packages,studio,desktop}/**/*.page.test.{ts,tsx}'],
           testTimeout: 120_000,
-          // The processor stands in for the GPU here, and films decode while others draw: each test may try twice.
-          retry: 1,
           expect: { poll: { timeout: 30_000 } },
           setupFiles: [
             'scripts/own-storage.ts',
@@ -124,9 +122,8 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           testTimeout: 180_000,
-          retry: 1,
           // Each file has a browser of its own, which draws on the processor.
-          maxWorkers: 2,
+          maxWorkers: 3,
           benchmark: { include: [] },
         },
       },

@@ -18,7 +18,7 @@ type NewProjectSettings = Pick<Project, 'name' | 'description'> &
   Pick<ProjectMetadata, 'width' | 'height' | 'fps'> &
   Partial<ProjectMetadata>
 
-/** The workspace's projects as a store for views; once loaded, it follows every change of this tab. */
+/** The workspace's projects as a store for views; once loaded, it follows every change. */
 export const useProjectList = createStore<ProjectListState>((set) => ({
   projects: [],
   isLoading: false,
@@ -39,6 +39,22 @@ export const useProjectList = createStore<ProjectListState>((set) => ({
 }))
 
 onProjectIndexChange((projects) => useProjectList.setState({ projects: keepUnchanged(projects) }))
+
+/** The projects of a workspace show in all its tabs, whichever changes them. Answers the end of it. */
+export function followListInOtherTabs(): () => void {
+  const otherTabs = new BroadcastChannel('quobrix-studio-projects')
+  const stopTelling = onProjectIndexChange(() => otherTabs.postMessage(null))
+  // What can't be read now comes with the next change.
+  otherTabs.onmessage = () =>
+    useProjectList
+      .getState()
+      .loadProjects()
+      .catch(() => {})
+  return () => {
+    stopTelling()
+    otherTabs.close()
+  }
+}
 
 /** They come anew from disk; a view draws those again that are other records. */
 function keepUnchanged(projects: readonly ProjectSummary[]): ProjectSummary[] {

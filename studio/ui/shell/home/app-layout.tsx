@@ -6,7 +6,7 @@ import { StudioSettingsStore } from '@/base/settings'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { withEditorTexts } from '@/locales/runtime'
-import { useProjectList } from '@/storage/workspace/project-list'
+import { followListInOtherTabs, useProjectList } from '@/storage/workspace/project-list'
 import { PortalClass } from '@/ui/kit/portal-class'
 import { EditorAgentSessionProvider } from '../editor/agent-session-provider'
 import { TelemetryClient } from '../start/telemetry-consent'
@@ -41,6 +41,7 @@ export function AppLayout() {
     void continueProjectMove()
     return watchWorkspaceAccess()
   }, [])
+  useEffect(followListInOtherTabs, [])
   const privacyPrompt = asksForConsent && <PrivacyPrompt />
   return (
     <div className="quobrix-app">
