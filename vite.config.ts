@@ -77,7 +77,8 @@ const wholeEditor = [
     name: 'kit',
     test: /\/lucide\/|\/studio\/(base|ui\/kit)\/|\/(desktop-updates|file-picker|pending-request)\.ts$/,
   },
-  { name: 'editing-core', test: /\/studio\/(wire|document\/load\/(read-project|migrations))\.ts$/ },
+  { name: 'edits', test: /\/studio\/(wire-edits|document\/load\/(read-project|migrations))\.ts$/ },
+  { name: 'editing-core', test: /\/studio\/wire\.ts$/ },
   { name: 'editor', test: /\/(editor-page|timeline-panel|media-library-panel)\.tsx$/ },
 ]
 

@@ -190,8 +190,9 @@ export class ProjectRefusedError extends Error {
 
 /** Everything that the editor works with, joined once; a failed load is tried again. */
 export function loadEditingCore(): Promise<void> {
-  editingCore ??= withEditorTexts(import('@/wire'))
-    .then(({ wireStudio }) => wireStudio())
+  // What edits need starts in a task of its own: in one with the rest it would hold the page.
+  editingCore ??= withEditorTexts(Promise.all([import('@/wire'), import('@/wire-edits')]))
+    .then(([{ wireStudio }]) => wireStudio())
     .catch((error: unknown) => {
       editingCore = null
       throw error
