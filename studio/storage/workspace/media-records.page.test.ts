@@ -5,6 +5,7 @@ import type { MediaMetadata, VisualCaptions, WaveformRecord, Workspace } from '.
 import { readAiOutput, saveScenes } from './ai-outputs'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
 import { readGifFrames, saveGifFrames } from './gif-frame-records'
+import { removeUnfinishedMedia } from './leftovers'
 import { validateMediaHandle } from './media-handles'
 import { addMediaLinks, readMediaLinks } from './media-links'
 import {
@@ -13,7 +14,6 @@ import {
   getMedia,
   getMediaForProject,
   getThumbnailsByMediaIds,
-  removeUnfinishedMedia,
   saveThumbnail,
   updateMedia,
   workspaceMediaFile,

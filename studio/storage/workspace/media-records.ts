@@ -100,21 +100,6 @@ export async function deleteMediaRecord(mediaId: string): Promise<void> {
   await deleteHandleRecord('media', mediaId)
 }
 
-/** What imports and deletions that were cut off left behind. `isAbandoned` tells it from what another tab does now. */
-export async function removeUnfinishedMedia(
-  root: FileSystemDirectoryHandle,
-  isAbandoned: (mark: File) => boolean,
-): Promise<void> {
-  for (const { name: mediaId, kind } of await listWorkspaceEntries(root, MEDIA_FOLDER)) {
-    if (kind !== 'directory') continue
-    const mark = await readWorkspaceFile(root, mediaPath(mediaId, UNFINISHED_MARK))
-    if (!mark || !isAbandoned(mark)) continue
-    const isWhole = (await readWorkspaceFile(root, recordPath(mediaId))) !== null
-    const leftover = isWhole ? mediaPath(mediaId, UNFINISHED_MARK) : mediaPath(mediaId)
-    await removeEntry(root, leftover, { recursive: true })
-  }
-}
-
 /** Every medium of the workspace; a damaged record is skipped with a warning that begins with `label`. */
 export async function readAllMediaMetadata(
   root: FileSystemDirectoryHandle,

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Account } from '../records'
 import { closeSession, currentWorkspace, openAccount, openWorkspace } from '../session'
 import { openActiveWorkspace } from './active-workspace'
-import { removeAbandonedWrites, removeOrphanedCaches } from './clean-up'
+import { removeOrphanedCaches } from './clean-up'
 import {
   deleteHandleRecord,
   forgetWorkspaceHandle,
@@ -11,6 +11,7 @@ import {
   prepareWorkspaceHandleChange,
   saveHandleRecord,
 } from './handle-registry'
+import { removeAbandonedWrites } from './leftovers'
 import { temporaryFileName } from './paths'
 import { initializePersonalWorkspace, readPersonalWorkspaceMarker } from './personal-workspace'
 import { breakWriteAtStep, makeTestFolder } from './private-folder-fixture'
