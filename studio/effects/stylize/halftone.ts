@@ -16,6 +16,9 @@ const MOST_CELLS = 300
 const FEWEST_CELLS = 7
 const SIZE_EXPONENT = 0.7
 
+/** Along each side of a preview's pixel, beside the first. */
+const MOST_FURTHER_PLACES = 3
+
 /** A printed screen of dots that grow with the darkness of the picture. */
 export const halftone: GpuEffectDefinition = {
   id: 'gpu-halftone',
@@ -66,7 +69,8 @@ export const halftone: GpuEffectDefinition = {
       finiteOr(values.grainSize, 0.5),
       grid < 0 ? 1 : grid,
       style < 0 ? 1 : style,
-      0,
+      // One pixel of a small preview stands for several of the film.
+      clamp(Math.round(1 / finiteOr(values.lengthScale, 1)) - 1, 0, MOST_FURTHER_PLACES),
     ])
   },
   shader: /* wgsl */ `${EFFECT_INPUT_WGSL}
@@ -74,7 +78,7 @@ struct Screen {
   front: vec4f, back: vec4f,
   size: f32, radius: f32, contrast: f32, aspect: f32,
   hasSourceColors: f32, isInverted: f32, grainMixer: f32, grainOverlay: f32,
-  grainSize: f32, grid: f32, style: f32,
+  grainSize: f32, grid: f32, style: f32, furtherPlaces: f32,
 }
 @group(0) @binding(2) var<uniform> screen: Screen;
 
@@ -162,19 +166,29 @@ fn coverAt(position: vec2f, dotsPerFrame: vec2f, pixel: f32, roughness: f32) -> 
   let source = inputAt(input.uv);
   let rows = cellsAcrossHeight();
   let dotsPerFrame = vec2f(rows * screen.aspect, rows);
-  let position = input.uv * dotsPerFrame;
-  let pixel = rows / f32(textureDimensions(inputTexture).y);
+  let places = screen.furtherPlaces + 1.0;
+  let placesPerFrame = vec2f(textureDimensions(inputTexture)) * places;
 
-  let grainPlace = input.uv * vec2f(screen.aspect, 1) * mix(1000.0, 150.0, screen.grainSize);
-  let grain = noise2d(grainPlace) - 0.5;
-  let cover = coverAt(position, dotsPerFrame, pixel, grain * screen.grainMixer * 0.6);
+  var cover = Cover(0.0, vec3f(0));
+  var overlay = 0.0;
+  for (var y = 0.0; y < places; y += 1.0) {
+    for (var x = 0.0; x < places; x += 1.0) {
+      let place = input.uv + (vec2f(x, y) - screen.furtherPlaces / 2.0) / placesPerFrame;
+      let grainPlace = place * vec2f(screen.aspect, 1) * mix(1000.0, 150.0, screen.grainSize);
+      let roughness = (noise2d(grainPlace) - 0.5) * screen.grainMixer * 0.6;
+      let here = coverAt(place * dotsPerFrame, dotsPerFrame, rows / placesPerFrame.y, roughness);
+      cover.ink += here.ink / (places * places);
+      cover.color += here.color / (places * places);
+      overlay += (noise2d(grainPlace * 1.7 + 31.0) - 0.5) / (places * places);
+    }
+  }
 
   var front = screen.front;
   if (screen.hasSourceColors > 0.5) { front = vec4f(cover.color, front.a); }
   let inked = front.a * cover.ink;
   let alpha = inked + screen.back.a * (1.0 - inked);
   var color = (front.rgb * inked + screen.back.rgb * screen.back.a * (1.0 - inked)) / max(alpha, 0.0001);
-  color += (noise2d(grainPlace * 1.7 + 31.0) - 0.5) * screen.grainOverlay * 0.6;
+  color += overlay * screen.grainOverlay * 0.6;
   return vec4f(clamp(color, vec3f(0), vec3f(1)), alpha * source.a);
 }
 `,

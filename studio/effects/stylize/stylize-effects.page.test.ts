@@ -104,12 +104,20 @@ it('dithers a cell in one colour of the palette', () => {
   expect(pixel(7, 7)).toEqual(pixel(1, 1))
 })
 
-it('inks a small preview as darkly as the film', () => {
+it.each<[id: string, lengths: Record<string, number>, values: EffectValues]>([
+  ['gpu-ink', { spacing: 6, thickness: 1.2 }, {}],
+  ['gpu-halftone', {}, { size: 0.3, grainMixer: 0, grainOverlay: 0 }],
+])('%s draws a small preview as darkly as the film', (id, lengths, values) => {
   const grays = [1, 0.5, 0.25].map((scale) => {
-    const values = { spacing: 6 * scale, thickness: 1.2 * scale, lengthScale: scale }
-    const pixel = drawn('gpu-ink', values, testCanvas('#404040'))
-    const all = Array.from({ length: 64 * 36 }, (_, at) => pixel(at % 64, Math.floor(at / 64))[0])
-    return all.reduce((sum, red) => sum + red, 0) / all.length
+    const scaled = Object.fromEntries(Object.entries(lengths).map(([key, length]) => [key, length * scale]))
+    const source = new OffscreenCanvas(256 * scale, 144 * scale)
+    const context = source.getContext('2d')!
+    context.fillStyle = '#404040'
+    context.fillRect(0, 0, source.width, source.height)
+    const pixel = drawn(id, { ...values, ...scaled, lengthScale: scale }, source)
+    let sum = 0
+    for (let y = 0; y < source.height; y++) for (let x = 0; x < source.width; x++) sum += pixel(x, y)[0]
+    return sum / (source.width * source.height)
   })
   expect(Math.max(...grays) - Math.min(...grays)).toBeLessThan(4)
 })
