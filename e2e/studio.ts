@@ -8,7 +8,7 @@ import { type BrowserContextOptions, chromium, type Locator, type Page } from 'p
 import { type Connect, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
-import { chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
+import { CANVAS_ON_PROCESSOR, chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
 
 const CONFIG = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
 
@@ -58,7 +58,7 @@ export async function startStudio(service?: Connect.SimpleHandleFunction) {
   const browser = await chromium.launch({
     executablePath: chrome.path,
     env: { ...(process.env as Record<string, string>), ...chrome.env },
-    args: [...chromeLaunchArgs({ softwareGpu: true }), '--disable-accelerated-2d-canvas'],
+    args: [...chromeLaunchArgs({ softwareGpu: true }), CANVAS_ON_PROCESSOR],
   })
 
   return {

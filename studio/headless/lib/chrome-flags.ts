@@ -19,6 +19,9 @@ export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
   ]
 }
 
+/** Where software draws anyway, a 2D canvas is several times faster without the detour over the imitated card. */
+export const CANVAS_ON_PROCESSOR = '--disable-accelerated-2d-canvas'
+
 /** All of them are needed: without the Vulkan and ANGLE ones the first canvas texture kills the device. */
 const SOFTWARE_GPU = [
   '--use-vulkan=swiftshader',

@@ -4,7 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
-import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
+import { CANVAS_ON_PROCESSOR, chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
 import { awaitStandstill, clientSignal, tellProgress } from './progress'
 import { makeScratchFolder, removeScratchFolder } from './scratch-folder'
 import { finishBeforeEnd, markUnfinished } from './unfinished-files'
@@ -143,8 +143,7 @@ export function chromeLaunchArgs(): string[] {
   const softwareGpu = drawsInSoftware()
   return [
     ...chromeArgsFor({ softwareGpu }),
-    // Where software draws anyway, a 2D canvas is several times faster without the detour.
-    ...(softwareGpu ? ['--disable-accelerated-2d-canvas'] : []),
+    ...(softwareGpu ? [CANVAS_ON_PROCESSOR] : []),
     ...words(process.env.QUOBRIX_STUDIO_CHROME_ARGS),
   ]
 }
