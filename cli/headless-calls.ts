@@ -6,7 +6,7 @@ import type { EngineOptions } from './engine-options'
 import { type EngineWork, HEADLESS, NO_PROJECT, type ToolArgs } from './headless-tools'
 import { readPlanFile } from './plan-file'
 import { settings } from './settings'
-import { type Outcome, webImport } from './web-import'
+import { capturePage, fetchLink, type Outcome } from './web-import'
 
 const MAIN_ONLY =
   'The headless command line works on Main. Open the project in Quobrix to work in a sequence tab.'
@@ -33,7 +33,8 @@ export async function answerCall(
   if (projectFile === undefined && row && !NO_PROJECT.has(tool)) return denied(NEEDS_PROJECT)
 
   const file = projectFile!
-  if (link || page) return webImport({ link, page }, { projectFile: file, engine, toolbelt: toolbelt! })
+  if (link && toolbelt) return fetchLink(link, { projectFile: file, engine, toolbelt })
+  if (page && toolbelt) return capturePage(page, { projectFile: file, engine, toolbelt })
   if (tool === 'read_project' && args.plan) return readPlanFile(file, args.plan)
   const work = row?.(args, file)
   return work ? runWork(work, engine) : denied(NEEDS_EDITOR)

@@ -31,15 +31,8 @@ interface WebImport {
 type Link = NonNullable<ImportAssetsArgs['link']>
 type Page = Partial<NonNullable<ImportAssetsArgs['page']>> & { url: string }
 
-/** Brings what is on the web into the library, with its source. */
-export async function webImport(
-  { link, page }: { link?: Link; page?: Page },
-  place: WebImport,
-): Promise<Outcome> {
-  return link ? fetchLink(link, place) : capturePage(page!, place)
-}
-
-async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
+/** Brings the media behind a link into the library, with their source. */
+export async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
   const name = `fetch-${process.pid}-${Date.now()}`
   const folder = join(dirname(projectFile), 'authoring', '.quobrix', 'fetch', name)
   await mkdir(folder, { recursive: true })
@@ -62,7 +55,10 @@ async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImpor
 }
 
 /** The pictures of the page go into the library; its texts stay in the project. */
-async function capturePage(page: Page, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
+export async function capturePage(
+  page: Page,
+  { projectFile, engine, toolbelt }: WebImport,
+): Promise<Outcome> {
   const projectFolder = dirname(projectFile)
   const { metadata } = loadProjectFile(projectFile).project
   const size = captureViewport(metadata?.width || 1920, metadata?.height || 1080, page.width, page.height)

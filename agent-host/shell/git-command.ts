@@ -67,7 +67,7 @@ function includesAny(words: readonly string[], wanted: readonly string[]): boole
   return words.some((word) =>
     wanted.some((option) => {
       if (option === word) return true
-      if (/^-[a-zA-Z]$/.test(option)) return hasLetter(word, option[1]!)
+      if (/^-[a-zA-Z]$/.test(option)) return hasLetter(word, option.slice(1))
       return option.length > 2 && word.length > 3 && option.startsWith(word)
     }),
   )

@@ -92,10 +92,11 @@ function tokenize(command: string) {
   let evaluatesText = false
   let at = 0
 
-  const add = (text: string, isComputed = false) => {
+  const add = (text: string, isComputed = false): ShellWord => {
     word ??= { text: '', isComputed: false }
     word.text += text
     word.isComputed ||= isComputed
+    return word
   }
   const finishWord = () => {
     if (!word) return
@@ -198,8 +199,8 @@ function tokenize(command: string) {
       at++
     } else {
       const isBrace = char === '{' && /[^\s}]/.test(command[at + 1] ?? ' ')
-      add(char, isBrace)
-      if (isBrace) word!.isSplit = true
+      const own = add(char, isBrace)
+      if (isBrace) own.isSplit = true
       at++
     }
   }

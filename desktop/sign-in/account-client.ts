@@ -39,13 +39,14 @@ export class AccountClient {
 
   /** Sends the person to the sign-in page in their own browser. A second call gives up the first. */
   signIn(): void {
-    const [state, verifier] = [randomBytes(24), randomBytes(32)].map((bytes) => bytes.toString('base64url'))
-    this.pending = { state: state!, verifier: verifier! }
+    const state = randomBytes(24).toString('base64url')
+    const verifier = randomBytes(32).toString('base64url')
+    this.pending = { state, verifier }
     const page = new URL(this.options.signInPage)
     const request = {
       client_id: CLIENT_ID,
-      state: state!,
-      code_challenge: createHash('sha256').update(verifier!).digest('base64url'),
+      state,
+      code_challenge: createHash('sha256').update(verifier).digest('base64url'),
       code_challenge_method: 'S256',
     }
     for (const [name, value] of Object.entries(request)) page.searchParams.set(name, value)

@@ -1,6 +1,7 @@
 import { readFile, rename, rm } from 'node:fs/promises'
 import { isAbsolute, join, parse } from 'node:path'
 import type { Provenance } from '@quobrix/desktop-bridge/toolbelt'
+import { lastOf } from '@/base/known-entries'
 import { isContained } from '@/headless/lib/http-security'
 import { isExit, programEnvironment, runProgram } from '@/headless/lib/outside-programs'
 import { FetchRefusal, ToolbeltError } from './errors'
@@ -123,7 +124,7 @@ function provenanceOf(link: string, information: Record<string, unknown>, via: s
 
 export function explainDownloaderError(output: string): ToolbeltError {
   const lines = output.trim().split('\n')
-  const line = (lines.findLast((text) => text.startsWith('ERROR:')) ?? lines.at(-1)!).replace(
+  const line = (lines.findLast((text) => text.startsWith('ERROR:')) ?? lastOf(lines)).replace(
     /^ERROR:\s*/,
     '',
   )

@@ -128,7 +128,7 @@ function typeOf({ message }: WebAnswer): string {
 }
 
 export function safeFileName(url: string, type: string): string {
-  const name = decodedName(new URL(url).pathname.split('/').at(-1)!) || 'download'
+  const name = decodedName(new URL(url).pathname.replace(/.*\//s, '')) || 'download'
   const dot = name.lastIndexOf('.')
   const own = dot < 0 ? '' : name.slice(dot).toLowerCase()
   const stem = (dot < 0 ? name : name.slice(0, dot))

@@ -44,7 +44,7 @@ export function headlessPages(): HiddenPages {
         return {
           async load(url) {
             await page.goto(url, { timeout: 0 }).catch(({ message }: Error) => {
-              throw new Error(message.split('\n')[0]!.replace(/^page\.goto: /, ''))
+              throw new Error(message.replace(/\n.*/s, '').replace(/^page\.goto: /, ''))
             })
           },
           async evaluate(expression, { isolated = false } = {}) {

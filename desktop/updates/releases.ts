@@ -106,8 +106,8 @@ function isWritable(folder: string): boolean {
 
 /** "2.0.0-beta.1" comes before "2.0.0". */
 function isNewer(version: string, than: string): boolean {
-  const [numbers, early = LAST] = version.split(/-(.*)/)
-  const [otherNumbers, otherEarly = LAST] = than.split(/-(.*)/)
+  const [numbers = '', early = LAST] = version.split(/-(.*)/)
+  const [otherNumbers = '', otherEarly = LAST] = than.split(/-(.*)/)
   const compare = new Intl.Collator('en', { numeric: true }).compare
-  return (compare(numbers!, otherNumbers!) || compare(early, otherEarly)) > 0
+  return (compare(numbers, otherNumbers) || compare(early, otherEarly)) > 0
 }

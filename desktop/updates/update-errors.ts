@@ -27,17 +27,17 @@ const CLASSES: readonly (UpdateFailure & { words: RegExp })[] = [
       /offline|network|internet|connection|timed out|timeout|resolve|hostname|ENOTFOUND|\bECONN|NSURLErrorDomain|status code 5\d\d/i,
     message: 'The update service could not be reached. Check your connection and try again.',
   },
-  {
-    code: 'unknown',
-    status: 'error',
-    words: /(?:)/,
-    message: 'The update could not be completed. Try again later.',
-  },
 ]
+
+const UNKNOWN: UpdateFailure = {
+  code: 'unknown',
+  status: 'error',
+  message: 'The update could not be completed. Try again later.',
+}
 
 /** What the person reads of a failure, instead of its own words. */
 export function classifyUpdateError(failure: unknown): UpdateFailure {
   const text = failure instanceof Error ? failure.message : String(failure)
-  const { status, message, code } = CLASSES.find(({ words }) => words.test(text))!
+  const { status, message, code } = CLASSES.find(({ words }) => words.test(text)) ?? UNKNOWN
   return { status, message, code }
 }

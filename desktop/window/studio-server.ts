@@ -68,7 +68,7 @@ const NOTHING_FOR_FRAMES = 'microphone=(), fullscreen=(), clipboard-write=()'
  * pages and sandboxed frames send no cookie or another origin.
  */
 export async function serveStudio(options: StudioServerOptions): Promise<StudioServer> {
-  const { pages, developmentOrigin = null, bridge } = options
+  const { pages, developmentOrigin = null, bridge, callService } = options
   const secret = randomBytes(32).toString('base64url')
   const hashes = await inlineScriptHashes(pages)
 
@@ -100,9 +100,9 @@ export async function serveStudio(options: StudioServerOptions): Promise<StudioS
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = decodeRequestPath(request)
     if (path.startsWith(FILES_PATH) && options.readFile) return relay(request, response, options.readFile)
-    if (path.startsWith(`${API_PROXY_PREFIX}/`) && options.callService) {
+    if (path.startsWith(`${API_PROXY_PREFIX}/`) && callService) {
       return relay(request, response, (call) =>
-        options.callService!(new URL(call.url).pathname.slice(API_PROXY_PREFIX.length), call),
+        callService(new URL(call.url).pathname.slice(API_PROXY_PREFIX.length), call),
       )
     }
     if (!requireGetOrHead(request, response)) return

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { callReaderWorker, throwReaderError } from './bounded-reading'
 import type { DecodedBatch, DracoBatch } from './draco.worker'
 import type { DecodedMesh, DracoSpec } from './draco-decode'
@@ -54,7 +55,7 @@ function batchesOf(specs: readonly DracoSpec[]): DracoSpec[][] {
       batches.push([])
       bytes = 0
     }
-    batches.at(-1)!.push(spec)
+    lastOf(batches).push(spec)
     bytes += own
   }
   return batches

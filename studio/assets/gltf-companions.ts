@@ -45,7 +45,7 @@ function namedFiles(description: Uint8Array): { uri: string; name: string }[] {
 function nameFile(uri: string): { uri: string; name: string }[] {
   try {
     const target = resolveModelUri(uri)
-    return target.kind === 'relative' ? [{ uri, name: target.path.split('/').at(-1)! }] : []
+    return target.kind === 'relative' ? [{ uri, name: target.path.replace(/.*\//s, '') }] : []
   } catch {
     return []
   }

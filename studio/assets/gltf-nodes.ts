@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { throwReaderError } from './bounded-reading'
 import { largestAccessorValue } from './gltf-buffers'
 import {
@@ -93,7 +94,7 @@ function checkNodeDepth(parents: readonly number[], most: number): void {
       if (climb.size > most + 1) refuseDepth()
       node = parents[node]!
     }
-    let depth = depths.get(node)!
+    let depth = lookUp(depths, node)
     for (const met of [...climb].reverse()) {
       depth++
       depths.set(met, depth)

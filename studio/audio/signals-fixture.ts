@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { seededRandom } from '@/base/seeded-random'
 import { HitMeter, type SoundMeasure, type SourceStretch } from './analysis/sound-hits'
 import { decibelsToGain, gainToDecibels } from './gains'
@@ -31,7 +32,7 @@ export function noise(db: number, seconds: number, seed: number, sampleRate = TE
 }
 
 export function sumOf(...signals: readonly Float32Array[]): Float32Array {
-  return signals[0]!.map((_, i) => signals.reduce((sum, signal) => sum + signal[i]!, 0))
+  return firstOf(signals).map((_, i) => signals.reduce((sum, signal) => sum + signal[i]!, 0))
 }
 
 /** The peak level in dB of the one frequency, between two times. */
@@ -79,7 +80,7 @@ export function largestClick(tone: Float32Array, hz: number): number {
 
 /** The address of a WAV file that holds the samples exactly. */
 export function soundFileUrl(channels: readonly Float32Array[], sampleRate = TEST_RATE): string {
-  const frames = channels[0]!.length
+  const frames = firstOf(channels).length
   const frameBytes = channels.length * 4
   const bytes = new DataView(new ArrayBuffer(44 + frames * frameBytes))
   const writeText = (at: number, text: string) => {

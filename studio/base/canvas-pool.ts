@@ -13,6 +13,21 @@ export interface PooledCanvas {
 
 const logger = createLogger('CanvasPool')
 
+/** A canvas gives none while it has a context of another kind. */
+export function context2D(
+  canvas: OffscreenCanvas,
+  settings?: CanvasSettings2D,
+): OffscreenCanvasRenderingContext2D
+export function context2D(canvas: OffscreenCanvas | HTMLCanvasElement, settings?: CanvasSettings2D): Canvas2D
+export function context2D(
+  canvas: { getContext(kind: '2d', settings?: CanvasSettings2D): Canvas2D | null },
+  settings?: CanvasSettings2D,
+): Canvas2D {
+  const context = canvas.getContext('2d', settings)
+  if (!context) throw new Error('This canvas has no 2D context.')
+  return context
+}
+
 /** Lends canvases for drawing a frame, so that no frame has to make its own. */
 export class CanvasPool {
   /** Last released last. */
@@ -35,13 +50,9 @@ export class CanvasPool {
   /** A clear canvas in the state of a new one; it belongs to the caller until `release`. */
   acquire(size: Size = { width: this.width, height: this.height }): PooledCanvas {
     const canvas = this.takeAvailable(size) ?? this.makeCanvas(size)
+    const ctx = context2D(canvas, this.options.context)
     this.inUse.add(canvas)
     this.peakInUse = Math.max(this.peakInUse, this.inUse.size)
-    const ctx = canvas.getContext('2d', this.options.context)
-    if (!ctx) {
-      this.inUse.delete(canvas)
-      throw new Error('Failed to get a 2D context of a pooled canvas')
-    }
     ctx.reset()
     return { canvas, ctx }
   }
@@ -91,13 +102,10 @@ export function createRenderCanvasContext(
   canvas: OffscreenCanvas,
   settings: { colorSpace?: PredefinedColorSpace; colorBlending?: 'linear' | 'srgb' },
 ): OffscreenCanvasRenderingContext2D {
-  const options: CanvasSettings2D = {
+  return context2D(canvas, {
     colorSpace: settings.colorSpace ?? 'srgb',
     ...(settings.colorBlending === 'linear' && { colorType: 'float16' }),
-  }
-  const context = canvas.getContext('2d', options)
-  if (!context) throw new Error('Failed to get render 2d context')
-  return context
+  })
 }
 
 /** Reading it costs little, and no graphics card draws on it. The types of a canvas off the page lack the question. */
@@ -128,8 +136,7 @@ function drawScaled(
   colorSpace: PredefinedColorSpace,
 ): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d', { colorSpace })
-  if (!context) throw new Error('Failed to get thumbnail 2d context')
+  const context = context2D(canvas, { colorSpace })
   context.imageSmoothingQuality = 'high'
   context.drawImage(source, 0, 0, width, height)
   return canvas

@@ -88,8 +88,7 @@ export function parseCssColor(value: string): RgbaUnit | null {
   const parts = list.split(/[\s,/]+/).filter(Boolean)
   const notation = notationOf(form, parts)
   if (!notation || parts.length < 3 || parts.length > 4) return null
-  const [first, second, third] = notation.full.map((full, index) => numberOf(parts[index]!, full))
-  const color = notation.toSrgb([first!, second!, third!])
+  const color = notation.toSrgb(mapTuple(notation.full, (full, index) => numberOf(parts[index]!, full)))
   const all = [...color, numberOf(parts[3] ?? '1', 1)] as RgbaUnit
   return all.every(Number.isFinite) ? mapTuple(all, (part) => Math.min(1, Math.max(0, part))) : null
 }

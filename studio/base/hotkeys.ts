@@ -268,8 +268,8 @@ const TOKEN_ALIASES = new Map(
 export function keyFromEvent(event: KeyboardEvent): string | null {
   const named = Object.hasOwn(NAMED_CODES, event.code) ? NAMED_CODES[event.code] : undefined
   if (named) return named
-  const place = /^(?:Key([A-Z])|Digit([0-9])|Numpad([0-9]))$/.exec(event.code)
-  if (place) return (place[1] ?? place[2] ?? place[3])!.toLowerCase()
+  const [, place] = /^(?:Key(?=[A-Z])|(?:Digit|Numpad)(?=\d))(.)$/.exec(event.code) ?? []
+  if (place) return place.toLowerCase()
   const key = toToken(event.key)
   return isKeyName(key) ? key : null
 }

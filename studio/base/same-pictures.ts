@@ -1,3 +1,5 @@
+import { context2D } from './canvas-pool'
+
 /** Whether two PNG files show the same, however they are packed. */
 export async function samePngPictures(first: Blob, second: Blob): Promise<boolean> {
   const [before, after] = await Promise.all([first.arrayBuffer(), second.arrayBuffer()])
@@ -10,8 +12,7 @@ export async function samePngPictures(first: Blob, second: Blob): Promise<boolea
     const { width, height } = one
     if (width !== other.width || height !== other.height) return false
     Object.assign(canvas, { width, height })
-    const context = canvas.getContext('2d', { willReadFrequently: true })
-    if (!context) throw new Error('The graphic validation canvas is unavailable.')
+    const context = context2D(canvas, { willReadFrequently: true })
     const pixelsOf = (picture: ImageBitmap) => {
       context.clearRect(0, 0, width, height)
       context.drawImage(picture, 0, 0)

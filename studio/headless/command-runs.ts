@@ -53,11 +53,11 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
       if (routed.tool !== 'read_project_snapshot') {
         throw new CliError('usage', 'engine source reads the timeline alone, no transcript and no history.')
       }
-      const input = { project: readProject(positional.project!), frame: atFrame, offset, limit }
+      const input = { project: readProject(required(positional, 'project')), frame: atFrame, offset, limit }
       return { method: 'projectSnapshot', input }
     },
   ],
-  ['look', ({ routed, options, positional }) => lookRequest(routed, options, positional.project!)],
+  ['look', (call) => lookRequest(call.routed, call)],
   ['verify', verify],
   [
     'docs',
@@ -104,10 +104,11 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
   ],
   [
     'checkout',
-    ({ options, positional: { project: file } }) => {
+    ({ options, positional }) => {
+      const file = required(positional, 'project')
       const out = optionalText(options, 'out')
       return {
-        input: { ...readProject(file!) },
+        input: { ...readProject(file) },
         finish: async (project) =>
           out === undefined
             ? { project }
@@ -117,10 +118,11 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
   ],
   [
     'commit',
-    ({ options, positional: { document: file } }) => {
+    ({ options, positional }) => {
+      const file = required(positional, 'document')
       const out = required(options, 'out')
       return {
-        input: { project: readProject(file!, 'Document') },
+        input: { project: readProject(file, 'Document') },
         finish: async ({ project }) => ({ out: await writeProject(out, project as Project, file) }),
       }
     },
@@ -134,7 +136,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
       }
       return {
         input: {
-          ...frameOfProject(options, positional.project!),
+          ...frameOfProject({ options, positional }),
           itemIds: listOption(options, 'ids'),
           ...(reference === undefined
             ? { referenceItemId: required(options, 'layer') }
@@ -146,7 +148,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
   [
     'validate',
     ({ positional }) => ({
-      input: { project: readProject(positional.project!) },
+      input: { project: readProject(required(positional, 'project')) },
       finish(report) {
         if (report.valid) return report
         throw new CliError('invalid_project', 'The project is not valid.', report)
@@ -157,7 +159,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
     'audio place',
     ({ options, positional }) =>
       soundEdit(options, {
-        clips: readJson(positional.clips!, 'Clips'),
+        clips: readJson(required(positional, 'clips'), 'Clips'),
         ...(trackOption(options) ?? { target: { type: 'new' } }),
       }),
   ],
@@ -167,7 +169,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
       projectEdit(
         options,
         {
-          operations: readJson(positional.ops!, 'Operations'),
+          operations: readJson(required(positional, 'ops'), 'Operations'),
           ...(options.summary !== undefined && { summary: required(options, 'summary') }),
         },
         ({ receipt }) => ({ receipt }),
@@ -227,12 +229,12 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
     ({ options, positional }) =>
       projectEdit(
         options,
-        { ops: editOperations(readJson(positional.ops!, 'Operations'), EDIT_OPERATION_NAMES) },
+        { ops: editOperations(readJson(required(positional, 'ops'), 'Operations'), EDIT_OPERATION_NAMES) },
         ({ applied, results }) => ({ applied, results }),
       ),
   ],
   ['subtitles', subtitles],
-  ['bounds', ({ options, positional }) => ({ input: frameOfProject(options, positional.project!) })],
+  ['bounds', (parsed) => ({ input: frameOfProject(parsed) })],
 ])
 
 /** Those that place sounds may take any of the library, and leave files there. */
@@ -241,9 +243,12 @@ const SOUND_METHODS: ReadonlyMap<string, string> = new Map([
   ['place_audio', 'placeAudio'],
 ])
 
-function toolCall({ options, positional: { tool, args: json } }: ParsedCommand): EngineRequest {
-  const args = readJson(json!, 'Arguments') as { target?: { type?: string; name?: string } }
-  const method = SOUND_METHODS.get(tool!)
+function toolCall({ options, positional }: ParsedCommand): EngineRequest {
+  const tool = required(positional, 'tool')
+  const args = readJson(required(positional, 'args'), 'Arguments') as {
+    target?: { type?: string; name?: string }
+  }
+  const method = SOUND_METHODS.get(tool)
   if (!method) {
     return projectEdit(options, { tool, args }, ({ summary, receipt }) => ({ summary, receipt }))
   }
@@ -265,13 +270,13 @@ function subtitles({ options, positional }: ParsedCommand): EngineRequest {
     throw new CliError('usage', 'The range is empty: --to must be after --from.')
   }
   return {
-    input: { project: readProject(positional.project!), format, source, range },
+    input: { project: readProject(required(positional, 'project')), format, source, range },
     finish: async ({ text, captionCount }) => ({ out: await writeText(out, text as string), captionCount }),
   }
 }
 
 async function verify({ args, routed, options, positional }: VerbCall): Promise<EngineRun> {
-  const project = readProject(positional.project!)
+  const project = readProject(required(positional, 'project'))
   const { brief = {} } = routed.args as { brief?: VideoBrief }
   const evidence =
     options.video === undefined
@@ -329,9 +334,9 @@ function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unkno
   return withoutGaps(args)
 }
 
-function frameOfProject(options: Options, file: string): Answer {
+function frameOfProject({ options, positional }: ParsedCommand): Answer {
   const place = { frame: numberOption(options, 'frame'), atSeconds: numberOption(options, 'at') }
-  return projectRequest(layoutRequestSchema, readProject(file), place)
+  return projectRequest(layoutRequestSchema, readProject(required(positional, 'project')), place)
 }
 
 function idOrNone(options: Options, key: string): string | null {

@@ -1,4 +1,5 @@
 import { printJson } from '@quobrix/agent-core/wording/print-json'
+import { lookUp } from '@/base/known-entries'
 import { REQUESTS, VERB_RUNS } from './command-runs'
 import { engineCall, runEngine, serviceUrl } from './engine-calls'
 import { readProject, readText } from './files'
@@ -55,7 +56,7 @@ async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promis
   if (isVerb(command)) return runVerb(command, parsed)
   if (command.local) return inspectLayer(parsed)
   if (command.task) return TASKS[command.task](parsed)
-  const request = REQUESTS.get(command.name)!(parsed)
+  const request = lookUp(REQUESTS, command.name)(parsed)
   return runEngine(request.method ?? command.method!, request, parsed)
 }
 
@@ -68,7 +69,8 @@ async function runVerb(command: VerbCommand, parsed: ParsedCommand): Promise<Com
   const { options } = parsed
   if (name === 'generate' && options.list !== undefined) return engineCall(options, 'describeVoices', {})
   const given = name === 'apply' ? withScript(parsed) : parsed
-  const run = await VERB_RUNS.get(name)!({
+  const runOf = lookUp(VERB_RUNS, name)
+  const run = await runOf({
     ...given,
     ...verbArgs(command, given),
     optionNames: command.options,
@@ -89,7 +91,7 @@ function withScript({ options, positional }: ParsedCommand): ParsedCommand {
 
 /** One layer as stored, whichever timeline holds it. */
 function inspectLayer({ options, positional }: ParsedCommand): object {
-  const timelines = storedTimelines(readProject(positional.project!))
+  const timelines = storedTimelines(readProject(required(positional, 'project')))
   const id = required(options, 'id')
   const item = timelines.flatMap(({ items }) => items).find((candidate) => candidate.id === id)
   if (!item) throw new CliError('not_found', `No layer is called “${id}”.`)

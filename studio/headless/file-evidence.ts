@@ -106,5 +106,5 @@ function unmeasured(code: string, what: string): FileFinding {
 
 function reasonOf(error: { message?: string; stderr?: unknown }): string {
   const told = String(error.stderr ?? '').trim()
-  return (told || String(error.message)).split('\n').at(-1)!
+  return (told || String(error.message)).replace(/.*\n/s, '')
 }

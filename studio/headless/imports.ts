@@ -3,7 +3,7 @@ import { basename, dirname } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import { MAX_SVG_BYTES, repairSvg } from '@/storage/intake/svg-file'
-import { callPage, checkedAnswer, taskError, withLocalPage, workspaceOf } from './engine-calls'
+import { callPage, checkedAnswer, taskError, withLocalPage } from './engine-calls'
 import { readBytes, writeProject } from './files'
 import { CliError } from './lib/cli-error'
 import { jsonOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
@@ -17,7 +17,7 @@ import {
 import { tellProgress } from './lib/progress'
 import { withScratchFolder } from './lib/scratch-folder'
 import { type MediaUrlOf, projectFontFile } from './lib/workspace'
-import { projectToEdit, required } from './project-edits'
+import { projectToEdit, required, requiredWorkspace } from './project-edits'
 import type { Page, ProbedFile, StagedMedia } from './records'
 
 const MAX_FONT_BYTES = 32 * 1024 ** 2
@@ -38,8 +38,7 @@ export async function importMedia(
   options: Options,
   attribution?: Attribution,
 ): Promise<object> {
-  required(options, 'workspace')
-  const workspace = workspaceOf(options)!
+  const workspace = requiredWorkspace(options)
   try {
     const probe = (staged: StagedMedia) =>
       withLocalPage(options, workspace, (page, mediaUrlOf) => probeMedium(page, mediaUrlOf, staged))
@@ -108,8 +107,7 @@ async function probeMedium(
 /** Makes a new project that plays a page project, with its sounds as clips. */
 async function importHyperframesProject({ options }: ParsedCommand): Promise<object> {
   const [folder, out] = [required(options, 'hyperframes'), required(options, 'out')]
-  required(options, 'workspace')
-  const workspace = workspaceOf(options)!
+  const workspace = requiredWorkspace(options)
   const fps = numberOption(options, 'fps', 30)
   const run = async (workDir: string) => {
     const { assertHyperframesProject, importHyperframes, importedTimeline } = await import(

@@ -3,7 +3,7 @@ import type { EngineRequest } from './engine-calls'
 import { readProject, writePng } from './files'
 import { CliError } from './lib/cli-error'
 import { frameRequestSchema } from './lib/contract'
-import { numberOption, type Options, projectRequest } from './lib/engine-cli'
+import { numberOption, type Options, type ParsedCommand, projectRequest } from './lib/engine-cli'
 import { required } from './project-edits'
 
 type LookRequest = EngineRequest & { method: string }
@@ -14,10 +14,9 @@ const REPORT_OPTIONS = ['no-contrast', 'no-probes']
 /** What the verb `look` asks of the page, by the agent's tool that it stands for. */
 export function lookRequest(
   { tool, args }: { tool: ToolName; args: object },
-  options: Options,
-  projectFile: string,
+  { options, positional }: ParsedCommand,
 ): LookRequest {
-  const project = readProject(projectFile)
+  const project = readProject(required(positional, 'project'))
   const { frame, safeArea, itemIds, padding, frames, range, count, cellSize } = args as Record<
     string,
     unknown

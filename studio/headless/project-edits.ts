@@ -2,12 +2,12 @@ import { existsSync, realpathSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { type VideoKind, videoKindSchema } from '@quobrix/agent-core/fields'
 import type { Project } from '@/document/records'
-import { type Answer, type EngineRequest, serviceUrl, workspaceOf } from './engine-calls'
+import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { parseProject, readProject, readText, writeProject } from './files'
 import { CliError } from './lib/cli-error'
 import { inlineJson, type Options, projectOutput, soundTrack } from './lib/engine-cli'
 import { withFileLock } from './lib/file-lock'
-import { writeMadeFiles } from './lib/workspace'
+import { findWorkspace, writeMadeFiles } from './lib/workspace'
 import type { MadeFile } from './records'
 
 export interface ProjectToEdit {
@@ -50,7 +50,7 @@ export function projectEdit(
   options: Options,
   input: Readonly<Record<string, unknown>>,
   summarize: (answer: Answer) => object = () => ({}),
-): EngineRequest {
+): Required<Pick<EngineRequest, 'input' | 'finish'>> {
   const { project, write } = projectToEdit(options)
   return {
     input: { project, ...input },
@@ -73,7 +73,7 @@ export function soundEdit(options: Options, args: object): EngineRequest {
     input,
     finish: async (answer) => {
       const files = saveMadeFiles(options, answer.files as MadeFile[] | undefined)
-      return { ...(await finish!(answer)), ...(files.length > 0 && { files }) }
+      return { ...(await finish(answer)), ...(files.length > 0 && { files }) }
     },
   }
 }
@@ -84,8 +84,7 @@ export function saveMadeFiles(
   files: readonly MadeFile[] = [],
 ): readonly Pick<MadeFile, 'mediaId' | 'fileName'>[] {
   if (files.every(({ base64 }) => base64 === undefined)) return files
-  required(options, 'workspace')
-  return writeMadeFiles(workspaceOf(options)!, files)
+  return writeMadeFiles(requiredWorkspace(options), files)
 }
 
 /** The track that `--track` names. */
@@ -98,6 +97,11 @@ export function required(options: Options, key: string): string {
   const value = options[key]
   if (typeof value === 'string') return value
   throw new CliError('usage', `Pass --${key}.`)
+}
+
+/** The library folder, for what can't do without one. */
+export function requiredWorkspace(options: Options): string {
+  return findWorkspace(resolve(required(options, 'workspace')))
 }
 
 export function kindOption({ kind }: Options): VideoKind | undefined {

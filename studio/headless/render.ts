@@ -22,7 +22,7 @@ export async function renderProjectFile(
   { options, positional }: ParsedCommand,
   optionNames: readonly string[],
 ): Promise<RenderAnswer> {
-  const projectFile = positional.project!
+  const projectFile = required(positional, 'project')
   const given = optionNames.filter((name) => options[name] !== undefined).map((name) => [name, options[name]])
   const request = {
     ...Object.fromEntries(given),

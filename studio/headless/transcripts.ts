@@ -1,13 +1,13 @@
 import type { Project } from '@/document/records'
 import type { SourceRange, TranscriptEnvelope } from '@/storage/records'
-import { engineCall, runEngine, workspaceOf } from './engine-calls'
+import { engineCall, runEngine } from './engine-calls'
 import { readJson } from './files'
 import { CliError } from './lib/cli-error'
 import { listOption, type Options, type ParsedCommand } from './lib/engine-cli'
 import { type HeardSpeech, whisperModelName, whisperRun } from './lib/heard-speech'
 import { withScratchFolder } from './lib/scratch-folder'
 import { findMedium, readStoredTranscript, writeStoredTranscript } from './lib/workspace'
-import { projectToEdit, required } from './project-edits'
+import { projectToEdit, required, requiredWorkspace } from './project-edits'
 import { speechCleaning } from './speech-cleaning'
 import { chooseEngine, transcribeHosted, transcribeLocal } from './speech-recognition'
 
@@ -38,8 +38,7 @@ export async function transcribeMedia(
   mediaId: string,
   { force = false, range }: { force?: boolean; range?: SourceRange } = {},
 ): Promise<TranscriptSummary> {
-  required(options, 'workspace')
-  const workspace = workspaceOf(options)!
+  const workspace = requiredWorkspace(options)
   const stored = force ? undefined : readStoredTranscript(workspace, mediaId)
   if (stored) return { ...transcriptSummary(mediaId, stored), cached: true }
   const file = soundFileOf(workspace, mediaId)

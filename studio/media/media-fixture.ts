@@ -11,6 +11,7 @@ import {
   WavOutputFormat,
   WebMOutputFormat,
 } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 
 const SOUND_RATE = 48_000
 const BEEP_HZ = 1_000
@@ -49,7 +50,7 @@ export async function makeTestVideo(options: {
     target,
   })
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const codec = format === 'mp4' ? 'avc' : 'vp9'
   const picture = new CanvasSource(canvas, { codec, quality: QUALITY_HIGH, keyFrameInterval: 1 })
   output.addVideoTrack(picture, { frameRate: fps })
@@ -82,7 +83,7 @@ export async function makeTestSound(options: {
 
 export async function makeTestPicture(width: number, height: number, type = 'image/png'): Promise<File> {
   const canvas = new OffscreenCanvas(width, height)
-  drawFrameNumber(canvas.getContext('2d')!, 1)
+  drawFrameNumber(context2D(canvas), 1)
   return new File([await canvas.convertToBlob({ type })], `picture.${type.slice(6)}`, { type })
 }
 
@@ -114,7 +115,7 @@ export function makeTestGif(width: number, height: number, colors: readonly stri
 export function readFrameNumber(picture: CanvasImageSource): number | null {
   const blockSize = 8
   const side = BLOCKS_A_SIDE * blockSize
-  const context = new OffscreenCanvas(side, side).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(side, side))
   context.drawImage(picture, 0, 0, side, side)
   const bits = blockCentres(side, side).map(([x, y]) => context.getImageData(x, y, 1, 1).data[1]! > 127)
   return bits[0] ? bits.slice(1).reduce((number, bit) => number * 2 + (bit ? 1 : 0), 0) : null

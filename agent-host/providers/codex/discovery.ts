@@ -101,7 +101,8 @@ export async function listCodexModels(connection: Pick<CodexConnection, 'request
 }
 
 function modelEntry(model: z.infer<typeof pageSchema>['data'][number]) {
-  const isEffort = (effort: string | null | undefined) => effortIdSchema.safeParse(effort).success
+  const isEffort = (effort: string | null | undefined): effort is string =>
+    effortIdSchema.safeParse(effort).success
   const efforts = model.supportedReasoningEfforts?.map(({ reasoningEffort }) => reasoningEffort) ?? []
   return {
     id: model.model,
@@ -109,7 +110,7 @@ function modelEntry(model: z.infer<typeof pageSchema>['data'][number]) {
     description: model.description ?? '',
     isDefault: model.isDefault ?? false,
     reasoningEfforts: efforts.filter(isEffort),
-    ...(isEffort(model.defaultReasoningEffort) && { defaultReasoningEffort: model.defaultReasoningEffort! }),
+    ...(isEffort(model.defaultReasoningEffort) && { defaultReasoningEffort: model.defaultReasoningEffort }),
     reasoningEffortsKnown: true,
   }
 }

@@ -1,4 +1,5 @@
 import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
+import { lookUp } from '@/base/known-entries'
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
 import { patchItem } from '@/document/core/item-patch'
 import { referencedItemIds } from '@/document/core/item-rules'
@@ -161,7 +162,7 @@ export function boundLayerIds(
 ): string[] {
   const sources = namedLayers(items, keyframes)
   const bound = new Map(Array.from(sources, ([id, named]) => [id, [...named]]))
-  for (const [id, named] of sources) for (const source of named) bound.get(source)!.push(id)
+  for (const [id, named] of sources) for (const source of named) lookUp(bound, source).push(id)
   return othersReached(chosenIds, bound)
 }
 

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import { isVectorProperty, VECTOR_COMPONENTS } from '../properties/vector-components'
@@ -109,7 +110,7 @@ export function cycleThrough(graph: ChannelGraph, property: PropertyRef): string
 
 function itemsOnWay(start: string, last: string, cameFrom: ReadonlyMap<string, string>): string[] {
   const way = [start]
-  for (let channel = last; channel !== start; channel = cameFrom.get(channel)!) way.unshift(channel)
+  for (let channel = last; channel !== start; channel = lookUp(cameFrom, channel)) way.unshift(channel)
   way.unshift(start)
   const items = way.map((channel) => channel.slice(0, channel.indexOf('/')))
   return items.filter((id, at) => at === 0 || at === items.length - 1 || id !== items[at - 1])

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { isIn3D } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import type { ExpressionRunContext } from '../records'
@@ -170,7 +171,7 @@ function layersOf({ layers = NO_LAYERS }: ExpressionRunContext): readonly Timeli
 }
 
 function currentJob(): HostJob {
-  return jobs.at(-1)!
+  return lastOf(jobs)
 }
 
 function scopeAt(scope: number): ExpressionRunContext {

@@ -1,3 +1,5 @@
+import { lookUp } from '@/base/known-entries'
+
 /**
  * A script engine asks whether to go on only between the steps of a script: `"a".repeat(1e7).indexOf(…)` or a list
  * of 2³² entries would hold the page for hours. So every loop of the engine's own machine code counts down here, and
@@ -5,7 +7,8 @@
  */
 export function meterMachineCode(code: Uint8Array): Uint8Array<ArrayBuffer> {
   const sections = readSections(code)
-  const bodyOf = (id: number) => sections.find((section) => section.id === id)!.body
+  const bodies = new Map(sections.map(({ id, body }) => [id, body]))
+  const bodyOf = (id: number) => lookUp(bodies, id)
   const globals = new ByteReader(bodyOf(SECTION.globals))
   const ownGlobals = globals.number()
   const steps = countImportedGlobals(bodyOf(SECTION.imports)) + ownGlobals

@@ -1,6 +1,7 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { AnyNode, CallExpression, Program } from 'acorn'
 import { full, fullAncestor } from 'acorn-walk'
+import { lastOf } from '@/base/known-entries'
 import { LruCache } from '@/base/lru-cache'
 import type { TimelineItem } from '@/document/records'
 import { parseExpression } from './expression-source'
@@ -150,7 +151,7 @@ function compNamed(node: AnyNode): string | undefined {
 
 /** The last ancestor is the layer itself. */
 function propertiesRead(ancestors: readonly AnyNode[]): readonly string[] {
-  const node = ancestors.at(-1)!
+  const node = lastOf(ancestors)
   const parent = ancestors.at(-2)
   if (parent?.type === 'VariableDeclarator' || parent?.type === 'AssignmentExpression') return []
   if (parent?.type !== 'MemberExpression' || parent.object !== node) return ['layer']

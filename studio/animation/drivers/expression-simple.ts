@@ -74,7 +74,7 @@ function runStep(step: Step, context: ExpressionRunContext, seed: number): Prope
   })
   const [x, y] = typeof result === 'number' ? [result] : result
   if (typeof preValue === 'number') {
-    return y === undefined && Number.isFinite(x) ? x! : null
+    return x !== undefined && y === undefined && Number.isFinite(x) ? x : null
   }
   const point = { x, y }
   return isPropertyValue(point) ? point : null
@@ -96,8 +96,9 @@ function compile(node: AnyNode): Step | null {
     }
     case 'BinaryExpression': {
       const operation = OPERATIONS[node.operator]
-      const [left, right] = operation ? [compile(node.left), compile(node.right)] : []
-      return left && right ? (run) => each(left(run), right(run), operation!) : null
+      if (!operation) return null
+      const [left, right] = [compile(node.left), compile(node.right)]
+      return left && right && ((run) => each(left(run), right(run), operation))
     }
     case 'ConditionalExpression': {
       const test = compileTest(node.test)
@@ -120,8 +121,9 @@ function compile(node: AnyNode): Step | null {
 function compileTest(node: AnyNode): ((run: SimpleRun) => boolean) | null {
   if (node.type !== 'BinaryExpression') return null
   const comparison = COMPARISONS[node.operator]
-  const [left, right] = comparison ? [compile(node.left), compile(node.right)] : []
-  return left && right ? (run) => comparison!(numberOf(left(run)), numberOf(right(run))) : null
+  if (!comparison) return null
+  const [left, right] = [compile(node.left), compile(node.right)]
+  return left && right && ((run) => comparison(numberOf(left(run)), numberOf(right(run))))
 }
 
 function compileMember({
@@ -145,8 +147,8 @@ function compileCall({ callee, arguments: args }: Extract<AnyNode, { type: 'Call
   const numbers = (run: SimpleRun) => steps.map((step) => numberOf(step(run)))
   if (isNamed(callee, 'random') && steps.length !== 1) {
     return (run) => {
-      const [low, high] = steps.length === 0 ? [0, 1] : numbers(run)
-      return low! + (high! - low!) * run.random()
+      const [low = 0, high = 1] = numbers(run)
+      return low + (high - low) * run.random()
     }
   }
   if (isNamed(callee, 'wiggle') && steps.length >= 2) {

@@ -1,4 +1,5 @@
 import type { Token } from 'acorn'
+import { lookUp } from '@/base/known-entries'
 
 /** Changes of a text that nest as its syntax does. Edit inner nodes before outer ones. */
 export class SourceEdits {
@@ -21,12 +22,12 @@ export class SourceEdits {
   }
 
   tokenAt(start: number): Token {
-    return this.tokens[this.tokenByStart.get(start)!]!
+    return this.tokens[lookUp(this.tokenByStart, start)]!
   }
 
   /** The next token with that text; only closing brackets lie between. */
   tokenAfter(end: number, text: string): Token {
-    let index = this.tokenByEnd.get(end)! + 1
+    let index = lookUp(this.tokenByEnd, end) + 1
     while (this.text(this.tokens[index]!.start, this.tokens[index]!.end) !== text) index++
     return this.tokens[index]!
   }

@@ -1,5 +1,6 @@
 import type { Point } from '@/base/geometry'
 import { distanceBetween } from '@/base/geometry'
+import { endsOf, lookUp } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
 import { seededRandom } from '@/base/seeded-random'
 import { byFrame } from '@/document/core/keyframe-edits'
@@ -135,8 +136,7 @@ function reverseKeys(
 ): AssistantResult {
   const keys = lane.keyframes as readonly (NumericKey | DiscreteKeyframe)[]
   const inside = keys.slice(range.first, range.last + 1)
-  const start = inside[0]!.frame
-  const end = inside.at(-1)!.frame
+  const [{ frame: start }, { frame: end }] = endsOf(inside)
   const mirrored = inside.map((_, at) => {
     const place = inside.length - 1 - at
     const key = inside[place]!
@@ -318,7 +318,7 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
     }
     for (const [at, place] of kept.slice(0, -1).entries()) {
       if (!isBesideNew[at] && !isBesideNew[at + 1]) continue
-      const stretch = { ...lane, keys: [drawn.get(place)!, drawn.get(kept[at + 1]!)!] }
+      const stretch = { ...lane, keys: [lookUp(drawn, place), lookUp(drawn, kept[at + 1]!)] }
       worst.set(
         place,
         worstFrame(stretch, (frame) => wanted[frame - start]!, tolerance),
@@ -328,7 +328,7 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
     if (departing.length === 0) {
       const keyframes = [
         ...keys.slice(0, first),
-        ...kept.map((at) => drawn.get(at)!),
+        ...kept.map((at) => lookUp(drawn, at)),
         ...keys.slice(last + 1),
       ]
       return { ok: true, keyframes: keyframes as Lane['keyframes'], added: 0, removed: lost.length }

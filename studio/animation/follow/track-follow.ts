@@ -184,9 +184,9 @@ export function removeMotionTrack(trackId: string): void {
     'REMOVE_MOTION_TRACK',
     () =>
       _updateItems(
-        clips.map((clip) => {
-          const motionTracks = clip.motionTracks!.filter(({ id }) => id !== trackId)
-          return [clip.id, { motionTracks: motionTracks.length > 0 ? motionTracks : undefined }] as const
+        clips.map(({ id: clipId, motionTracks = [] }) => {
+          const others = motionTracks.filter(({ id }) => id !== trackId)
+          return [clipId, { motionTracks: others.length > 0 ? others : undefined }] as const
         }),
       ),
     { trackId },

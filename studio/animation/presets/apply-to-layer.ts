@@ -1,6 +1,7 @@
 import { effectPropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import type { LaneKeyframes } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
@@ -230,7 +231,7 @@ export function applyAbsolutePresetToItem(
         ...(legacy.effects.length > 0 && {
           effects: [
             ...(cleared.item.effects ?? []),
-            ...legacy.effects.map((entry) => ({ ...entry, id: copies.get(entry.id)!, source })),
+            ...legacy.effects.map((entry) => ({ ...entry, id: lookUp(copies, entry.id), source })),
           ],
         }),
         ...(legacy.motionModifiers && {

@@ -13,6 +13,7 @@ export interface ExitMoves {
 
 /** Where the exits of a clip go when its end has moved, or when it is a new piece of a cut one. */
 export function planExitMovesAfterLengthChange(after: Layer, before: Layer): ExitMoves {
+  if (!after.keyframes) return { moves: new Map(), parked: [] }
   const newLast = after.item.durationInFrames - 1
   const oldLast = before.item.durationInFrames - 1
   const keyedBefore = applicationsByKeys(before.keyframes)
@@ -32,7 +33,7 @@ export function planExitMovesAfterLengthChange(after: Layer, before: Layer): Exi
     const shift = isParked
       ? newLast - application.atFrame - lastKey
       : newLast - (oldLast - lastKeyBefore) - lastKey
-    if (hasRoom(after.keyframes!, id, application, shift)) {
+    if (hasRoom(after.keyframes, id, application, shift)) {
       parked.delete(id)
       if (shift !== 0) moves.set(id, shift)
     } else parked.add(id)

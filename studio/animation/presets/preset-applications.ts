@@ -221,9 +221,9 @@ function namedPlacesOf(item: TimelineItem): PresetSourceEntry[] {
     ]
   })
   const placed = (item.motionModifiers ?? []).filter((modifier) => !savedSourceOf(modifier))
-  const types = [...new Set(placed.map(({ type }) => type))]
-  const modifiers = types.map((type): PresetSourceEntry => {
-    const modifier = placed.find((entry) => entry.type === type)!
+  const first = placed.filter(({ type }, at) => placed.findIndex((other) => other.type === type) === at)
+  const modifiers = first.map((modifier): PresetSourceEntry => {
+    const { type } = modifier
     const look = listPresets({ library: 'motion' }).find((preset) => preset.modifier === type)
     const presetId = modifier.source?.presetId ?? look?.id ?? type
     const options = { intensity: modifier.amplitude }

@@ -4,6 +4,7 @@ import {
   COLOR_PROPERTY_KEYS,
 } from '@quobrix/agent-core/catalogue/color-properties'
 import {
+  numericProperty,
   PROPERTY_DEFINITIONS,
   type PropertyDefinition,
   propertyDefinition,
@@ -23,7 +24,7 @@ import { isAnimatableEffectParam } from '@/document/values/effect-params'
 import { listPropertyKeysOf } from '@/document/values/list-keys'
 import { isEffectParamActing } from '../values/effect-values'
 import { laneIndexOf } from '../values/lane-index'
-import { type FieldPath, fieldPathOf, readField } from './field-paths'
+import { type FieldPath, plainFieldPath, readField } from './field-paths'
 import { nestedLimits } from './nested-limits'
 import { propertyAccess } from './property-access'
 import { isVectorProperty, vectorPropertyOf } from './vector-components'
@@ -101,7 +102,7 @@ export function propertyLimits(item: TimelineItem, key: string): Limits | null {
   const parsed = parsePropertyKey(key)
   switch (parsed?.kind) {
     case 'number':
-      return [...propertyDefinition(key)!.limits]
+      return [...numericProperty(key).limits]
     case 'effect': {
       const { effectType, effectId, param } = parsed
       const entry = item.effects?.find(({ id }) => id === effectId)
@@ -275,7 +276,7 @@ const FEATURES: Readonly<Record<string, FieldPath>> = {
 
 function featureOf({ key, group }: PropertyDefinition): FieldPath | undefined {
   if (group === 'geometry') return ['extrusion']
-  if (group === 'style' && key !== 'fillOpacity') return fieldPathOf(key)!.slice(0, 2)
+  if (group === 'style' && key !== 'fillOpacity') return plainFieldPath(key).slice(0, 2)
   return FEATURES[key]
 }
 

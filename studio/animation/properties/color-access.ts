@@ -1,9 +1,9 @@
 import type { DiscreteValue, TimelineItem } from '@/document/records'
-import { fieldPathOf, readField } from './field-paths'
+import { plainFieldPath, readField } from './field-paths'
 
 /** The colour that the layer shows under a key of the colour catalogue; undefined where it has none. */
 export function readColorProperty(item: TimelineItem, key: string): string | undefined {
-  const stored = readField(item, fieldPathOf(key)!) as DiscreteValue | undefined
+  const stored = readField(item, plainFieldPath(key)) as DiscreteValue | undefined
   switch (key) {
     case 'textColor':
       return item.type === 'text' ? String(stored ?? '#ffffff') : undefined

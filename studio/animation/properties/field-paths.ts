@@ -78,6 +78,13 @@ export function fieldPathOf(key: string): FieldPath | undefined {
   return [...(HOLDER_OF_GROUP[definition.group] ?? []), key]
 }
 
+/** As `fieldPathOf`, for keys that are known to be plain fields. */
+export function plainFieldPath(key: string): FieldPath {
+  const path = fieldPathOf(key)
+  if (!path) throw new Error(`The property "${key}" is no plain field.`)
+  return path
+}
+
 /** The layer style that a key such as `dropShadowAngle` belongs to. */
 function layerStyleOf(key: string): string | undefined {
   const name = STYLE_NAMES.find((prefix) => key.startsWith(prefix))

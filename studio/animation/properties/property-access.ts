@@ -10,7 +10,7 @@ import { effectParamColor, effectParamNumber } from '@/document/values/effect-pa
 import { discretePropertyValue, listColorAccessor, listPropertyAccessor } from '@/document/values/list-keys'
 import { fittedTransform } from '../values/fitted-transform'
 import { readColorProperty } from './color-access'
-import { type FieldPath, fieldPathOf, readField, writeField } from './field-paths'
+import { type FieldPath, plainFieldPath, readField, writeField } from './field-paths'
 import { textAnimatorAccess } from './text-animator-access'
 
 /** Reads and writes an item through a lane key. */
@@ -98,7 +98,7 @@ function numberAccess(key: string): PropertyAccess {
   if (key === 'timeRemap' || key === 'speedRamp') return readOnly(() => defaultValue)
   if (key.startsWith('crop')) return cropAccess(key)
   if (key.startsWith('cornerPin')) return cornerPinAccess(key)
-  const path = fieldPathOf(key)!
+  const path = plainFieldPath(key)
   return {
     read: (item) => (readField(item, path) as number | undefined) ?? unsetNumber(item, key) ?? defaultValue,
     write: writer(path),
@@ -143,7 +143,7 @@ function cropAccess(key: string): PropertyAccess {
 
 function cornerPinAccess(key: string): PropertyAccess {
   const corner = key.charAt('cornerPin'.length).toLowerCase() + key.slice('cornerPin'.length + 1, -1)
-  const path = ['cornerPin', corner, key.at(-1)!.toLowerCase()]
+  const path = ['cornerPin', corner, key.slice(-1).toLowerCase()]
   const origin = { x: 0, y: 0 }
   // Without a reference size the offsets are those of the present one.
   const atRest = {
@@ -248,14 +248,14 @@ function pathVertexAccess(index: number, component: string): PropertyAccess {
 
 /** Captions without a look, such as those of a media file, have one colour of their own. */
 function colorWriter(key: string): PropertyAccess['write'] {
-  const write = writer(fieldPathOf(key)!)
+  const write = writer(plainFieldPath(key))
   if (key !== 'captionColor') return write
   return (item, value) => (item.captionPresentation ? write(item, value) : writeField(item, ['color'], value))
 }
 
 /** A layer that shows another medium is drawn from a source of its own. */
 function discreteWriter(key: string): PropertyAccess['write'] {
-  if (key !== 'imageAssetId' && key !== 'videoAssetId') return writer(fieldPathOf(key)!)
+  if (key !== 'imageAssetId' && key !== 'videoAssetId') return writer(plainFieldPath(key))
   return (item, value) => {
     const mediaId = String(value)
     if (!mediaId || item.mediaId === mediaId) return item

@@ -1,4 +1,6 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Point } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { LruCache } from '@/base/lru-cache'
 import type { Canvas, ItemKeyframes, Puppet, PuppetMesh, TimelineItem } from '@/document/records'
 import { evaluateLane, propertyKeysOf } from '../values/interpolation'
@@ -136,7 +138,7 @@ export function buildGridMesh(
       x: ((index % (columns + 1)) / columns) * width,
       y: (Math.floor(index / (columns + 1)) / rows) * height,
     })),
-    triangles: triangles.map(([a, b, c]) => [placeOf.get(a)!, placeOf.get(b)!, placeOf.get(c)!]),
+    triangles: triangles.map(([a, b, c]) => [lookUp(placeOf, a), lookUp(placeOf, b), lookUp(placeOf, c)]),
   }
 }
 
@@ -232,7 +234,7 @@ export class PieceSolver {
       const pins = [...new Set(pinned.flatMap((vertex) => local.get(vertex) ?? []))]
       if (pins.length < 2) return { vertices, local }
       const triangles = mesh.triangles.flatMap(([a, b, c]): Triangle[] =>
-        local.has(a) ? [[local.get(a)!, local.get(b)!, local.get(c)!]] : [],
+        local.has(a) ? [[lookUp(local, a), lookUp(local, b), lookUp(local, c)]] : [],
       )
       const piece = { vertices: vertices.map((vertex) => mesh.vertices[vertex]!), triangles }
       return { vertices, local, solver: new PuppetSolver(piece, pins) }
@@ -245,7 +247,7 @@ export class PieceSolver {
       const own = pins.filter(({ vertex }) => local.has(vertex))
       const [pin] = own
       if (!pin) continue
-      const places = solver?.pose(own.map((entry) => ({ ...entry, vertex: local.get(entry.vertex)! })))
+      const places = solver?.pose(own.map((entry) => ({ ...entry, vertex: lookUp(local, entry.vertex) })))
       const rest = this.mesh.vertices[pin.vertex]!
       for (const [place, vertex] of vertices.entries()) {
         const { x, y } = this.mesh.vertices[vertex]!
@@ -286,8 +288,7 @@ export async function capturePuppetMesh(
   const scale = Math.min(1, READ_SIZE / Math.max(picture.width, picture.height))
   const width = Math.max(1, Math.round(picture.width * scale))
   const height = Math.max(1, Math.round(picture.height * scale))
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
-  if (!context) throw new Error('No canvas to read the picture with')
+  const context = context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
   context.drawImage(picture, 0, 0, width, height)
   const { columns, rows } = gridFor(picture.width / picture.height, DENSITIES[density])
   const cells = meshCellsFromAlpha(context.getImageData(0, 0, width, height), columns, rows)

@@ -1,5 +1,6 @@
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import { layerAge } from '@/document/core/later-starts'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import type { EvaluationSession, PropertyValue } from '../records'
@@ -234,7 +235,7 @@ function followBySpring(
   const frame = globalFrame - first
   const wholeFrame = Math.max(0, Math.floor(frame))
   while (states.length <= wholeFrame) {
-    const next = stepTo(states.at(-1)!, states.length, 1)
+    const next = stepTo(lastOf(states), states.length, 1)
     if (!next) return value
     states.push(next)
   }

@@ -1,4 +1,5 @@
 import { distanceBetween, edgesOf, type Point } from '@/base/geometry'
+import { endsOf, lastOf } from '@/base/known-entries'
 import type { RigIk } from '@/document/records'
 
 type Bend = RigIk['bend']
@@ -42,8 +43,7 @@ export function solveChainPositions(points: readonly Point[], target: Point, ben
 
 /** The chain turned at its root so that it points at the target, bulging to the side of the bend. */
 function bendChainToward(points: readonly Point[], target: Point, bend: Bend): Point[] {
-  const root = points[0]!
-  const tip = points.at(-1)!
+  const [root, tip] = endsOf(points)
   const span = distanceBetween(root, tip)
   const aims = span > ON_LINE && distanceBetween(root, target) > ON_LINE
   const turn = aims ? angleFrom(root, target) - angleFrom(root, tip) : 0
@@ -53,7 +53,7 @@ function bendChainToward(points: readonly Point[], target: Point, bend: Bend): P
     turnAbout(root, point, turn + (isStraight ? side * FIRST_BEND * (points.length - at) : 0)),
   )
   if (isStraight) return turnedPoints
-  const end = turnedPoints.at(-1)!
+  const end = lastOf(turnedPoints)
   const bulge = turnedPoints.reduce((sum, point) => sum + cross(root, end, point), 0)
   if (bulge * side >= 0) return turnedPoints
   const axis = 2 * angleFrom(root, aims ? target : end)

@@ -21,8 +21,8 @@ const FULL_CHROMA = 0.4
 export function parseRgbColor(text: string): RgbColor | null {
   const parts = componentsOf(text, /^rgba?\((.*)\)$/i)
   if (!parts) return null
-  const [r, g, b] = parts.slice(0, 3).map((part) => numberOf(part, 255))
-  return rgbColor(r!, g!, b!, parts[3])
+  const channel = (at: number) => numberOf(parts[at]!, 255)
+  return rgbColor(channel(0), channel(1), channel(2), parts[3])
 }
 
 /** `oklch(…)`; null for anything else. */

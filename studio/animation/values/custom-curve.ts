@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { EasingConfig } from '@/document/records'
 import { bezierAt } from './bezier'
 
@@ -16,7 +17,7 @@ export function customCurveEase(progress: number, points: readonly CurvePoint[])
   const next = curve.findIndex((point) => point.x > progress)
   const to = curve[next]
   const from = curve[next - 1]
-  if (!to) return curve.at(-1)!.y
+  if (!to) return lastOf(curve).y
   if (!from) return to.y
   const width = to.x - from.x
   const third = { x: width / 3, y: (to.y - from.y) / 3 }

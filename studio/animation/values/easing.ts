@@ -5,6 +5,7 @@ import {
   isEasingId,
 } from '@quobrix/agent-core/catalogue/easings'
 import { clamp, clampUnit } from '@/base/clamp'
+import { hasFour } from '@/base/known-entries'
 import type { EasingConfig } from '@/document/records'
 import { customCurveEase } from './custom-curve'
 import {
@@ -297,10 +298,10 @@ function bezierPreset(name: string, x1: number, y1: number, x2: number, y2: numb
 }
 
 function bezierOfValues(values: readonly number[]): EasingConfig | null {
+  if (!hasFour(values) || !values.every(Number.isFinite)) return null
   const [x1, y1, x2, y2] = values
-  if (values.length !== 4 || !values.every(Number.isFinite)) return null
-  if (x1! < 0 || x1! > 1 || x2! < 0 || x2! > 1) return null
-  return { type: 'cubic-bezier', bezier: { x1: x1!, y1: y1!, x2: x2!, y2: y2! } }
+  if (x1 < 0 || x1 > 1 || x2 < 0 || x2 > 1) return null
+  return { type: 'cubic-bezier', bezier: { x1, y1, x2, y2 } }
 }
 
 function stepsOfValues([count, ...others]: readonly number[]): EasingConfig | null {

@@ -1,4 +1,5 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { isIn3D } from '@/document/core/item-rules'
 import { layersInOrder } from '@/document/core/tracks'
@@ -87,7 +88,7 @@ export function evaluateItemAtFrame(
     }
     const lane = index.lanes.get(property)
     if (lane && isColor) {
-      const base = String(access.read(item) ?? lane.keyframes[0]!.value)
+      const base = String(access.read(item) ?? firstOf(lane.keyframes).value)
       const color = interpolateColorKeyframes(lane.keyframes, frame, base, lane.colorInterpolation)
       next = access.write(next, color)
       continue

@@ -1,6 +1,7 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import type {
   Canvas,
   DiscreteKeyframe,
@@ -130,7 +131,7 @@ function interpolateRovingRun(
     if (distance <= path.length) return path.pointAt(distance)
     distance -= path.length
   }
-  return paths.at(-1)!.pointAt(distance)
+  return lastOf(paths).pointAt(distance)
 }
 
 const retimed = new WeakMap<readonly VectorKeyframe[], { fps: number; keys: readonly VectorKeyframe[] }>()
@@ -191,7 +192,7 @@ export function interpolateColorKeyframes(
   if (!key) return normalizeColor(fallback)
   const next = keys[at + 1]
   const from = String(key.value)
-  if (at < 0 || !next || frame <= keys[0]!.frame) return normalizeColor(from)
+  if (at < 0 || !next || frame <= firstOf(keys).frame) return normalizeColor(from)
   const progress = (frame - key.frame) / (next.frame - key.frame)
   const eased = evaluateEasing(progress, key.easingConfig ?? key.easing)
   return eased === 0 ? normalizeColor(from) : mixColors(from, String(next.value), eased, space)

@@ -30,8 +30,8 @@ function isStraight(key: VectorKeyframe, next: VectorKeyframe): boolean {
 export function mixPoints(from: VectorValue, to: VectorValue, amount: number): VectorValue {
   const x = from.x + (to.x - from.x) * amount
   const y = from.y + (to.y - from.y) * amount
-  if (from.z === undefined && to.z === undefined) return { x, y }
-  const near = from.z ?? to.z!
+  const near = from.z ?? to.z
+  if (near === undefined) return { x, y }
   return { x, y, z: near + ((to.z ?? near) - near) * amount }
 }
 

@@ -1,4 +1,5 @@
 import type { Matrix2D, Point } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { Vector3 } from '@/base/matrix4'
 import { hasLetters } from '@/document/core/item-rules'
 import type { ItemTransform, RigIk, TimelineItem, TransformParent } from '@/document/records'
@@ -125,7 +126,7 @@ export function weightedParentTransform(
     { basis: ownParentBasis(item, resolver, session), weight: shares.own },
     ...rig.map(({ basis }, at) => ({ basis, weight: shares.rig[at]! })),
   ]
-  const share = shares.rig.at(-1)!
+  const share = lastOf(shares.rig)
   const basis = share > 1e-9 ? basisKeepingBlend(current, others, share, pivot) : current
   return { local, world: carried(item, local, basis, resolver) }
 }

@@ -1,3 +1,4 @@
+import { endsOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { type ClipSourceTiming, clipSourceTiming, isLimitedBySource } from '@/document/core/source-window'
@@ -249,8 +250,7 @@ function remappedTime(
   fps: number,
   extrapolation: Extrapolation = 'hold',
 ): number {
-  const first = keys[0]!.frame
-  const last = keys.at(-1)!.frame
+  const [{ frame: first }, { frame: last }] = endsOf(keys)
   const length = last - first
   if ((frame >= first && frame <= last) || extrapolation === 'hold') return evaluateLane(keys, frame, 0, fps)
   if (extrapolation === 'continue') {

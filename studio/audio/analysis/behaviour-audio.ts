@@ -37,9 +37,9 @@ export async function audioBehaviourEnvelopes(timeline: SoundDrivenTimeline): Pr
 
   const addBehaviour = async ({ itemId, behaviour }: { itemId: string; behaviour: AudioBehaviour }) => {
     const { id, source, sourceItemId, band, attack, release } = behaviour
-    const item = items.find((candidate) => candidate.id === sourceItemId)
-    if (source === 'item' && !item) return
-    const heard = await (source === 'item' ? levels.ofItem(item!, band) : levels.ofMix(band))
+    const item = source === 'item' ? items.find(({ id }) => id === sourceItemId) : null
+    if (item === undefined) return
+    const heard = await (item ? levels.ofItem(item, band) : levels.ofMix(band))
     envelopes.set(behaviourEnvelopeKey(itemId, id), smoothFrameLevels(heard, attack, release, fps))
   }
   const addLoudness = async (item: TimelineItem | null) => {

@@ -1,4 +1,5 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
+import { firstOf } from '@/base/known-entries'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import { resolveMediaSource, resolveMediaUrl } from '@/storage/library/media-urls'
 import type { SourceRange } from '@/storage/records'
@@ -22,10 +23,10 @@ export async function decodeMediaStretch(
   try {
     for await (const block of readSoundBlocks(track, start, end)) {
       signal.throwIfAborted()
-      const [left, right = left] = block.channels
+      const left = firstOf(block.channels)
       sampleRate = block.sampleRate
       isMono &&= block.channels.length === 1
-      done.push([left!, right!])
+      done.push([left, block.channels[1] ?? left])
     }
   } finally {
     track.dispose()

@@ -1,5 +1,5 @@
 import { DelayLine } from './delay-line'
-import { type AudioEffectProcessor, millisecondsToSamples } from './processor'
+import { type AudioEffectProcessor, type EffectParams, millisecondsToSamples } from './processor'
 
 const LONGEST_DELAY_SECONDS = 0.06
 
@@ -19,10 +19,10 @@ export class ChorusProcessor implements AudioEffectProcessor {
     this.right = new DelayLine(size)
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.phasePerSample = (2 * Math.PI * params.rateHz!) / this.sampleRate
-    this.depthSamples = millisecondsToSamples(params.depthMs!, this.sampleRate)
-    this.delaySamples = millisecondsToSamples(params.delayMs!, this.sampleRate)
+  configure({ rateHz, depthMs, delayMs }: EffectParams<'rateHz' | 'depthMs' | 'delayMs'>): void {
+    this.phasePerSample = (2 * Math.PI * rateHz) / this.sampleRate
+    this.depthSamples = millisecondsToSamples(depthMs, this.sampleRate)
+    this.delaySamples = millisecondsToSamples(delayMs, this.sampleRate)
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

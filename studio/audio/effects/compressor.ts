@@ -1,5 +1,10 @@
 import { decibelsToGain, gainToDecibels } from '../gains'
-import { type AudioEffectProcessor, smoothingCoefficient } from './processor'
+import { type AudioEffectProcessor, type EffectParams, smoothingCoefficient } from './processor'
+
+type LimiterParams = EffectParams<'ceilingDb' | 'inputGainDb' | 'releaseMs'>
+type CompressorParams = EffectParams<
+  'thresholdDb' | 'ratio' | 'kneeDb' | 'makeupDb' | 'attackMs' | 'releaseMs'
+>
 
 /** Keeps a limited sample under its ceiling when it is rounded to 32 bits. */
 const ROUNDING_MARGIN_DB = 1e-6
@@ -17,24 +22,21 @@ export class CompressorProcessor implements AudioEffectProcessor {
   /** In dB, 0 or below. */
   private reduction = 0
 
-  constructor(
-    private readonly mode: 'compressor' | 'limiter',
-    private readonly sampleRate: number,
-  ) {}
+  constructor(private readonly sampleRate: number) {}
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.release = smoothingCoefficient(params.releaseMs!, this.sampleRate)
-    if (this.mode === 'limiter') {
-      this.thresholdDb = params.ceilingDb! - ROUNDING_MARGIN_DB
+  configure(params: CompressorParams | LimiterParams): void {
+    this.release = smoothingCoefficient(params.releaseMs, this.sampleRate)
+    if ('ceilingDb' in params) {
+      this.thresholdDb = params.ceilingDb - ROUNDING_MARGIN_DB
       this.slope = -1
-      this.inputGain = decibelsToGain(params.inputGainDb!)
+      this.inputGain = decibelsToGain(params.inputGainDb)
       return
     }
-    this.thresholdDb = params.thresholdDb!
-    this.slope = 1 / params.ratio! - 1
-    this.kneeDb = params.kneeDb!
-    this.makeup = decibelsToGain(params.makeupDb!)
-    this.attack = smoothingCoefficient(params.attackMs!, this.sampleRate)
+    this.thresholdDb = params.thresholdDb
+    this.slope = 1 / params.ratio - 1
+    this.kneeDb = params.kneeDb
+    this.makeup = decibelsToGain(params.makeupDb)
+    this.attack = smoothingCoefficient(params.attackMs, this.sampleRate)
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

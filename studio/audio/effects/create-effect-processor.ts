@@ -10,8 +10,8 @@ import { StereoDelayProcessor } from './stereo-delay'
 import { VoiceIsolationProcessor } from './voice-isolation'
 
 const PROCESSORS: Record<AudioEffectType, (sampleRate: number) => AudioEffectProcessor> = {
-  compressor: (sampleRate) => new CompressorProcessor('compressor', sampleRate),
-  limiter: (sampleRate) => new CompressorProcessor('limiter', sampleRate),
+  compressor: (sampleRate) => new CompressorProcessor(sampleRate),
+  limiter: (sampleRate) => new CompressorProcessor(sampleRate),
   gate: (sampleRate) => new GateProcessor(sampleRate),
   'de-esser': (sampleRate) => new DeEsserProcessor(sampleRate),
   'noise-reduction': (sampleRate) => new NoiseReductionProcessor(sampleRate),

@@ -1,6 +1,6 @@
 import { decibelsToGain, gainToDecibels } from '../gains'
 import { Biquad } from './biquad'
-import { type AudioEffectProcessor, smoothingCoefficient } from './processor'
+import { type AudioEffectProcessor, type EffectParams, smoothingCoefficient } from './processor'
 
 const ATTACK_MS = 1
 const RELEASE_MS = 60
@@ -27,13 +27,13 @@ export class DeEsserProcessor implements AudioEffectProcessor {
     this.release = smoothingCoefficient(RELEASE_MS, sampleRate)
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    const frequencyHz = params.frequencyHz!
+  configure(params: EffectParams<'frequencyHz' | 'thresholdDb' | 'maxReductionDb'>): void {
+    const { frequencyHz } = params
     this.sideChain.set('bandpass', frequencyHz, SIDE_CHAIN_Q, this.sampleRate)
     this.firstSplit.set('lowpass', frequencyHz * SPLIT_SHARE, Math.SQRT1_2, this.sampleRate)
     this.secondSplit.set('lowpass', frequencyHz * SPLIT_SHARE, Math.SQRT1_2, this.sampleRate)
-    this.thresholdDb = params.thresholdDb!
-    this.maxReductionDb = params.maxReductionDb!
+    this.thresholdDb = params.thresholdDb
+    this.maxReductionDb = params.maxReductionDb
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

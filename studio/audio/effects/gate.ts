@@ -1,5 +1,10 @@
 import { decibelsToGain } from '../gains'
-import { type AudioEffectProcessor, millisecondsToSamples, smoothingCoefficient } from './processor'
+import {
+  type AudioEffectProcessor,
+  type EffectParams,
+  millisecondsToSamples,
+  smoothingCoefficient,
+} from './processor'
 
 const DETECTOR_DECAY_MS = 5
 
@@ -20,12 +25,12 @@ export class GateProcessor implements AudioEffectProcessor {
     this.decay = smoothingCoefficient(DETECTOR_DECAY_MS, sampleRate)
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.threshold = decibelsToGain(params.thresholdDb!)
-    this.rangeDb = params.rangeDb!
-    this.openStepDb = -this.rangeDb / Math.max(1, millisecondsToSamples(params.attackMs!, this.sampleRate))
-    this.closeStepDb = -this.rangeDb / Math.max(1, millisecondsToSamples(params.releaseMs!, this.sampleRate))
-    this.holdSamples = Math.round(millisecondsToSamples(params.holdMs!, this.sampleRate))
+  configure(params: EffectParams<'thresholdDb' | 'rangeDb' | 'attackMs' | 'releaseMs' | 'holdMs'>): void {
+    this.threshold = decibelsToGain(params.thresholdDb)
+    this.rangeDb = params.rangeDb
+    this.openStepDb = -this.rangeDb / Math.max(1, millisecondsToSamples(params.attackMs, this.sampleRate))
+    this.closeStepDb = -this.rangeDb / Math.max(1, millisecondsToSamples(params.releaseMs, this.sampleRate))
+    this.holdSamples = Math.round(millisecondsToSamples(params.holdMs, this.sampleRate))
     this.gainDb = Math.max(this.gainDb, this.rangeDb)
   }
 

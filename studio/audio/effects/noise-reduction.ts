@@ -1,6 +1,6 @@
 import { decibelsToGain } from '../gains'
 import { NoiseGate } from './noise-gate'
-import type { AudioEffectProcessor } from './processor'
+import type { AudioEffectProcessor, EffectParams } from './processor'
 import { SPECTRAL_LATENCY, SpectralFrames } from './spectral-frames'
 
 /** Takes steady noise away, such as hiss, hum and room tone. */
@@ -15,9 +15,9 @@ export class NoiseReductionProcessor implements AudioEffectProcessor {
     this.frames = new SpectralFrames((power, gains) => gate.fillGains(power, gains, this.margin, this.closed))
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.closed = decibelsToGain(-params.reductionDb!)
-    this.margin = decibelsToGain(params.sensitivityDb!) ** 2
+  configure({ reductionDb, sensitivityDb }: EffectParams<'reductionDb' | 'sensitivityDb'>): void {
+    this.closed = decibelsToGain(-reductionDb)
+    this.margin = decibelsToGain(sensitivityDb) ** 2
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

@@ -1,3 +1,6 @@
+/** The parameters that an effect reads. */
+export type EffectParams<Name extends string> = Readonly<Record<Name, number>>
+
 /** One effect of a clip's sound. Its output depends only on its parameters and the samples it was given. */
 export interface AudioEffectProcessor {
   /** Samples by which the wet sound lags the input. */
@@ -5,7 +8,7 @@ export interface AudioEffectProcessor {
   /** The absolute sample, for effects that follow a clock. */
   position?: number
   /** Takes complete parameters; what runs goes on sounding. */
-  configure(params: Readonly<Record<string, number>>): void
+  configure(params: EffectParams<string>): void
   /** Writes the wet sound. Inputs and outputs are different arrays, and nothing is allocated. */
   run(
     inLeft: Float32Array,

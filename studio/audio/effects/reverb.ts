@@ -1,5 +1,5 @@
 import { DelayLine } from './delay-line'
-import { type AudioEffectProcessor, millisecondsToSamples } from './processor'
+import { type AudioEffectProcessor, type EffectParams, millisecondsToSamples } from './processor'
 
 /** Delay lengths in samples at 44,100 Hz. They share no factors, so that their echoes do not pile up. */
 const COMB_LENGTHS = [1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617]
@@ -37,12 +37,12 @@ export class ReverbProcessor implements AudioEffectProcessor {
     this.rightAllPasses = ALL_PASS_LENGTHS.map((length) => new AllPassFilter(scaled(length + RIGHT_SPREAD)))
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.preDelaySamples = Math.round(millisecondsToSamples(params.preDelayMs!, this.sampleRate))
-    this.feedback = 0.7 + 0.28 * params.roomSize!
-    this.damping = 0.4 * params.damping!
-    this.straight = WET_SCALE * (params.width! / 2 + 0.5)
-    this.crossed = (WET_SCALE * (1 - params.width!)) / 2
+  configure(params: EffectParams<'preDelayMs' | 'roomSize' | 'damping' | 'width'>): void {
+    this.preDelaySamples = Math.round(millisecondsToSamples(params.preDelayMs, this.sampleRate))
+    this.feedback = 0.7 + 0.28 * params.roomSize
+    this.damping = 0.4 * params.damping
+    this.straight = WET_SCALE * (params.width / 2 + 0.5)
+    this.crossed = (WET_SCALE * (1 - params.width)) / 2
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

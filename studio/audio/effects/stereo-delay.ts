@@ -1,5 +1,5 @@
 import { DelayLine } from './delay-line'
-import { type AudioEffectProcessor, millisecondsToSamples } from './processor'
+import { type AudioEffectProcessor, type EffectParams, millisecondsToSamples } from './processor'
 
 const LONGEST_DELAY_SECONDS = 2.05
 
@@ -17,9 +17,9 @@ export class StereoDelayProcessor implements AudioEffectProcessor {
     this.right = new DelayLine(size)
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.delaySamples = Math.max(1, Math.round(millisecondsToSamples(params.timeMs!, this.sampleRate)))
-    this.feedback = params.feedback!
+  configure({ timeMs, feedback }: EffectParams<'timeMs' | 'feedback'>): void {
+    this.delaySamples = Math.max(1, Math.round(millisecondsToSamples(timeMs, this.sampleRate)))
+    this.feedback = feedback
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

@@ -1,6 +1,6 @@
 import { decibelsToGain } from '../gains'
 import { NoiseGate } from './noise-gate'
-import type { AudioEffectProcessor } from './processor'
+import type { AudioEffectProcessor, EffectParams } from './processor'
 import { SPECTRAL_LATENCY, SPECTRUM_BINS, SpectralFrames } from './spectral-frames'
 
 const VOICE_LOW_HZ = 90
@@ -27,8 +27,8 @@ export class VoiceIsolationProcessor implements AudioEffectProcessor {
     })
   }
 
-  configure(params: Readonly<Record<string, number>>): void {
-    this.strength = params.strength!
+  configure({ strength }: EffectParams<'strength'>): void {
+    this.strength = strength
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

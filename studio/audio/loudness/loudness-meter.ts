@@ -1,3 +1,4 @@
+import { mapTuple } from '@/base/map-tuple'
 import type { FilterSection } from '@/document/values/audio-eq'
 import { gainToDecibels } from '../gains'
 import type { LoudnessSummary } from '../records'
@@ -89,8 +90,9 @@ export class LoudnessMeter {
     const counted = powers.map(lufs).filter((loudness) => loudness > gate)
     if (counted.length === 0) return null
     counted.sort((a, b) => a - b)
-    const [low, high] = RANGE_PERCENTILES.map((share) => counted[Math.round((counted.length - 1) * share)]!)
-    return high! - low!
+    const last = counted.length - 1
+    const [low, high] = mapTuple(RANGE_PERCENTILES, (share) => counted[Math.round(last * share)]!)
+    return high - low
   }
 
   private windowPowers(size: number): number[] {
@@ -124,7 +126,7 @@ export class PlayedLoudness {
   }
 
   push(channels: readonly Float32Array[]): void {
-    this.meter.push(channels.length === 1 ? [channels[0]!, channels[0]!] : channels)
+    this.meter.push(channels.length === 1 ? [...channels, ...channels] : channels)
   }
 
   summary(): LoudnessSummary {

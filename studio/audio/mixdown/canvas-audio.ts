@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import type { CanvasAudio, LoudnessTarget } from '@/media/records'
 import { LoudnessMeter } from '../loudness/loudness-meter'
@@ -30,7 +31,7 @@ export const canvasAudio: CanvasAudio = {
         window.samples.forEach((channel, side) => {
           samples[side]!.set(channel, start)
         })
-        start += window.samples[0]!.length
+        start += firstOf(window.samples).length
       }
       if (!mix.hasSounded) {
         logger.warn('No audio segments were successfully processed')
@@ -131,7 +132,7 @@ async function* masteredWindows(
 async function* withFadedEdges(windows: AsyncIterable<MixWindow>): AsyncGenerator<MixWindow> {
   const held: MixWindow[] = []
   const heldSamples = (from: number) =>
-    held.slice(from).reduce((length, { samples }) => length + samples[0]!.length, 0)
+    held.slice(from).reduce((length, { samples }) => length + firstOf(samples).length, 0)
   const fade = (edge: 'head' | 'tail') =>
     fadeHotEdges(
       held.map(({ samples }) => samples),

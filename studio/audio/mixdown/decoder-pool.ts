@@ -1,4 +1,5 @@
 import { isFatal } from '@/base/failures'
+import { endsOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
@@ -78,9 +79,9 @@ export class AudioDecoderPool {
       const index = Math.floor(at / blockLength)
       const from = at - index * blockLength
       const count = Math.min(end - at, blockLength - from)
-      const [blockLeft, blockRight = blockLeft] = await this.readBlock(address, index)
-      left.set(blockLeft!.subarray(from, from + count), at - first)
-      right.set(blockRight!.subarray(from, from + count), at - first)
+      const [blockLeft, blockRight] = endsOf(await this.readBlock(address, index))
+      left.set(blockLeft.subarray(from, from + count), at - first)
+      right.set(blockRight.subarray(from, from + count), at - first)
       at += count
     }
   }

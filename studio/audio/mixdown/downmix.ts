@@ -13,8 +13,11 @@ export function downmixChannels(channels: Float32Array[], count: number): Float3
 }
 
 /** The front channel with the centre and the surround ones at −3 dB; the low-frequency channel is left out. */
-function foldSide(channels: readonly Float32Array[], [front, ...others]: readonly number[]): Float32Array {
-  const side = channels[front!]!.slice()
+function foldSide(
+  channels: readonly Float32Array[],
+  [front, ...others]: readonly [number, ...number[]],
+): Float32Array {
+  const side = channels[front]!.slice()
   for (const index of others) {
     const channel = channels[index]
     if (!channel) continue

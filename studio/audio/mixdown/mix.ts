@@ -1,4 +1,5 @@
 import { isFatal } from '@/base/failures'
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import type { ExportComposition, LeftOutItem } from '@/media/records'
 import { decibelsToGain } from '../gains'
@@ -83,7 +84,7 @@ export class Mix {
   ): Promise<void> {
     const { fps } = this.request.composition
     const place = segmentSamples(segment, fps)
-    const windowEnd = windowStart + samples[0]!.length
+    const windowEnd = windowStart + firstOf(samples).length
     const start = Math.max(windowStart, place.start)
     const end = Math.min(windowEnd, place.end)
     if (start >= end) return
@@ -94,7 +95,7 @@ export class Mix {
       const left = new Float32Array(end - start)
       const right = new Float32Array(end - start)
       await (await opened)(left, right)
-      addInto(samples[0]!, left, start - windowStart)
+      addInto(firstOf(samples), left, start - windowStart)
       addInto(samples[1]!, right, start - windowStart)
       this.heard.add(segment)
     } catch (error) {
@@ -139,11 +140,13 @@ export function clipPeaks(samples: readonly Float32Array[]): void {
 }
 
 async function findAddresses(segments: readonly AudioSegment[]): Promise<void> {
-  const missing = segments.filter(({ src, mediaId }) => !src && mediaId)
+  const missing = segments.flatMap((segment) =>
+    !segment.src && segment.mediaId ? [{ segment, mediaId: segment.mediaId }] : [],
+  )
   if (missing.length === 0) return
   logger.debug('Pre-resolving sub-comp audio URLs', missing.length)
-  const urls = await audioPorts.resolveMediaUrls([...new Set(missing.map(({ mediaId }) => mediaId!))])
-  for (const segment of missing) segment.src = urls[segment.mediaId!] ?? ''
+  const urls = await audioPorts.resolveMediaUrls([...new Set(missing.map(({ mediaId }) => mediaId))])
+  for (const { segment, mediaId } of missing) segment.src = urls[mediaId] ?? ''
 }
 
 /** Leaves out videos without a sound track. */

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { decibelsToGain } from '../gains'
 import { applyGainCurve } from './control-curve'
 import type { AudioDecoderPool } from './decoder-pool'
@@ -23,9 +24,9 @@ export async function openSegment(
   fps: number,
 ): Promise<SoundStream> {
   const first = segmentSamples(segment, fps).start
-  const [clip] = segment.stages
+  const clip = firstOf(segment.stages)
   const pitch = 2 ** (segment.pitchShiftSemitones / 12)
-  const secondsIn = first / MIX_RATE - clip!.startFrame / fps
+  const secondsIn = first / MIX_RATE - clip.startFrame / fps
 
   let sound = await playedSource(segment, pool, secondsIn * segment.speed, pitch)
   if (segment.speed !== pitch) sound = stretched(sound, segment.speed / pitch)

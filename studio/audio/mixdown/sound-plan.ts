@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { hasOwnSound } from '@/document/core/linked-clips'
@@ -220,7 +221,7 @@ function addCompoundClip(
 ): void {
   const { stage, heard, sourceShift, timed } = clip
   const { item } = stage
-  const inner = composition.compositionById.get(item.compositionId!)
+  const inner = item.compositionId && composition.compositionById.get(item.compositionId)
   if (!inner || timeline.compositionIds.includes(inner.id)) return
   const content = {
     tracks: inner.tracks,
@@ -312,7 +313,7 @@ function duckingVoice(
   timeline: HeardTimeline,
   topLevelFps: number,
 ): DuckingVoice | null {
-  const span = duckingSpansFor(item, path[0]!.trackId, timeline.fps)
+  const span = duckingSpansFor(item, firstOf(path).trackId, timeline.fps)
   if (!span) return null
   const place = (frame: number) => toTopLevel(timeline, Math.max(timeline.from, Math.min(timeline.to, frame)))
   return {

@@ -38,9 +38,9 @@ async function fitSound(request: FittedSoundRequest): Promise<LoudnessSummary> {
   if (!track) throw new Error('The media has no sound.')
   let meter: PlayedLoudness | undefined
   /** Piece by piece, as an hour has 690 MB. */
-  async function* wav(): AsyncGenerator<BufferSource> {
+  const wav = async function* (): AsyncGenerator<BufferSource> {
     meter = undefined
-    for await (const { sampleRate, channels } of joinStretches(track!, segments, seconds)) {
+    for await (const { sampleRate, channels } of joinStretches(track, segments, seconds)) {
       if (!meter) {
         meter = new PlayedLoudness(sampleRate, channels.length)
         yield makeWavHeader(channels.length, Math.round(seconds * sampleRate), sampleRate)

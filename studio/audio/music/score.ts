@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { seededRandom } from '@/base/seeded-random'
 import type { MusicGenerateRequest } from '../records'
 import { arrangeSections, type Section, type SectionName } from './arrangement'
@@ -57,7 +58,7 @@ export class Score {
   }
 
   sectionOf(bar: number): SectionName {
-    return this.sections.findLast(({ from }) => from <= bar)!.name
+    return lastOf(this.sections.filter(({ from }) => from <= bar)).name
   }
 
   /** Few instruments play here. */

@@ -1,3 +1,4 @@
+import { firstOf, lastOf } from '@/base/known-entries'
 import { AudioEffectChain } from '../effects/effect-chain'
 import { EFFECT_MIX_PARAMETERS } from '../effects/effects-worklet-messages'
 import { MIX_RATE } from '../mixdown/mix-format'
@@ -109,7 +110,7 @@ export class ClipVoice {
       next = graph.sourceInputNode
     }
     this.lag = lag
-    this.stages[0]!.graph.setEqStages(segment.audioEqStages)
+    firstOf(this.stages).graph.setEqStages(segment.audioEqStages)
     this.feed = this.createFeed(next)
     const { overrun = 0 } = this.feed
     this.exitSecond = Math.max(0, secondAt(this.endTime) + (this.isForward ? overrun : -overrun))
@@ -132,7 +133,7 @@ export class ClipVoice {
   update(segment: AudioSegment, voices: readonly DuckingVoice[]): void {
     this.segment = segment
     this.voices = voices
-    this.stages[0]!.graph.setEqStages(segment.audioEqStages)
+    firstOf(this.stages).graph.setEqStages(segment.audioEqStages)
     const now = this.context.currentTime
     for (const { gains, mixes } of this.stages) {
       for (const param of [...gains, ...mixes]) param.restart(now)
@@ -163,7 +164,7 @@ export class ClipVoice {
   }
 
   private get gate(): AudioParam {
-    return this.stages.at(-1)!.graph.outputGainNode.gain
+    return lastOf(this.stages).graph.outputGainNode.gain
   }
 
   /** Opens from a value on; the clip's end is always sharp. */

@@ -1,4 +1,5 @@
 import { localFrameToSourceTime } from '@/animation/values/source-time'
+import { firstOf } from '@/base/known-entries'
 import type { Track } from '@/document/records'
 import { type ClipFadeSpan, clipFadeSpanGain, FADE_CURVE_X, fadeGainAtFrame } from '@/document/values/fades'
 import type { CachedWaveform } from '@/media/records'
@@ -137,7 +138,7 @@ export function collectNestedSources(
     )
     if (gain <= SILENT_GAIN) continue
     const sourceTimeSeconds = sourceSecondAt(segment, frame, fps)
-    const { trackId } = path[0]!
+    const { trackId } = firstOf(path)
     sources.push({ mediaId, gain, trackVolumeGain: 1, sourceTimeSeconds, windowSeconds, trackId })
   }
 }

@@ -1,4 +1,5 @@
 import { itemSourceFrameAt } from '@/animation/values/source-time'
+import { lookUp } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
@@ -57,14 +58,14 @@ export function pickScrubSource(
     tracks.filter((track) => !track.muted && (track.solo || !hasSolo)).map((track) => [track.id, track]),
   )
   const priorityOf = (item: TimelineItem) =>
-    heardTracks.get(item.trackId)!.order - (item.type === 'audio' ? AUDIO_CLIP_LEAD : 0)
+    lookUp(heardTracks, item.trackId).order - (item.type === 'audio' ? AUDIO_CLIP_LEAD : 0)
   const topmost = (candidates: TimelineItem[]) =>
     candidates.reduce<TimelineItem | undefined>(
       (best, item) => (best && priorityOf(best) <= priorityOf(item) ? best : item),
       undefined,
     )
   const gainOf = (item: TimelineItem) =>
-    gainScale * scrubClipGain(item, frame, fps, heardTracks.get(item.trackId)!.volume)
+    gainScale * scrubClipGain(item, frame, fps, lookUp(heardTracks, item.trackId).volume)
 
   const covering = items.filter((item) => heardTracks.has(item.trackId) && coversFrame(item, frame))
   const clip = topmost(covering.filter(hasMediaSound))
@@ -78,7 +79,7 @@ export function pickScrubSource(
     return clip && timeSeconds !== null ? { item: clip, timeSeconds, gain: gainOf(clip) } : null
   }
   const hearCompound = (): ScrubSource | null => {
-    const inner = compound && findComposition?.(compound.compositionId!)
+    const inner = compound?.compositionId && findComposition?.(compound.compositionId)
     if (!inner) return null
     const innerFrame = itemSourceFrameAt(compound, frame, fps, inner.fps)
     const { items, tracks } = inner

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { decibelsToGain } from '../gains'
 import { duckingDbAt } from '../mixdown/ducking'
 import type { AudioSegment, DuckingVoice } from '../mixdown/sound-plan'
@@ -9,7 +10,7 @@ export function sourceSecondAt(
   frame: number,
   fps: number,
 ): number {
-  const seconds = ((frame - stages[0]!.startFrame) / fps) * speed
+  const seconds = ((frame - firstOf(stages).startFrame) / fps) * speed
   return isReversed ? source.end - seconds : source.start + seconds
 }
 

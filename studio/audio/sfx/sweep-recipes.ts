@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { StateVariableFilter } from '../music/state-variable-filter'
 import { Sawtooth } from '../music/voice'
 import {
@@ -140,7 +141,7 @@ export function shimmer({ ratio, bright, intensity, random }: SfxContext): SfxRe
 export function glitch({ seconds, ratio, intensity, random }: SfxContext): SfxRecipe {
   const kinds = ['tone', 'crushed', 'double'] as const
   const pieces: { start: number; end: number; hertz: number; hold: number; gain: number; kind: string }[] = []
-  for (let start = 0; start < seconds; start = pieces.at(-1)!.end) {
+  for (let start = 0; start < seconds; start = lastOf(pieces).end) {
     const end = start + 0.015 + 0.05 * random()
     const hertz = (200 + 2800 * random()) * ratio
     const hold = 2 + Math.floor(14 * random())

@@ -22,8 +22,8 @@ export async function readConversations(projectId: string): Promise<SavedConvers
     readSavedConversation(await readProjectFile(projectId, path, { maxBytes: MAX_FILE_BYTES }))
   const conversations = await mapWithConcurrency(names, FILES_AT_ONCE, read)
   return conversations
-    .filter((conversation) => conversation?.projectId === projectId)
-    .sort((a, b) => b!.updatedAt - a!.updatedAt) as SavedConversation[]
+    .filter((conversation): conversation is SavedConversation => conversation?.projectId === projectId)
+    .sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
 export async function writeConversation(saved: SavedConversation, guard?: EditGuard): Promise<void> {

@@ -9,6 +9,7 @@ import {
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { DesktopBridge } from '@quobrix/desktop-bridge/bridge'
 import { expect, vi } from 'vitest'
+import { lastOf } from '@/base/known-entries'
 
 type Request<Op extends AgentHostRequest['op']> = Extract<AgentHostRequest, { op: Op }>
 
@@ -51,7 +52,7 @@ export class StandInHost {
   /** The request of the run that started last. */
   async started(count = 1): Promise<Request<'start'>['request']> {
     await until(() => expect(this.sent('start')).toHaveLength(count))
-    return this.sent('start').at(-1)!.request
+    return lastOf(this.sent('start')).request
   }
 
   callTool(run: Request<'start'>['request'], tool: ToolName, args: object, callId = 'call'): void {
@@ -62,6 +63,6 @@ export class StandInHost {
 
   async replied(count = 1): Promise<Request<'reply'>['receipt']> {
     await until(() => expect(this.sent('reply')).toHaveLength(count))
-    return this.sent('reply').at(-1)!.receipt
+    return lastOf(this.sent('reply')).receipt
   }
 }

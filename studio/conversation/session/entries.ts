@@ -57,8 +57,9 @@ export function applyRuntime(
 ): ConversationEntry[] {
   const idOf = (activityId: string) => `${event.runId}:runtime:${activityId}`
   const id = idOf(event.activityId)
-  if (event.parentId !== undefined) {
-    const parent = entries.find((entry) => entry.id === idOf(event.parentId!))
+  const { parentId } = event
+  if (parentId !== undefined) {
+    const parent = entries.find((entry) => entry.id === idOf(parentId))
     if (parent?.kind === 'runtime') {
       const next = { ...parent, parts: mergeActivity(parent.parts ?? [], id, event, now) }
       return entries.map((entry) => (entry === parent ? next : entry))

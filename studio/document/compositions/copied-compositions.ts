@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import { CompositionsStore } from '../core/compositions-store'
 import { patchItem } from '../core/item-patch'
 import type { Composition } from '../records'
@@ -42,7 +43,7 @@ export function adoptCompositions<Content extends TimelineContent & { compositio
   }
   const idOfCopy = new Map(content.compositions.map(({ id }) => [id, newId()]))
   const compositions = content.compositions.map((composition) =>
-    playing({ ...copyComposition(composition), id: idOfCopy.get(composition.id)! }, idOfCopy),
+    playing({ ...copyComposition(composition), id: lookUp(idOfCopy, composition.id) }, idOfCopy),
   )
   compositions.forEach(addComposition)
   return { ...playing(content, idOfCopy), compositions }

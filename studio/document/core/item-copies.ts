@@ -1,4 +1,5 @@
 import { idRenewal, newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import type { GroupStates, Rig, TimelineItem } from '../records'
 import { patchItem } from './item-patch'
 import { normalizeTimelineItem, remapItemReferences } from './item-rules'
@@ -41,7 +42,7 @@ export function copyItems(
   })
   return copies.map((copy) => {
     const bound = remapItemReferences(remapBonds(copy, idOfCopy), idOfCopy)
-    const shift = shiftOfCopy.get(copy.id)!
+    const shift = lookUp(shiftOfCopy, copy.id)
     const landing = withLanding(
       bound,
       (id) => idOfCopy.get(id),

@@ -1,6 +1,7 @@
 import { firstPlace } from '@/base/binary-search'
 import type {
   EffectEntry,
+  FilmClip,
   GraphicSceneInputs,
   ItemChanges,
   ItemTransform,
@@ -241,6 +242,10 @@ export function fitOwnedTextToClips(
   })
 }
 
+export function isFilmClip(item: TimelineItem): item is FilmClip {
+  return item.type === 'video' && Boolean(item.mediaId)
+}
+
 export type IdLookup = Pick<ReadonlyMap<string, string>, 'get'>
 
 /** The ids of all items that it names, whatever for. */
@@ -252,45 +257,29 @@ export function referencedItemIds(item: TimelineItem): Set<string> {
 
 /** The copy with its references to copied items led to the copies; those to other items stay. */
 export function remapItemReferences(item: TimelineItem, idMap: IdLookup): TimelineItem {
-  const patch: ItemPatch = {}
-  const follow = (id: string | undefined, write: (copyId: string) => void) => {
-    const copyId = id && idMap.get(id)
-    if (copyId) write(copyId)
+  const follow = <Field extends string, Bond extends { [Name in Field]?: string }>(
+    bond: Bond | undefined,
+    field: Field,
+  ): Bond | undefined => {
+    const copyId = bond?.[field] && idMap.get(bond[field])
+    return bond && copyId ? { ...bond, [field]: copyId } : bond
   }
-  const { occlusion, trackMatte, trackFollow } = item
-  follow(occlusion?.sourceId, (sourceId) => {
-    patch.occlusion = { ...occlusion!, sourceId }
-  })
-  follow(trackMatte?.itemId, (itemId) => {
-    patch.trackMatte = { ...trackMatte!, itemId }
-  })
-  follow(trackFollow?.clipId, (clipId) => {
-    patch.trackFollow = { ...trackFollow!, clipId }
-  })
-  follow(item.htmlPaint?.itemId, (itemId) => {
-    patch.htmlPaint = { itemId }
-  })
-  if (item.type === 'text') {
-    follow(item.captionSource?.clipId, (clipId) => {
-      patch.captionSource = { ...item.captionSource!, clipId }
-    })
-  }
-  if (item.type === 'subtitle') {
-    follow(item.source.clipId, (clipId) => {
-      patch.source = { ...item.source, clipId }
-    })
-  }
-  if (item.type === 'graphic') {
-    follow(item.captionLook?.captionId, (captionId) => {
-      patch.captionLook = { ...item.captionLook!, captionId }
-    })
+  const patch: ItemPatch = {
+    occlusion: follow(item.occlusion, 'sourceId'),
+    trackMatte: follow(item.trackMatte, 'itemId'),
+    trackFollow: follow(item.trackFollow, 'clipId'),
+    htmlPaint: follow(item.htmlPaint, 'itemId'),
+    ...(item.type === 'text' && { captionSource: follow(item.captionSource, 'clipId') }),
+    ...(item.type === 'subtitle' && { source: follow(item.source, 'clipId') }),
+    ...(item.type === 'graphic' && { captionLook: follow(item.captionLook, 'captionId') }),
   }
   if (item.type === 'model' && item.model?.materials) {
-    const materials = Object.entries(item.model.materials).map(([name, surface]) => {
+    const stored = item.model.materials
+    const materials = Object.entries(stored).map(([name, surface]) => {
       const baseColorFrom = surface.baseColorFrom && idMap.get(surface.baseColorFrom)
       return [name, baseColorFrom ? { ...surface, baseColorFrom } : surface] as const
     })
-    if (materials.some(([name, surface]) => surface !== item.model!.materials![name])) {
+    if (materials.some(([name, surface]) => surface !== stored[name])) {
       patch.model = { ...item.model, materials: Object.fromEntries(materials) }
     }
   }
@@ -374,7 +363,7 @@ function remapEffectLayers(entry: EffectEntry, idMap: IdLookup): EffectEntry {
 }
 
 /** The same list when no entry changes. */
-function keepList<T>(list: T[], change: (entry: T) => T): T[] {
+export function keepList<T>(list: T[], change: (entry: T) => T): T[] {
   const next = list.map(change)
   return next.every((entry, at) => entry === list[at]) ? list : next
 }

@@ -1,4 +1,5 @@
 import { groupBy } from '@/base/group-by'
+import { lookUp } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import type { EffectEntry, ItemTransform, TimelineItem, Track } from '../records'
 import { type ClipPieces, joinPieces } from './clip-pieces'
@@ -142,7 +143,7 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
     _putPieces(pieces) {
       const { itemById } = get()
       change(
-        new Map(pieces.map(({ left }) => [itemById.get(left.id)!, left])),
+        new Map(pieces.map(({ left }) => [lookUp(itemById, left.id), left])),
         pieces.map(({ right }) => right),
       )
     },

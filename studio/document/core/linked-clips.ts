@@ -3,6 +3,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
 import { patchItem } from './item-patch'
 import { firstOverlap, itemEnd } from './item-rules'
@@ -165,7 +166,7 @@ export function linkedCompanionOffset(
 export function pressedOfLinked(items: readonly TimelineItem[]): TimelineItem[] {
   return [...groupBy(items, linkKeyOf).values()].flatMap((members) => {
     const hasFilm = members.some(({ type }) => type !== 'audio' && type !== 'subtitle')
-    const wantsCaptions = members[0]!.type === 'subtitle' || !hasFilm
+    const wantsCaptions = firstOf(members).type === 'subtitle' || !hasFilm
     return members.filter(({ type }) => type === 'audio' || (type === 'subtitle') === wantsCaptions)
   })
 }
@@ -206,9 +207,9 @@ export function linkedAudioForVideo({
     .sort((a, b) => a.order - b.order)
     .find(hasRoom)
   const lowest = tracks.reduce((order, track) => Math.max(order, track.order), -1)
-  const newTrack = free ? null : createTrack({ tracks, kind: 'audio', order: lowest + 1 })
-  const audioItem = linkedAudioItemFor(updatedVideo, (free ?? newTrack!).id)
-  return { updatedVideo, audioItem, newTrack }
+  const track = free ?? createTrack({ tracks, kind: 'audio', order: lowest + 1 })
+  const audioItem = linkedAudioItemFor(updatedVideo, track.id)
+  return { updatedVideo, audioItem, newTrack: free ? null : track }
 }
 
 /** Sound clips for the videos that sound but have none; sound that a person took away stays away. */

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import type { Marker, MarkerTrigger, TimelineItem } from '../records'
 import { runHistoryCommand } from './history'
 import { ItemsStore } from './items-store'
@@ -18,7 +19,7 @@ export function addMarker(
   label?: string,
   fields: MarkerFields = {},
 ): string {
-  return addMarkers([{ frame, color, label, ...fields }])[0]!
+  return firstOf(addMarkers([{ frame, color, label, ...fields }]))
 }
 
 /** In one change of the list, which everybody who follows it reads anew. */

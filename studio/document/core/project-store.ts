@@ -9,6 +9,13 @@ interface CurrentProjectState {
   updateProject(patch: Partial<Project>): void
 }
 
+/** The open project, for what runs only while there is one. */
+export function requireProject(): Project {
+  const { currentProject } = CurrentProjectStore.getState()
+  if (!currentProject) throw new Error('No project is open.')
+  return currentProject
+}
+
 export const CurrentProjectStore = createStore<CurrentProjectState>((set, get) => ({
   currentProject: null,
   projects: [],

@@ -59,10 +59,11 @@ export function resolveTracks(tracks: readonly Track[]): Track[] {
 
 /** Throws a sentence when the track is missing or locked. */
 export function editableTrack(tracks: readonly Track[], id: string): Track {
-  const track = resolveTracks(tracks).find((entry) => entry.id === id)
+  const track = tracks.find((entry) => entry.id === id)
   if (!track) throw new Error('A track no longer exists. Read the track list for current IDs.')
-  if (track.locked) throw new Error(`Track "${track.name}" is locked. Unlock it first.`)
-  return tracks.find((entry) => entry.id === id)!
+  const isLocked = resolveTracks(tracks).some((entry) => entry.id === id && entry.locked)
+  if (isLocked) throw new Error(`Track "${track.name}" is locked. Unlock it first.`)
+  return track
 }
 
 /** Its kind, else that of what it holds: a track of sounds alone is an audio track. */

@@ -1,6 +1,7 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { clampUnit } from '@/base/clamp'
 import { groupBy } from '@/base/group-by'
+import { lookUp } from '@/base/known-entries'
 import type { TimelineItem, Transition } from '../records'
 import { TRANSITION_FIELDS } from '../records/transitions'
 import type { FieldReaders } from '../values/field-readers'
@@ -306,8 +307,8 @@ export function validateTransitions(
       joinedCuts.add(cutKey(repaired))
       actions.push(`Clip reassigned: ${reassigned.side} clip replaced with adjacent clip`)
     }
-    const left = itemById.get(repaired.leftClipId)!
-    const right = itemById.get(repaired.rightClipId)!
+    const left = lookUp(itemById, repaired.leftClipId)
+    const right = lookUp(itemById, repaired.rightClipId)
     if (left.trackId === right.trackId && left.trackId !== repaired.trackId) {
       repaired = { ...repaired, trackId: left.trackId }
       actions.push('Moved to the track of its clips')

@@ -1,4 +1,4 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import { patchItem } from '../core/item-patch'
 import type {
   DepthOfFieldFields,
@@ -29,7 +29,7 @@ export function normalizeModelItem(item: TimelineItem): TimelineItem | null {
   return patchItem(item, {
     source,
     model: normalizeModelOptions(item.model),
-    ...(transform?.depth !== depth && { transform: withDepth(transform!, depth) }),
+    ...(transform && transform.depth !== depth && { transform: withDepth(transform, depth) }),
   })
 }
 
@@ -40,10 +40,7 @@ export interface DepthOfField extends Required<Omit<DepthOfFieldFields, 'depthOf
 /** A camera's lens blur with its defaults. */
 export function normalizeDepthOfField(stored: DepthOfFieldFields, zoom: number): DepthOfField {
   const { depthOfField = false, lockFocusToZoom = false, irisShape = 'fast-rectangle' } = stored
-  const numbers = LENS_NUMBERS.map((field) => [
-    field,
-    stored[field] ?? propertyDefinition(field)!.defaultValue!,
-  ])
+  const numbers = LENS_NUMBERS.map((field) => [field, stored[field] ?? numericProperty(field).defaultValue!])
   return {
     enabled: depthOfField,
     focusDistance: lockFocusToZoom ? zoom : (stored.focusDistance ?? zoom),

@@ -40,9 +40,11 @@ export function convertClipCaptions(project: Project): Project {
     if (!items.some((item) => 'transcriptCaptions' in item)) return {}
     const captioned = new Set(items.flatMap((item) => (item.type === 'subtitle' ? item.source?.clipId : [])))
     const captions = items
-      .filter((item) => captionsOf(item) && !captioned.has(item.id))
-      .sort((a, b) => a.from - b.from)
-      .map((clip) => captionItemOf(clip, captionsOf(clip)!, canvas))
+      .toSorted((a, b) => a.from - b.from)
+      .flatMap((clip) => {
+        const stored = captioned.has(clip.id) ? undefined : captionsOf(clip)
+        return stored ? [captionItemOf(clip, stored, canvas)] : []
+      })
     const placed = placeOnCaptionTracks(captions, tracks)
     return {
       items: [...items.map(withoutClipCaptions), ...placed.items],

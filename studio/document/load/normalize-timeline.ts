@@ -213,9 +213,9 @@ function placeOnTracks(items: TimelineItem[], tracks: Track[]): Pick<TimelineLis
   const all = [...tracks]
   const newTrack = (kind: TrackKind, id?: string) => {
     const order = all.reduce((highest, track) => Math.max(highest, track.order), -1) + 1
-    const track = createTrack({ tracks: all, kind, order })
-    all.push(id ? { ...track, id } : track)
-    return all.at(-1)!.id
+    const track = { ...createTrack({ tracks: all, kind, order }), ...(id && { id }) }
+    all.push(track)
+    return track.id
   }
   const trackOfStray = new Map<string, string>()
   const placed = items.map((item) => {

@@ -55,7 +55,7 @@ export function showOutsideEdits(own: SavedContent, current: SavedContent, merge
 /** In the form in which a project opens, so that two programs' ways of writing the same are no difference. */
 export function readContent(record: Project): SavedContent {
   const { timeline, metadata } = loadProjectDocument(record).project
-  return contentOf({ timeline: timeline!, metadata })
+  return contentOf({ timeline, metadata })
 }
 
 /** Where a person looks is no edit. */

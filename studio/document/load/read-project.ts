@@ -9,7 +9,10 @@ import { normalizeProjectMetadata } from './project-fields'
 import { loadStoredProject } from './storage-form'
 
 /** Of the current version and with valid records, each repair told; changes no store. */
-export function loadProjectDocument(record: unknown): { project: Project; warnings: TimelineRepair[] } {
+export function loadProjectDocument(record: unknown): {
+  project: Project & Required<Pick<Project, 'timeline'>>
+  warnings: TimelineRepair[]
+} {
   const stored = record as Project
   if (!isRecord(stored) || !fileNameId(stored.id)) throw new Error('This is not a project record.')
   const { project, fromVersion } = runProjectMigrations(loadStoredProject(stored))

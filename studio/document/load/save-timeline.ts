@@ -8,7 +8,7 @@ import { AssetOrganizationStore, EMPTY_ORGANIZATION } from '../core/asset-organi
 import { CompositionNavigationStore, resolveTimeline, TopLevelSequencesStore } from '../core/navigation-store'
 import { PlanStore } from '../core/plan-store'
 import { PlaybackStore } from '../core/playback-store'
-import { CurrentProjectStore } from '../core/project-store'
+import { CurrentProjectStore, requireProject } from '../core/project-store'
 import { ShadersStore } from '../core/shaders-store'
 import { useTimelineStore } from '../core/timeline-store'
 import type { Project, ProjectDocument } from '../records'
@@ -265,7 +265,7 @@ async function keepOtherVersion(stored: Project): Promise<void> {
 }
 
 function currentContent(): SavedContent {
-  const { metadata } = CurrentProjectStore.getState().currentProject!
+  const { metadata } = requireProject()
   return { timeline: serializeTimeline(assembleProjectDocument()), metadata }
 }
 

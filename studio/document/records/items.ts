@@ -102,6 +102,9 @@ export type ModelItem = ItemOfType<'model'>
 export type CameraItem = ItemOfType<'camera'>
 export type LightItem = ItemOfType<'light'>
 
+/** A video clip that plays a film of the library. */
+export type FilmClip = VideoItem & { mediaId: string }
+
 /** What every item may have. */
 const SHARED_FIELDS = {
   hidden: readFlag,

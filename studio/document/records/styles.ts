@@ -1,5 +1,5 @@
 import { BLEND_MODES, PAINT_BLEND_MODES } from '@quobrix/agent-core/catalogue/paint-blend-modes'
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import { parseHexColor } from '@/base/color'
 import {
   choiceOf,
@@ -31,7 +31,7 @@ const readOpaqueColor: Reader<string> = (value) => {
 
 /** A number beyond the limits of its property is none. */
 function numberFitting(property: string): Reader<number> {
-  const [low, high] = propertyDefinition(property)!.limits
+  const [low, high] = numericProperty(property).limits
   return (value) => (isNumber(value) && value >= low && value <= high ? value : undefined)
 }
 

@@ -1,4 +1,4 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { z } from 'zod'
 import { parseHexColor } from '@/base/color'
@@ -69,7 +69,7 @@ export function wholeWithin(low: number, high: number): Reader<number> {
 
 /** A number within the limits of that property of the catalogue. */
 export function numberOfProperty(key: string): Reader<number> {
-  return numberWithin(...propertyDefinition(key)!.limits)
+  return numberWithin(...numericProperty(key).limits)
 }
 
 /** Fields that bear the names of their properties. */

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { CaptionItem, CaptionWord, GraphicItem, Marker, MarkerTrigger } from '../records'
 
@@ -75,7 +76,7 @@ export function beatSceneFrame(
   const last = graphic.scene.durationFrames - step
   const holdBefore = (value: number, beat: number) => (value < beat ? value : Math.max(0, beat - step))
   const current = beats.findLast((beat) => beat.at <= frame)
-  if (!current) return Math.min(last, holdBefore(plainSceneFrame, beats[0]!.scene))
+  if (!current) return Math.min(last, holdBefore(plainSceneFrame, firstOf(beats).scene))
   const later = beats.map((beat) => beat.scene).filter((scene) => scene > current.scene)
   const running = current.scene + (frame - current.at) * pace
   return Math.min(last, Math.max(0, holdBefore(running, Math.min(...later, Number.POSITIVE_INFINITY))))

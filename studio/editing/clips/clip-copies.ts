@@ -1,5 +1,7 @@
 import { scanExpressionDependencies } from '@/animation/drivers/expressions'
+import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import {
   itemAtFrameRate,
   keyframesAtFrameRate,
@@ -80,7 +82,7 @@ export function addCopies(clips: TakenClips, placements: readonly ItemPlacement[
   const animations = clips.items.map((item) =>
     copyAnimation(
       { keyframes: keyframesOf.get(item.id), ownership: item.ownership },
-      copyOf.get(item.id)!.id,
+      lookUp(copyOf, item.id).id,
       layers,
     ),
   )
@@ -137,7 +139,7 @@ function addMarkers({ markers: taken, items }: TakenClips, copyOf: Copies): void
       return copy ? [patchRecord(trigger, { id: newId(), itemId: copy.id, originId })] : []
     })
     const clipId = copyOf.get(marker.clipId ?? '')?.id
-    const frame = marker.frame + copyOf.get(leader)!.from - fromOf.get(leader)!
+    const frame = marker.frame + lookUp(copyOf, leader).from - lookUp(fromOf, leader)
     return [
       patchRecord<Marker>(marker, {
         id: newId(),
@@ -160,17 +162,12 @@ function clipsOfMarker({ clipId, triggers = [] }: Marker): string[] {
 /** The states of a group that was not copied itself hold the copies of its layers too. */
 function joinGroupStates(copyOf: Copies): void {
   const { itemById, _updateItems } = ItemsStore.getState()
-  const layersByGroup = new Map<string, Map<string, string[]>>()
-  for (const [id, copy] of copyOf) {
-    const groupId = copy.transformParent?.parentItemId
-    if (!groupId || !itemById.get(groupId)?.groupStates) continue
-    const layers = layersByGroup.get(groupId) ?? new Map<string, string[]>()
-    layersByGroup.set(groupId, layers.set(id, [copy.id]))
-  }
+  const byGroup = groupBy(copyOf, ([, copy]) => copy.transformParent?.parentItemId ?? '')
   _updateItems(
-    Array.from(layersByGroup, ([groupId, layers]) => {
-      const groupStates = copyGroupStateLayers(itemById.get(groupId)!.groupStates!, layers)
-      return [groupId, { groupStates }] as const
+    [...byGroup].flatMap(([groupId, copied]) => {
+      const states = itemById.get(groupId)?.groupStates
+      const layers = new Map(copied.map(([id, copy]) => [id, [copy.id]]))
+      return states ? [[groupId, { groupStates: copyGroupStateLayers(states, layers) }] as const] : []
     }),
   )
 }

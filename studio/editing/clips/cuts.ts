@@ -4,6 +4,7 @@ import { worldTransformOf } from '@/animation/values/parents'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { splitClip } from '@/document/core/clip-pieces'
 import { copyGroupStateLayers } from '@/document/core/group-states'
 import { patchItem } from '@/document/core/item-patch'
@@ -101,7 +102,7 @@ function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
     const textMotion = continueTextLoop(pieces.left, pieces.right)
     const result = { leftItem: pieces.left, rightItem: patchItem(pieces.right, { textMotion }) }
     if (originalLinkedGroupId) {
-      const [kept, parted] = restLiesBehind(linked.get(originalLinkedGroupId)!, frame)
+      const [kept, parted] = restLiesBehind(lookUp(linked, originalLinkedGroupId), frame)
         ? (['rightItem', 'leftItem'] as const)
         : (['leftItem', 'rightItem'] as const)
       const linkedGroupId = companions[0]?.result[parted].linkedGroupId ?? newId()
@@ -160,7 +161,7 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
     const right = itemById.get(result.rightItem.id)
     if (!left || !right || left.type === 'audio') return []
     const silent = [left, right].filter((piece) => !linkedAudioItemOf(items, piece))
-    return silent.length === 1 ? [silent[0]!.id] : []
+    return silent.length === 1 ? [firstOf(silent).id] : []
   })
   _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
 }
@@ -179,7 +180,7 @@ function sourceFrameOfCompanion(
     !other.isReversed === !isReversed &&
     !speedTravelOf(other) &&
     Math.abs(sourceOrigin(other, fps) - sourceOrigin(item, fps)) * speed * sourceFps <= fps
-  const companion = companions.find(({ originalId }) => isInStep(before.get(originalId)!))
+  const companion = companions.find(({ originalId }) => isInStep(lookUp(before, originalId)))
   const { sourceStart, sourceEnd } = companion?.result.rightItem ?? {}
   return isReversed ? sourceEnd && sourceEnd - 1 : sourceStart
 }

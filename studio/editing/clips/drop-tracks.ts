@@ -1,3 +1,4 @@
+import { endsOf } from '@/base/known-entries'
 import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
 import type { ItemType, Track, TrackKind } from '@/document/records'
 import { idsOf } from './item-ids'
@@ -105,7 +106,8 @@ export function planDraggedTrackAssignments({
     next = addOuterTrack(next, zone, preferredTrackHeight).tracks
   }
   const targets = ofKind(next, zone)
-  const fallback = zone === 'video' ? targets[0]! : targets.at(-1)!
+  const [top, lowest] = endsOf(targets)
+  const fallback = zone === 'video' ? top : lowest
   const targetOf = assignKeepingDistance(sourceIds, present, targets, zone)
   const assigned =
     targetOf.size > 0 ? targetOf : assignTracksByIndex(inOrder(sourceIds, tracks), targets, zone)

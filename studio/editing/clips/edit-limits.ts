@@ -71,8 +71,9 @@ export function collectTargetsBeside(items: readonly TimelineItem[], itemId: str
       .reduce((best, target) => (distance(target) < distance(best) ? target : best))
   }
   const [item] = targets
+  if (!item) return []
   return targets.filter(
-    (target) => nearest(target.trackId, item!) === target && nearest(item!.trackId, target) === item,
+    (target) => nearest(target.trackId, item) === target && nearest(item.trackId, target) === item,
   )
 }
 

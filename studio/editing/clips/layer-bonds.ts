@@ -1,7 +1,7 @@
 import { rewriteExpressionReferences } from '@/animation/drivers/expressions'
 import { groupBy } from '@/base/group-by'
 import { type ItemPatch, patchBetween } from '@/document/core/item-patch'
-import { type IdLookup, itemEnd, remapItemReferences } from '@/document/core/item-rules'
+import { type IdLookup, itemEnd, keepList, remapItemReferences } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -120,10 +120,8 @@ function rebindBehaviour(behaviour: LayerBehaviour, follow: (id: string) => stri
   return patchRecord(behaviour, { sourceItemId: follow(behaviour.sourceItemId) })
 }
 
-/** The same list when no entry changes. */
 function changeList<Entry>(list: Entry[] | undefined, change: (entry: Entry) => Entry): Entry[] | undefined {
-  const next = list?.map(change)
-  return next?.every((entry, at) => entry === list![at]) ? list : next
+  return list && keepList(list, change)
 }
 
 function rebindParent(binding: TransformParent, follow: (id: string) => string): TransformParent {

@@ -13,11 +13,11 @@ export function layMarkedEdits(before: Pick<EditorSnapshot, 'items' | 'markers'>
   if (!MarkersStore.getState().markers.some(holds)) return
   moveClipMarkers(before)
   const earlier = new Map(before.markers.map((marker) => [marker.id, marker]))
-  for (const marker of MarkersStore.getState().markers.filter(holds)) {
+  for (const marker of MarkersStore.getState().markers) {
     const former = earlier.get(marker.id)
     // Copies, and the markers of a timeline that was just opened, lie as they are meant to.
     if (!former) continue
-    for (const trigger of marker.triggers!.filter(isLaid)) {
+    for (const trigger of (marker.triggers ?? []).filter(isLaid)) {
       const isOld = former.triggers?.some(({ id }) => id === trigger.id)
       const formerFrame = isOld ? former.frame : undefined
       const clip = formerFrame === marker.frame ? undefined : heldClip(trigger, formerFrame)

@@ -1,5 +1,6 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstPlace } from '@/base/binary-search'
+import { lastOf, lookUp } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -47,7 +48,7 @@ function lengthsBefore(ranges: readonly FrameRange[]): readonly number[] {
   const known = lengthsByRanges.get(ranges)
   if (known) return known
   const lengths = [0]
-  for (const { start, end } of ranges) lengths.push(lengths.at(-1)! + end - start)
+  for (const { start, end } of ranges) lengths.push(lastOf(lengths) + end - start)
   lengthsByRanges.set(ranges, lengths)
   return lengths
 }
@@ -265,7 +266,7 @@ function planShifts(shiftById: ReadonlyMap<string, number>): ItemMove[] {
   const { linkedSelectionEnabled } = useTimelineStore.getState()
   const spread = (shifts: ReadonlyMap<string, number>) =>
     rippleShiftsForLinkedGroups(items, shifts, linkedSelectionEnabled).flatMap(({ id, from }) => {
-      const item = itemById.get(id)!
+      const item = lookUp(itemById, id)
       return isTrackLocked(item.trackId) ? [] : [{ item, shift: item.from - from }]
     })
   const moving = spread(shiftById)

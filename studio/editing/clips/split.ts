@@ -1,4 +1,5 @@
 import { playInterfaceSound } from '@/base/interface-sounds'
+import { firstOf } from '@/base/known-entries'
 import { findJoinObstacle } from '@/document/core/clip-pieces'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -35,7 +36,7 @@ export function splitItem(itemId: string, splitFrame: number): Outcome<SplitResu
       const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
       const records = cutClipsAtFrame(idsOf(targets), frame)
       SelectionStore.getState().selectItems(records.map((record) => record.originalId))
-      return { ok: true, ...records[0]!.result }
+      return { ok: true, ...firstOf(records).result }
     },
     { id: itemId, splitFrame: frame },
   )
@@ -156,12 +157,13 @@ function counterpartsOf(items: readonly TimelineItem[], pieces: readonly Timelin
 }
 
 function mergePieces(pieces: readonly TimelineItem[]): void {
-  const [first, ...removed] = idsOf(pieces) as [string, ...string[]]
-  const gone = new Set(removed)
-  const heir = (id: string) => (gone.has(id) ? first : id)
-  ItemsStore.getState()._joinItems([first, ...removed])
+  const first = firstOf(pieces)
+  const removed = pieces.slice(1)
+  const gone = new Set(idsOf(removed))
+  const heir = (id: string) => (gone.has(id) ? first.id : id)
+  ItemsStore.getState()._joinItems(idsOf(pieces))
   rebindLayers(heir)
-  joinKeyframes(pieces)
+  joinKeyframes(first, removed)
   const { transitions, setTransitions } = TransitionsStore.getState()
   if (!transitions.some(({ leftClipId, rightClipId }) => gone.has(leftClipId) || gone.has(rightClipId)))
     return
@@ -173,13 +175,13 @@ function mergePieces(pieces: readonly TimelineItem[]): void {
   setTransitions(renamed.filter(({ leftClipId, rightClipId }) => leftClipId !== rightClipId))
 }
 
-function joinKeyframes([first, ...removed]: readonly TimelineItem[]): void {
+function joinKeyframes(first: TimelineItem, removed: readonly TimelineItem[]): void {
   const { keyframesByItemId, setItemKeyframes, _removeKeyframesForItems } = KeyframesStore.getState()
-  const own = keyframesByItemId.get(first!.id)
+  const own = keyframesByItemId.get(first.id)
   const joined = removed.reduce((container, { id, from }) => {
     const next = keyframesByItemId.get(id)
-    const before = container ?? { itemId: first!.id, properties: [] }
-    return next ? joinItemKeyframes(before, next, from - first!.from) : container
+    const before = container ?? { itemId: first.id, properties: [] }
+    return next ? joinItemKeyframes(before, next, from - first.from) : container
   }, own)
   if (joined && joined !== own) setItemKeyframes(joined)
   _removeKeyframesForItems(idsOf(removed))

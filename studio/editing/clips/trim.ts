@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { buildNeighbourIndex, fitOwnedTextToClips } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -124,7 +125,7 @@ export function rollingEdit(leftId: string, rightId: string, frames: number): vo
 }
 
 /** Frames of the source. */
-export function slipClamp(itemId: string): { targets: TimelineItem[]; clamp: EditClamp } | null {
+export function slipClamp(itemId: string): { targets: SlippingClip[]; clamp: EditClamp } | null {
   const { items, itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
@@ -153,7 +154,7 @@ export function slipEdit(itemId: string, sourceFrames: number): void {
       for (const target of plan.targets) {
         _updateItem(target.id, {
           sourceStart: (target.sourceStart ?? 0) + allowed,
-          sourceEnd: target.sourceEnd! + allowed,
+          sourceEnd: target.sourceEnd + allowed,
           ...dropOutdatedReverseCopy(target),
         })
         shiftRemapValues(target.id, allowed / (target.sourceFps ?? fps))
@@ -256,7 +257,7 @@ function slideOf(item: TimelineItem): Required<SlideEdit> {
 }
 
 function slideContextOf(edits: readonly Required<SlideEdit>[]): SlideContext {
-  const { item, leftNeighbor, rightNeighbor } = edits[0]!
+  const { item, leftNeighbor, rightNeighbor } = firstOf(edits)
   const sliding = new Set(idsOf(edits.flatMap((edit) => [edit.item, edit.leftNeighbor, edit.rightNeighbor])))
   return {
     currentItem: item,
@@ -279,7 +280,9 @@ function clampToSource(item: TimelineItem, edge: Edge, frames: number): number {
     .clampedAmount
 }
 
-function canSlip(item: TimelineItem): boolean {
+type SlippingClip = TimelineItem & { sourceEnd: number }
+
+function canSlip(item: TimelineItem): item is SlippingClip {
   return isLimitedBySource(item) && item.sourceEnd !== undefined
 }
 

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import { queryIntervalIndex } from '@/document/core/interval-index'
 import { itemEnd } from '@/document/core/item-rules'
@@ -98,7 +99,7 @@ export function overviewShotSpans(tracks: readonly Track[], items: readonly Time
   )
   const shots = items
     .filter((item) => isTransitionCapable(item) && orderOf.has(item.trackId))
-    .sort((a, b) => orderOf.get(a.trackId)! - orderOf.get(b.trackId)!)
+    .sort((a, b) => lookUp(orderOf, a.trackId) - lookUp(orderOf, b.trackId))
   const boundaries = [...new Set(shots.flatMap((item) => [item.from, itemEnd(item)]))].sort((a, b) => a - b)
   const spans: ShotSpan[] = []
   for (const [at, from] of boundaries.slice(0, -1).entries()) {

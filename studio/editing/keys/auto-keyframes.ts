@@ -2,6 +2,7 @@ import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import type { Point } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import { runHistoryCommand } from '@/document/core/history'
@@ -56,7 +57,7 @@ export function updateTransforms(
   const updated = onlyEditable(itemUpdates)
   const keyed = autoKeyframeOperations.filter(({ itemId }) => editableItem(itemId))
   if (moved.size === 0 && updated.size === 0 && keyed.length === 0) return
-  const fields = [...moved.keys()].flatMap((id) => Object.keys(transforms.get(id)!))
+  const fields = [...moved.keys()].flatMap((id) => Object.keys(lookUp(transforms, id)))
   runHistoryCommand(
     'UPDATE_TRANSFORMS',
     () => {

@@ -1,4 +1,4 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import { isVectorProperty, VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { cutKeyframesAtTrim } from '@/animation/values/lane-edits'
 import { createLogger } from '@/base/logger'
@@ -254,7 +254,7 @@ function cleanUpdate(update: KeyUpdate): KeyUpdate {
 
 /** A clip that stood still or ran backward here would have no length in its source. */
 function cleanSpeed(value: number | string): number {
-  const { limits, defaultValue = 1 } = propertyDefinition('speedRamp')!
+  const { limits, defaultValue = 1 } = numericProperty('speedRamp')
   const speed = Number(value)
   return Number.isFinite(speed) ? Math.min(limits[1], Math.max(limits[0], speed)) : defaultValue
 }

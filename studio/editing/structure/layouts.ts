@@ -3,6 +3,7 @@ import { fittedTransform } from '@/animation/values/fitted-transform'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point, Rect, Size } from '@/base/geometry'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
@@ -201,7 +202,7 @@ export function styleGroup({ id, from, blendMode }: TimelineItem, groupStyle: Gr
     // Only one picture can blend with what lies below.
     const losesBlending = !groupStyle.compositeAsOne && blendMode
     updateItem(id, { groupStyle, ...(losesBlending && { blendMode: undefined }) })
-    if (groupStyle.layout) applyGroupLayout(ItemsStore.getState().itemById.get(id)!, from)
+    if (groupStyle.layout) applyGroupLayout(lookUp(ItemsStore.getState().itemById, id), from)
   })
 }
 
@@ -220,10 +221,11 @@ export function planBentoLayout(
   options: BentoOptions,
 ): ReturnType<typeof arrangeBento> {
   const { itemById } = ItemsStore.getState()
-  const sized = tiles.map(([id]) => {
-    const item = itemById.get(id!)
+  const sized = tiles.map((ids) => {
+    const id = firstOf(ids)
+    const item = itemById.get(id)
     const { width, height } = (item && getItemIntrinsicSize(item)) ?? canvas
-    return { id: id!, sourceWidth: width, sourceHeight: height }
+    return { id, sourceWidth: width, sourceHeight: height }
   })
   return arrangeBento(sized, canvas, options)
 }
@@ -246,7 +248,9 @@ export function applyBentoLayout(
   const chains = groups.length > 0 ? groups : bentoTiles([...clips.keys()])
   const tiles = chains.map((ids) => ids.filter((id) => clips.has(id))).filter((ids) => ids.length > 0)
   const arranged = planBentoLayout(tiles, { width: canvasWidth, height: canvasHeight }, options)
-  const transforms = new Map(tiles.flatMap((ids) => ids.map((id) => [id, arranged.get(ids[0]!)!] as const)))
+  const transforms = new Map(
+    tiles.flatMap((ids) => ids.map((id) => [id, lookUp(arranged, firstOf(ids))] as const)),
+  )
   runHistoryCommand(
     'APPLY_BENTO_LAYOUT',
     () => {

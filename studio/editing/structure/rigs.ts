@@ -8,6 +8,7 @@ import {
   worldTransformOf,
 } from '@/animation/values/parents'
 import { clampUnit } from '@/base/clamp'
+import { endsOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -221,8 +222,7 @@ function bonesBetween(rootId: string, tipId: string): string[] {
 function bendAt(chain: readonly TimelineItem[], { frame, canvas }: { frame: number; canvas: Canvas }): Bend {
   const resolver = openTransformResolver(frame, canvas)
   const joints = chain.map((item) => pivotOf(worldTransformOf(item, resolver)))
-  const root = joints[0]!
-  const tip = joints.at(-1)!
+  const [root, tip] = endsOf(joints)
   const bulge = joints.reduce(
     (sum, { x, y }) => sum + (tip.x - root.x) * (y - root.y) - (tip.y - root.y) * (x - root.x),
     0,

@@ -1,4 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { containerContentSize, type LayoutContainer, placeInContainer } from './container-layout'
 
 /** What the layout reads of a node of a scene script. */
@@ -53,10 +54,14 @@ export function placeNodesOverRegions<Node extends SceneNode>(
   layout: SceneLayout<Node>,
 ): void {
   const { boxes, measure } = layout
-  const ready = nodes.filter((node) => node.over && boxes.has(node.over.node))
+  const ready = nodes.flatMap((node) => {
+    const { over } = node
+    const below = over && boxes.get(over.node)
+    return below ? [{ node, below, rect: over.rect }] : []
+  })
   if (ready.length === 0) return
-  for (const node of ready) {
-    const region = measure.region(boxes.get(node.over!.node)!, node.over!.rect)
+  for (const { node, below, rect } of ready) {
+    const region = measure.region(below, rect)
     const fitted = { ...node, width: node.width ?? region.width, height: node.height ?? region.height }
     const size = measureSceneNode(fitted, region, layout)
     placeSceneNode(
@@ -70,7 +75,7 @@ export function placeNodesOverRegions<Node extends SceneNode>(
     )
   }
   placeNodesOverRegions(
-    nodes.filter((node) => !ready.includes(node)),
+    nodes.filter((node) => !ready.some((placed) => placed.node === node)),
     layout,
   )
 }
@@ -84,7 +89,7 @@ export function placeSceneNode<Node extends SceneNode>(
   layout.boxes.set(node.id, box)
   if (node.kind !== 'group') return
   const children = childrenOf(node, layout)
-  const sizes = children.map((child) => layout.sizes.get(child.id)!)
+  const sizes = children.map((child) => lookUp(layout.sizes, child.id))
   const [top, right, bottom, left] = paddingOf(node)
   const inner = { width: box.width - left - right, height: box.height - top - bottom }
   const corners = node.absolute ? [] : placeInContainer(stackingOf(node), inner, sizes)

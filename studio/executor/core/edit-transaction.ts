@@ -1,6 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
 import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -108,7 +109,7 @@ export function findClips(ids: readonly string[]): TimelineItem[] {
 }
 
 export function findClip(id: string): TimelineItem {
-  return findClips([id])[0]!
+  return firstOf(findClips([id]))
 }
 
 /** As above, for clips that an edit is to change. `linked` takes the clips along that are linked with them. */
@@ -132,7 +133,7 @@ export function findEditableClips(
 }
 
 export function findEditableClip(id: string): TimelineItem {
-  return findEditableClips([id])[0]!
+  return firstOf(findEditableClips([id]))
 }
 
 export function summarizeClip(item: TimelineItem): ClipSummary {

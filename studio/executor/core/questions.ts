@@ -95,7 +95,7 @@ function tellAnswer(field: QuestionField, answer: Answer | undefined, words: Ans
           .filter((option) => answer?.values?.includes(option.id))
           .map((option) => option.label)
           .join(', ')
-  return isBlank(told) ? words.none : told!
+  return told?.trim() ? told : words.none
 }
 
 function isBlank(text: string | undefined): boolean {

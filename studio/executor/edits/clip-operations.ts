@@ -1,5 +1,6 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { allCompositions } from '@/document/compositions/compositions'
 import { removeItems, updateItem } from '@/document/core/item-commands'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
@@ -92,7 +93,7 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     },
     apply({ leftItemId, rightItemId, presentation, durationFrames, compositionId }) {
       const ids = findEditableClips([leftItemId, rightItemId], { compound: true }).map(({ id }) => id)
-      const cut = { leftClipId: ids[0]!, rightClipId: ids[1] ?? '' }
+      const cut = { leftClipId: firstOf(ids), rightClipId: ids[1] ?? '' }
       accepted(addTransition({ ...cut, presentation, durationInFrames: durationFrames, compositionId }))
     },
   },

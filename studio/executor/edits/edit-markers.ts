@@ -4,6 +4,7 @@ import type { EditMarkersArgs } from '@quobrix/agent-core/tools/clips'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { beatMarkerFrames } from '@/audio/analysis/clip-beats'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import {
   addMarker,
@@ -19,8 +20,9 @@ import {
 } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { Marker, TimelineItem } from '@/document/records'
+import type { Marker } from '@/document/records'
 import { heldFrame, layMarkedEdits } from '@/editing/clips/marked-edits'
+import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { findClip, findClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolPlan } from '../records'
@@ -43,7 +45,7 @@ export async function editMarkers(
   const lines = operations.map(checkMarkerOperation)
   const beatFrames = await prepareBeatMarkers(operations, signal)
   assertCurrent()
-  const summary = lines.length === 1 ? lines[0]! : `Edit markers: ${lines.length} changes`
+  const summary = lines.length === 1 ? firstOf(lines) : `Edit markers: ${lines.length} changes`
   return {
     summary,
     details: [
@@ -171,7 +173,7 @@ async function prepareBeatMarkers(
   for (const operation of operations) {
     if (operation.type !== 'beats') continue
     const clip = soundClip(operation.itemId)
-    const analysis = await readAudioAnalysis(clip.mediaId!, signal)
+    const analysis = await readAudioAnalysis(clip.mediaId, signal)
     if (analysis.tempo.bpm === null || analysis.tempo.confidence < LEAST_BEAT_CONFIDENCE) {
       refuseInvalid('No steady beat was heard in this clip, so it has no bars to mark.')
     }
@@ -238,7 +240,7 @@ function applyMarkerOperation(
     case 'beats': {
       const { color, itemId } = operation
       const clipId = soundClip(itemId).id
-      return addMarkers(beatFrames.get(operation)!.map((frame) => ({ frame, color, clipId })))
+      return addMarkers(lookUp(beatFrames, operation).map((frame) => ({ frame, color, clipId })))
     }
   }
 }
@@ -254,9 +256,9 @@ function markerFieldsOf({ durationFrames, clipId, ...fields }: MarkerPatch): Par
   }
 }
 
-function soundClip(itemId: string): TimelineItem {
+function soundClip(itemId: string): SpeechClip {
   const clip = findClip(itemId)
-  if ((clip.type === 'audio' || clip.type === 'video') && clip.mediaId) return clip
+  if (isSpeechClip(clip)) return clip
   return refuseInvalid('beats reads the sound of an audio or video clip.')
 }
 

@@ -1,5 +1,6 @@
 import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -11,7 +12,7 @@ const AUDIBLE: ReadonlySet<TimelineItem['type']> = new Set(['video', 'audio', 'c
 
 /** Compound clips too: their own fields change here, not their contents. */
 export function editableClip(itemId: string): TimelineItem {
-  return findEditableClips([itemId], { compound: true })[0]!
+  return firstOf(findEditableClips([itemId], { compound: true }))
 }
 
 /** For operations that change each layer by itself, where a second mention is a mistake. */
@@ -65,7 +66,7 @@ export function clipName(itemId: string): string {
 
 /** One layer by its name, several by their number. */
 export function layersName(itemIds: readonly string[]): string {
-  return itemIds.length === 1 ? clipName(itemIds[0]!) : `${itemIds.length} layers`
+  return itemIds.length === 1 ? clipName(firstOf(itemIds)) : `${itemIds.length} layers`
 }
 
 export function trackName(trackId: string): string {

@@ -1,5 +1,6 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { lookUp } from '@/base/known-entries'
 import {
   countItemReferences,
   createSequence,
@@ -171,7 +172,7 @@ function deletion({ id, name }: Composition): string {
 function findSequence(nameOrId: string): Composition {
   const id = resolveTimeline(nameOrId)
   if (id === null) refuseInvalid('Main always stays as it is. Choose a sequence tab.')
-  const composition = CompositionsStore.getState().getComposition(id)!
+  const composition = lookUp(CompositionsStore.getState().compositionById, id)
   if (TopLevelSequencesStore.getState().topLevelSequenceIds.includes(id)) return composition
   return refuseInvalid(
     `${quoteOutside(composition.name)} is a compound clip. Choose a sequence: quobrix sequence list.`,

@@ -1,6 +1,7 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -63,7 +64,7 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, changes }) =>
       changes.length === 0
         ? `Remove the text changes of ${clipName(itemId)}`
-        : `Change the text of ${clipName(itemId)} ${counted(changes.length, 'time')}, first to “${changes.toSorted(byFrame)[0]!.text}”`,
+        : `Change the text of ${clipName(itemId)} ${counted(changes.length, 'time')}, first to “${firstOf(changes.toSorted(byFrame)).text}”`,
     apply({ itemId, changes }) {
       const title = titleOf(itemId, 'set_text_changes')
       const next = rewordChanges(title, changes)

@@ -1,5 +1,6 @@
 import type { TrackOperation, TrackPatch } from '@quobrix/agent-core/operations/tracks'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import {
   byOrder,
   createTrack,
@@ -156,7 +157,7 @@ function reorderTracks(
   if (wanted.some((track) => track.isGroup)) refuseInvalid('Reorder media siblings, not group headers.')
   const kindAndParent = (track: Track) => `${trackKindOf(track, items)} ${track.parentTrackId ?? ''}`
   const siblings = tracks.filter(
-    (track) => !track.isGroup && kindAndParent(track) === kindAndParent(wanted[0]!),
+    (track) => !track.isGroup && kindAndParent(track) === kindAndParent(firstOf(wanted)),
   )
   if (siblings.length !== wanted.length || !wanted.every((track) => siblings.includes(track))) {
     refuseInvalid(

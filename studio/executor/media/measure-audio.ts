@@ -2,6 +2,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { summarizeMediaSound } from '@/audio/analysis/heard-sound'
+import { firstOf } from '@/base/known-entries'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
 import { checkSoundAsset, openAssetReadSet } from './asset-read-set'
@@ -16,8 +17,9 @@ export async function measureAudio(
   const { assetId, sourceRange, silenceDb, minSilenceSeconds } = args as MeasureAudioArgs
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
-    const { fileName } = sources.assets[0]!
-    checkSoundAsset(sources.assets[0]!)
+    const asset = firstOf(sources.assets)
+    const { fileName } = asset
+    checkSoundAsset(asset)
     const { startSeconds: start, endSeconds } = sourceRange ?? WHOLE
     const options = { silenceDb, minSilenceSeconds }
     const measures = await summarizeMediaSound(

@@ -21,8 +21,8 @@ answerRequests<ShotWork, ShotAnswer>('ShotMeasuresWorker', async (work, { answer
 async function listen({ film, shots }: SoundWork, isWanted: () => boolean): Promise<ShotSound[] | null> {
   const track = await openSoundTrack(mediaSourceOfWorker(film))
   if (!track) return null
-  async function* blocks() {
-    for await (const block of readSoundBlocks(track!)) {
+  const blocks = async function* () {
+    for await (const block of readSoundBlocks(track)) {
       if (!isWanted()) throw new Error('Cancelled.')
       yield block
     }

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { SourceStills } from '@/media/frames/source-stills'
 import { type GreyPicture, greyPictureOf } from '../tracking/grey-picture'
 
@@ -32,7 +33,7 @@ export const SAMPLE_EDGE = WIDTH
 const context = (() => {
   let made: OffscreenCanvasRenderingContext2D | null = null
   return () => {
-    made ??= new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true })!
+    made ??= context2D(new OffscreenCanvas(WIDTH, HEIGHT), { willReadFrequently: true })
     return made
   }
 })()

@@ -1,6 +1,7 @@
 import { ClippingMeter } from '@/audio/analysis/clipping'
 import type { SoundBlock } from '@/audio/decode/sound-blocks'
 import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
+import { firstOf } from '@/base/known-entries'
 import type { SourceRange } from '@/storage/records'
 
 export interface ShotSound {
@@ -18,7 +19,7 @@ export async function measureShotSounds(
   const meters = shots.map((): ShotMeter | null => null)
   let heard = 0
   for await (const { channels, sampleRate } of blocks) {
-    const { length } = channels[0]!
+    const { length } = firstOf(channels)
     for (const [index, { start, end }] of shots.entries()) {
       const from = Math.max(0, Math.floor(start * sampleRate) - heard)
       const to = Math.min(length, Math.ceil(end * sampleRate) - heard)
@@ -46,7 +47,7 @@ class ShotMeter {
   }
 
   push(piece: readonly Float32Array[]): void {
-    const first = piece[0]!
+    const first = firstOf(piece)
     const channels = Array.from({ length: this.channelCount }, (_, channel) => piece[channel] ?? first)
     this.loudness.push(channels)
     for (const samples of channels) {

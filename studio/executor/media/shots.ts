@@ -1,4 +1,5 @@
 import { isAbortError } from '@/base/failures'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { toThousandths } from '@/base/rounding'
 import { openSourceFrameEvidence } from '@/media/frames/source-stills'
@@ -40,7 +41,8 @@ export async function understandVideoShots(
   const sounds = media.audioCodec ? await listenToShots(media.id, shots, signal).catch(unheard) : null
   return shots.map(({ start, end }, index) => {
     const inside = moments.filter(({ time }) => time >= start && time < end)
-    const shown = inside.length > 0 ? inside : [moments.findLast(({ time }) => time < start) ?? moments[0]!]
+    const shown =
+      inside.length > 0 ? inside : [moments.findLast(({ time }) => time < start) ?? firstOf(moments)]
     return { n: index + 1, start, end, ...describeShot(shown, sounds?.[index]) }
   })
 }
@@ -86,7 +88,7 @@ async function lookThrough<Moment extends SeenMoment>(
     const count = Math.max(1, Math.ceil((to - from) / SECONDS_APART))
     const times = Array.from({ length: count }, (_, index) => from + index * SECONDS_APART)
     // What comes after the last whole step can hold a cut too.
-    if (to - times.at(-1)! > 1 / USUAL_FPS) times.push(to - 1 / (2 * (fps || USUAL_FPS)))
+    if (to - lastOf(times) > 1 / USUAL_FPS) times.push(to - 1 / (2 * (fps || USUAL_FPS)))
     const moments: Moment[] = []
     for await (const sample of readSamples(stills, times)) moments.push(await take(sample))
     return { moments, cuts: await findCuts(stills, moments, fps || USUAL_FPS) }

@@ -5,6 +5,7 @@ import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { SoundMeasure, SourceStretch } from '@/audio/analysis/sound-hits'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
 import { isAbortError } from '@/base/failures'
+import { lookUp } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { SoundAlignment } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
@@ -66,8 +67,9 @@ export async function resolveSoundPlacements(
 ): Promise<{ args: AudioPlacement; resolved: ResolvedSound[] }> {
   const view = openReviewTimeline()
   const resolved: ResolvedSound[] = []
+  const assetById = new Map(assets.map((asset) => [asset.id, asset]))
   for (const [index, clip] of args.clips.entries()) {
-    const media = assets.find(({ id }) => id === clip.assetId)!
+    const media = lookUp(assetById, clip.assetId)
     const targetFrame = targetFrameOf(clip, index, view)
     const sourceRange = clip.sourceRange ?? { startSeconds: 0, endSeconds: media.duration }
     const measure = await measureClipRange(measureHit, sourceRange, index, media)

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 
 export interface SheetGrid extends Size {
@@ -105,8 +106,7 @@ function openSheet(
   font: string,
 ): { canvas: OffscreenCanvas; context: OffscreenCanvasRenderingContext2D } {
   const canvas = new OffscreenCanvas(size.width, size.height)
-  const context = canvas.getContext('2d')
-  if (!context) throw new Error('Canvas is unavailable.')
+  const context = context2D(canvas)
   context.fillStyle = BACKGROUND
   context.fillRect(0, 0, size.width, size.height)
   context.fillStyle = '#ffffff'

@@ -2,6 +2,7 @@ import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { type EvidenceImage, MAX_EVIDENCE_IMAGE_BYTES } from '@quobrix/agent-core/records'
 import { encodeBase64 } from '@/base/base64'
+import { context2D } from '@/base/canvas-pool'
 
 type PictureType = EvidenceImage['mimeType']
 
@@ -59,8 +60,7 @@ export function scaleToLongEdge(canvas: OffscreenCanvas, longEdge: number): Offs
   if (scale >= 1) return canvas
   const width = Math.max(1, Math.round(canvas.width * scale))
   const scaled = new OffscreenCanvas(width, Math.max(1, Math.round(canvas.height * scale)))
-  const context = scaled.getContext('2d')
-  if (!context) throw new Error('Canvas is unavailable.')
+  const context = context2D(scaled)
   context.imageSmoothingQuality = 'high'
   context.drawImage(canvas, 0, 0, scaled.width, scaled.height)
   return scaled

@@ -4,7 +4,7 @@ import { isAbortError } from '@/base/failures'
 import { coversFrame } from '@/document/core/item-rules'
 import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem } from '@/document/records'
+import type { FilmClip } from '@/document/records'
 import { type LandmarkKind, landmarkJob } from '@/document/values/landmarks'
 import { readVisionFile } from '@/storage/workspace/vision-files'
 import type { VisionFace, VisionFrame } from '@/storage/workspace/vision-format'
@@ -64,13 +64,13 @@ async function readLandmarkSamples(
 
 /** A stored result is answered everywhere, a new one only comes from a Mac. */
 async function readLandmarks(
-  clip: TimelineItem,
+  clip: FilmClip,
   kind: LandmarkKind,
   fps: number,
   sampleFps: number,
   signal: AbortSignal,
 ): Promise<VisionFrame[]> {
-  const job = landmarkJob(kind, clip.mediaId!, clipSourceSeconds(clip, fps), sampleFps)
+  const job = landmarkJob(kind, clip.mediaId, clipSourceSeconds(clip, fps), sampleFps)
   if (!(await readVisionFile(job.mediaId, job.key, 'landmarks.json'))) requireVisionFramework()
   try {
     return (await executorPorts.awaitAppleVisionResult(job, signal))?.frames ?? []

@@ -1,4 +1,5 @@
 import { evaluateLane } from '@/animation/values/interpolation'
+import { lastOf } from '@/base/known-entries'
 import { propertyTracks } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes, Keyframe, VectorKeyframe } from '@/document/records'
 
@@ -67,7 +68,7 @@ export function isRevealing(keyframes: ItemKeyframes | undefined, frame: number,
     const value = evaluateLane(keys, frame, high, fps)
     if (GROWS_TO_REVEAL.has(property)) return value < high - tolerance
     if (SHRINKS_TO_REVEAL.has(property)) return value > low + tolerance
-    return REVEALS_BY_NAME.test(property) && frame <= keys.at(-1)!.frame
+    return REVEALS_BY_NAME.test(property) && frame <= lastOf(keys).frame
   })
 }
 

@@ -61,7 +61,7 @@ export async function buildObservationIndex(
   const entries = [
     ...(captions ? visualObservations(asset, captions) : []),
     ...(transcript ? speechObservations(asset, transcript) : []),
-  ].sort((one, other) => one.startSeconds! - other.startSeconds! || one.id.localeCompare(other.id))
+  ].sort((one, other) => one.startSeconds - other.startSeconds || one.id.localeCompare(other.id))
   const version = await observationVersion(asset, stored, transcript, entries)
   signal.throwIfAborted()
   return {
@@ -89,8 +89,13 @@ function observationVersion(
   return hashBytes(new TextEncoder().encode(JSON.stringify(content)))
 }
 
-function visualObservations(asset: MediaMetadata, { data, model }: AiOutput<VisualCaptions>): Observation[] {
-  return data.captions.flatMap(({ timeSec, text }, index): Observation[] => {
+type TimedObservation = Observation & { startSeconds: number }
+
+function visualObservations(
+  asset: MediaMetadata,
+  { data, model }: AiOutput<VisualCaptions>,
+): TimedObservation[] {
+  return data.captions.flatMap(({ timeSec, text }, index): TimedObservation[] => {
     if (!isSourceTime(asset, timeSec) || !text.trim()) return []
     return [
       {
@@ -107,8 +112,8 @@ function visualObservations(asset: MediaMetadata, { data, model }: AiOutput<Visu
   })
 }
 
-function speechObservations(asset: MediaMetadata, { segments, model }: Transcript): Observation[] {
-  return segments.flatMap(({ start, end, text }, index): Observation[] => {
+function speechObservations(asset: MediaMetadata, { segments, model }: Transcript): TimedObservation[] {
+  return segments.flatMap(({ start, end, text }, index): TimedObservation[] => {
     const isHeard = isSourceTime(asset, start) && isSourceTime(asset, end) && end >= start
     if (!isHeard || !text.trim()) return []
     return [

@@ -3,6 +3,7 @@ import type {
   ReadMediaObservationsArgs,
   SearchMediaObservationsArgs,
 } from '@quobrix/agent-core/tools/project'
+import { firstOf } from '@/base/known-entries'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import {
   mergeMatches,
@@ -11,7 +12,7 @@ import {
   type SceneSearchEntry,
   type SemanticMatch,
 } from '@/storage/library/scene-search'
-import type { MediaMetadata } from '@/storage/records'
+import type { MediaMetadata, VisualCaptions } from '@/storage/records'
 import { getCaptionEmbeddings, getCaptionImageEmbeddings } from '@/storage/workspace/visual-captions'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 import { executorPorts } from '../core/ports'
@@ -45,7 +46,7 @@ export async function readMediaObservations(
   }
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
-    const asset = sources.assets[0]!
+    const asset = firstOf(sources.assets)
     const { entries, version, coverage, sourceHash } = await buildObservationIndex(asset, sources.signal)
     sources.assertCurrent()
     if (expectedVersion && expectedVersion !== version) {
@@ -149,7 +150,9 @@ async function searchAsset(
   const nameless = documents.map((document) => ({ ...document, mediaFileName: '' }))
   const byWords = rankKeywordMatches(query, nameless).filter(({ score }) => score > 0)
   const byMeaning =
-    vectors && index.captions ? await searchByMeaning(asset.id, documents, index, query, vectors) : []
+    vectors && index.captions
+      ? await searchByMeaning(asset.id, documents, index.captions.data, query, vectors)
+      : []
   signal.throwIfAborted()
   const ranked = new Map(mergeMatches(byWords, byMeaning).map((match) => [match.id, match]))
   const { sourceHash, version } = index
@@ -164,11 +167,10 @@ async function searchAsset(
 async function searchByMeaning(
   mediaId: string,
   documents: readonly SceneSearchEntry[],
-  { captions }: ObservationIndex,
+  data: VisualCaptions,
   query: string,
   vectors: QueryVectors,
 ): Promise<SemanticMatch[]> {
-  const { data } = captions!
   const { contentHash, sampleIntervalSec, embeddingDim, imageEmbeddingDim } = data
   const count = data.captions.length
   const identity = { ...(contentHash && { contentHash }), sampleIntervalSec }

@@ -1,5 +1,6 @@
 import type { SoundRole } from '@quobrix/agent-core/records'
 import { isAbortError } from '@/base/failures'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import type { CaptionItem, TimelineItem, Track } from '@/document/records'
@@ -259,7 +260,7 @@ function flowSummary({ lanes, endFrame, captionWords }: StyleFacts, fps: number)
       return { kind, clips: lane.clips, seconds: seconds(total), spans: rounded }
     }),
     ...(words.length > 0 && {
-      captionWords: { min: words[0]!, median: words[Math.floor(words.length / 2)]!, max: words.at(-1)! },
+      captionWords: { min: firstOf(words), median: words[Math.floor(words.length / 2)]!, max: lastOf(words) },
     }),
   }
 }

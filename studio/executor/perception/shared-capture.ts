@@ -1,4 +1,5 @@
 import type { EditGuard } from '@/base/abort-guard'
+import { context2D } from '@/base/canvas-pool'
 import type { Approval, ToolResult } from '../records'
 import { defaultSheetLayout, type SheetCell } from './contact-sheet'
 import { encodeEvidencePicture } from './evidence-picture'
@@ -79,8 +80,7 @@ export function stillCaptureData(
 /** A canvas that is drawn on again would change under the sheet. */
 export function copyCanvas(canvas: OffscreenCanvas): OffscreenCanvas {
   const copy = new OffscreenCanvas(canvas.width, canvas.height)
-  const context = copy.getContext('2d')
-  if (!context) throw new Error('Canvas is unavailable.')
+  const context = context2D(copy)
   context.drawImage(canvas, 0, 0)
   return copy
 }

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditGuard } from '@/base/abort-guard'
+import { context2D } from '@/base/canvas-pool'
 import type { ReviewTimeline } from '../records'
 import type { Picture, RenderFrame, RenderFrames } from './backdrops'
 import { guardOf } from './timeline-captures'
@@ -37,8 +38,7 @@ export function snapshotPictures(guard: EditGuard): { frame: RenderFrame; frames
     try {
       for (const frame of wanted) {
         const canvas = await renderer.frame(frame)
-        const context = canvas.getContext('2d')
-        if (!context) throw new Error('Canvas is unavailable.')
+        const context = context2D(canvas)
         visit(frame, context.getImageData(0, 0, canvas.width, canvas.height))
       }
     } finally {

@@ -2,6 +2,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadLayerRenderArgs } from '@quobrix/agent-core/tools/pictures'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import type { EditGuard } from '@/base/abort-guard'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { refuseInvalid } from '../core/errors'
 import type { LayerEdges, ToolResult } from '../records'
@@ -43,8 +44,7 @@ async function soloRenderResult(
   { signal, assertCurrent }: EditGuard,
 ): Promise<ToolResult> {
   const { ids, frame, fps, canvas, maxSize, warnings } = solo
-  const context = rendered.getContext('2d')
-  if (!context) throw new Error('Canvas is unavailable.')
+  const context = context2D(rendered)
   const drawn = drawnBounds(context.getImageData(0, 0, rendered.width, rendered.height))
   const padding = Math.round((solo.padding * rendered.width) / canvas.width)
   const crop = drawn ? growWithin(drawn, padding, rendered) : { left: 0, top: 0, ...sizeOf(rendered) }

@@ -1,5 +1,6 @@
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { renderDependencyIds } from '@/animation/drivers/dependencies'
+import { lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { matteSourceIds, matteSourceItemAt } from '@/document/core/matte-sources'
 import type { Composition, LiveTimeline, TimelineItem, Track } from '@/document/records'
@@ -41,9 +42,9 @@ export function findSoloLayers(view: ReviewTimeline, ids: readonly string[]): So
   if (missing.length > 0) {
     return { refused: `No layer ${missing.join(', ')} on this timeline or inside its precomps.`, missing }
   }
-  const { composition, path } = firstEntries.get(firstOutside)!.instance
+  const { composition, path } = lookUp(firstEntries, firstOutside).instance
   const place = path.join('/')
-  const placeOf = (id: string) => (rootIds.has(id) ? '' : firstEntries.get(id)!.instance.path.join('/'))
+  const placeOf = (id: string) => (rootIds.has(id) ? '' : lookUp(firstEntries, id).instance.path.join('/'))
   const stranger = ids.find((id) => placeOf(id) !== place)
   if (stranger !== undefined) {
     const tell = (id: string) => tellPlace(id, rootIds.has(id) ? undefined : firstEntries.get(id))

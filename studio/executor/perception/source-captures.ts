@@ -1,4 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { firstOf } from '@/base/known-entries'
 import { openSourceFrameEvidence } from '@/media/frames/source-stills'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -35,7 +36,7 @@ export async function captureSourceFrames(
   const guard = guardOf(context, media)
   let source: Awaited<ReturnType<typeof openSourceFrameEvidence>> | undefined
   try {
-    const asset = media.assets[0]!
+    const asset = firstOf(media.assets)
     const isOfShots = 'shots' in pictures
     const sourceCells = isOfShots ? pictures.shots.map(shotCell) : pictures.map(timeCell)
     checkSource(asset, sourceCells)

@@ -1,5 +1,6 @@
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { deltaE2000, type Lab, labOf, parseHexColor } from '@/base/color'
+import { firstOf } from '@/base/known-entries'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { layerColors } from '../perception/layer-colors'
 import { canvasEdges, overlapArea } from '../perception/layer-edges'
@@ -110,7 +111,7 @@ export function checkGenericLabels(items: readonly TimelineItem[]): ReviewFindin
   const named = items.filter((item) => item.type === 'controller' || isReviewed(item))
   const generic = named.filter(({ label }) => GENERIC_LABELS.has(label.trim().toLowerCase()))
   if (generic.length < GENERIC_LABELS_MIN || generic.length < GENERIC_SHARE_MIN * named.length) return []
-  const message = `${generic.length} of ${named.length} layers are named only by their type (${quoteOutside(generic[0]!.label)}…); name nodes after what they show (id or name) so the timeline reads`
+  const message = `${generic.length} of ${named.length} layers are named only by their type (${quoteOutside(firstOf(generic).label)}…); name nodes after what they show (id or name) so the timeline reads`
   return [{ category: 'editability', code: 'generic_labels', severity: 'warn', message }]
 }
 
@@ -118,7 +119,7 @@ export function checkGenericLabels(items: readonly TimelineItem[]): ReviewFindin
 export function checkFixedData(items: readonly TimelineItem[]): ReviewFinding[] {
   const numbers = items.filter((item) => item.type === 'text' && item.textCounter)
   if (numbers.length < 2 || items.some((item) => item.recipe)) return []
-  const message = `${numbers.length} numbers (${quoteOutside(numbers[0]!.label)}…) are fixed in their layers: build data graphics as a recipe group, each value a param() and the script run with recipe, so a person changes a number in the inspector and its bar and label follow`
+  const message = `${numbers.length} numbers (${quoteOutside(firstOf(numbers).label)}…) are fixed in their layers: build data graphics as a recipe group, each value a param() and the script run with recipe, so a person changes a number in the inspector and its bar and label follow`
   return [{ category: 'editability', code: 'fixed_data', severity: 'warn', message }]
 }
 

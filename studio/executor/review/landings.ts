@@ -1,5 +1,6 @@
 import { motionPresetSlots } from '@/animation/presets/apply-presets'
 import { evaluateLane } from '@/animation/values/interpolation'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import { transitionSpan } from '@/document/core/transition-rules'
@@ -182,7 +183,7 @@ function splitVectorLane({ keyframes }: VectorLane): Keyframe[][] {
 /** The first move of a value: it is over at the first frame at which the value reaches its goal or passes it. */
 function settleOf(keys: readonly Keyframe[], fps: number): { start: number; arrival: number } | null {
   const sorted = keys.toSorted((a, b) => a.frame - b.frame)
-  const moved = sorted.findIndex(({ value }) => value !== sorted[0]!.value)
+  const moved = sorted.findIndex(({ value }) => value !== firstOf(sorted).value)
   if (moved < 1) return null
   const departure = sorted[moved - 1]!
   // What follows a rest is another move, such as the way out of a short title.
@@ -191,7 +192,7 @@ function settleOf(keys: readonly Keyframe[], fps: number): { start: number; arri
     departure.frame + SETTLE_WINDOW_SECONDS * fps,
     rest?.frame ?? Number.POSITIVE_INFINITY,
   )
-  const goal = sorted.findLast(({ frame }) => frame <= latest)!
+  const goal = lastOf(sorted.filter(({ frame }) => frame <= latest))
   if (goal === departure || goal.value === departure.value) return null
   const distance = Number(departure.value) - Number(goal.value)
   for (let frame = Math.ceil(departure.frame); frame <= goal.frame; frame++) {

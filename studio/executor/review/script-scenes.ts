@@ -53,7 +53,10 @@ export function checkScriptScene(
     (entry) => entry.layers,
   )
   const labels = new Map(layers.map(({ item }) => [item.id, item.label]))
-  const nameOf = (id: string) => [id, ...(labels.get(id) ? [quoteLabel(labels.get(id)!)] : [])].join(' ')
+  const nameOf = (id: string) => {
+    const label = labels.get(id)
+    return label ? `${id} ${quoteLabel(label)}` : id
+  }
   return motionLines(findings, nameOf, ({ id, name }) => {
     return compositions.find(({ compositionId }) => compositionId === id)?.node ?? name
   })
@@ -154,9 +157,9 @@ function restOf({ id, durationInFrames }: TimelineItem, { keyframes }: ReviewTim
 /** Words that hang on one layer read as one. */
 function groupsOf({ items }: ReviewTimeline): (id: string) => string {
   const parents = new Map(
-    items
-      .filter((item) => item.type === 'text' && item.transformParent)
-      .map((item) => [item.id, item.transformParent!.parentItemId]),
+    items.flatMap(({ id, type, transformParent }) =>
+      type === 'text' && transformParent ? [[id, transformParent.parentItemId] as const] : [],
+    ),
   )
   return (id) => parents.get(id) ?? id
 }

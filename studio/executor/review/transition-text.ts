@@ -1,4 +1,5 @@
 import { counted } from '@quobrix/agent-core/wording/counted'
+import { endsOf, firstOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
@@ -38,19 +39,20 @@ export function* findTransitionTextCollisions(
   return crossings
     .filter(({ frames }) => frames.length > CROSSING_FRAMES_MIN)
     .map(({ moving, other, frames }) => {
-      const [first] = moving
+      const first = firstOf(moving)
+      const [frame, toFrame] = endsOf(frames)
       const who =
         moving.length === 1
-          ? `${quoteLayer(first!)} crosses`
-          : `${quoteLayer(first!)} and ${counted(moving.length - 1, 'more word')} moving with it cross`
-      const message = `through the transition at ${(frames[0]! / view.fps).toFixed(2)} s, ${who} ${quoteLayer(other)} for ${counted(frames.length, 'frame')} with both legible, so the words pile up; keep the text that stays clear of the moving text's path (or fade it out across the cut), move the text that enters, or crossfade instead`
+          ? `${quoteLayer(first)} crosses`
+          : `${quoteLayer(first)} and ${counted(moving.length - 1, 'more word')} moving with it cross`
+      const message = `through the transition at ${(frame / view.fps).toFixed(2)} s, ${who} ${quoteLayer(other)} for ${counted(frames.length, 'frame')} with both legible, so the words pile up; keep the text that stays clear of the moving text's path (or fade it out across the cut), move the text that enters, or crossfade instead`
       const about = {
         category: 'composition',
         code: 'transition_collision',
         severity: 'fail',
         message,
       } as const
-      return { ...about, frame: frames[0]!, toFrame: frames.at(-1)!, itemId: first!.id }
+      return { ...about, frame, toFrame, itemId: first.id }
     })
 }
 

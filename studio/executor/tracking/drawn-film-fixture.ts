@@ -7,6 +7,7 @@ import {
   Output,
   QUALITY_HIGH,
 } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 
@@ -19,7 +20,7 @@ export async function makeDrawnFilm(
   const target = new BufferTarget()
   const output = new Output({ format: new Mp4OutputFormat(), target })
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const picture = new CanvasSource(canvas, { codec: 'avc', quality: QUALITY_HIGH, keyFrameInterval: 1 })
   output.addVideoTrack(picture, { frameRate: fps })
   const heard = sound && new AudioSampleSource({ codec: 'pcm-s16' })

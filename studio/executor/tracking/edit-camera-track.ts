@@ -2,10 +2,10 @@ import type { CameraTrackOperation } from '@quobrix/agent-core/operations/footag
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditCameraTrackArgs } from '@quobrix/agent-core/tools/tracking'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
-import { itemEnd } from '@/document/core/item-rules'
+import { isFilmClip, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { CameraGround, CameraSolve, Canvas, TimelineItem } from '@/document/records'
+import type { CameraGround, CameraSolve, Canvas, FilmClip, TimelineItem } from '@/document/records'
 import { applyCameraSolve, placeTextOnGround } from '@/scene3d/commands/camera-solve'
 import { groundPlaneFromSolve } from '@/scene3d/math/solved-camera'
 import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
@@ -178,9 +178,7 @@ function refuseUnsolved(id: string): never {
   return refuseInvalid(`${id} has no solved camera.`)
 }
 
-function filmClip(itemId: string): TimelineItem {
+function filmClip(itemId: string): FilmClip {
   const clip = findEditableClip(itemId)
-  return clip.type === 'video' && clip.mediaId
-    ? clip
-    : refuseInvalid('Only the camera of a video clip can be solved.')
+  return isFilmClip(clip) ? clip : refuseInvalid('Only the camera of a video clip can be solved.')
 }

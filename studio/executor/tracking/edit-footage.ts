@@ -3,8 +3,15 @@ import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditFootageArgs } from '@quobrix/agent-core/tools/tracking'
 import { toThousandths } from '@/base/rounding'
+import { isFilmClip } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import type { DepthSettings, EyeContactRecord, SubjectMatte, TimelineItem } from '@/document/records'
+import type {
+  DepthSettings,
+  EyeContactRecord,
+  FilmClip,
+  SubjectMatte,
+  TimelineItem,
+} from '@/document/records'
 import { normalizeDepthSettings } from '@/document/values/depth'
 import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid, requireVisionFramework } from '../core/errors'
@@ -247,9 +254,9 @@ function finished<Result>(found: Result | undefined): Result {
   return found ?? refuseInvalid('The footage was not worked out.')
 }
 
-function filmClip(itemId: string): TimelineItem {
+function filmClip(itemId: string): FilmClip {
   const clip = findEditableClip(itemId)
-  return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('This fix needs a video clip.')
+  return isFilmClip(clip) ? clip : refuseInvalid('This fix needs a video clip.')
 }
 
 function pictureClip(itemId: string): TimelineItem {

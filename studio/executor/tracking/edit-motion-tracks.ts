@@ -10,10 +10,12 @@ import {
   storeMotionTrack,
 } from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
+import { lastOf } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
+import { isFilmClip } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { MotionTrack, TimelineItem, TrackFollow } from '@/document/records'
+import type { FilmClip, MotionTrack, TimelineItem, TrackFollow } from '@/document/records'
 import { findClip, findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { executorPorts } from '../core/ports'
@@ -246,9 +248,8 @@ function attachToTrack(operation: ApplyOperation): string {
   const { itemId, headLock, offset, place, keepInFrame, smoothing } = operation
   const layer = editableClip(itemId)
   const clip = operation.trackId ? trackOwner(operation.trackId) : findClip(operation.clipId!)
-  const track = operation.trackId
-    ? clip.motionTracks!.find(({ id }) => id === operation.trackId)!
-    : clip.motionTracks!.at(-1)!
+  const { motionTracks = [] } = clip
+  const track = motionTracks.find(({ id }) => id === operation.trackId) ?? lastOf(motionTracks)
   const usual: TrackFollow['channels'] = track.kind === 'plane' ? ['position', 'cornerPin'] : ['position']
   attachTrackFollow(layer.id, {
     clipId: clip.id,
@@ -284,9 +285,9 @@ function needsFaces(operation: MotionTrackOperation): boolean {
   return !filmClip(operation.itemId).motionTracks?.some(({ kind }) => kind === 'face')
 }
 
-function filmClip(itemId: string): TimelineItem {
+function filmClip(itemId: string): FilmClip {
   const clip = findEditableClip(itemId)
-  return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('Only a video clip can be tracked.')
+  return isFilmClip(clip) ? clip : refuseInvalid('Only a video clip can be tracked.')
 }
 
 function trackOwner(trackId: string): TimelineItem {

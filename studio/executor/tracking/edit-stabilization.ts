@@ -1,8 +1,9 @@
 import type { StabilizationOperation } from '@quobrix/agent-core/operations/footage'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
+import { isFilmClip } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import type { StabilisationRecord, TimelineItem } from '@/document/records'
+import type { FilmClip, StabilisationRecord, TimelineItem } from '@/document/records'
 import { stabilisationWarps } from '@/media/frames/stabilisation'
 import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
@@ -113,7 +114,7 @@ function settingsFor({ strength, mode, crop }: StabilizeOperation, { stabilizati
   return { strength: strength ?? known.strength, mode: mode ?? known.mode, crop: crop ?? known.crop }
 }
 
-function filmClip(itemId: string): TimelineItem {
+function filmClip(itemId: string): FilmClip {
   const clip = findEditableClip(itemId)
-  return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('Only a video clip can be stabilised.')
+  return isFilmClip(clip) ? clip : refuseInvalid('Only a video clip can be stabilised.')
 }

@@ -2,6 +2,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FollowCaptionsArgs } from '@quobrix/agent-core/tools/speech'
 import { endTrackFollow, followCaptions, storeMotionTrack } from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
+import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CaptionItem, MotionTrack, TimelineItem } from '@/document/records'
@@ -24,7 +25,7 @@ export async function followSpeaker(
   const unseen = trackId ? [] : [...new Set(clips)].filter((clip) => !faceTrackOf(clip))
   if (unseen.length > 0 && !hasVisionFramework()) {
     refuseInvalid(
-      `${unseen[0]!.id} has no face track. Track the speaker's face from a box first (edit_motion_tracks).`,
+      `${firstOf(unseen).id} has no face track. Track the speaker's face from a box first (edit_motion_tracks).`,
     )
   }
   const found = new Map<string, MotionTrack>()

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -14,7 +15,7 @@ export function keyReframing(
   clipId: string,
   { box, position }: Pick<ReframedClip, 'box' | 'position'>,
 ): void {
-  const { x, y } = position[0]!
+  const { x, y } = firstOf(position)
   const isStill = position.every((key) => key.x === x && key.y === y)
   runHistoryCommand(
     'REFRAME_CLIP',

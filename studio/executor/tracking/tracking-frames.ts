@@ -1,4 +1,5 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import '@/base/reader-worker'
 import type { Size } from '@/base/geometry'
@@ -65,8 +66,7 @@ export async function openTrackingFrames<Result>(
         // A film of changing rate can show two pictures within one frame.
         if (frame === last) continue
         last = frame
-        const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D | null
-        if (!context) throw new Error('Could not read decoded frames')
+        const context = context2D(canvas)
         const { data } = context.getImageData(0, 0, width, height)
         yield { frame, picture: greyPictureOf(data, width, height) }
       }

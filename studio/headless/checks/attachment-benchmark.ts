@@ -2,6 +2,7 @@ import { attachTrackFollow, blurFaces, followCaptions } from '@/animation/follow
 import { degrees, radians } from '@/animation/values/box-matrix'
 import { decodeBase64 } from '@/base/base64'
 import type { Point, Size } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createTrack } from '@/document/core/tracks'
@@ -117,7 +118,7 @@ export async function trackAttachBench({ footage }: { footage: FaceFootage }): P
       const { x, y, height = 0 } = HEAD.samples[at]!
       return { x: ink.x - x, y: ink.y - y - height / 2 }
     })
-    return { drift: summarize(gaps.map((gap) => distance(gap, gaps[0]!))) }
+    return { drift: summarize(gaps.map((gap) => distance(gap, firstOf(gaps)))) }
   })
 
   return {
@@ -213,7 +214,7 @@ async function draw(
 ): Promise<Uint8ClampedArray[]> {
   const { tracks, items } = ItemsStore.getState()
   const shown = items.filter(({ id }) => ids.includes(id))
-  const frames = Array.from({ length: shown[0]!.durationInFrames }, (_, frame) => frame)
+  const frames = Array.from({ length: firstOf(shown).durationInFrames }, (_, frame) => frame)
   const { width, height, fps } = footage
   const { png } = await renderFrameHashes({
     width,
@@ -271,9 +272,9 @@ function isBright(red: number, green: number, blue: number): boolean {
 
 /** Where the hat belongs; locked to the head, it grows and leans with it. */
 function hatOn({ x, y, width = 0, rotation = 0 }: MotionTrackSample, isLocked: boolean) {
-  const [first] = HEAD.samples
-  const scale = isLocked ? width / first!.width! : 1
-  const turn = isLocked ? rotation - first!.rotation! : 0
+  const { width: usual = 1, rotation: upright = 0 } = firstOf(HEAD.samples)
+  const scale = isLocked ? width / usual : 1
+  const turn = isLocked ? rotation - upright : 0
   const above = HAT.above * scale
   return {
     x: x + above * Math.sin(radians(turn)),
@@ -317,7 +318,7 @@ function summarize(errors: readonly number[]): Summary {
   const { length } = sorted
   const rounded = (value: number) => Math.round(value * 100) / 100
   return {
-    max: rounded(sorted.at(-1)!),
+    max: rounded(lastOf(sorted)),
     mean: rounded(errors.reduce((sum, error) => sum + error, 0) / length),
     p95: rounded(sorted[Math.min(length - 1, Math.floor(0.95 * length))]!),
   }

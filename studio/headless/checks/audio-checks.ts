@@ -6,6 +6,7 @@ import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { compositionOf, soundClip } from '@/audio/mixdown/mix-fixture'
 import { largestDifference, levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '@/audio/signals-fixture'
+import { firstOf, lastOf } from '@/base/known-entries'
 import type { AudioEffectStage, AudioItem } from '@/document/records'
 import { discardExportOutput } from '@/media/export/output'
 import { renderExport } from '@/media/export/render-export'
@@ -49,7 +50,7 @@ async function previewChecks(): Promise<AudioCheck[]> {
     const live = await playEffects(input, chain)
     const exported = runAudioEffectChainOffline(input, TEST_RATE, chain)
     const value = Math.max(...live.map((channel, side) => largestDifference(channel, exported[side]!)))
-    const name = `preview = export: ${chain.length === 1 ? chain[0]!.type : 'whole chain'}`
+    const name = `preview = export: ${chain.length === 1 ? firstOf(chain).type : 'whole chain'}`
     checks.push({ name, value, expected: '≤ 1e-6 (same samples)', pass: value <= 1e-6 })
   }
   return checks
@@ -130,7 +131,7 @@ async function plainExportChecks(): Promise<AudioCheck[]> {
   const mixed = Math.max(...mono.map((channel) => largestDifference(channel, a)))
   const wav = await exportWav(soundClip('stereo', [a, b]))
   const written = Math.max(...[a, b].map((channel, side) => largestDifference(channel, wav[side]!)))
-  const level = decibelsToGain(rmsDb(wav[0]!, 0.2, 1))
+  const level = decibelsToGain(rmsDb(firstOf(wav), 0.2, 1))
   const [hot] = await mixOf(soundClip('hot', full))
   const edge = HOT_EDGE_SECONDS * TEST_RATE
   const inner = largestDifference(full.subarray(edge, -edge), hot.subarray(edge, -edge))
@@ -243,5 +244,5 @@ function pitchOf(samples: Float32Array, from: number, to: number): number {
     const [before, after] = [samples[i - 1]!, samples[i]!]
     if (before < 0 && after >= 0) rises.push(i - after / (after - before))
   }
-  return ((rises.length - 1) * TEST_RATE) / (rises.at(-1)! - rises[0]!)
+  return ((rises.length - 1) * TEST_RATE) / (lastOf(rises) - firstOf(rises))
 }

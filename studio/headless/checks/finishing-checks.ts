@@ -1,4 +1,5 @@
 import { halfToFloat, lightToHalf } from '@/assets/half-float'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import { copyTexture, readTexels } from '@/gpu/shaders/texture-readback'
@@ -44,9 +45,9 @@ export async function finishingChecks(): Promise<CheckResult[]> {
   const finisher = new Finisher(device)
   const samples = [0, 5].map(testImage)
   const textures = samples.map((sample) => uploadHalfFloatImage(device, sample))
-  const [picture, texture] = [samples[0]!, textures[0]!]
+  const [picture, texture] = [firstOf(samples), firstOf(textures)]
   try {
-    const sum = textures.map((sample, at) => finisher.accumulate(sample, at, textures.length)).at(-1)!
+    const sum = lastOf(textures.map((sample, at) => finisher.accumulate(sample, at, textures.length)))
     const checks = [compare('motion', await readHalfFloatTexture(device, sum), motionReference(samples))]
     for (const toneMapping of TONE_MAPPINGS) {
       const settings = { ...PLAIN, toneMapping, exposure: 0.5 }

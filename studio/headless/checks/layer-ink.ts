@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { observeLayerInk } from '@/render/layers/draw-item'
 import { renderFrameHashes, type TimelineInput } from './render-probes'
 
@@ -40,7 +41,7 @@ export async function measureLayerInk(input: TimelineInput) {
 /** Of a blank picture none: its edges lie inside every rectangle. */
 function inkEdges(canvas: OffscreenCanvas): PixelEdges {
   const { width, height } = canvas
-  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+  const { data } = context2D(canvas).getImageData(0, 0, width, height)
   const { POSITIVE_INFINITY: far, NEGATIVE_INFINITY: near } = Number
   const ink = { left: far, top: far, right: near, bottom: near }
   for (let y = 0; y < height; y++) {

@@ -1,4 +1,5 @@
 import { encodeBase64 } from '@/base/base64'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 
 /** Of a distribution over the places of the list. */
@@ -15,12 +16,12 @@ export function copyOf(picture: OffscreenCanvas): OffscreenCanvas {
 
 export function resized(picture: CanvasImageSource, { width, height }: Size): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d', { willReadFrequently: true })!.drawImage(picture, 0, 0, width, height)
+  context2D(canvas, { willReadFrequently: true }).drawImage(picture, 0, 0, width, height)
   return canvas
 }
 
 export function pixelsOf(canvas: OffscreenCanvas): Uint8ClampedArray {
-  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data
+  return context2D(canvas).getImageData(0, 0, canvas.width, canvas.height).data
 }
 
 export function lightOf(pixels: Uint8ClampedArray): { mean: number; deviation: number } {

@@ -1,3 +1,5 @@
+import { context2D } from '@/base/canvas-pool'
+
 const SEGMENT = 256
 
 /** Bands of noise, of one flat tone and of noise again, the same every time. */
@@ -16,7 +18,7 @@ export function noiseStripeCanvas(width: number, height: number, low = 0, high =
     picture.data[at] = at % 4 === 3 ? 255 : Math.round(low + (high - low) * share)
   }
   const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d', { willReadFrequently: true })!.putImageData(picture, 0, 0)
+  context2D(canvas, { willReadFrequently: true }).putImageData(picture, 0, 0)
   return canvas
 }
 

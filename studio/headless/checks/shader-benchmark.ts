@@ -1,5 +1,7 @@
 import { decodeBase64 } from '@/base/base64'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { EffectValues } from '@/document/records'
 import { effectParamsAtScale } from '@/document/values/effect-params'
 import { EffectsPipeline } from '@/effects/pipeline'
@@ -201,7 +203,7 @@ export async function timeFrames(
     if (frame >= 0) times.push(performance.now() - startedAt)
   }
   times.sort((a, b) => a - b)
-  return { median: times[Math.floor(frames / 2)]!, slowest: times.at(-1)! }
+  return { median: times[Math.floor(frames / 2)]!, slowest: lastOf(times) }
 }
 
 /** How far a line spreads along each axis, in pixels of the unscaled frame: the same at every scale. */
@@ -215,7 +217,7 @@ function measureBlur(
   const settings = effectParamsAtScale(getCustomShader(entry.id)!, BLUR_SETTINGS[entry.id]!, scale)
   const spread = (isAcross: boolean) => {
     const line = new OffscreenCanvas(width, height)
-    const context = line.getContext('2d')!
+    const context = context2D(line)
     context.fillRect(0, 0, width, height)
     context.fillStyle = '#ffffff'
     const thickness = 4 * scale

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 
 const DAY = { sky: ['#3f8fd6', '#bfe0ee', '#fbe9c4'], hills: ['#7fb58a', '#4b8f6c', '#2b6350'], sunAt: 0.7 }
@@ -11,7 +12,7 @@ const NIGHT = {
 export function drawTestScene({ width, height }: Size, time: 'day' | 'night' = 'day'): OffscreenCanvas {
   const { sky, hills, sunAt } = time === 'day' ? DAY : NIGHT
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const gradient = context.createLinearGradient(0, 0, 0, height)
   for (const [index, color] of sky.entries()) gradient.addColorStop(index / (sky.length - 1), color)
   context.fillStyle = gradient

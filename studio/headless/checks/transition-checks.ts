@@ -1,6 +1,7 @@
 import { transitionPresets } from '@/animation/presets/transition-preset-list'
 import { clampPresetDuration } from '@/animation/presets/transition-presets'
 import { evaluateEasing } from '@/animation/values/easing'
+import { context2D } from '@/base/canvas-pool'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import { canvasOf, type PixelPicture } from '../page/pixels'
 
@@ -17,7 +18,7 @@ export function transitionCanvasFrame(request: {
   const renderer = transitionRegistry.getRenderer(presentation)
   if (!renderer?.renderCanvas) throw new Error(`No canvas path for ${presentation}`)
   const { width, height } = left
-  const context = new OffscreenCanvas(width, height).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(width, height))
   const size = { width, height }
   renderer.renderCanvas(context, canvasOf(left), canvasOf(right), progress, direction, size, properties)
   return { width, height, data: [...context.getImageData(0, 0, width, height).data] }

@@ -269,7 +269,8 @@ function normalizeRefs(input: unknown): unknown {
   if (Array.isArray(input)) return input.map(normalizeRefs)
   if (typeof input !== 'object' || input === null) return input
   const entries = Object.entries(input)
-  const isReference = entries.length === 1 && entries[0]![0] === '$ref' && typeof entries[0]![1] === 'string'
+  const [[name, target] = [], ...others] = entries
+  const isReference = name === '$ref' && typeof target === 'string' && others.length === 0
   return isReference
     ? 'reference-id'
     : Object.fromEntries(entries.map(([key, value]) => [key, normalizeRefs(value)]))

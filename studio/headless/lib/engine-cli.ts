@@ -51,9 +51,10 @@ export function resolveCommand(argv: readonly string[]): { command: EngineComman
     if (words.every((word, index) => word === argv[index])) return { command, rest: argv.slice(words.length) }
   }
   const words = argv.slice(0, 2).filter((word) => !word.startsWith('--'))
+  const [verb = ''] = words
   const typed = words.join(' ')
   const reason = typed ? `Unknown command “${typed}”.` : 'Name a command.'
-  const meant = typed && (commandThatDoes(words[0]!) ?? nearestCommand(typed) ?? nearestCommand(words[0]!))
+  const meant = typed && (commandThatDoes(verb) ?? nearestCommand(typed) ?? nearestCommand(verb))
   throw new CliError('usage', `${reason} Run engine help.${meant ? ` Did you mean engine ${meant}?` : ''}`)
 }
 
@@ -84,8 +85,8 @@ export function parseOptions(command: EngineCommand, words: readonly string[]): 
     }
     const key = word.slice(2)
     if (!allowed.has(key)) throw new CliError('usage', tellUnknownOption(command, key))
-    const hasValue = unread.length > 0 && !unread.at(-1)!.startsWith('--')
-    options.set(key, hasValue ? unread.pop()! : true)
+    const hasValue = unread.at(-1)?.startsWith('--') === false
+    options.set(key, (hasValue ? unread.pop() : undefined) ?? true)
   }
   const extra = given[args.length]
   if (extra !== undefined) throw new CliError('usage', tellExtraArgument(command, extra))

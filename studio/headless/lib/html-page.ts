@@ -108,9 +108,9 @@ function closingIndex(page: HtmlPage, start: number, name: string): number {
 /** The first value of an attribute counts. */
 function attributesOf(tag: string): Map<string, string> {
   const attributes = new Map<string, string>()
-  for (const [, name, doubleQuoted, singleQuoted, bare] of tag.matchAll(ATTRIBUTE)) {
-    const key = name!.toLowerCase()
-    const value = doubleQuoted ?? singleQuoted ?? bare ?? ''
+  for (const [, name = '', doubleQuoted, singleQuoted, bare = ''] of tag.matchAll(ATTRIBUTE)) {
+    const key = name.toLowerCase()
+    const value = doubleQuoted ?? singleQuoted ?? bare
     if (!attributes.has(key)) attributes.set(key, decodeEntities(value))
   }
   return attributes

@@ -58,8 +58,8 @@ const MIME_TYPES: ReadonlyMap<string, string> = new Map([
 /** The files that a page's text names, looked for in the folders in their order. */
 export function referencedFiles(page: string, folders: readonly string[]): FileReference[] {
   const references = new Map<string, FileReference>()
-  for (const [, doubleQuoted, singleQuoted, bare] of page.matchAll(REFERENCE)) {
-    const reference = (doubleQuoted ?? singleQuoted ?? bare)!
+  for (const [, doubleQuoted, singleQuoted, bare = ''] of page.matchAll(REFERENCE)) {
+    const reference = doubleQuoted ?? singleQuoted ?? bare
     if (references.has(reference) || SCHEME.test(reference)) continue
     const path = decodePath(reference)?.replace(/^\.?\//, '')
     const file = path && folders.map((folder) => fileInside(folder, path)).find(Boolean)

@@ -211,8 +211,8 @@ function usedPages(folder: string): { path: string; html: string }[] {
     if (!file) continue
     const html = readFileSync(file, 'utf8')
     pages.push({ path, html })
-    for (const [, doubleQuoted, singleQuoted] of html.matchAll(COMPOSITION_SOURCE)) {
-      paths.add(posix.normalize((doubleQuoted ?? singleQuoted)!.replace(/[?#].*$/s, '')))
+    for (const [, doubleQuoted, singleQuoted = ''] of html.matchAll(COMPOSITION_SOURCE)) {
+      paths.add(posix.normalize((doubleQuoted ?? singleQuoted).replace(/[?#].*$/s, '')))
     }
   }
   return pages

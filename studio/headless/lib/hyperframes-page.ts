@@ -118,8 +118,8 @@ async function readRemoteFile(link: string): Promise<Uint8Array> {
 
 /** As browsers judge it: only the strongest algorithm counts, and any of its values will do. */
 export function matchesIntegrity(bytes: Uint8Array, integrity: string): boolean {
-  const tokens = Array.from(integrity.matchAll(INTEGRITY_TOKEN), ([, algorithm, value]) => ({
-    algorithm: algorithm!.toLowerCase(),
+  const tokens = Array.from(integrity.matchAll(INTEGRITY_TOKEN), ([, algorithm = '', value]) => ({
+    algorithm: algorithm.toLowerCase(),
     value,
   }))
   const strongest = ['sha512', 'sha384', 'sha256'].find((name) =>
@@ -174,8 +174,8 @@ export function moveLargeScripts(page: HtmlPage, taken: Set<string>): { html: st
 
 /** A style in a file of its own still names its files as the page did. */
 export function rootRelativeUrls(css: string): string {
-  return css.replace(CSS_ADDRESS, (address, quote = '', quoted?: string, bare?: string) => {
-    const target = (quoted ?? bare)!
+  return css.replace(CSS_ADDRESS, (address, quote = '', quoted?: string, bare = '') => {
+    const target = quoted ?? bare
     return STAYS_IN_CSS.test(target) ? address : `url(${quote}/${target.replace(/^\.\//, '')}${quote})`
   })
 }

@@ -16,6 +16,7 @@ import {
 import { access, chmod, copyFile, lstat, mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import { firstOf } from '@/base/known-entries'
 import type { Project } from '@/document/records'
 import { kindOfMimeType, MIME_TYPE_BY_EXTENSION } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
@@ -176,8 +177,8 @@ async function getProjectResource(
 }
 
 /** Where a path of the workspace lies, never outside the folder that it begins with. */
-export function workspaceFile(workspace: string, [folder, ...names]: readonly string[]): string {
-  return resolveContained(join(workspace, folder!), join(...names))
+export function workspaceFile(workspace: string, path: readonly string[]): string {
+  return resolveContained(join(workspace, firstOf(path)), join(...path.slice(1)))
 }
 
 /** A name under which every system keeps the file and the library finds it again. */

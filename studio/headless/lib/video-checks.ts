@@ -233,7 +233,7 @@ function parseEbur128(log: string): LoudnessMeasurement | null {
     integrated,
     lra: read(`LRA:\\s*${NUMBER} LU\\b`),
     truePeak: read(`Peak:\\s*${NUMBER} dBFS`),
-    momentary: Array.from(entries, ([, t, m]) => ({ t: numberIn(t!), m: numberIn(m!) })),
+    momentary: Array.from(entries, ([, t = '', m = '']) => ({ t: numberIn(t), m: numberIn(m) })),
   }
 }
 

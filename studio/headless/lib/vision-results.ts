@@ -58,9 +58,9 @@ function matteFileId(mediaId: string, key: string, index: number): string {
 }
 
 export function resolveMatteFile(workspace: string, id: string): string | undefined {
-  const match = MATTE_FILE.exec(id)
-  if (!match) return undefined
-  const file = matteFile(workspace, match[1]!, match[2]!, match[3]!)
+  const [, mediaId, key, fileName] = MATTE_FILE.exec(id) ?? []
+  if (!mediaId || !key || !fileName) return undefined
+  const file = matteFile(workspace, mediaId, key, fileName)
   return existsSync(file) ? file : undefined
 }
 

@@ -3,6 +3,7 @@ import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { GraphicSceneManifest } from '@quobrix/agent-core/graphics/stored-scenes'
 import { CONTAINER_FOLDER, WORKSPACE_MARKER } from '@quobrix/desktop-bridge/workspace-markers'
+import { firstOf } from '@/base/known-entries'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import { fontFileName } from '@/storage/library/project-bundle-manifest'
 import type { MediaMetadata, TranscriptEnvelope } from '@/storage/records'
@@ -49,7 +50,7 @@ export function findWorkspace(folder: string): string {
   const accounts = join(folder, CONTAINER_FOLDER, 'accounts')
   if (existsSync(join(folder, ...MEDIA_FOLDER)) || !existsSync(accounts)) return folder
   const workspaces = readdirSync(accounts).filter((key) => existsSync(join(accounts, key, WORKSPACE_MARKER)))
-  return workspaces.length === 1 ? join(accounts, workspaces[0]!) : folder
+  return workspaces.length === 1 ? join(accounts, firstOf(workspaces)) : folder
 }
 
 function readProject(file: string): LoadedProject {
@@ -105,7 +106,7 @@ export function findMedium(
     return file ? { file, metadata } : undefined
   }
   const { fileName = '' } = metadata ?? {}
-  const name = [fileName, sanitizeFileName(fileName)].find((known) => names.includes(known)) ?? names[0]!
+  const name = [fileName, sanitizeFileName(fileName)].find((known) => names.includes(known)) ?? firstOf(names)
   return { file: join(folder, name), metadata }
 }
 
@@ -233,9 +234,9 @@ function sceneFileId(projectId: string, fileName: string): string {
 }
 
 export function resolveSceneFile(workspace: string, id: string): string | undefined {
-  const match = SCENE_FILE.exec(id)
-  if (!match) return undefined
-  const file = workspaceFile(workspace, projectPath(match[1]!, 'graphics', 'content', match[2]!))
+  const [, projectId, fileName] = SCENE_FILE.exec(id) ?? []
+  if (!projectId || !fileName) return undefined
+  const file = workspaceFile(workspace, projectPath(projectId, 'graphics', 'content', fileName))
   return existsSync(file) ? file : undefined
 }
 

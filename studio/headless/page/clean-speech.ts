@@ -4,13 +4,14 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import type { SourceRange } from '@/storage/records'
 import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
-import { FILLER_REMOVAL_PRESETS, findFillerRanges } from '@/text/speech/fillers'
+import type { SpeechClip } from '@/text/captions/caption-items'
+import { fillerSettings, findFillerRanges } from '@/text/speech/fillers'
 import { removeFillerWordsFromItems, removeSilenceFromItems } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import type { HarnessApi, MediaEntry } from '../records'
 import { editedProject, loadHarnessProject } from './load-project'
 import { RequestError } from './request-error'
-import { requireCoveringTranscript, type SpeechClip, speechClips, transcriptOf } from './speech-clips'
+import { requireCoveringTranscript, speechClips, transcriptOf } from './speech-clips'
 
 const MOST_ANALYZED_SECONDS = 1800
 
@@ -82,7 +83,7 @@ function fillerRangesByMedia(
   media: readonly MediaEntry[],
   preset: string,
 ): Record<string, SourceRange[]> {
-  const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
+  const settings = fillerSettings(preset)
   const mediaIds = [...new Set(clips.map((clip) => clip.mediaId))]
   return Object.fromEntries(
     mediaIds.map((mediaId) => {

@@ -60,7 +60,7 @@ export async function checkProject({ project }: ProjectInput): Promise<ProjectCh
   try {
     assertProjectNotNewer(project)
     const { project: loaded, warnings } = loadProjectDocument(project)
-    const issues = lostRecords(project.timeline, loaded.timeline!)
+    const issues = lostRecords(project.timeline, loaded.timeline)
     return { valid: issues.length === 0, issues, repairs: warnings.map(({ message }) => message) }
   } catch (failure) {
     return { valid: false, issues: [(failure as Error).message], repairs: [] }

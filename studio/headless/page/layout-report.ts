@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { Picture, RenderFrame, RenderFrames } from '@/executor/perception/backdrops'
 import { inspectFrameLayers } from '@/executor/review/frame-layers'
 import type { HarnessApi } from '../records'
@@ -30,7 +31,7 @@ export function frameRenderer(renderFrames: RenderFrames): RenderFrame {
   return async (frame, longEdge, shown) => {
     const drawn: Picture[] = []
     await renderFrames([frame], longEdge, shown, (_, pixels) => drawn.push(pixels))
-    return drawn.at(-1)!
+    return lastOf(drawn)
   }
 }
 

@@ -1,6 +1,6 @@
 import { normalizeSavedPresets, setWorkspacePresetSource } from '@/animation/presets/saved-presets'
 import { decodeBase64 } from '@/base/base64'
-import { CurrentProjectStore } from '@/document/core/project-store'
+import { CurrentProjectStore, requireProject } from '@/document/core/project-store'
 import { loadProjectIntoStores } from '@/document/load/load-project'
 import { loadProjectDocument } from '@/document/load/read-project'
 import { assembleProjectDocument } from '@/document/load/save-timeline'
@@ -46,7 +46,7 @@ export function editedProject(project: Project): Project {
 
 /** The same with the metadata, which a tool may have changed, too. */
 export function changedProject(): Project {
-  return editedProject(CurrentProjectStore.getState().currentProject!)
+  return editedProject(requireProject())
 }
 
 export function registerMedia(media: readonly MediaEntry[], project?: Project): void {

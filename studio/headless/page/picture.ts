@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { isSeeThrough } from '@/base/color'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { ExportComposition } from '@/media/records'
@@ -84,6 +85,6 @@ export function filmFrame(
   { backgroundColor, colorSpace }: Pick<ExportComposition, 'backgroundColor' | 'colorSpace'>,
 ): OffscreenCanvas {
   const canvas = new OffscreenCanvas(frame.width, frame.height)
-  canvas.getContext('2d', { colorSpace, alpha: isSeeThrough(backgroundColor) })!.drawImage(frame, 0, 0)
+  context2D(canvas, { colorSpace, alpha: isSeeThrough(backgroundColor) }).drawImage(frame, 0, 0)
   return canvas
 }

@@ -1,5 +1,5 @@
 import { encodeBase64 } from '@/base/base64'
-import type { Canvas2D } from '@/base/canvas-pool'
+import { type Canvas2D, context2D } from '@/base/canvas-pool'
 import type { PixelProbe, ProbedPixels } from '../records'
 
 /** As it crosses into the page and back. */
@@ -29,6 +29,6 @@ export async function dataAddressOf(picture: Blob): Promise<string> {
 
 export function canvasOf({ width, height, data }: PixelPicture): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d')!.putImageData(new ImageData(new Uint8ClampedArray(data), width, height), 0, 0)
+  context2D(canvas).putImageData(new ImageData(new Uint8ClampedArray(data), width, height), 0, 0)
   return canvas
 }

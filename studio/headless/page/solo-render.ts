@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import {
   checkSoloFrame,
   drawnBounds,
@@ -61,7 +62,7 @@ function growWithin(
 
 async function cutOut(canvas: OffscreenCanvas, { left, top, width, height }: CropRect): Promise<string> {
   const cut = new OffscreenCanvas(width, height)
-  cut.getContext('2d')!.drawImage(canvas, -left, -top)
+  context2D(cut).drawImage(canvas, -left, -top)
   return dataAddressOf(await cut.convertToBlob({ type: 'image/png' }))
 }
 

@@ -4,21 +4,18 @@ import type { TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { Transcript } from '@/storage/records'
 import { fromTranscriptEnvelope } from '@/storage/workspace/transcripts'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { transcriptCoversClips } from '@/text/speech/transcripts'
 import type { MediaEntry } from '../records'
 import { RequestError } from './request-error'
 
-export type SpeechClip = TimelineItem & { mediaId: string }
-
 export function speechClips(itemIds: readonly string[]): SpeechClip[] {
   const { itemById } = ItemsStore.getState()
-  const refused = itemIds.filter((id) => !isSpeechClip(itemById.get(id)))
-  if (refused.length > 0) {
-    const verb = refused.length === 1 ? 'is not one' : 'are not one'
-    throw new RequestError(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
-  }
-  return itemIds.map((id) => itemById.get(id) as SpeechClip)
+  const clips = itemIds.map((id) => itemById.get(id))
+  if (clips.every(isSpeechClip)) return clips
+  const refused = itemIds.filter((_, at) => !isSpeechClip(clips[at]))
+  const verb = refused.length === 1 ? 'is not one' : 'are not one'
+  throw new RequestError(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
 }
 
 export function requireCoveringTranscript(

@@ -10,7 +10,7 @@ import { blameRequest } from './request-error'
 /** The stored mattes that a render of the project needs, each once. */
 export function subjectMatteKeys(project: Project): MatteKey[] {
   const { metadata, timeline } = blameRequest(() => loadProjectDocument(project)).project
-  const timelines = [{ fps: metadata.fps, items: timeline!.items }, ...(timeline!.compositions ?? [])]
+  const timelines = [{ fps: metadata.fps, items: timeline.items }, ...(timeline.compositions ?? [])]
   const jobs = timelines.flatMap(({ fps, items }) =>
     items.flatMap((item) => segmentationJobFor(item, fps) ?? []),
   )

@@ -1,6 +1,7 @@
 import type { VideoCodec } from '@quobrix/agent-core/export-formats'
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import { decodeBase64 } from '@/base/base64'
+import { context2D } from '@/base/canvas-pool'
 import type { RenderFrame, RenderFrames } from '@/executor/perception/backdrops'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { verifyVideo } from '@/executor/review/checks'
@@ -133,7 +134,7 @@ function ceilingsOf({ codec, width, height, fps }: NonNullable<FileEvidence['fil
 
 async function readPicture(dataAddress: string): Promise<ImageData> {
   const bitmap = await createImageBitmap(new Blob([new Uint8Array(decodeBase64(dataAddress))]))
-  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(bitmap.width, bitmap.height))
   context.drawImage(bitmap, 0, 0)
   bitmap.close()
   return context.getImageData(0, 0, context.canvas.width, context.canvas.height)

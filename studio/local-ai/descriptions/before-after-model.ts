@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { PUBLISHED_MODELS } from '../models/catalogue'
 import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
@@ -45,7 +46,7 @@ export async function joinSideBySide(before: Blob, after: Blob): Promise<Blob> {
   const pictures = await Promise.all([before, after].map((picture) => createImageBitmap(picture)))
   const [left, right] = pictures as [ImageBitmap, ImageBitmap]
   const canvas = new OffscreenCanvas(left.width + right.width, Math.max(left.height, right.height))
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   context.drawImage(left, 0, 0)
   context.drawImage(right, left.width, 0)
   for (const picture of pictures) picture.close()

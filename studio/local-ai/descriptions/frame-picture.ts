@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
 
 export const THUMBNAIL_SIDE = 320
@@ -15,7 +16,7 @@ export function encodeThumbnail(picture: OffscreenCanvas): Promise<Blob> {
     Math.max(1, Math.round(side * scale)),
   )
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   context.imageSmoothingQuality = 'high'
   context.drawImage(picture, 0, 0, width, height)
   return canvas.convertToBlob({ type: 'image/jpeg', quality: THUMBNAIL_QUALITY })

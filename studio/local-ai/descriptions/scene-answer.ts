@@ -72,8 +72,8 @@ const FIELD = new RegExp(
 /** Small models answer with a record or with lines; both are read. Without a field the answer is the description. */
 export function readSceneAnswer(answer: string): { caption: string; sceneData?: SceneData } {
   const sceneData: SceneData = {}
-  for (const [, name, value = ''] of answer.matchAll(FIELD)) {
-    const field = FIELD_NAMES[name!.toLowerCase()]!
+  for (const [, name = '', value = ''] of answer.matchAll(FIELD)) {
+    const field = FIELD_NAMES[name.toLowerCase()]!
     if (field === 'subjects') setGiven(sceneData, field, parseSubjects(value))
     else if (field === 'shotType') setGiven(sceneData, field, parseShotType(parseFieldValue(value) ?? ''))
     else setGiven(sceneData, field satisfies TextField, parseFieldValue(value))
@@ -144,7 +144,7 @@ function parseSubjects(value: string): string[] | null | undefined {
 
 /** Abbreviations stay as they are. */
 function startLower(text: string): string {
-  return /^\p{Lu}(?!\p{Lu})/u.test(text) ? text[0]!.toLowerCase() + text.slice(1) : text
+  return /^\p{Lu}(?!\p{Lu})/u.test(text) ? text.charAt(0).toLowerCase() + text.slice(1) : text
 }
 
 function finishSentence(text: string): string {

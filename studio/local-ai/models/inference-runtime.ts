@@ -30,6 +30,13 @@ export interface InferenceModel {
   release(): Promise<void>
 }
 
+/** One of the results of a run. */
+export function outputOf(results: Readonly<Record<string, Runtime.Tensor>>, name: string): Runtime.Tensor {
+  const output = results[name]
+  if (!output) throw new Error(`The model gave no "${name}".`)
+  return output
+}
+
 /** The runtime refuses a second thing to do at the same time, also for another model. */
 const inTurn = createTurns()
 

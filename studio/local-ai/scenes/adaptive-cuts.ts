@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { FrameScore } from './frame-changes'
 
 export interface SceneCut {
@@ -36,7 +37,7 @@ export function detectAdaptiveCuts(scores: readonly FrameScore[]): SceneCut[] {
     if (frameIndex - anchor >= SHORTEST_SHOT_FRAMES) {
       cuts.push(cut)
       anchor = frameIndex
-    } else if (cut.score > cuts.at(-1)!.score) {
+    } else if (cut.score > lastOf(cuts).score) {
       cuts[cuts.length - 1] = cut
     }
   }

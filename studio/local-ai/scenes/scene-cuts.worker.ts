@@ -1,4 +1,5 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import '@/base/reader-worker'
 import { pictureDelayOf } from '@/media/frames/picture-delay'
 import { answerRequests } from '@/media/workers/answer-requests'
@@ -32,8 +33,7 @@ answerRequests<SceneCutWork, SceneCutAnswer>('SceneCutWorker', async ({ film, st
       const { canvas } = picture
       const timestamp = picture.timestamp - delay
       if (!task.isWanted()) throw new Error('Cancelled.')
-      const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D | null
-      if (!context) throw new Error('Unable to read decoded scene-analysis frames')
+      const context = context2D(canvas)
       const { data, width, height } = context.getImageData(0, 0, canvas.width, canvas.height)
       changes.add(extractFrameFeatures(data, width, height), timestamp)
       const percent = Math.max(0, Math.min(99, Math.floor((100 * (timestamp - start)) / (end - start))))

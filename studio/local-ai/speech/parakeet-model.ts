@@ -1,6 +1,6 @@
 import type { InferenceSession, Tensor } from 'onnxruntime-web/webgpu'
 import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
-import { type InferenceRuntime, loadInferenceRuntime } from '../models/inference-runtime'
+import { type InferenceRuntime, loadInferenceRuntime, outputOf } from '../models/inference-runtime'
 import { fetchModelCached, joinProgress, loadModelFile } from '../models/model-files'
 import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
 import { type ParakeetVocabulary, readParakeetVocabulary } from './parakeet-vocabulary'
@@ -87,26 +87,29 @@ async function hear(parts: ParakeetParts, samples: Float32Array<ArrayBuffer>) {
     waveforms: new runtime.Tensor('float32', samples, [1, samples.length]),
     waveforms_lens: count(samples.length),
   })
-  const encoded = await encoder.run({ audio_signal: sound.features!, length: sound.features_lens! })
-  const frameCount = Number((encoded.encoded_lengths!.data as BigInt64Array)[0])
-  const frameAt = frameReader(encoded.outputs!)
+  const encoded = await encoder.run({
+    audio_signal: outputOf(sound, 'features'),
+    length: outputOf(sound, 'features_lens'),
+  })
+  const frameCount = Number((outputOf(encoded, 'encoded_lengths').data as BigInt64Array)[0])
+  const frameAt = frameReader(outputOf(encoded, 'outputs'))
 
   const size = STATE_SHAPE.reduce((product, side) => product * side, 1)
   const emptyState = () => new runtime.Tensor('float32', new Float32Array(size), STATE_SHAPE)
-  let states: Tensor[] = [emptyState(), emptyState()]
+  let states: readonly [Tensor, Tensor] = [emptyState(), emptyState()]
   const tokens = await decodeTokens(frameCount, vocabulary, async (frame, lastToken) => {
     const values = frameAt(frame)
     const result = await decoder.run({
       encoder_outputs: new runtime.Tensor('float32', values, [1, values.length, 1]),
       targets: new runtime.Tensor('int32', Int32Array.of(lastToken), [1, 1]),
       target_length: new runtime.Tensor('int32', Int32Array.of(1), [1]),
-      input_states_1: states[0]!,
-      input_states_2: states[1]!,
+      input_states_1: states[0],
+      input_states_2: states[1],
     })
     return {
-      scores: result.outputs!.data as Float32Array,
+      scores: outputOf(result, 'outputs').data as Float32Array,
       accept() {
-        states = [result.output_states_1!, result.output_states_2!]
+        states = [outputOf(result, 'output_states_1'), outputOf(result, 'output_states_2')]
       },
     }
   })

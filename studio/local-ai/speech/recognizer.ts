@@ -1,4 +1,5 @@
 import type { MonoChunk } from '@/audio/decode/mono-samples'
+import { firstOf, lastOf } from '@/base/known-entries'
 import type { RecognizerAnswer, RecognizerRequest, RecognizerSettings } from './recognizer-messages'
 import { normaliseWordTimes, RecentWords, type WordChunk } from './word-times'
 
@@ -94,24 +95,23 @@ export class Recognizer {
   ): Promise<void> {
     const duration = samples.length / SAMPLE_RATE
     if (duration > 0) {
-      this.tellProgress(timestamp)
+      this.tellProgress(settings, timestamp)
       const heard = await model.hear(samples)
       if (this.settings !== settings) return
       const words = this.recent.add(normaliseWordTimes(heard, timestamp, duration))
       if (words.length > 0) {
         const text = words.map((word) => word.text).join('')
-        const segment = { text, start: words[0]!.start, end: words.at(-1)!.end, words }
+        const segment = { text, start: firstOf(words).start, end: lastOf(words).end, words }
         this.post({ type: 'segment', segment })
       }
     }
     if (duration > 0 || isLast) {
-      this.tellProgress(isLast ? Number.POSITIVE_INFINITY : timestamp + duration)
+      this.tellProgress(settings, isLast ? Number.POSITIVE_INFINITY : timestamp + duration)
     }
     if (isLast) this.post({ type: 'done' })
   }
 
-  private tellProgress(seconds: number): void {
-    const { start, end } = this.settings!.range
+  private tellProgress({ range: { start, end } }: RecognizerSettings, seconds: number): void {
     const progress = Math.min(1, end > start ? (seconds - start) / (end - start) : 0)
     this.post({ type: 'progress', event: { stage: 'transcribing', progress } })
   }

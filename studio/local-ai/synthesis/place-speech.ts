@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import { runHistoryCommand } from '@/document/core/history'
 import { addItem, addItemOnNewTrack } from '@/document/core/item-commands'
@@ -37,7 +38,7 @@ export function insertSpeechUnderClip(
   const above = itemById.get(clipId)
   const track = above && chooseTrackForItem({ tracks, items, itemType: 'audio' })
   if (!track) return { inserted: false }
-  const clip = placeWithoutOverlap([speechClip(media, src, track.id, above.from)])[0]!
+  const clip = firstOf(placeWithoutOverlap([speechClip(media, src, track.id, above.from)]))
   return runHistoryCommand('ADD_SPEECH', () => {
     addItem(clip)
     if (!isOnTimeline(clip)) return { inserted: false }

@@ -1,4 +1,5 @@
 import type { Tensor } from 'onnxruntime-web/webgpu'
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import {
@@ -113,15 +114,15 @@ export class SpeechModel {
     const { text, language, style, durationFactor } = request
     const { durationPredictor, textEncoder, vectorEstimator, vocoder } = this.networks
     const { textIds, textMask } = this.textProcessor.call([text], language)
-    const length = textIds[0]!.length
-    const ids = BigInt64Array.from(textIds[0]!, BigInt)
+    const length = firstOf(textIds).length
+    const ids = BigInt64Array.from(firstOf(textIds), BigInt)
     const words = {
       text_ids: new this.runtime.Tensor('int64', ids, [1, length]),
-      text_mask: this.tensor(textMask[0]!, [1, 1, length]),
+      text_mask: this.tensor(firstOf(textMask), [1, 1, length]),
     }
     const { styleTtl: style_ttl, styleDp: style_dp } = style
-    const [duration] = await valuesOf(durationPredictor, { ...words, style_dp })
-    const seconds = duration! * durationFactor
+    const duration = firstOf(await valuesOf(durationPredictor, { ...words, style_dp }))
+    const seconds = duration * durationFactor
     const text_emb = await resultOf(textEncoder, { ...words, style_ttl })
 
     const { latentBuffer, latentMask, latentShape, latentMaskShape } = sampleNoisyLatent(this.config, seconds)
@@ -192,7 +193,7 @@ function addressOf(path: string): string {
 
 /** Each of the networks answers one tensor. */
 async function resultOf(network: InferenceModel, inputs: Record<string, Tensor>): Promise<Tensor> {
-  return (await network.run(inputs))[network.outputNames[0]!]!
+  return (await network.run(inputs))[firstOf(network.outputNames)]!
 }
 
 async function valuesOf(network: InferenceModel, inputs: Record<string, Tensor>): Promise<Float32Array> {

@@ -1,5 +1,6 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
-import { createInferenceModel, type InferenceModel } from '../models/inference-runtime'
+import { createInferenceModel, type InferenceModel, outputOf } from '../models/inference-runtime'
 import { pictureTensor } from '../models/picture-tensor'
 import { encodeUpscaleNetwork, NETWORK_REACH, type UpscaleWeights } from './upscale-network'
 
@@ -18,8 +19,8 @@ export async function upscaleStill(
 ): Promise<Blob> {
   const picture = await createImageBitmap(source)
   const { width, height } = picture
-  const small = new OffscreenCanvas(width, height).getContext('2d')!
-  const large = new OffscreenCanvas(2 * width, 2 * height).getContext('2d')!
+  const small = context2D(new OffscreenCanvas(width, height))
+  const large = context2D(new OffscreenCanvas(2 * width, 2 * height))
   small.drawImage(picture, 0, 0)
   await enlargePicture(await loadUpscaleModel(weights), small, large, assertWanted)
   large.globalCompositeOperation = 'destination-in'
@@ -67,8 +68,11 @@ function tilesOf(side: number): Tile[] {
 }
 
 async function doublePicture(model: InferenceModel, tile: ImageData): Promise<ImageData> {
-  const { doubled } = await model.run({ picture: await pictureTensor(tile.data, tile) })
-  return pictureOf(doubled!.data as Float32Array, { width: 2 * tile.width, height: 2 * tile.height })
+  const results = await model.run({ picture: await pictureTensor(tile.data, tile) })
+  return pictureOf(outputOf(results, 'doubled').data as Float32Array, {
+    width: 2 * tile.width,
+    height: 2 * tile.height,
+  })
 }
 
 function pictureOf(colors: Float32Array, { width, height }: Size): ImageData {

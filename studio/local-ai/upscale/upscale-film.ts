@@ -1,4 +1,5 @@
 import { VideoSample } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import { drawSample } from '@/media/frames/draw-sample'
 import { openVideoSource } from '@/media/frames/video-source'
 import { ProgressEstimate } from '@/media/interpolation/progress-estimate'
@@ -22,8 +23,8 @@ export async function upscaleFilm(job: UpscaleJob): Promise<void> {
   try {
     const model = await loadUpscaleModel(job.weights)
     const { width, height } = film.size
-    const small = new OffscreenCanvas(width, height).getContext('2d', { alpha: false })!
-    const large = new OffscreenCanvas(2 * width, 2 * height).getContext('2d', { alpha: false })!
+    const small = context2D(new OffscreenCanvas(width, height), { alpha: false })
+    const large = context2D(new OffscreenCanvas(2 * width, 2 * height), { alpha: false })
     const shape = { width: 2 * width, height: 2 * height, fps: job.sourceFps }
     const { output, pictures } = await createInterpolationOutput(job.file, shape)
     try {

@@ -65,7 +65,7 @@ export async function* readBackwards(
     const begin = Math.max(0, end - REVERSED_AT_ONCE)
     const pictures: Uint8ClampedArray[] = []
     for await (const picture of clip.read(frameTimes(range, begin, end), size)) pictures.push(picture)
-    while (pictures.length > 0) yield pictures.pop()!
+    for (let picture = pictures.pop(); picture; picture = pictures.pop()) yield picture
   }
 }
 

@@ -1,5 +1,6 @@
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import type { Point, Rect } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { toHundredths } from '@/base/rounding'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
@@ -165,6 +166,6 @@ function zoomWindows(
 
 /** −1 when the clip leaves the moment out; a fast clip shows the next frame instead. */
 function clipFrameOf(sourceFrames: readonly number[], frame: number): number {
-  if (frame < sourceFrames[0]! || frame > sourceFrames.at(-1)!) return -1
+  if (frame < firstOf(sourceFrames) || frame > lastOf(sourceFrames)) return -1
   return sourceFrames.findIndex((shown) => shown >= frame)
 }

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import type { VisionWork } from '@/document/records'
 import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import {
@@ -96,8 +97,8 @@ async function readDepths(
   size: Size,
 ): Promise<Float32Array> {
   const picture = await pictureTensor(pixels, size, COLORS)
-  const results = await model.run({ [model.inputNames[0]!]: picture })
-  return results[model.outputNames[0]!]!.data as Float32Array
+  const results = await model.run({ [firstOf(model.inputNames)]: picture })
+  return results[firstOf(model.outputNames)]!.data as Float32Array
 }
 
 /** The model tells what is nearer, not by how much: its values are spread over the range of the shot. */

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import type { VisionWork } from '@/document/records'
 import { matteFrameIndex } from '@/storage/workspace/vision-format'
 import { type ClipFrames, frameTimes, openClipFrames, readBackwards } from './clip-frames'
@@ -70,7 +71,7 @@ async function pickObject(
   const { size, gridSize } = model.constants
   const encoded = await encodeFrameAt(model, clip, at, size)
   const masks = box ? [await model.box(encoded, box)] : await model.candidates(encoded, point!)
-  const mask = masks[candidate] ?? masks[0]!
+  const mask = masks[candidate] ?? firstOf(masks)
   const logits = paintStrokes(mask.logits, gridSize, clip.size.width / clip.size.height, strokes)
   return { logits, pointer: mask.pointer, memory: await model.remember(encoded, logits) }
 }

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { isAbortError } from '@/base/failures'
 import type { Rect, Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
@@ -74,7 +75,7 @@ async function measureFrames(
     const times = Array.from({ length: LOOKED_AT }, (_, index) => ((index + 0.5) / LOOKED_AT) * duration)
     const frames: FrameBars[] = []
     for await (const { canvas } of stills.series(times)) {
-      const bars = measureBars(canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height))
+      const bars = measureBars(context2D(canvas).getImageData(0, 0, canvas.width, canvas.height))
       if (bars) frames.push(bars)
     }
     return frames

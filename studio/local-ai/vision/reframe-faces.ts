@@ -1,5 +1,6 @@
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { isAbortError } from '@/base/failures'
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -81,7 +82,7 @@ export async function planFaceFraming(
     log.warn('Faces could not be read', error)
     return null
   }
-  const { sourceFps } = ranges[0]!
+  const { sourceFps } = firstOf(ranges)
   const from = Math.min(...ranges.map(({ fromFrame }) => fromFrame))
   const to = Math.max(...ranges.map(({ toFrame }) => toFrame))
   const cuts = (await cutsOfRanges(ranges, signal)).filter((cut) => cut > from && cut < to)
@@ -103,7 +104,7 @@ export async function cutsOfRanges(
   ranges: readonly ClipSourceRange[],
   signal: AbortSignal,
 ): Promise<number[]> {
-  const { mediaId, sourceFps } = ranges[0]!
+  const { mediaId, sourceFps } = firstOf(ranges)
   const intervals: [number, number][] = []
   for (const { fromFrame, toFrame } of ranges.toSorted((a, b) => a.fromFrame - b.fromFrame)) {
     const start = Math.max(0, fromFrame / sourceFps - CUT_MARGIN)

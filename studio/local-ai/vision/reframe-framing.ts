@@ -2,6 +2,7 @@ import { lastKeyAt } from '@/animation/values/key-search'
 import { firstPlace } from '@/base/binary-search'
 import { clamp } from '@/base/clamp'
 import type { Point, Rect, Size } from '@/base/geometry'
+import { firstOf, lastOf, lookUp } from '@/base/known-entries'
 import { toHundredths } from '@/base/rounding'
 import type { PositionKey } from '@/executor/core/ports'
 import { deadZoneHold, gaussianSmoothPath, medianPath, simplifyPath } from './reframe-paths'
@@ -81,7 +82,7 @@ export function framingPath(input: FramingInput): FramingPath {
   const path = new Map<number, Point>()
   const anchors: Point[] = []
   for (const run of runsOf(frames, shotOf)) {
-    const shot = shotOf(run[0]!)
+    const shot = shotOf(firstOf(run))
     const samples = subject.filter(({ frame }) => shotOf(frame) === shot)
     const wanted = run.map((frame) => {
       const { x, y } = placeAt(samples, frame) ?? centre
@@ -103,7 +104,7 @@ export function framingPath(input: FramingInput): FramingPath {
         y: clamp(wish.y + keptWithin(y - wish.y, canvas.height), bounds.minY, bounds.maxY),
       })
     }
-    anchors.push(held.at(-1)!)
+    anchors.push(lastOf(held))
   }
   return path
 }
@@ -118,7 +119,7 @@ export function framingKeys(input: FramingInput, given?: FramingPath): Size & { 
     (frame) => shotOf(sourceFrames[frame]!),
   )
   const keys = runs.flatMap((run, index) => {
-    const places = run.map((frame) => path.get(sourceFrames[frame]!)!)
+    const places = run.map((frame) => lookUp(path, sourceFrames[frame]!))
     const kept = simplifyPath(places, KEY_TOLERANCE)
     return kept.map((at): PositionKey => {
       const jumps = index < runs.length - 1 && at === kept.at(-1)
@@ -144,7 +145,7 @@ function runsOf(frames: readonly number[], shotOf: (frame: number) => number): n
   let shot: number | undefined
   for (const frame of frames) {
     const own = shotOf(frame)
-    if (own === shot) runs.at(-1)!.push(frame)
+    if (own === shot) lastOf(runs).push(frame)
     else runs.push([frame])
     shot = own
   }

@@ -98,10 +98,10 @@ export async function reframeClips({
         log.warn('A clip is framed on its middle', error)
       }
     }
-    const isCentred = !reframed?.shots || reframed.shots.every(({ on }) => on === 'centre')
+    const shots = reframed?.shots
     reframed ??= await reframeClip({ ...common, subject: { kind: 'center' } })
-    if (isCentred) result.centred.push(clip.id)
-    else result.shots.push(...reframed.shots!.map((shot) => ({ ...shot, clipId: clip.id })))
+    if (!shots || shots.every(({ on }) => on === 'centre')) result.centred.push(clip.id)
+    else result.shots.push(...shots.map((shot) => ({ ...shot, clipId: clip.id })))
     if (reframed.picture) result.barred++
     result.plans.push({ clipId: clip.id, keys: { box: reframed.box, position: reframed.position } })
     onClip?.(index + 1, clips.length)

@@ -1,4 +1,5 @@
 import type { Tensor } from 'onnxruntime-web/webgpu'
+import { firstOf } from '@/base/known-entries'
 import { SEGMENTATION_FOLDER } from '../models/catalogue'
 import {
   createInferenceModel,
@@ -6,6 +7,7 @@ import {
   type InferenceModel,
   type InferenceRuntime,
   loadInferenceRuntime,
+  outputOf,
 } from '../models/inference-runtime'
 import { joinProgress, loadModelFile } from '../models/model-files'
 import type { ModelLoadReport } from '../models/model-worker'
@@ -96,7 +98,7 @@ export class SegmentationModel {
       [x0, y0],
       [x1, y1],
     ] as const
-    return (await this.decode(frame, frame.promptFeatures, corners, POINT_LABELS.corners))[0]!
+    return firstOf(await this.decode(frame, frame.promptFeatures, corners, POINT_LABELS.corners))
   }
 
   /** What a click there may mean, the best first. */
@@ -118,19 +120,20 @@ export class SegmentationModel {
       tokensPerFrame,
       slots,
     })
-    const { conditioned } = await this.graphs['memory-attention'].run({
+    const results = await this.graphs['memory-attention'].run({
       features: frame.features,
       memory: this.tensor(memory, [rows, memory.length / rows]),
       positions: this.tensor(positions, [rows, positions.length / rows]),
     })
-    return (await this.decode(frame, conditioned!, [[0, 0]], [POINT_LABELS.none]))[0]!
+    const conditioned = outputOf(results, 'conditioned')
+    return firstOf(await this.decode(frame, conditioned, [[0, 0]], [POINT_LABELS.none]))
   }
 
   async remember(frame: EncodedFrame, logits: Float32Array): Promise<FrameMemory> {
     const { gridSize } = this.constants
     const mask = this.tensor(new Float32Array(logits), [1, 1, gridSize, gridSize])
     const results = await this.graphs['memory-encoder'].run({ features: frame.features, mask })
-    return { tokens: copyOf(results.tokens!), positions: copyOf(results.positions!) }
+    return { tokens: copyOf(results, 'tokens'), positions: copyOf(results, 'positions') }
   }
 
   private async decode(
@@ -148,9 +151,9 @@ export class SegmentationModel {
       points: this.tensor(points, [1, places.length, 2]),
       labels: this.tensor(new Float32Array(labels), [1, labels.length]),
     })
-    const scores = copyOf(results.scores!)
-    const masks = copyOf(results.masks!)
-    const pointers = copyOf(results[pointerTensor]!)
+    const scores = copyOf(results, 'scores')
+    const masks = copyOf(results, 'masks')
+    const pointers = copyOf(results, pointerTensor)
     const pieceOf = (all: Float32Array, index: number) => {
       const length = all.length / scores.length
       return all.slice(index * length, (index + 1) * length)
@@ -167,6 +170,6 @@ export class SegmentationModel {
   }
 }
 
-function copyOf({ data }: Tensor): Float32Array {
-  return new Float32Array(data as Float32Array)
+function copyOf(results: Readonly<Record<string, Tensor>>, name: string): Float32Array {
+  return new Float32Array(outputOf(results, name).data as Float32Array)
 }

@@ -32,8 +32,9 @@ export async function readStoredMatte(place: ResultPlace): Promise<StoredMatte |
   if (!manifest) return null
   const names = Array.from({ length: matteChunkCount(manifest) }, (_, index) => matteChunkName(index))
   const files = await Promise.all(names.map((name) => readVisionFile(place.mediaId, place.key, name)))
-  if (files.includes(null)) return null
-  const chunks = await Promise.all(files.map(async (file) => new Uint8Array(await file!.arrayBuffer())))
+  const present = files.filter((file) => file !== null)
+  if (present.length < files.length) return null
+  const chunks = await Promise.all(present.map(async (file) => new Uint8Array(await file.arrayBuffer())))
   return { manifest, chunks }
 }
 

@@ -1,5 +1,6 @@
 import { degrees } from '@/animation/values/box-matrix'
 import { boundsOfPoints, type Point, type Size } from '@/base/geometry'
+import { endsOf, lastOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { MotionTrackSample } from '@/document/records'
 import { landmarkJob } from '@/document/values/landmarks'
@@ -59,12 +60,12 @@ export function groupFaceRuns(
   const runs: MotionTrackSample[][] = []
   reads.forEach(({ frame, boxes }, index) => {
     const sinceLastRead = frame - (reads[index - 1]?.frame ?? frame)
-    const open = new Set(runs.filter((run) => frame - run.at(-1)!.frame <= LONGEST_GAP * sourceFps))
+    const open = new Set(runs.filter((run) => frame - lastOf(run).frame <= LONGEST_GAP * sourceFps))
     for (const box of boxes) {
       const run = [...open]
-        .map((candidate) => ({ candidate, distance: distanceInSizes(candidate.at(-1)!, box) }))
+        .map((candidate) => ({ candidate, distance: distanceInSizes(lastOf(candidate), box) }))
         .filter(({ candidate, distance }) => {
-          const readsAgo = (frame - candidate.at(-1)!.frame) / sinceLastRead
+          const readsAgo = (frame - lastOf(candidate).frame) / sinceLastRead
           return distance <= FURTHEST_STEP * readsAgo
         })
         .sort((a, b) => a.distance - b.distance)[0]?.candidate
@@ -119,10 +120,10 @@ function boxesOfFrame(
 function faceBox({ box, leftEye, rightEye }: VisionFace, size: Size): FoundBox {
   const found = sourceBox(box, size)
   if (!leftEye?.length || !rightEye?.length) return found
-  const [left, right] = [leftEye, rightEye]
+  const eyes = [leftEye, rightEye]
     .map((eye) => boxAround(eye.map(([x, y]) => ({ x: x * size.width, y: y * size.height }))))
     .sort((a, b) => a.x - b.x)
-  return { ...found, rotation: directionOf(left!, right!) }
+  return { ...found, rotation: directionOf(...endsOf(eyes)) }
 }
 
 function sourceBox([left, top, across, down]: VisionBox, { width, height }: Size): FoundBox {
@@ -144,9 +145,9 @@ function directionOf(from: Point, to: Point): number {
   return degrees(Math.atan2(to.y - from.y, to.x - from.x))
 }
 
-function distanceInSizes(sample: MotionTrackSample, box: FoundBox): number {
-  const size = Math.max(1, (sample.width! + box.width) / 2)
-  return Math.hypot(sample.x - box.x, sample.y - box.y) / size
+function distanceInSizes({ x, y, width = 0 }: MotionTrackSample, box: FoundBox): number {
+  const size = Math.max(1, (width + box.width) / 2)
+  return Math.hypot(x - box.x, y - box.y) / size
 }
 
 function weightOf(run: readonly MotionTrackSample[]): number {

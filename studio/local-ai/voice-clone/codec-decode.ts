@@ -1,5 +1,6 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { Tensor } from 'onnxruntime-web/webgpu'
+import { outputOf } from '../models/inference-runtime'
 import type { AudioChunk, CodeFrame } from './records'
 import type { SpeechModels } from './tts-runtime'
 
@@ -132,16 +133,11 @@ export function sliceChannelMajorAudio(
   )
 }
 
-function readAudio(
-  { audio, audio_lengths: lengths }: Record<string, Tensor>,
-  sampleRate: number,
-): AudioChunk {
-  const length = Number(lengths!.data[0])
-  return {
-    channels: audio!.dims[1]!,
-    sampleRate,
-    chunkData: sliceChannelMajorAudio(audio!.data as Float32Array, audio!.dims, 0, length),
-  }
+function readAudio(results: Record<string, Tensor>, sampleRate: number): AudioChunk {
+  const { data, dims } = outputOf(results, 'audio')
+  const length = Number(outputOf(results, 'audio_lengths').data[0])
+  const chunkData = sliceChannelMajorAudio(data as Float32Array, dims, 0, length)
+  return { channels: chunkData.length, sampleRate, chunkData }
 }
 
 /** One array a channel from the pieces in their order. */

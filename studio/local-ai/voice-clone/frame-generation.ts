@@ -1,5 +1,7 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { Tensor, TypedTensor } from 'onnxruntime-web/webgpu'
+import { firstOf, lastOf } from '@/base/known-entries'
+import { outputOf } from '../models/inference-runtime'
 import type { CodeFrame, GenerationDefaults } from './records'
 import { carryOver, resetLocalCachedState, type Tensors } from './synthesis-inputs'
 import {
@@ -70,7 +72,7 @@ export async function generateAudioFrames(
       sessions.decode.run(inputs.decode.feeds),
     )
     carryOver(inputs.decode, results)
-    hidden = extractLastHiddenTensor(models, results.global_hidden!)
+    hidden = extractLastHiddenTensor(models, outputOf(results, 'global_hidden'))
     await onFrame?.(frame, step)
     await yieldToBrowserEventLoop()
   }
@@ -97,25 +99,25 @@ export async function warmUpFrames(models: SpeechModels, rows: readonly CodeFram
 
 /** The hidden state of the last position, without a copy. */
 function extractLastHiddenTensor({ Tensor: TensorType }: SpeechModels, states: Tensor): Tensor {
-  const [batch, positions, size] = states.dims
+  const [batch, positions = 0, size = 0] = states.dims
   if (states.dims.length === 2) return states
   if (states.dims.length !== 3) throw new Error(`Unexpected global_hidden rank: ${states.dims.length}`)
   if (batch !== 1) {
     throw new Error(`Only batch_size=1 is supported in browser ONNX runtime, got ${batch}`)
   }
-  const values = (states.data as Float32Array).subarray((positions! - 1) * size!, positions! * size!)
-  return new TensorType('float32', values, [1, size!])
+  const values = (states.data as Float32Array).subarray((positions - 1) * size, positions * size)
+  return new TensorType('float32', values, [1, size])
 }
 
 async function prefill(models: SpeechModels, rows: readonly CodeFrame[]): Promise<Tensor> {
   const { Tensor: TensorType, sessions, inputs, profile } = models
   const feeds = {
-    input_ids: new TensorType('int32', Int32Array.from(rows.flat()), [1, rows.length, rows[0]!.length]),
+    input_ids: new TensorType('int32', Int32Array.from(rows.flat()), [1, rows.length, firstOf(rows).length]),
     attention_mask: new TensorType('int32', new Int32Array(rows.length).fill(1), [1, rows.length]),
   }
   const results = await profile.measure('tts.prefill_session', () => sessions.prefill.run(feeds))
   carryOver(inputs.decode, results)
-  return extractLastHiddenTensor(models, results.global_hidden!)
+  return extractLastHiddenTensor(models, outputOf(results, 'global_hidden'))
 }
 
 /** The quickest way that the model's files and the sampling allow. */
@@ -162,7 +164,7 @@ async function makeFrameInCachedSteps(
   const slot = manifest.tts_config.audio_assistant_slot_token_id
   resetLocalCachedState(models.inputs)
   const decision = await runLocalCachedStep(models, hidden, { stepType: STEP.text })
-  const textLogits = decision.text_logits!.data as Float32Array
+  const textLogits = outputOf(decision, 'text_logits').data as Float32Array
   if (sampleAssistantTextToken(textLogits, manifest, defaults, profile) !== slot) return null
   const frame: number[] = []
   for (const [channel, previous] of seen.entries()) {
@@ -172,7 +174,7 @@ async function makeFrameInCachedSteps(
         ? { stepType: STEP.firstAudio, textToken: slot }
         : { stepType: STEP.nextAudio, audioToken: frame[channel - 1], channelIndex: channel - 1 }
     const results = await runLocalCachedStep(models, hidden, { ...step, pastLength: channel + 1 })
-    const logits = sliceAudioChannelLogits(results.audio_logits!, channel)
+    const logits = sliceAudioChannelLogits(outputOf(results, 'audio_logits'), channel)
     frame.push(sampleAudioToken(logits, previous, defaults, profile))
   }
   return frame
@@ -189,10 +191,10 @@ async function makeFrameByChannel(
     if (await isCancelledBefore(channel, isCancelled)) return null
     const results = await runLocalDecoder(models, hidden, frame)
     if (channel === 0) {
-      const textLogits = results.text_logits!.data as Float32Array
+      const textLogits = outputOf(results, 'text_logits').data as Float32Array
       if (sampleAssistantTextToken(textLogits, manifest, defaults, profile) !== slot) return null
     }
-    const logits = sliceAudioChannelLogits(results.audio_logits!, channel)
+    const logits = sliceAudioChannelLogits(outputOf(results, 'audio_logits'), channel)
     frame.push(sampleAudioToken(logits, previous, defaults, profile))
   }
   return frame
@@ -244,7 +246,7 @@ async function runLocalDecoder(
 
 /** A view: the channels' scores stand one after the other. */
 function sliceAudioChannelLogits({ data, dims }: Tensor, channel: number): Float32Array {
-  const size = dims.at(-1)!
+  const size = lastOf(dims)
   return (data as Float32Array).subarray(channel * size, (channel + 1) * size)
 }
 

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { findFolder, makeFolder, nullWhenMissing } from '@/storage/workspace/workspace-files'
 import {
   MODEL_HUB_ORIGIN,
@@ -193,7 +194,7 @@ async function downloadRepoFiles(
       destinationPath: `${localDirName}/${fileName}`,
       message: `Downloading ${fileName} (${fileIndex}/${fileCount})...`,
     })
-    const path = normalizeRelativePath(paths.get(fileName)!).split('/').map(encodeURIComponent).join('/')
+    const path = normalizeRelativePath(lookUp(paths, fileName)).split('/').map(encodeURIComponent).join('/')
     const address = `${modelFileAddress(model, path)}?download=1`
     const response = await fetchFromHub(address, accessToken)
     if (!response.ok) {

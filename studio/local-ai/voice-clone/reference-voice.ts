@@ -1,5 +1,9 @@
-import type { InferenceModel, InferenceRuntime } from '../models/inference-runtime'
-import { loadInferenceRuntime } from '../models/inference-runtime'
+import {
+  type InferenceModel,
+  type InferenceRuntime,
+  loadInferenceRuntime,
+  outputOf,
+} from '../models/inference-runtime'
 import type { CodecMeta, CodeFrame } from './records'
 import type { BrowserOnnxTtsRuntime } from './tts-runtime'
 
@@ -43,9 +47,10 @@ export async function encodeReferenceAudio(
     const results = await profile.measure('audio_encode.codec_encode_session', () =>
       encodeWaveform(Tensor, encoder, channels, waveform),
     )
-    const codes = results.audio_codes!.data as Int32Array
-    const frames = Array.from({ length: Number(results.audio_code_lengths!.data[0]) }, (_, frame) =>
-      Array.from(codes.subarray(frame * codebooks, (frame + 1) * codebooks), Number),
+    const codes = outputOf(results, 'audio_codes').data as Int32Array
+    const frames = Array.from(
+      { length: Number(outputOf(results, 'audio_code_lengths').data[0]) },
+      (_, frame) => Array.from(codes.subarray(frame * codebooks, (frame + 1) * codebooks), Number),
     )
     profile.count('audio_encode.prompt_audio_frames', frames.length)
     return frames

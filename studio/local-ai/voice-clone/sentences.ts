@@ -59,7 +59,7 @@ function prepareTextForSentenceChunking(text: string): string {
     .replace(/[\r\n]/g, ' ')
     .replace(/ {2,}/g, ' ')
   if (line === '') throw new Error('Text prompt cannot be empty.')
-  if (containsCjk(line)) return SENTENCE_END_PUNCTUATION.has(line.at(-1)!) ? line : `${line}。`
+  if (containsCjk(line)) return SENTENCE_END_PUNCTUATION.has(line.slice(-1)) ? line : `${line}。`
   const sentence = line.replace(/^[a-z]/, (letter) => letter.toUpperCase())
   return /[A-Za-z0-9]$/.test(sentence) ? `${sentence}.` : sentence
 }

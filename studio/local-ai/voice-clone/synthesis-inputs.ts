@@ -1,5 +1,5 @@
 import type { Tensor, TypedTensor } from 'onnxruntime-web/webgpu'
-import type { InferenceRuntime } from '../models/inference-runtime'
+import { type InferenceRuntime, outputOf } from '../models/inference-runtime'
 import type { TtsManifest, TtsMeta } from './records'
 
 export type Tensors = Record<string, Tensor>
@@ -126,5 +126,5 @@ export function resetLocalCachedState({ cachedStep }: SynthesisInputs): void {
 
 /** What a run gave becomes what the next one takes. */
 export function carryOver({ feeds, past, present }: CarriedInputs, results: Tensors): void {
-  for (const [index, name] of past.entries()) feeds[name] = results[present[index]!]!
+  for (const [index, name] of past.entries()) feeds[name] = outputOf(results, present[index]!)
 }

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { joinBytes, sizedField, textField, wholeField } from '../models/protobuf'
 import { PieceType } from './sentencepiece-model'
 
@@ -35,15 +36,15 @@ function encodeRules(rules: Readonly<Record<string, string>>): Uint8Array {
   for (const [from, to] of Object.entries(rules)) {
     let prefix = ''
     for (const byte of new TextEncoder().encode(from)) {
-      const place = bases.get(prefix)! ^ byte
+      const place = lookUp(bases, prefix) ^ byte
       prefix += `${byte} `
       if (!bases.has(prefix)) {
         bases.set(prefix, addNode())
-        units[place] = offsetUnit(place ^ bases.get(prefix)!) + byte
+        units[place] = offsetUnit(place ^ lookUp(bases, prefix)) + byte
       }
       if (prefix.split(' ').length === new TextEncoder().encode(from).length + 1) units[place]! += HAS_LEAF
     }
-    units[bases.get(prefix)!] = LEAF + texts.length
+    units[lookUp(bases, prefix)] = LEAF + texts.length
     texts += `${to}\0`
   }
   const trie = new Uint8Array(Uint32Array.from(units).buffer)

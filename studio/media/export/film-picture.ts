@@ -1,4 +1,5 @@
 import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import { isSeeThrough } from '@/base/color'
 import { createLogger } from '@/base/logger'
 import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
@@ -47,11 +48,11 @@ export async function addFilmPicture(
   // Encoders take planes fastest where no graphics card holds the picture.
   const device = isTransparent || isTenBit(colorSpace) ? null : await requestCachedDevice()
   const isInMemory = device !== null && drawsOnProcessor(device)
-  const context = canvas.getContext('2d', {
+  const context = context2D(canvas, {
     colorSpace: workingColorSpace,
     alpha: isTransparent,
     willReadFrequently: isInMemory,
-  })!
+  })
   const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
   const encodesCanvas =
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { GraphicFrameArguments, GraphicFrameRequest } from '../records'
 
 /** As many as a scene has pages. */
@@ -42,8 +43,7 @@ export class FramesAhead {
     if (key === null || this.drawings.has(key)) return
     const drawing = this.draw(...request).catch(() => null)
     this.drawings.set(key, drawing)
-    const [oldest] = this.drawings.keys()
-    if (this.drawings.size > FRAMES_AHEAD) this.drop(oldest!)
+    if (this.drawings.size > FRAMES_AHEAD) this.drop(firstOf([...this.drawings.keys()]))
     clearTimeout(this.expiry)
     this.expiry = setTimeout(() => this.clear(), KEPT_MS)
   }

@@ -1,4 +1,6 @@
 import { gunzipSync } from 'fflate'
+import { context2D } from '@/base/canvas-pool'
+import { lookUp } from '@/base/known-entries'
 import { LruCache } from '@/base/lru-cache'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { TimelineItem, VisionJob } from '@/document/records'
@@ -55,7 +57,7 @@ export function exportMattesOf(timelines: readonly { fps: number; items: readonl
       const matte = subjectMattes.get(matteId)
       if (matte) used.subjectMattes.set(matteId, matte)
       const fillId = objectFillOf(job)
-      if (fillId !== undefined) used.objectFills.set(fillId, objectFills.get(fillId)!)
+      if (fillId !== undefined) used.objectFills.set(fillId, lookUp(objectFills, fillId))
     }
   }
   return used
@@ -137,6 +139,6 @@ function pictureOf(
   const canvas = new OffscreenCanvas(width, height)
   const picture = new ImageData(width, height)
   write(picture.data)
-  canvas.getContext('2d')!.putImageData(picture, 0, 0)
+  context2D(canvas).putImageData(picture, 0, 0)
   return canvas
 }

@@ -1,3 +1,5 @@
+import { firstOf } from '@/base/known-entries'
+
 /** What an encoder put before the sound, and how much sound there really is. */
 export interface PrimingRecord {
   primingSamples: number
@@ -68,7 +70,7 @@ function findSoundTrack(movie: Uint8Array): Box | null {
     const handler = box.type === 'trak' && findBox(movie, box, 'mdia', 'hdlr')
     return handler && readType(view, handler.body + 8) === 'soun'
   })
-  return sounds.length === 1 ? sounds[0]! : null
+  return sounds.length === 1 ? firstOf(sounds) : null
 }
 
 function readScales(movie: Uint8Array, track: Box) {
@@ -166,7 +168,7 @@ function editBox(segment: number, mediaTime: number): Uint8Array {
 }
 
 function rootOf(movie: Uint8Array): Box {
-  return readBoxes(movie, 0, movie.length)[0]!
+  return firstOf(readBoxes(movie, 0, movie.length))
 }
 
 function requireBox(bytes: Uint8Array, parent: Box, ...path: string[]): Box {

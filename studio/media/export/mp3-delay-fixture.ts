@@ -25,10 +25,10 @@ export function readMp3EncoderDelay(
     tagOffset + 8,
   )
   if (encoderTag + 24 > bytes.length || !ENCODER_TAGS.includes(readText(bytes, encoderTag))) return null
-  const [high, middle, low] = bytes.subarray(encoderTag + 21, encoderTag + 24)
+  const [high = 0, middle = 0, low = 0] = bytes.subarray(encoderTag + 21, encoderTag + 24)
   return {
-    encoderDelay: (high! << 4) | (middle! >> 4),
-    padding: ((middle! & 15) << 8) | low!,
+    encoderDelay: (high << 4) | (middle >> 4),
+    padding: ((middle & 15) << 8) | low,
     sampleRate,
   }
 }

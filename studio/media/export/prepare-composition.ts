@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { documentPorts } from '@/document/load/ports'
 import type { Composition } from '@/document/records'
@@ -48,5 +49,5 @@ async function withAddresses(composition: Composition): Promise<Composition> {
     keyframes,
   })
   const itemById = new Map(resolved.flatMap((track) => track.items).map((item) => [item.id, item]))
-  return { ...composition, items: items.map((item) => itemById.get(item.id)!) }
+  return { ...composition, items: items.map((item) => lookUp(itemById, item.id)) }
 }

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { translate as translateText } from '@/base/translate'
 
 type Translate = typeof translateText
@@ -50,5 +51,5 @@ export function exportPhaseMessages(
 ): { title: string; messages: string[]; pattern: PhaseTexts['pattern'] } {
   const texts = PHASES[phase] ?? PREPARING
   const messages = texts[mode].map((key) => translate(`export.progress.${key}`))
-  return { title: messages[0]!, messages, pattern: texts.pattern }
+  return { title: firstOf(messages), messages, pattern: texts.pattern }
 }

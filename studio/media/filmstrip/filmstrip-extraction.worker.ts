@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { WorkerFrameSource } from '../frames/worker-frame-source'
 import { answerRequests } from '../workers/answer-requests'
 import { FRAME_SIZE, type FramesAnswer, type FramesRequest, PICTURE_FORMAT } from './frame-messages'
@@ -28,6 +29,6 @@ answerRequests<FramesRequest, FramesAnswer>('FilmstripWorker', async (request, {
 
 function encode(bitmap: ImageBitmap): Promise<Blob> {
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
-  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
+  context2D(canvas).drawImage(bitmap, 0, 0)
   return canvas.convertToBlob(PICTURE_FORMAT)
 }

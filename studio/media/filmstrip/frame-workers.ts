@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { RequestWorker } from '../workers/request-worker'
@@ -63,7 +64,7 @@ export async function extractFramesInWorkers(
 /** Has a worker ready before the first frames are wanted. */
 export function warmFrameWorker(): void {
   try {
-    workers[0]!.start()
+    firstOf(workers).start()
   } catch (error) {
     log.debug('The filmstrip worker cannot start now', error)
   }

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
 import { type ExtractedFrame, FRAME_SIZE, PICTURE_FORMAT } from './frame-messages'
 
@@ -25,8 +26,7 @@ export async function extractFramesFromVideoElement(
       Math.max(1, Math.round(side * scale)),
     )
     const canvas = new OffscreenCanvas(width, height)
-    const context = canvas.getContext('2d')
-    if (!context) throw new Error('Failed to create canvas context for filmstrip fallback')
+    const context = context2D(canvas)
     for (const index of indices) {
       await seek(video, Math.min(index, video.duration - END_MARGIN_SECONDS), signal)
       context.drawImage(video, 0, 0, canvas.width, canvas.height)

@@ -1,4 +1,5 @@
 import { scheduleBackgroundWork } from '@/base/background-work'
+import { context2D } from '@/base/canvas-pool'
 import { wrap } from '@/base/clamp'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
@@ -216,7 +217,7 @@ function storeLater(mediaId: string, animation: AnimatedImageFrames): void {
 
 function encodeFrame(frame: ImageBitmap): Promise<Blob> {
   const canvas = new OffscreenCanvas(frame.width, frame.height)
-  canvas.getContext('2d')!.drawImage(frame, 0, 0)
+  context2D(canvas).drawImage(frame, 0, 0)
   return canvas.convertToBlob({ type: 'image/png' })
 }
 

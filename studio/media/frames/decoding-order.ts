@@ -1,3 +1,5 @@
+import { endsOf, firstOf, lastOf } from '@/base/known-entries'
+
 /** Frames of a stretch, or up to half as many. */
 const STRETCH_FRAMES = 16
 
@@ -8,7 +10,8 @@ export function inDecodingOrder(
   goesOn: boolean,
 ): number[] {
   if (!isFalling(times)) return [...times]
-  const frameLength = (times[0]! - times.at(-1)!) / (times.length - 1)
+  const [first, last] = endsOf(times)
+  const frameLength = (first - last) / (times.length - 1)
   // A power of two stays the same from frame to frame, and so do the bounds.
   const length = 2 ** Math.floor(Math.log2(STRETCH_FRAMES * frameLength))
   const stretchOf = (time: number) => Math.floor(time / length)
@@ -18,5 +21,5 @@ export function inDecodingOrder(
 }
 
 export function isFalling(times: readonly number[]): boolean {
-  return times.length > 1 && times[0]! > times.at(-1)!
+  return times.length > 1 && firstOf(times) > lastOf(times)
 }

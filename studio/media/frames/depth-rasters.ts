@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { LruCache } from '@/base/lru-cache'
 import type { TimelineItem } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'
@@ -82,7 +83,7 @@ function readChunk(mediaId: string, key: string, index: number): Promise<Uint8Ar
 /** One byte a pixel. */
 function drawDepths(depths: Uint8Array, { width, height }: MatteManifest, frame: number): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const picture = context.createImageData(width, height)
   const first = frame * width * height
   for (let pixel = 0; pixel < width * height; pixel++) {

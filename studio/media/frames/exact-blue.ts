@@ -1,4 +1,5 @@
 import { VideoSample } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
 
 /** Of the planes of eight bits; deeper ones have multiples. */
@@ -94,7 +95,7 @@ function drawnBlue(depth: number): number {
     timestamp: 0,
     colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false },
   })
-  const context = new OffscreenCanvas(side, side).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(side, side))
   context.drawImage(frame, 0, 0)
   frame.close()
   return context.getImageData(side / 2, side / 2, 1, 1).data[2]!

@@ -1,4 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 
 /** Bytes that are weighed at once: two in one word, with room above each. */
 const PAIR = 0x00ff00ff
@@ -30,9 +31,10 @@ export async function filmPlanes(
     return planes
   }
   const chroma = { width: (from.width + 1) >> 1, height: (from.height + 1) >> 1 }
-  const sources = [from, chroma, chroma].map(emptyPlane)
-  const offsets = [0, sources[0]!.data.length, sources[0]!.data.length + sources[1]!.data.length]
-  const data = new Uint8Array(offsets[2]! + sources[2]!.data.length)
+  const sources = mapTuple([from, chroma, chroma], emptyPlane)
+  const [luma, blue, red] = mapTuple(sources, ({ data }) => data.length)
+  const offsets = [0, luma, luma + blue]
+  const data = new Uint8Array(luma + blue + red)
   await film.copyTo(data, {
     layout: sources.map(({ stride }, plane) => ({ offset: offsets[plane]!, stride })),
   })

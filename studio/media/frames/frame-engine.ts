@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
@@ -106,10 +107,10 @@ export function buildPlaybackFramesPlan(
     const all = moments.map(({ seconds }) => seconds)
     const reach = isFalling(all) ? 2 * length : length
     // Clips that start just behind the window get their first frames early.
-    const first = moments[0]!.ahead < length ? 0 : warmFrames
+    const first = firstOf(moments).ahead < length ? 0 : warmFrames
     const times = all.filter((_, at) => moments[at]!.ahead < reach || at < first)
     needed.push({ lane, src, times })
-    const goesOn = moments.at(-1)!.ahead === 2 * length - 1
+    const goesOn = lastOf(moments).ahead === 2 * length - 1
     const due = inDecodingOrder(times, goesOn).filter((time) => !context.have(src, time))
     if (due.length > 0) missing.push({ lane, src, times: due })
   }

@@ -1,5 +1,5 @@
 import type { VideoSample } from 'mediabunny'
-import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
+import { type Canvas2D, type CanvasSettings2D, context2D } from '@/base/canvas-pool'
 import type { Rect, Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { CapturedFrame, FrameExtractor, FrameFailureKind, IsWanted } from '../records'
@@ -254,7 +254,7 @@ export class VideoFrameExtractor implements FrameExtractor {
       ...(this.keepHdrLight && { colorType: 'float16' }),
     }
     const canvas = new OffscreenCanvas(width, height)
-    const context = canvas.getContext('2d', settings)!
+    const context = context2D(canvas, settings)
     drawSample(context, sample, { x: 0, y: 0, width, height }, this.lookFor(context))
     return canvas.transferToImageBitmap()
   }

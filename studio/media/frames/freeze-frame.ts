@@ -1,6 +1,7 @@
 import { BlobSource } from 'mediabunny'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { EditGuard } from '@/base/abort-guard'
+import { context2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -152,8 +153,7 @@ async function decodeFreezeStill(film: Blob, seconds: number, guard: EditGuard):
     guard.assertCurrent()
     if (!sample) throw new Error('No source frame exists at the requested time.')
     const canvas = new OffscreenCanvas(size.width, size.height)
-    const context = canvas.getContext('2d', { colorSpace: 'srgb' })
-    if (!context) throw new Error('Frame canvas unavailable.')
+    const context = context2D(canvas, { colorSpace: 'srgb' })
     drawSample(context, sample, { x: 0, y: 0, ...size }, { hdr, colorSpace: 'srgb', keepLight: false })
     const image = await canvas.convertToBlob({ type: 'image/png' })
     guard.assertCurrent()

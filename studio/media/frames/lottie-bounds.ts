@@ -1,4 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { lookUp } from '@/base/known-entries'
 import { recordsIn } from '@/document/load/stored-timelines'
 import { type Fields, isNumber } from '@/document/values/stored-fields'
 import { isLoopExpression, LOTTIE_MEDIA_LAYERS } from '@/storage/intake/lottie-losses'
@@ -50,7 +51,7 @@ function countPlayedLayers(
       counts.set(refId, Number.POSITIVE_INFINITY)
       counts.set(refId, countPlayedLayers(layersById.get(refId), layersById, counts))
     }
-    count += counts.get(refId)!
+    count += lookUp(counts, refId)
   }
   return count
 }

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { LruCache } from '@/base/lru-cache'
 
 /** A picture that was decoded ahead. */
@@ -240,8 +241,8 @@ function addFrame<T extends Picture & { timestamp: number }>(
   const same = frames.findIndex(
     (other) => canReplace(other) && Math.abs(other.timestamp - added.timestamp) <= SAME_FRAME_SECONDS,
   )
-  if (same >= 0) frames.splice(same, 1)[0]!.bitmap.close()
+  if (same >= 0) firstOf(frames.splice(same, 1)).bitmap.close()
   frames.push(added)
-  while (frames.length > capacity) frames.shift()!.bitmap.close()
+  for (const { bitmap } of frames.splice(0, Math.max(0, frames.length - capacity))) bitmap.close()
   cache.set(src, frames)
 }

@@ -1,4 +1,5 @@
 import { nearestKeyframeTimeBefore, registerKeyframeTimes } from '@/base/keyframe-times'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
@@ -117,8 +118,7 @@ export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBi
   })
   const life = { ending: new AbortController(), startedAt: 0 }
   queuedBySource.set(src, { ...request, ...life, workingColorSpace, done, resolve })
-  const [oldest] = queuedBySource.values()
-  if (queuedBySource.size > MAX_QUEUED_SOURCES) supersede(oldest!)
+  if (queuedBySource.size > MAX_QUEUED_SOURCES) supersede(firstOf([...queuedBySource.values()]))
   startQueued()
   return done
 }
@@ -283,7 +283,7 @@ function decodeRow(
   const decoding: Promise<unknown> = decode()
   for (const key of keys) inflightByFrame.set(key, decoding)
   signal?.addEventListener('abort', forget)
-  return trackInflightDecode(src, timestamps.at(-1)!, decoding)
+  return trackInflightDecode(src, lastOf(timestamps), decoding)
 }
 
 function frameKey(src: string, timestamp: number, colorSpace: PredefinedColorSpace): string {

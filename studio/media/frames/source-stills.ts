@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
@@ -123,7 +124,7 @@ function makeCanvas(
     Math.max(1, Math.round(side * scale)),
   )
   const canvas = new OffscreenCanvas(scaledWidth, scaledHeight)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   context.imageSmoothingQuality = 'high'
   return { canvas, context }
 }

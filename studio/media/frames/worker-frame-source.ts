@@ -1,4 +1,5 @@
 import type { VideoSample } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import { createTurns } from '@/base/turns'
@@ -86,7 +87,7 @@ export class WorkerFrameSource {
   private contextFor(colorSpace: PredefinedColorSpace): OffscreenCanvasRenderingContext2D {
     const known = this.context as (CanvasRenderingContext2D & OffscreenCanvasRenderingContext2D) | null
     if (known?.getContextAttributes().colorSpace === colorSpace) return known
-    this.context = new OffscreenCanvas(1, 1).getContext('2d', { colorSpace })!
+    this.context = context2D(new OffscreenCanvas(1, 1), { colorSpace })
     return this.context
   }
 }

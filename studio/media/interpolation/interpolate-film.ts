@@ -1,4 +1,5 @@
 import { VideoSample } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { OpticalFlowEngine } from '@/gpu/compositing/optical-flow'
 import { requestCachedDevice } from '@/gpu/device'
@@ -89,7 +90,7 @@ async function* readStills(film: VideoSource, size: Size): AsyncGenerator<Still>
   let index = 0
   for await (const sample of film.sink.samples()) {
     const canvas = canvases[index++ % 2]!
-    drawSample(canvas.getContext('2d', { alpha: false })!, sample, { x: 0, y: 0, ...size }, look)
+    drawSample(context2D(canvas, { alpha: false }), sample, { x: 0, y: 0, ...size }, look)
     const { timestamp } = sample
     sample.close()
     if (timestamp >= 0) yield { canvas, timestamp }

@@ -9,6 +9,7 @@ import {
   type VideoCodec,
   WebMOutputFormat,
 } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import type { StorageScope } from '@/storage/records'
 import { resolveStorageFile, scopedWritableStream } from '@/storage/workspace/storage-scope'
@@ -56,7 +57,7 @@ async function writeVideo(
     target: new StreamTarget(scopedWritableStream(file, scope), { chunked: true, chunkSize: CHUNK_BYTES }),
   })
   const canvas = new OffscreenCanvas(size.width, size.height)
-  const context = canvas.getContext('2d', { alpha: film.canBeTransparent })!
+  const context = context2D(canvas, { alpha: film.canBeTransparent })
   const pictures = new CanvasSource(canvas, {
     codec,
     quality: QUALITY_MEDIUM,

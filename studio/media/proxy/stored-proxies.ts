@@ -95,7 +95,7 @@ export async function deleteStoredProxy(scope: StorageScope, key: string): Promi
 function isUsable(text: string): boolean {
   try {
     const { status, version, codec } = JSON.parse(text) as Partial<ProxyMeta>
-    return status === 'ready' && version === PROXY_VERSION && PROXY_CODECS.includes(codec!)
+    return status === 'ready' && version === PROXY_VERSION && PROXY_CODECS.some((known) => known === codec)
   } catch {
     return false
   }

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { shortTextHash } from '@/base/text-hash'
 import { patchItem } from '@/document/core/item-patch'
 import { clipSourceTiming } from '@/document/core/source-window'
@@ -135,7 +136,7 @@ async function planCopy(
     mode === 'preview' && sourceDuration !== undefined && sourceDuration / sourceFps <= WHOLE_SOURCE_SECONDS
   const composition = buildReverseConformComposition(clip, timelineFps, mode, isSourceLevel)
   // All clips of a source share the copy of the whole.
-  const copied = isSourceLevel ? (composition.tracks[0]!.items[0] as VideoItem) : clip
+  const copied = isSourceLevel ? (firstOf(composition.tracks).items[0] as VideoItem) : clip
   const key = await reverseConformKey(copied, composition.fps, mode, usesProxy)
   const path = [FOLDER, assertStorageSegment(media.id), `${key}-${stampOf(media)}.mp4`].join('/')
   const { durationInFrames, fps: conformFps } = composition

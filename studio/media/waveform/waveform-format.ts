@@ -115,10 +115,9 @@ export function getRangeFileName(
 export function parseRangeFileName(
   name: string,
 ): { mediaId: string; sampleRate: number; startSample: number; sampleCount: number } | null {
-  const match = /^(.+)\.range\.(\d+)-(\d+)-(\d+)\.bin$/.exec(name)
-  if (!match) return null
-  const [sampleRate, startSample, sampleCount] = match.slice(2).map(Number)
-  return { mediaId: match[1]!, sampleRate: sampleRate!, startSample: startSample!, sampleCount: sampleCount! }
+  const [, mediaId, rate, start, count] = /^(.+)\.range\.(\d+)-(\d+)-(\d+)\.bin$/.exec(name) ?? []
+  if (!mediaId) return null
+  return { mediaId, sampleRate: Number(rate), startSample: Number(start), sampleCount: Number(count) }
 }
 
 /** Both kinds of file begin alike. */

@@ -1,4 +1,5 @@
 import { type InputVideoTrack, VideoSampleSink } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { drawHdrSource, hdrSourceColorOf } from '@/effects/hdr-source'
 import type { SourceColor } from '@/storage/records'
@@ -16,7 +17,7 @@ export async function drawHdrPicture(
   const sample = await new VideoSampleSink(track).getSample(seconds)
   if (!sample) return null
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const source = hdrSourceColorOf(await track.getColorSpace())
   const frame = sample.toVideoFrame()
   try {

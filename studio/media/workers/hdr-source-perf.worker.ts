@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { workerScope } from '@/base/worker-scope'
 import { drawHdrSource } from '@/effects/hdr-source'
 
@@ -29,8 +30,7 @@ async function measureHdrSourceDraw(request: ProbeRequest): Promise<ProbeResult>
   const frame = await decodeHdrPerfFrame(request)
   try {
     const { width, height } = SIZE
-    const context = new OffscreenCanvas(width, height).getContext('2d', { colorSpace: 'srgb' })
-    if (!context) throw new Error('2D canvas unavailable')
+    const context = context2D(new OffscreenCanvas(width, height), { colorSpace: 'srgb' })
     const color = { transfer: 'hlg', primaries: 'bt2020' } as const
     const drawImage = medianMs(context, () => context.drawImage(frame, 0, 0, width, height))
     const hdr = medianMs(context, () => {

@@ -9,6 +9,7 @@ import {
   type Source,
 } from 'mediabunny'
 import type { Size } from '@/base/geometry'
+import { firstOf, hasFour, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import type { ProbedMedia } from '@/storage/ports'
 import { isAc3Codec } from './ac3-decoder'
@@ -106,10 +107,14 @@ export function readSvgSize(text: string): Size | null {
     /^\s*(\d*\.?\d+)(?:px)?\s*$/i.exec(attribute(name) ?? ''),
   )
   if (width && height) return { width: Math.round(Number(width[1])), height: Math.round(Number(height[1])) }
-  const box = (attribute('viewBox') ?? '').trim().split(/[\s,]+/)
-  const [boxWidth, boxHeight] = box.slice(2).map(Number)
-  if (box.length !== 4 || !Number.isFinite(boxWidth) || !Number.isFinite(boxHeight)) return null
-  return { width: Math.round(boxWidth!), height: Math.round(boxHeight!) }
+  const box = (attribute('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number)
+  if (!hasFour(box)) return null
+  const [, , boxWidth, boxHeight] = box
+  if (!Number.isFinite(boxWidth) || !Number.isFinite(boxHeight)) return null
+  return { width: Math.round(boxWidth), height: Math.round(boxHeight) }
 }
 
 /** One that nothing here decodes has the name that its file gives it. */
@@ -159,7 +164,7 @@ async function readKeyframeTimes(track: InputVideoTrack): Promise<number[] | und
 }
 
 function meanDistance(times: readonly number[]): number | undefined {
-  return times.length > 1 ? (times.at(-1)! - times[0]!) / (times.length - 1) : undefined
+  return times.length > 1 ? (lastOf(times) - firstOf(times)) / (times.length - 1) : undefined
 }
 
 export async function withTimeout<T>(work: Promise<T>, ms: number, label: string): Promise<T> {

@@ -1,5 +1,5 @@
 import { CanvasSink } from 'mediabunny'
-import { downscaleForThumbnail } from '@/base/canvas-pool'
+import { context2D, downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { fitThumbnailSize } from '@/storage/library/thumbnail-size'
 import { withMediaInput } from './media-probe'
@@ -81,7 +81,6 @@ export function makeCanvas(size: Size): {
   context: OffscreenCanvasRenderingContext2D
 } {
   const canvas = new OffscreenCanvas(size.width, size.height)
-  const context = canvas.getContext('2d')
-  if (!context) throw new Error('Failed to get canvas context')
+  const context = context2D(canvas)
   return { canvas, context }
 }

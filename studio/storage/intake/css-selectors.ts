@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { splitOutsideBrackets } from './css-text'
 import type { XmlElement } from './xml-document'
 
@@ -150,8 +151,8 @@ function alikeBeside({ name, parent }: XmlElement): readonly XmlElement[] {
   let byName = childrenByName.get(parent)
   if (!byName) {
     byName = new Map(parent.children.map((child) => [child.name, []]))
-    for (const child of parent.children) byName.get(child.name)!.push(child)
+    for (const child of parent.children) lookUp(byName, child.name).push(child)
     childrenByName.set(parent, byName)
   }
-  return byName.get(name)!
+  return lookUp(byName, name)
 }

@@ -54,8 +54,8 @@ function makeConverter(toLab: ColorTable, fromLab: ColorTable | undefined): InkC
   const black = d50OfLab([lab[0]! * 100, 0, 0])[1]
   const values = new Float32Array(toLab.values.length)
   for (let at = 0; at < values.length; at += 3) {
-    const [l, a, b] = toLab.values.subarray(at, at + 3)
-    const light = d50OfLab([l! * 100, a! * 255 - 128, b! * 255 - 128])
+    const [l = 0, a = 0, b = 0] = toLab.values.subarray(at, at + 3)
+    const light = d50OfLab([l * 100, a * 255 - 128, b * 255 - 128])
     const scaled = mapTuple(light, (value, axis) => (value - black * D50[axis]!) / (1 - black))
     values.set(d50ToSrgb(scaled), at)
   }

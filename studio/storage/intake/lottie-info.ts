@@ -57,7 +57,7 @@ export function inlineDotLottieImages(animation: object, entries: ReadonlyMap<st
     const found = findPicture(entries, asset.p, typeof asset.u === 'string' ? asset.u : '')
     if (!found) continue
     const [path, bytes] = found
-    const type = PICTURE_TYPES[path.split('.').at(-1)!.toLowerCase()] ?? 'image/png'
+    const type = PICTURE_TYPES[path.replace(/.*\./s, '').toLowerCase()] ?? 'image/png'
     Object.assign(asset, { p: `data:${type};base64,${encodeBase64(bytes)}`, u: '', e: 1 })
   }
 }

@@ -213,7 +213,7 @@ function readLayerPixels(
   const { name, height, channels } = record
   const pixels = hasPixels(record) ? new PsdPixels(format, record) : null
   let mask: MaskPicture | undefined
-  let isComplete = pixels !== null
+  let isComplete = true
   for (const { id, length } of channels) {
     const channel = new PsdReader(reader.take(length))
     if (length < 2) continue
@@ -227,7 +227,7 @@ function readLayerPixels(
     notes.add(problem, name)
     isComplete = false
   }
-  return isComplete ? { rgba: pixels!.finish(), mask } : null
+  return pixels && isComplete ? { rgba: pixels.finish(), mask } : null
 }
 
 function readMaskPicture(

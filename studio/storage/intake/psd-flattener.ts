@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import { blendPixels, isPixelBlend } from './psd-blending'
@@ -51,7 +52,7 @@ export class PsdFlattener {
 }
 
 function openCanvas({ width, height }: Size): OffscreenCanvasRenderingContext2D {
-  return new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  return context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
 }
 
 function putPixels(

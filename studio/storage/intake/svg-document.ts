@@ -3,6 +3,7 @@ import { movePath } from '@/animation/values/shape-paths'
 import { throwReaderError } from '@/assets/bounded-reading'
 import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
 import type { BlendMode, ShapePath } from '@/document/records'
 import { readPaintBlendMode } from '@/document/records/styles'
@@ -395,8 +396,8 @@ class SvgReader implements MaskSources {
 }
 
 function rectangleMask(rect: Rect, matrix: Matrix2D = IDENTITY): SvgMaskOperation {
-  const [outline] = parseSvgPathData(rectanglePathData(rect, 0, 0))
-  return { path: movePath(shapePathOfCurves(outline!.curves, true), matrix), mode: 'add', opacity: 1 }
+  const { curves } = firstOf(parseSvgPathData(rectanglePathData(rect, 0, 0)))
+  return { path: movePath(shapePathOfCurves(curves, true), matrix), mode: 'add', opacity: 1 }
 }
 
 /** With the points that mitred corners may have. */

@@ -68,9 +68,9 @@ export function parseTransform(
   length: LengthResolver = lengthsIn({ width: 0, height: 0 }),
 ): Matrix2D {
   let matrix: Matrix2D = IDENTITY
-  for (const [, name, list] of value.slice(0, LONGEST_TRANSFORM).matchAll(TRANSFORM)) {
-    const form = name!.toLowerCase()
-    const numbers = list!
+  for (const [, name = '', list = ''] of value.slice(0, LONGEST_TRANSFORM).matchAll(TRANSFORM)) {
+    const form = name.toLowerCase()
+    const numbers = list
       .split(/[\s,]+/)
       .filter(Boolean)
       .map((entry, index) =>
@@ -127,12 +127,12 @@ export function viewBoxMatrix(viewport: Rect, viewBox: Rect, preserveAspectRatio
 }
 
 export function parseViewBox(value = ''): Rect | null {
-  const [x, y, width, height] = value
+  const [x = Number.NaN, y = Number.NaN, width = Number.NaN, height = Number.NaN] = value
     .trim()
     .split(/[\s,]+/)
     .map(Number)
-  const isUsable = [x, y, width, height].every(Number.isFinite) && width! > 0 && height! > 0
-  return isUsable ? { x: x!, y: y!, width: width!, height: height! } : null
+  const isUsable = [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0
+  return isUsable ? { x, y, width, height } : null
 }
 
 export function hasOutlines({ name }: XmlElement): boolean {

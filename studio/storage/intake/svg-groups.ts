@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { BlendMode } from '@/document/records'
 
 export interface SvgGroup {
@@ -32,7 +33,7 @@ export function flattenGroups<Shape extends GroupedShape>(shapes: readonly Shape
     let opacity = 1
     let blendMode: BlendMode | undefined
     for (const group of shape.groups) {
-      const { children, isBlending } = insides.get(group.key)!
+      const { children, isBlending } = lookUp(insides, group.key)
       opacity *= group.opacity
       blendMode = group.blendMode ?? blendMode
       if (children.size < 2 || (opacity === 1 && !blendMode && !isBlending)) continue

@@ -1,5 +1,6 @@
 import { bezierAt } from '@/animation/values/bezier'
 import { cornersOfRect, edgesOf, isInPolygon, type Point, type Rect, signedArea } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import type { ShapePath } from '@/document/records'
 import { boundsOfPaths } from '@/document/values/shape-path'
 
@@ -42,7 +43,8 @@ export function maskOperationsOf(paths: readonly ShapePath[], rule: FillRule): S
   )
   if (isCrossing) {
     // Areas that run the same way only grow together.
-    const isUnion = rule === 'nonzero' && outlines.every(({ winding }) => winding === outlines[0]!.winding)
+    const isUnion =
+      rule === 'nonzero' && outlines.every(({ winding }) => winding === firstOf(outlines).winding)
     return isUnion ? outlines.map(add) : null
   }
   const steps = outlines.map((outline) => {

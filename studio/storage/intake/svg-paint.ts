@@ -1,6 +1,7 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import { formatHexColor, hexToRgbUnit, type RgbaUnit } from '@/base/color'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import { readSvgColor } from './svg-color'
 import { type LengthResolver, lengthsIn, parseTransform, scaleOf } from './svg-geometry'
 import { cornersOf, spreadGradient } from './svg-repeats'
@@ -161,7 +162,7 @@ function gradientPaint(element: XmlElement, place: PaintPlace, sources: PaintSou
       ? linearGeometry(attribute, length, matrix)
       : radialGeometry(attribute, length, matrix)
   // Without an extent only the last colour shows.
-  if (!geometry) return stopPaint(stops.at(-1)!)
+  if (!geometry) return stopPaint(lastOf(stops))
   const gradient = { ...geometry, stops }
   const spread = attribute('spreadMethod')
   if (spread !== 'reflect' && spread !== 'repeat') return { type: 'gradient', gradient }

@@ -1,5 +1,6 @@
 import { invert, placePoint } from '@/animation/values/box-matrix'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
+import { endsOf } from '@/base/known-entries'
 import type { SvgGradient, SvgGradientStop } from './svg-paint'
 
 /** So that a box that ends with the gradient needs no other turn. */
@@ -63,7 +64,7 @@ export function cornersOf({ x, y, width, height }: Rect, reach: number, matrix: 
 
 /** With stops at both ends. */
 function wholeTurn(stops: readonly SvgGradientStop[]): SvgGradientStop[] {
-  const [first, last] = [stops[0]!, stops.at(-1)!]
+  const [first, last] = endsOf(stops)
   return [
     ...(first.offset > 0 ? [{ ...first, offset: 0 }] : []),
     ...stops,

@@ -120,10 +120,10 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
     const end = skipPast('>')
     if (!text.slice(start, end).includes('[')) return
     at = start
-    for (const [, name, quoted, value = quoted] of text
+    for (const [, name = '', quoted = '', value = quoted] of text
       .slice(start, skipPast(']'))
       .matchAll(ENTITY_DECLARATION)) {
-      if (!entities.has(name!)) entities.set(name!, decodeEntities(value!))
+      if (!entities.has(name)) entities.set(name, decodeEntities(value))
     }
     skipPast('>')
   }

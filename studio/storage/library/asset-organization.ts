@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { reviseAssetOrganization, runHistoryCommand } from '@/document/core/history'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -104,9 +105,8 @@ export function filterAndSortAssets(
 ): MediaMetadata[] {
   const { query, folderId, tag } = filters
   const inputs = [items, organization, query, folderId, tag, kind, sort]
-  if (lastList && inputs.every((input, index) => Object.is(input, lastList!.inputs[index]))) {
-    return lastList.assets
-  }
+  const known = lastList
+  if (known && inputs.every((input, index) => Object.is(input, known.inputs[index]))) return known.assets
   const placementById = new Map(organization.assets.map((asset) => [asset.assetId, asset]))
   const nameOf = (media: MediaMetadata) => placementById.get(media.id)?.label ?? media.fileName
   const wanted = query?.trim().toLowerCase()
@@ -230,9 +230,10 @@ function checkFolder(folder: AssetFolder, folderById: ReadonlyMap<string, AssetF
     throw new Error(`A folder name has 1 to ${MAX_NAME_LENGTH} characters.`)
   }
   const ancestry = ancestryOf(folder, folderById)
-  if (ancestry[0]!.parentId !== null) {
+  const { parentId } = firstOf(ancestry)
+  if (parentId !== null) {
     throw new Error(
-      folderById.has(ancestry[0]!.parentId)
+      folderById.has(parentId)
         ? 'A folder cannot lie in itself or in one of its own folders.'
         : 'The parent folder no longer exists.',
     )

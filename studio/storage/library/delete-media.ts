@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
@@ -50,8 +51,8 @@ export async function deleteMediaBatchFromProject(
     const ids = [...mediaById.keys()]
     await removeMediaLinks(projectId, ids)
     const unused = await findUnusedMedia(ids, projectId)
-    missing.push(...(await collectFailures(unused, (id) => deleteStoredMedia(mediaById.get(id)!))))
-    await deleteSharedFiles(unused.map((id) => mediaById.get(id)!))
+    missing.push(...(await collectFailures(unused, (id) => deleteStoredMedia(lookUp(mediaById, id)))))
+    await deleteSharedFiles(unused.map((id) => lookUp(mediaById, id)))
   }
   reportFailures(missing.length, wanted.length)
 }

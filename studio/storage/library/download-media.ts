@@ -47,7 +47,7 @@ export async function importLottieFromUrl(
   if (body.size === 0) throw new Error('The downloaded animation was empty.')
   const path = new URL(address).pathname
   const extension = path.toLowerCase().endsWith('.json') ? '.json' : '.lottie'
-  const name = options.fileName ?? splitFileName(path.split('/').at(-1)!).stem
+  const name = options.fileName ?? splitFileName(path.replace(/.*\//s, '')).stem
   const file = new File([body], `${cleanFileName(name, 'animation')}${extension}`, {
     type: 'application/lottie+json',
   })
@@ -83,7 +83,7 @@ function nameOfDownload(response: Response, mimeType: string): string {
   const disposition = response.headers.get('content-disposition') ?? ''
   const [, encoded] = /filename\*=[^']*''([^;]+)/i.exec(disposition) ?? []
   const [, plain] = /filename="?([^";]+)/i.exec(disposition) ?? []
-  const inPath = new URL(response.url).pathname.split('/').at(-1)!
+  const inPath = new URL(response.url).pathname.replace(/.*\//s, '')
   const name = cleanFileName(decodeName(encoded ?? plain ?? inPath), 'download')
   if (MIME_TYPE_BY_EXTENSION.has(splitFileName(name).extension.slice(1).toLowerCase())) return name
   const extension = [...MIME_TYPE_BY_EXTENSION].find(([, type]) => type === mimeType)?.[0]

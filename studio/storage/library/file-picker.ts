@@ -1,4 +1,5 @@
 import { collectGltfCompanions } from '@/assets/gltf-companions'
+import { lookUp } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import { canPickFiles, pickFiles, pickFolder, readDroppedHandles } from '../workspace/system-picker'
 import { fileTypeOf, validateImportFile } from './import-file'
@@ -60,7 +61,7 @@ export async function groupModelFiles<Entry>(
     return file
   })
   const entriesOf = (files: ReadonlyMap<string, File>) =>
-    new Map(Array.from(files, ([uri, file]) => [uri, entryByFile.get(file)!]))
+    new Map(Array.from(files, ([uri, file]) => [uri, lookUp(entryByFile, file)]))
   return {
     primary,
     companions: new Map(Array.from(companions, ([entry, files]) => [entry, entriesOf(files)])),

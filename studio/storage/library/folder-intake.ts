@@ -1,5 +1,6 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
+import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import type { FolderIntakeEntry, FolderIntakeRecord, MediaMetadata } from '../records'
@@ -91,7 +92,7 @@ export async function startFolderIntake(
   }
   const { primary, sequences } = groupWantedSequences(
     scan.files,
-    ({ path }) => path.at(-1)!,
+    ({ path }) => lastOf(path),
     ({ path }) => path.slice(0, -1).join('/'),
   )
   try {

@@ -185,7 +185,7 @@ async function decodedDuration(file: Blob): Promise<number | null> {
 }
 
 function recordedType(file: File): string {
-  const type = (file.type || fileTypeOf(file).mimeType).split(';')[0]!.trim()
+  const type = (file.type || fileTypeOf(file).mimeType).replace(/;.*/s, '').trim()
   return type === '' || type === 'video/webm' ? RECORDING_TYPE : type
 }
 

@@ -7,6 +7,8 @@ import {
   VideoSampleSource,
   WebMOutputFormat,
 } from 'mediabunny'
+import { context2D } from '@/base/canvas-pool'
+import { firstOf } from '@/base/known-entries'
 import '@/base/reader-worker'
 import { workerScope } from '@/base/worker-scope'
 import { resolveStorageFile, scopedWritableStream } from '../workspace/storage-scope'
@@ -44,7 +46,7 @@ async function encodeStills({
   scopeId,
   path,
 }: ImageSequenceRequest): Promise<ImageSequenceAnswer> {
-  const first = await decodeStill(frames[0]!)
+  const first = await decodeStill(firstOf(frames))
   const { width, height } = first
   const isTransparent = hasTransparency(first)
   first.close()
@@ -91,7 +93,7 @@ function decodeStill(file: File): Promise<ImageBitmap> {
 }
 
 function hasTransparency(still: ImageBitmap): boolean {
-  const context = new OffscreenCanvas(still.width, still.height).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(still.width, still.height))
   context.drawImage(still, 0, 0)
   const { data } = context.getImageData(0, 0, still.width, still.height)
   for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha]! < 255) return true

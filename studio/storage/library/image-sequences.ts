@@ -1,5 +1,6 @@
 import { askWorker } from '@/base/ask-worker'
 import { newId } from '@/base/ids'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { StudioSettingsStore } from '@/base/settings'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SCRATCH_FOLDER } from '../workspace/paths'
@@ -44,7 +45,7 @@ export function groupImageSequences<Entry>(
   const later = new Set<Entry>()
   for (const group of groups.values()) {
     const stills = group.sort((one, other) => one.frame - other.frame)
-    const first = stills[0]!
+    const first = firstOf(stills)
     const hasGap = stills.some(({ frame }, index) => frame !== first.frame + index)
     if (stills.length < SHORTEST_SEQUENCE || hasGap) continue
     const frames = stills.map(({ entry }) => entry)
@@ -93,7 +94,7 @@ export async function encodeImageSequence<Result>(
     })
     if (!answer.ok) throw new Error(answer.message)
     const { video, mimeType } = answer
-    const { lastModified } = frames[0]!
+    const { lastModified } = firstOf(frames)
     return await use(new File([video], nameOfSequence(frames, mimeType), { type: mimeType, lastModified }))
   } finally {
     worker.terminate()
@@ -104,7 +105,7 @@ export async function encodeImageSequence<Result>(
 
 /** As `shot_[0001-0120].mp4`. */
 function nameOfSequence(frames: readonly File[], mimeType: string): string {
-  const [, prefix = 'sequence', start = '0'] = NUMBERED_STILL.exec(frames[0]!.name) ?? []
-  const end = NUMBERED_STILL.exec(frames.at(-1)!.name)?.[2] ?? frames.length
+  const [, prefix = 'sequence', start = '0'] = NUMBERED_STILL.exec(firstOf(frames).name) ?? []
+  const end = NUMBERED_STILL.exec(lastOf(frames).name)?.[2] ?? frames.length
   return `${prefix}[${start}-${end}].${mimeType === 'video/webm' ? 'webm' : 'mp4'}`
 }

@@ -33,7 +33,7 @@ export function fileTypeOf(file: { name: string; type?: string }): {
   mimeType: string
   kind: MediaKind | null
 } {
-  const given = (file.type ?? '').split(';')[0]!.trim().toLowerCase()
+  const given = (file.type ?? '').replace(/;.*/s, '').trim().toLowerCase()
   const known = MIME_TYPE_ALIASES.get(given) ?? given
   const named = MIME_TYPE_BY_EXTENSION.get(splitFileName(file.name).extension.slice(1).toLowerCase())
   const isSoundInVideoFile = kindOfMimeType(known) === 'audio' && named?.startsWith('video/')

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { groupModelFiles } from './file-picker'
 import { groupWantedSequences } from './image-sequences'
 import type { ImportOptions } from './import-media'
@@ -11,7 +12,7 @@ export interface PickedImport {
 export async function groupPickedFiles(handles: readonly FileSystemFileHandle[]): Promise<PickedImport[]> {
   const files = new Map<FileSystemFileHandle, File>()
   await Promise.all(handles.map(async (handle) => files.set(handle, await openFile(handle))))
-  const fileOf = (handle: FileSystemFileHandle) => files.get(handle)!
+  const fileOf = (handle: FileSystemFileHandle) => lookUp(files, handle)
   const models = await groupModelFiles(handles, async (handle) => fileOf(handle))
   const { primary, sequences } = groupWantedSequences(models.primary, ({ name }) => name)
   return primary.map((handle) => {

@@ -2,6 +2,7 @@ import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
 import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { assertProjectNotNewer, loadProjectDocument } from '@/document/load/read-project'
 import { mediumOfStoredSound, withoutAddresses } from '@/document/load/session-addresses'
@@ -292,7 +293,7 @@ async function readPackedMedium(
   entries: BundleEntries,
   { signal }: EditGuard,
 ): Promise<Blob> {
-  const data = await entries.get(relativePath)!.read()
+  const data = await lookUp(entries, relativePath).read()
   if ((await computeContentHash(data, signal)) === sha256) return data
   throw new Error(`The bundle’s copy of ${fileName} is damaged.`)
 }

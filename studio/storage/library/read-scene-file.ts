@@ -2,6 +2,7 @@ import { ENVIRONMENT_LIMITS, readEnvironmentFileInWorker } from '@/assets/enviro
 import { packModelForImport } from '@/assets/import-model'
 import { KNOWN_EXTENSIONS, LIGHTS } from '@/assets/model-extensions'
 import type { ModelSummary, ReadRefusal } from '@/assets/records'
+import { context2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { type LeftOut, LeftOutNotes } from '../intake/left-out'
 import { libraryPorts } from '../ports'
@@ -101,7 +102,7 @@ async function encodePanorama(pixels: Uint8Array): Promise<MediaThumbnail | unde
   try {
     const canvas = new OffscreenCanvas(width, height)
     const picture = new ImageData(new Uint8ClampedArray(pixels), width, height)
-    canvas.getContext('2d')!.putImageData(picture, 0, 0)
+    context2D(canvas).putImageData(picture, 0, 0)
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: ENVIRONMENT_THUMBNAIL_QUALITY })
     return { blob, width, height }
   } catch (error) {

@@ -1,4 +1,5 @@
 import { deltaE2000, type Lab } from '@/base/color'
+import { firstOf } from '@/base/known-entries'
 import type { MediaCaption } from '../records'
 
 /** A colour of a picture and its share of it, 0 to 1. */
@@ -117,7 +118,7 @@ export function matchesColorFamily(color: Omit<PaletteColor, 'weight'>, family: 
 
 /** Whether people call a CIELAB colour so: its hue is not where the colour wheel has it. */
 export function isCalled(color: Omit<PaletteColor, 'weight'>, family: string): boolean {
-  const [first] = WHEEL_HUES[0]!
+  const [first] = firstOf(WHEEL_HUES)
   const hue = hueOf(color) < first ? hueOf(color) + 360 : hueOf(color)
   const next = WHEEL_HUES.findIndex(([lab]) => hue < lab)
   const [[fromLab, fromWheel], [toLab, toWheel]] = [WHEEL_HUES[next - 1]!, WHEEL_HUES[next]!]
@@ -171,9 +172,10 @@ export function rankSemanticMatches(
       )
     }
     const textVector = paletteOnly ? undefined : textVectors.get(entry.id)
-    const imageVector = paletteOnly || !queryImageEmbedding ? undefined : imageEmbeddings?.get(entry.id)
+    const imageVector = paletteOnly ? undefined : imageEmbeddings?.get(entry.id)
     const textScore = textVector && similarity(queryVector, textVector)
-    const imageScore = imageVector && similarity(queryImageEmbedding!, imageVector)
+    const imageScore =
+      queryImageEmbedding && imageVector ? similarity(queryImageEmbedding, imageVector) : undefined
     const color = palette ? matchColors(colors, palette) : null
     const textPasses = textScore !== undefined && textScore >= threshold
     const imagePasses = imageScore !== undefined && imageScore >= imageThreshold

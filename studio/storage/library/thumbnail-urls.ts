@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { MediaMetadata } from '../records'
 import { getThumbnailsByMediaIds } from '../workspace/media-records'
 
@@ -25,7 +26,7 @@ export async function prefetchThumbnails(records: readonly MediaMetadata[]): Pro
   const wanted = new Map(records.filter(isStale).map((media) => [media.id, media]))
   const thumbnails = await getThumbnailsByMediaIds([...wanted.keys()])
   for (const [mediaId, thumbnail] of thumbnails) {
-    const media = wanted.get(mediaId)!
+    const media = lookUp(wanted, mediaId)
     if (isStale(media)) cacheThumbnailUrl(mediaId, thumbnail, media.thumbnailId)
   }
 }

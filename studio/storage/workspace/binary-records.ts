@@ -2,8 +2,8 @@ import { readWorkspaceFile } from './workspace-files'
 
 /** `<media id>:bin:<index>` names one piece of a medium's waveform or decoded sound. */
 export function parseBinId(id: string): { mediaId: string; binIndex: number } | null {
-  const match = /^(.+):bin:(\d+)$/.exec(id)
-  return match ? { mediaId: match[1]!, binIndex: Number(match[2]) } : null
+  const [, mediaId, index] = /^(.+):bin:(\d+)$/.exec(id) ?? []
+  return mediaId ? { mediaId, binIndex: Number(index) } : null
 }
 
 export async function readBytes(

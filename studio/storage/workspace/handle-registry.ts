@@ -55,7 +55,7 @@ const log = createLogger('HandleRegistry')
 export async function saveHandleRecord(record: PickedHandle, guard?: EditGuard): Promise<void> {
   if (record.kind === 'workspace') throw new Error('Use saveWorkspaceHandleRecord for workspaces.')
   const scope = guardedScope(workspaceScope(), guard)
-  await storeRecord(completeRecord(record, scope, scope.workspaceId!), scope)
+  await storeRecord(completeRecord(record, scope, scope.workspaceId), scope)
 }
 
 export async function getHandle(kind: HandleRecordKind, id: string): Promise<WorkspaceHandleRecord | null> {
@@ -70,7 +70,7 @@ export async function adoptHandleRecord(
 ): Promise<void> {
   const scope = workspaceScope()
   const record = await readRecord(kind, id, { ...scope, workspaceId: fromWorkspaceId })
-  if (record) await storeRecord(completeRecord(record, scope, scope.workspaceId!), scope)
+  if (record) await storeRecord(completeRecord(record, scope, scope.workspaceId), scope)
 }
 
 async function readRecord(
@@ -305,7 +305,7 @@ function accountScope(account: Account | null = currentAccount()): HandleScope {
   return { account, signal: account.signal, assertCurrent: () => assertAccountCurrent(account) }
 }
 
-function workspaceScope(): HandleScope {
+function workspaceScope(): HandleScope & { workspaceId: string } {
   const workspace = currentWorkspace()
   if (!workspace) throw new WorkspaceScopeClosedError()
   return {
@@ -331,7 +331,7 @@ function outgoingScope(): HandleScope {
   }
 }
 
-function guardedScope(scope: HandleScope, guard?: EditGuard): HandleScope {
+function guardedScope<Scope extends HandleScope>(scope: Scope, guard?: EditGuard): Scope {
   if (!guard) return scope
   return {
     ...scope,

@@ -1,4 +1,5 @@
 import type { NativeEntry, NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
+import { lastOf, lookUp } from '@/base/known-entries'
 
 interface MemoryFile {
   bytes: Uint8Array
@@ -38,7 +39,7 @@ export class MemoryHost {
         const isChild = (key: string) => key !== '' && parentOf(key) === pathOf(request.entry)
         const child = (kind: NativeEntry['kind']) => (key: string) => {
           const path = key.split('/')
-          return { ...request.entry, path, kind, name: path.at(-1)! }
+          return { ...request.entry, path, kind, name: lastOf(path) }
         }
         return [
           ...[...this.folders].filter(isChild).map(child('directory')),
@@ -62,24 +63,24 @@ export class MemoryHost {
       case 'write-open': {
         const id = String(this.writes.size)
         const path = pathOf(request.entry)
-        const bytes = request.keepExistingData ? this.files.get(path)!.bytes : new Uint8Array()
+        const bytes = request.keepExistingData ? lookUp(this.files, path).bytes : new Uint8Array()
         this.writes.set(id, { path, bytes })
         return id
       }
       case 'write-chunk': {
-        const write = this.writes.get(request.id)!
+        const write = lookUp(this.writes, request.id)
         const end = request.position + request.data.byteLength
         write.bytes = resized(write.bytes, Math.max(write.bytes.byteLength, end))
         write.bytes.set(request.data, request.position)
         return undefined
       }
       case 'write-truncate': {
-        const write = this.writes.get(request.id)!
+        const write = lookUp(this.writes, request.id)
         write.bytes = resized(write.bytes, request.size)
         return undefined
       }
       case 'write-close': {
-        const write = this.writes.get(request.id)!
+        const write = lookUp(this.writes, request.id)
         this.put(write.path, write.bytes)
         return undefined
       }
@@ -89,7 +90,7 @@ export class MemoryHost {
       case 'move': {
         const from = pathOf(request.entry)
         const path = [...request.parent.path, request.name]
-        this.files.set(path.join('/'), this.files.get(from)!)
+        this.files.set(path.join('/'), lookUp(this.files, from))
         this.files.delete(from)
         return { ...request.entry, path, name: request.name }
       }

@@ -8,6 +8,7 @@ import {
   graphicSceneRevision,
 } from '@quobrix/agent-core/graphics/stored-scenes'
 import type { EditGuard } from '@/base/abort-guard'
+import { lookUp } from '@/base/known-entries'
 import type { StoredTimeline, TimelineItem } from '@/document/records'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { projectPath } from './paths'
@@ -70,7 +71,7 @@ export async function adoptForeignGraphicScenes(
   }
   guard?.assertCurrent()
   const adopt = (item: TimelineItem): TimelineItem =>
-    isForeign(item, projectId) ? { ...item, scene: adopted.get(revisionKey(item.scene))! } : item
+    isForeign(item, projectId) ? { ...item, scene: lookUp(adopted, revisionKey(item.scene)) } : item
   return {
     ...timeline,
     items: timeline.items.map(adopt),

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { Account, StorageScope, Workspace } from '../records'
 import {
   assertAccountCurrent,
@@ -238,7 +239,7 @@ export function createCacheFileAccess(scope: StorageScope): CacheFileAccess {
       await withRoot(path, async (root) => {
         const folder = await findFolder(root, path.slice(0, -1))
         scope.assertCurrent()
-        if (folder) await nullWhenMissing(folder.removeEntry(path.at(-1)!, { recursive }))
+        if (folder) await nullWhenMissing(folder.removeEntry(lastOf(path), { recursive }))
       })
     },
   }
@@ -331,5 +332,5 @@ function guardWait<T>(signal: AbortSignal, assertCurrent: () => void, wait: Prom
 function splitFilePath(path: string): { folders: string[]; fileName: string } {
   if (typeof path === 'string' && path.endsWith('/')) throw new Error('Invalid OPFS path: missing filename')
   const names = checkStoragePath(path)
-  return { folders: names.slice(0, -1), fileName: names.at(-1)! }
+  return { folders: names.slice(0, -1), fileName: lastOf(names) }
 }

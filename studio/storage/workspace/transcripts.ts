@@ -242,7 +242,7 @@ export function isFromSameRun(
 
 /** Without the owner before the slash, in lower case. */
 function normalizeModelId(model: string): string {
-  return model.trim().toLowerCase().split('/').at(-1)!
+  return model.trim().toLowerCase().replace(/.*\//s, '')
 }
 
 function normalizeWord(value: unknown): TranscriptWord | null {

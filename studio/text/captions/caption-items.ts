@@ -52,9 +52,9 @@ export function isTranscriptCaption(item: TimelineItem | undefined): item is Tra
 }
 
 /** Speech comes from these. */
-export function isSpeechClip(
-  item: TimelineItem | undefined,
-): item is TimelineItem & { type: 'video' | 'audio'; mediaId: string } {
+export type SpeechClip = TimelineItem & { type: 'video' | 'audio'; mediaId: string }
+
+export function isSpeechClip(item: TimelineItem | undefined): item is SpeechClip {
   return (item?.type === 'video' || item?.type === 'audio') && item.mediaId !== undefined
 }
 

@@ -2,7 +2,7 @@ import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-
 import { noteFeatureUse } from '@/base/telemetry'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
+import { itemEnd, keepList } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -147,10 +147,10 @@ export function updateCaptionWords(
         if (!captionId) continue
         const named = words.filter((word) => captionIdOf(word) === captionId)
         const restyle = (cue: CaptionCue): CaptionCue => {
-          const next = cue.words?.map((word) =>
-            named.some((other) => isSameTime(word, other)) ? restyleWord(word) : word,
-          )
-          return next?.some((word, at) => word !== cue.words![at]) ? { ...cue, words: next } : cue
+          const restyleNamed = (word: CaptionWord) =>
+            named.some((other) => isSameTime(word, other)) ? restyleWord(word) : word
+          const next = cue.words && keepList(cue.words, restyleNamed)
+          return next === cue.words ? cue : { ...cue, words: next }
         }
         changed += editCaptionTranscript(captionId, (cues) => changeCues(cues, restyle))
       }

@@ -1,6 +1,7 @@
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Rect } from '@/base/geometry'
+import { endsOf } from '@/base/known-entries'
 import type { CaptionCue, CaptionItem, CaptionPresentation, TextItem } from '@/document/records'
 import { cueSecondsAt } from '@/document/values/cue-times'
 import { drawTextItem, measureTextContentBounds, textMeasurerOf } from '../drawing/draw-text'
@@ -205,7 +206,7 @@ function wordPicture(
   const atRest = captionInkBounds(layout, { ...textItem, textShadow: undefined })
   if (!atRest) return []
   const { motion = {} } = presentation
-  const [first, last] = [words[0]!, words.at(-1)!]
+  const [first, last] = endsOf(words)
   const pageSeconds = last.endSeconds - first.startSeconds
   const page = captionPoseAt(motion.caption, seconds - first.startSeconds, pageSeconds, motion)
   const moved = {

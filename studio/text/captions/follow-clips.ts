@@ -1,5 +1,6 @@
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import { captionTimingFields } from '@/document/core/caption-timing'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -40,15 +41,15 @@ export function syncCaptionsWithClips(before: EditorSnapshot, changes: ItemChang
   const isStale = staleSince(before, changes, looks)
   const derived = new Map<string, TranscriptCaption>()
   for (const [clipId, caption] of captionOf) {
-    const clip = itemById.get(clipId)!
+    const clip = lookUp(itemById, clipId)
     const next = isStale(caption, clip) ? deriveCaption(caption, clip, claims) : caption
     if (next !== itemById.get(caption.id)) derived.set(caption.id, next)
   }
   for (const { caption } of copies) {
-    derived.set(caption.id, deriveCaption(caption, itemById.get(caption.source.clipId)!, claims))
+    derived.set(caption.id, deriveCaption(caption, lookUp(itemById, caption.source.clipId), claims))
   }
 
-  const captionById = new Map(Array.from(captionOf.values(), ({ id }) => [id, itemById.get(id)!]))
+  const captionById = new Map(Array.from(captionOf.values(), ({ id }) => [id, lookUp(itemById, id)]))
   for (const [id, caption] of derived) captionById.set(id, caption)
   const retimed = retimeCaptionLooks([...looks, ...lookCopies], captionById)
   applyPlan({
@@ -271,7 +272,7 @@ function applyPlan({
   }
 
   if (allTracks !== tracks) setTracks([...allTracks])
-  const written = changed.map(({ id }) => placed.get(id)!)
+  const written = changed.map(({ id }) => lookUp(placed, id))
   _addItems(written.filter(({ id }) => !itemById.has(id)))
   _updateItems(written.filter(({ id }) => itemById.has(id)).map((item) => [item.id, item]))
   copyKeyframes(copies)

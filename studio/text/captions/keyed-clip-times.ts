@@ -1,5 +1,6 @@
 import { sourceMoment, sourceTimeRequest } from '@/animation/values/source-time'
 import { firstPlace } from '@/base/binary-search'
+import { endsOf } from '@/base/known-entries'
 import type { PositionOfSource } from '@/document/core/caption-timing'
 import type { ItemKeyframes } from '@/document/records'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
@@ -17,7 +18,7 @@ export function keyedPositionOfSource(keyframes: ItemKeyframes | undefined): Pos
       sourceMoment(sourceTimeRequest(clip, keyframes, localFrame, fps)),
     )
     const played = times
-    const [first, last] = [played[0]!, played.at(-1)!]
+    const [first, last] = endsOf(played)
     const runsBack = last < first
     const placeOf = (moment: number) =>
       firstPlace(played.length, (at) => (runsBack ? played[at]! <= moment : played[at]! >= moment))

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { CaptionItem, TextItem, TextSpan } from '@/document/records'
 
 interface ParsedSubtitle {
@@ -30,7 +31,7 @@ export function parseSubtitleMarkup(text: string): ParsedSubtitle {
   const looks: SpanLook[] = [{}]
   let alignment: ParsedSubtitle['alignment']
   for (const [at, piece] of text.split(TAGS).entries()) {
-    const look = looks.at(-1)!
+    const look = lastOf(looks)
     const isTag = at % 2 === 1
     const place = isTag && PLACE_TAG.exec(piece)?.[1]
     if (place) {
@@ -40,8 +41,8 @@ export function parseSubtitleMarkup(text: string): ParsedSubtitle {
       // Tags are closed in order, whatever name the closing one bears.
       if (looks.length > 1) looks.pop()
     } else if (isTag) {
-      const tag = OPENING_TAG.exec(piece)
-      if (tag) looks.push({ ...look, ...lookOfTag(tag[1]!.toLowerCase(), tag[2]!) })
+      const [, name, attributes = ''] = OPENING_TAG.exec(piece) ?? []
+      if (name) looks.push({ ...look, ...lookOfTag(name.toLowerCase(), attributes) })
     } else if (piece) {
       const last = spans.at(-1)
       if (last && hasLook(last, look)) last.text += piece

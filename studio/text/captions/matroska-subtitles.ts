@@ -205,9 +205,10 @@ function variableNumber(
   longest: number,
 ): { value: number; length: number; isUnknown: boolean } | null {
   const first = bytes[at]
-  const length = first ? Math.clz32(first) - 23 : 9
+  if (!first) return null
+  const length = Math.clz32(first) - 23
   if (length > longest || at + length > bytes.length) return null
-  let value = first! - 2 ** (8 - length)
+  let value = first - 2 ** (8 - length)
   for (let byte = 1; byte < length; byte++) value = value * 256 + bytes[at + byte]!
   return { value, length, isUnknown: value >= 2 ** (7 * length) - 1 }
 }
@@ -306,7 +307,7 @@ function cueSettings(group: readonly Element[]): string {
   const additions = group.find(({ id }) => id === BLOCK_ADDITIONS)
   const more = additions && elementsOf(additions.data).find(({ id }) => id === BLOCK_MORE)
   const settings = more && elementsOf(more.data).find(({ id }) => id === BLOCK_ADDITIONAL)
-  return utf8.decode(settings?.data).split('\n')[0]!
+  return utf8.decode(settings?.data).replace(/\n.*/s, '')
 }
 
 function storedText(payload: Uint8Array, unpack: Unpack): string | null {

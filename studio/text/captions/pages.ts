@@ -1,4 +1,5 @@
 import type { Rect } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import type {
   CaptionCue,
   CaptionItem,
@@ -154,9 +155,9 @@ export function captionPageWords(
 ): CaptionPageWord[] {
   const written = recipe.punctuation === 'hide' ? withoutPunctuation(words) : words
   const pages = groupWordsIntoPages(written, recipe, lineBreaker, language)
-  const page = pages.findLast((entry) => entry.words[0]!.startSeconds <= seconds) ?? pages[0]
+  const page = pages.findLast((entry) => firstOf(entry.words).startSeconds <= seconds) ?? pages[0]
   if (!page) return []
-  const isSpoken = seconds >= page.words[0]!.startSeconds && seconds < page.words.at(-1)!.endSeconds
+  const isSpoken = seconds >= firstOf(page.words).startSeconds && seconds < lastOf(page.words).endSeconds
   return fillGaps || isSpoken ? dressPage(page, recipe, { seconds, language }) : []
 }
 

@@ -5,6 +5,7 @@ import type {
   CaptionRecipe,
   CaptionWordStyles,
 } from '@/document/records'
+import { isNumber } from '@/document/values/stored-fields'
 import { textDefaults } from '@/document/values/text-spans'
 import { DESIGNED_LOOKS } from './designed-looks'
 import { EVERYDAY_LOOKS } from './everyday-looks'
@@ -90,7 +91,7 @@ function resolveGrouping(recipe: CaptionGrouping, own: Partial<CaptionGrouping> 
   const entries = Object.entries(GROUPING_LIMITS).map(([name, [low, high]]) => {
     const field = name as keyof CaptionGrouping
     const wanted = own[field]
-    const value = Number.isFinite(wanted) ? Math.min(high, Math.max(low, wanted!)) : recipe[field]
+    const value = isNumber(wanted) ? Math.min(high, Math.max(low, wanted)) : recipe[field]
     return [field, field === 'pauseBreakSeconds' ? value : Math.round(value)]
   })
   return Object.fromEntries(entries) as CaptionGrouping

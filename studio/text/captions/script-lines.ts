@@ -96,6 +96,5 @@ function placeOf(oldPlace: number): number {
 
 /** Blue comes first, and zeros in front may be missing. */
 function colorOf(digits: string): string {
-  const [, blue, green, red] = /(..)(..)(..)$/.exec(digits.padStart(6, '0'))!
-  return `#${red}${green}${blue}`
+  return digits.padStart(6, '0').replace(/.*(..)(..)(..)$/, '#$3$2$1')
 }

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { CaptionWord } from '@/document/records'
 import { characterOf } from '@/storage/intake/xml-document'
 import { parseSubtitleMarkup } from './markup'
@@ -91,7 +92,7 @@ function timedWords(
     const shown = shownText(piece)
     const at = text.length + shown.length - shown.trimStart().length
     const told = origin + Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
-    moments.push({ at, seconds: Math.min(endSeconds, Math.max(moments.at(-1)!.seconds, told)) })
+    moments.push({ at, seconds: Math.min(endSeconds, Math.max(lastOf(moments).seconds, told)) })
     text += shown
   }
   moments.push({ at: text.length, seconds: endSeconds })

@@ -1,5 +1,6 @@
 import { multiply, radians } from '@/animation/values/box-matrix'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
+import { lastOf, lookUp } from '@/base/known-entries'
 import type { TextItem, TextSpan } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { GLYPH_MIDDLE_EM } from '../drawing/glyph-painting'
@@ -146,7 +147,7 @@ function closeLine(
   words: readonly CaptionWordBox[],
   levelOf: ReadonlyMap<CaptionWordBox, number>,
 ): CaptionLine {
-  const order = visualOrderFromLevels(words.map((box) => levelOf.get(box)!))
+  const order = visualOrderFromLevels(words.map((box) => lookUp(levelOf, box)))
   const reaches = words.map(backgroundReach)
   const above = Math.max(...words.map((box, at) => box.ascent + reaches[at]!))
   const below = Math.max(...words.map((box, at) => box.descent + reaches[at]!))
@@ -158,13 +159,13 @@ function closeLine(
       const [first, second] = before < index ? [before, index] : [index, before]
       x += gapBetween(words[first]!, words[second]!)
     }
-    const seen = { ...box, x, rtl: levelOf.get(box)! % 2 === 1 }
+    const seen = { ...box, x, rtl: lookUp(levelOf, box) % 2 === 1 }
     x += box.width
     return seen
   })
   return {
     words: placed,
-    width: x + (reaches[order.at(-1)!] ?? 0),
+    width: x + (reaches[lastOf(order)] ?? 0),
     height: Math.max(above + below, ...words.map((box) => box.height)),
     baselineOffset: above,
   }

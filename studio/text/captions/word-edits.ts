@@ -1,4 +1,5 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { shortTextHash } from '@/base/text-hash'
 import type { CaptionCue, CaptionWord } from '@/document/records'
 import { joinSpokenWords } from './spoken-text'
@@ -85,8 +86,8 @@ function retimeWord(
   return {
     ...cue,
     words: settled,
-    ...(at === 0 && { startSeconds: Math.min(cue.startSeconds, settled[0]!.startSeconds) }),
-    ...(after === 0 && { endSeconds: Math.max(cue.endSeconds, settled.at(-1)!.endSeconds) }),
+    ...(at === 0 && { startSeconds: Math.min(cue.startSeconds, firstOf(settled).startSeconds) }),
+    ...(after === 0 && { endSeconds: Math.max(cue.endSeconds, lastOf(settled).endSeconds) }),
   }
 }
 

@@ -131,7 +131,7 @@ function paintMovingLine(context: Canvas2D, state: AnimatedTextState, at: number
   const line = state.layout.lines[at]!
   if (!line.text) return
   const letters = movingLetters(state, line, at)
-  if (line.onPath) paintOnPath(context, state, line, letters)
+  if (line.onPath) paintOnPath(context, state, line.onPath, letters)
   else if (line.columnX === undefined) paintOnLine(context, state, line, letters)
   else paintInColumn(context, state, line, letters)
 }
@@ -222,10 +222,10 @@ function paintInColumn(
 function paintOnPath(
   context: Canvas2D,
   { item, camera }: AnimatedTextState,
-  line: TextLine,
+  path: NonNullable<TextLine['onPath']>,
   { motionOf, decorationMotion, textOf }: MovingLetters,
 ): void {
-  for (const cluster of line.onPath!.clusters) {
+  for (const cluster of path.clusters) {
     if (isBlank(cluster.text)) continue
     const { point, angle, width, run } = cluster
     const motion = motionOf(cluster, 'x')
@@ -242,7 +242,7 @@ function paintOnPath(
   if (presence <= 0) return
   context.save()
   context.globalAlpha *= presence
-  paintPathDecorations(context, line)
+  paintPathDecorations(context, path)
   context.restore()
 }
 

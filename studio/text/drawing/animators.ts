@@ -1,4 +1,5 @@
 import { mixColors } from '@/animation/values/color-mix'
+import { lookUp } from '@/base/known-entries'
 import type { TextAnimator, TextAnimatorProperties } from '@/document/records'
 import { codePointIndex, splitLetters } from '../layout/letters'
 import type { GlyphMotion } from '../records'
@@ -62,7 +63,7 @@ export function evaluateTextSelector(
   const results = active.map(({ selectors, properties }) => {
     const evaluated: SelectorResult[] = []
     for (const selector of selectors) {
-      const segmentation = segmentations.get(selector.basedOn)!
+      const segmentation = lookUp(segmentations, selector.basedOn)
       evaluated.push(selectorAmounts(selector, lineTexts, segmentation, context, evaluated))
     }
     return { properties, evaluated }

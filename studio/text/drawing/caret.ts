@@ -1,4 +1,5 @@
 import { staggerTiming } from '@/animation/presets/text-units'
+import { firstOf } from '@/base/known-entries'
 import type { TextCaretSettings, TextItem } from '@/document/records'
 import { lineClusters } from '../layout/clusters'
 import { codePointIndex, isBlank } from '../layout/letters'
@@ -63,7 +64,7 @@ export function placeTextCaret(
   const first = shownLines.find(({ line }) => line.runs.length > 0)?.line
   if (!first) return null
   const start = first.startX + (first.rtl ? first.width : 0)
-  return caretRectangle(settings, first.runs[0]!, first.baselineY, start, first.rtl)
+  return caretRectangle(settings, firstOf(first.runs), first.baselineY, start, first.rtl)
 }
 
 /** The last letter of every line that the motion shows at its frame. */

@@ -88,7 +88,7 @@ function paintDecorations(
   mode: Mode,
 ): void {
   if (line.onPath) {
-    if (mode === 'fill') paintPathDecorations(context, line)
+    if (mode === 'fill') paintPathDecorations(context, line.onPath)
     return
   }
   for (const run of line.runs) {
@@ -135,8 +135,11 @@ function paintOnPath(context: Canvas2D, line: TextLine, stroke: TextStroke | und
   }
 }
 
-export function paintPathDecorations(context: Canvas2D, line: TextLine): void {
-  for (const { color, thickness, points } of line.onPath!.decorations) {
+export function paintPathDecorations(
+  context: Canvas2D,
+  { decorations }: NonNullable<TextLine['onPath']>,
+): void {
+  for (const { color, thickness, points } of decorations) {
     context.strokeStyle = color
     context.lineWidth = thickness
     context.beginPath()

@@ -1,5 +1,5 @@
 import { placePoint } from '@/animation/values/box-matrix'
-import { type Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { type Canvas2D, CanvasPool, context2D } from '@/base/canvas-pool'
 import { cornersOfRect, type Matrix2D, type Rect, type Size } from '@/base/geometry'
 import type { TextShadow } from '@/document/records'
 import type { TextDrawContext } from '../records'
@@ -31,12 +31,12 @@ export function drawTextThroughRaster(
   if (pixels.width * pixels.height > MAX_RASTER_PIXELS) return false
   if (atlas?.paint(context, pixels, matrix, draw, itemKey)) return true
 
-  const cache = itemKey === undefined ? undefined : render.textRasterCache
+  const cache = itemKey !== undefined && render.textRasterCache
   const key = rasterKey(matrix, pixels)
-  const known = cache?.get(itemKey!, key)
-  const canvas = known ?? rasterize(pixels, matrix, draw, cache !== undefined)
+  const known = cache ? cache.get(itemKey, key) : undefined
+  const canvas = known ?? rasterize(pixels, matrix, draw, Boolean(cache))
   copyRaster(context, canvas, pixels)
-  if (cache && !known) cache.set(itemKey!, key, canvas)
+  if (cache && !known) cache.set(itemKey, key, canvas)
   if (!cache) canvases.release(canvas)
   return true
 }
@@ -119,8 +119,7 @@ function rasterize(
 
 function newCanvas({ width, height }: Size) {
   const canvas = new OffscreenCanvas(width, height)
-  const ctx = canvas.getContext('2d', { willReadFrequently: true })
-  if (!ctx) throw new Error('Failed to get a 2D context for text')
+  const ctx = context2D(canvas, { willReadFrequently: true })
   return { canvas, ctx }
 }
 

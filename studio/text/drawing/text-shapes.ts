@@ -47,11 +47,13 @@ export async function convertTextToShapes(item: TextItem, box: Size): Promise<Te
   for (const glyph of glyphs) add(glyph.color, letterPaths(glyph))
   for (const { path, color } of bars) add(color, pathsOfData(path))
 
-  const background = backgroundColor && layout.background ? [layout.background] : []
-  const drafts = background.map((rect) => backgroundDraft(label, rect, backgroundColor!, backgroundRadius))
+  const drafts =
+    backgroundColor && layout.background
+      ? [backgroundDraft(label, layout.background, backgroundColor, backgroundRadius)]
+      : []
   const colors = [...pathsByColor]
   const isTooLong =
-    glyphs.length + bars.length + background.length > MAX_PATHS ||
+    glyphs.length + bars.length + drafts.length > MAX_PATHS ||
     colors.some(([, paths]) => countVertices(paths) > MAX_SHAPE_VERTICES)
   if (isTooLong) throw new Error('This text is too long to turn into shapes.')
 

@@ -1,4 +1,6 @@
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { mapTuple } from '@/base/map-tuple'
 import { notices } from '@/base/notices'
 import { translateOr } from '@/base/translate'
 import type { TextItem } from '@/document/records'
@@ -140,10 +142,12 @@ export async function registerRenderFonts(
   const [missing] = await Promise.all(
     globalThis.document
       ? [load(families, weights, text), loadFaces(fallbackFamilies, weights, text)]
-      : [families, fallbackFamilies].map((names) => registerWorkerFonts(names, weights, usedCodePoints)),
+      : mapTuple([families, fallbackFamilies], (names) =>
+          registerWorkerFonts(names, weights, usedCodePoints),
+        ),
   )
   await Promise.all(familiesToLoad(families).map((family) => readLoadedFeatures(family, usedCodePoints)))
-  return missing!
+  return missing
 }
 
 async function registerWorkerFonts(
@@ -213,19 +217,22 @@ async function loadCatalogueFamily(entry: FontCatalogEntry): Promise<void> {
   const shipped = SHIPPED_FACES[entry.value]
   if (shipped) {
     for (const face of shipped) addFace(document.fonts, entry.family, face)
-  } else if (entry.source) addFontRules(entry)
+  } else if (entry.source) addFontRules(entry, entry.source)
   else await addStylesheets(entry)
-  const [face] = facesToCheck(entry.value, [])
-  const faces = await loadFontFiles(document.fonts.load(face!, LOAD_PROBE))
+  const face = firstOf(facesToCheck(entry.value, []))
+  const faces = await loadFontFiles(document.fonts.load(face, LOAD_PROBE))
   if (faces.length === 0) throw new Error(`No face of ${entry.family} was found.`)
 }
 
 /** Our own files, as rules that the page loads from when text needs them. */
-function addFontRules({ value, family, source }: FontCatalogEntry): void {
+function addFontRules(
+  { value, family }: FontCatalogEntry,
+  source: NonNullable<FontCatalogEntry['source']>,
+): void {
   if (findMarker(value)) return
   const marker = document.createElement('style')
   marker.dataset.font = value
-  marker.textContent = source!.faces
+  marker.textContent = source.faces
     .map(
       ({ path, weight, style = 'normal', format = 'woff2', stretch = 100 }) =>
         `@font-face { font-family: ${cssFamily(family)}; font-style: ${style}; font-weight: ${weight}; ` +

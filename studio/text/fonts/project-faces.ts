@@ -1,4 +1,5 @@
 import { decodeBase64 } from '@/base/base64'
+import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import type { ImportedFontRecord } from '@/document/records'
 import type { FaceSource } from './face-sources'
@@ -97,7 +98,7 @@ export function registerFontsFromUrls(
   )
   return registerProjectFontFaces(
     records,
-    (font) => readAddress(addresses.get(font.sha256)!),
+    (font) => readAddress(lookUp(addresses, font.sha256)),
     (font, error) => logger.warn(`Failed to register font "${font.family}"`, error ?? ''),
   )
 }

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { ResolvedSpan, TextParagraph } from '../records'
 import { hasCaps, isLowerCaseStart, splitLetters } from './letters'
 import { withCssFont } from './text-style'
@@ -25,7 +26,7 @@ export function applyTextCaps(
     const styles: number[] = []
     for (const letter of splitLetters(paragraph.text)) {
       const own = paragraph.styles.slice(letter.index, letter.index + letter.text.length)
-      const style = own[0]!
+      const style = firstOf(own)
       const span = spans[style]!
       const upper = hasCaps(span) ? letter.text.toUpperCase() : letter.text
       text += upper

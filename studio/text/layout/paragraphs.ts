@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { TextItem } from '@/document/records'
 import type { ResolvedSpan, TextParagraph } from '../records'
 
@@ -15,10 +16,10 @@ export function paragraphsOf(
   for (const [span, { text }] of spans.entries()) {
     for (const [at, part] of text.split('\n').entries()) {
       if (at > 0) {
-        takeSpan(paragraphs.at(-1)!, span)
+        takeSpan(lastOf(paragraphs), span)
         paragraphs.push({ text: '', styles: [], span })
       }
-      const paragraph = paragraphs.at(-1)!
+      const paragraph = lastOf(paragraphs)
       if (part) takeSpan(paragraph, span)
       paragraph.text += part
       for (let unit = 0; unit < part.length; unit++) paragraph.styles.push(span)

@@ -8,6 +8,7 @@ import {
   type Rect,
   type Size,
 } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { PathVertex, TextPath } from '@/document/records'
 import type { PathGeometry, ResolvedTextStyle, TextLine } from '../records'
 
@@ -94,7 +95,7 @@ export function sampleTextPath({ geometry, closed }: PathForm): PathTable | null
     for (let step = 1; step <= count; step++) {
       const t = step / count
       const point = pointOf(curve, t)
-      length += distanceBetween(samples.at(-1)!.point, point)
+      length += distanceBetween(lastOf(samples).point, point)
       samples.push({ s: length, curve: at, t, point })
     }
   }
@@ -111,7 +112,7 @@ export function sampleTextPath({ geometry, closed }: PathForm): PathTable | null
     at(distance) {
       const s = closed ? wrap(distance, length) : distance
       if (s < 0) return goOn(first.from, angleOf(first, 0), s)
-      if (s > length) return goOn(samples.at(-1)!.point, angleOf(curves.at(-1)!, 1), s - length)
+      if (s > length) return goOn(lastOf(samples).point, angleOf(lastOf(curves), 1), s - length)
       let low = 1
       let high = samples.length - 1
       while (low < high) {

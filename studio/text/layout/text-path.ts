@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { PathVertex, TextItem, TextPath } from '@/document/records'
 import { shapePathOfCurves, verticesInBox } from '@/document/values/shape-path'
 import type { PathGeometry } from '../records'
@@ -36,7 +37,7 @@ export function presetPathGeometry(
 export function pathVerticesInBox(geometry: PathGeometry, box: Size): PathVertex[] {
   const first = geometry[0]
   if (!first) return []
-  const last = geometry.at(-1)!
+  const last = lastOf(geometry)
   const isClosed =
     Math.hypot(first.from.x - last.to.x, first.from.y - last.to.y) < 0.01 && geometry.length > 2
   // The end of an arc is rounded: the curves of a closed path are to meet.

@@ -1,4 +1,5 @@
 import type { SpanStyle, TextItem, TextSpan } from '@/document/records'
+import { isNumber } from '@/document/values/stored-fields'
 import { textDefaults } from '@/document/values/text-spans'
 import { cssFontOf } from '../fonts/css-font'
 import { canvasVariantFamily } from '../fonts/face-variants'
@@ -25,8 +26,8 @@ export function resolveTextLayoutStyle(item: TextItem): ResolvedTextStyle {
     textIndent: finiteOr(item.textIndent, 0),
     textFit: item.textFit ?? textDefaults.textFit,
     textWrap: item.textWrap ?? textDefaults.textWrap,
-    minFontSize: finiteOr(minFontSize, 0) > 0 ? minFontSize! : textDefaults.minFontSize,
-    ...(finiteOr(maxLines, 0) >= 1 && { maxLines: Math.floor(maxLines!) }),
+    minFontSize: isNumber(minFontSize) && minFontSize > 0 ? minFontSize : textDefaults.minFontSize,
+    ...(isNumber(maxLines) && maxLines >= 1 && { maxLines: Math.floor(maxLines) }),
     textOverflow: item.textOverflow ?? textDefaults.textOverflow,
     writingMode: item.writingMode ?? textDefaults.writingMode,
     textOrientation: item.textOrientation ?? textDefaults.textOrientation,

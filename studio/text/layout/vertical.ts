@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { TextItem } from '@/document/records'
 import { canvasVariantFamily } from '../fonts/face-variants'
 import { familyOfCluster, hasUprightForms } from '../fonts/fallbacks'
@@ -52,7 +53,7 @@ export function splitClustersForColumns(text: string, combine: DigitCombining): 
     if (digits.length > 1 && digits.length <= combine) {
       clusters.push({
         text: digits.map((digit) => digit.text).join(''),
-        index: digits[0]!.index,
+        index: firstOf(digits).index,
         combined: true,
       })
     } else clusters.push(...(digits.length > 0 ? digits : [letters[at]!]))

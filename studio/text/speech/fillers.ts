@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -82,6 +83,10 @@ export const FILLER_REMOVAL_PRESETS: readonly {
   },
 ]
 
+export function fillerSettings(preset: string): FillerSettings {
+  return firstOf(FILLER_REMOVAL_PRESETS.filter(({ id }) => id === preset)).settings
+}
+
 const FILLER_LABELS = ['a person saying um', 'a person saying uh', 'a hesitating voice']
 const SPEECH_LABELS = ['a person saying a clear word', 'fluent speech', 'silence', 'music']
 const MOST_SCORED_AT_ONCE = 4
@@ -145,7 +150,7 @@ export class NotSpokenEnglishError extends Error {
 /** Source seconds by media id. A medium that fails is left out; when all do, it throws. */
 export async function detectFillersInClips(
   itemIds: readonly string[],
-  settings: FillerSettings = FILLER_REMOVAL_PRESETS[0]!.settings,
+  settings = fillerSettings('conservative'),
   signal?: AbortSignal,
 ): Promise<Record<string, FillerRange[]>> {
   const { itemById } = ItemsStore.getState()

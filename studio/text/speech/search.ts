@@ -4,11 +4,10 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem } from '@/document/records'
 import type { Transcript } from '@/storage/records'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import { getTranscript } from '@/storage/workspace/transcripts'
-import { isSpeechClip } from '../captions/caption-items'
+import { isSpeechClip, type SpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
 import { plainWord } from './fillers'
 
@@ -48,7 +47,7 @@ export async function searchTimelineTranscripts(
   const transcripts = new Map(mediaIds.map((id, at) => [id, loaded[at]]))
   const tokens = wanted.split(/\s+/).map(plainWord).filter(Boolean)
   return clipsOnce(clips)
-    .flatMap((clip) => hitsOnClip(clip, transcripts.get(clip.mediaId!)))
+    .flatMap((clip) => hitsOnClip(clip, transcripts.get(clip.mediaId)))
     .map((hit) => ({ hit, score: scoreText(hit.text, wanted, tokens) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score || a.hit.startFrame - b.hit.startFrame)
@@ -102,8 +101,8 @@ function editDistance(a: string, b: string, bound: number): number {
 }
 
 /** Linked companions say the same. */
-function clipsOnce(clips: readonly TimelineItem[]): TimelineItem[] {
-  const visited: TimelineItem[] = []
+function clipsOnce(clips: readonly SpeechClip[]): SpeechClip[] {
+  const visited: SpeechClip[] = []
   const videosFirst = clips.toSorted((a, b) => Number(a.type === 'audio') - Number(b.type === 'audio'))
   for (const clip of videosFirst) {
     const isCompanion = visited.some(
@@ -114,7 +113,7 @@ function clipsOnce(clips: readonly TimelineItem[]): TimelineItem[] {
   return visited
 }
 
-function hitsOnClip(clip: TimelineItem, transcript: Transcript | null | undefined): TranscriptHit[] {
+function hitsOnClip(clip: SpeechClip, transcript: Transcript | null | undefined): TranscriptHit[] {
   const { fps } = useTimelineStore.getState()
   const frameOf = keyedPositionOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
   // Keys play another stretch of the source than its length tells.
@@ -128,7 +127,7 @@ function hitsOnClip(clip: TimelineItem, transcript: Transcript | null | undefine
       {
         key: `${clip.id}:${at}`,
         itemId: clip.id,
-        mediaId: clip.mediaId!,
+        mediaId: clip.mediaId,
         text: text.trim(),
         sourceStart,
         sourceEnd,

@@ -3,6 +3,7 @@ import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { isNumber } from '@/document/values/stored-fields'
 import { playedSource } from '@/editing/clips/time-lanes'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { SourceRange, TranscriptWord } from '@/storage/records'
@@ -182,8 +183,8 @@ async function storedWords(mediaId: string): Promise<TranscriptWord[]> {
 /** With every field, none below what makes sense. */
 function resolveSilenceSettings(request: SilenceRequest): SilenceSettings {
   const defaults = DEFAULT_SILENCE_REMOVAL_SETTINGS
-  const pick = (lowest: number, ...values: (number | undefined)[]) =>
-    Math.max(lowest, values.find((value) => Number.isFinite(value))!)
+  const pick = (lowest: number, ...values: [...(number | undefined)[], number]) =>
+    Math.max(lowest, values.find(isNumber) ?? lowest)
   const { paddingMs } = request
   return {
     mode: request.mode ?? defaults.mode,

@@ -33,5 +33,5 @@ export function hasOwnScript(language: string): boolean {
 }
 
 function baseLanguage(language: string): string {
-  return language.split('-')[0]!.toLowerCase()
+  return language.replace(/-.*/s, '').toLowerCase()
 }

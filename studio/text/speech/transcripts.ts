@@ -1,3 +1,4 @@
+import { endsOf, firstOf, lastOf } from '@/base/known-entries'
 import type { TimelineItem } from '@/document/records'
 import type { SourceRange, Transcript, TranscriptSegment, TranscriptWord } from '@/storage/records'
 import { mergeSourceRanges } from '@/storage/workspace/source-ranges'
@@ -87,7 +88,7 @@ function usableWords({ words = [] }: TranscriptSegment): TranscriptWord[] {
 }
 
 function startsPhrase(phrase: readonly TranscriptWord[], word: TranscriptWord): boolean {
-  const [first, last] = [phrase[0]!, phrase.at(-1)!]
+  const [first, last] = endsOf(phrase)
   return (
     phrase.length >= MAX_PHRASE_WORDS ||
     word.start - last.end >= PAUSE_SECONDS ||
@@ -120,7 +121,7 @@ function joinLoneTail(phrases: readonly TranscriptWord[][]): readonly Transcript
 
 function segmentOf(words: TranscriptWord[]): TranscriptSegment {
   const text = joinSpokenWords(words.map((word) => word.text))
-  return { text, start: words[0]!.start, end: words.at(-1)!.end, words }
+  return { text, start: firstOf(words).start, end: lastOf(words).end, words }
 }
 
 function byStart(one: { start: number }, other: { start: number }): number {

@@ -257,7 +257,7 @@ async function saveOrKeep(recorded: UnsavedTake): Promise<void> {
 function nameTake({ blob, mimeType }: VoiceTake): File {
   const type = mimeType || 'audio/webm'
   const stamp = new Date().toISOString().replace(/[:.]/g, '-').replace('T', '_').slice(0, 19)
-  const extension = EXTENSIONS[type.split(';')[0]!] ?? 'webm'
+  const extension = EXTENSIONS[type.replace(/;.*/s, '')] ?? 'webm'
   return new File([blob], `${translate('recording.fileNamePrefix')}-${stamp}.${extension}`, { type })
 }
 

@@ -270,6 +270,13 @@ export function propertyDefinition(key: string): PropertyDefinition | undefined 
   return DEFINITION_BY_KEY.get(key)
 }
 
+/** As `propertyDefinition`, for keys that the catalogue is known to hold. */
+export function numericProperty(key: string): PropertyDefinition {
+  const definition = propertyDefinition(key)
+  if (!definition) throw new Error(`No numeric property is called "${key}".`)
+  return definition
+}
+
 /** Whether the key is a number of a layer's `transform`. */
 export function isTransformProperty(key: string): boolean {
   const group = propertyDefinition(key)?.group

@@ -9,7 +9,7 @@ let commands: CommandRecord[] | undefined
 /** Every command, by name. */
 export function getCommands(): CommandRecord[] {
   commands ??= COMMAND_ROWS.map((row) =>
-    makeCommand(row, { ...getCapabilityInfo(row.tool)!, schema: toolSchemas[row.tool] }),
+    makeCommand(row, { ...getCapabilityInfo(row.tool), schema: toolSchemas[row.tool] }),
   )
   return commands
 }
@@ -17,7 +17,6 @@ export function getCommands(): CommandRecord[] {
 /** The command with the longest name that the words begin with. */
 export function findCommand(words: readonly string[]): { command: CommandRecord; rest: string[] } | null {
   const found = findRow(words)
-  if (!found) return null
-  const { name } = found.row
-  return { command: getCommands().find((command) => command.name === name)!, rest: found.rest }
+  const command = found && getCommands().find(({ name }) => name === found.row.name)
+  return command ? { command, rest: found.rest } : null
 }

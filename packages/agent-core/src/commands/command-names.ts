@@ -613,5 +613,5 @@ export const COMMAND_GROUPS: ReadonlyMap<string, string> = new Map([
 
 function formatNames(wanted: 'video' | 'audio'): string {
   const formats = AGENT_FORMATS.map((format) => EXPORT_FORMATS[format]).filter(({ mode }) => mode === wanted)
-  return listOf(formats.map(({ label }) => label.split(' · ')[0]!))
+  return listOf(formats.map(({ label }) => label.replace(/ · .*/, '')))
 }

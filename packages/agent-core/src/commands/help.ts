@@ -324,5 +324,5 @@ function aboutGroup(group: string): string {
 }
 
 function groupOf(name: string): string {
-  return name.split(' ', 1)[0]!
+  return name.replace(/ .*/, '')
 }

@@ -16,7 +16,7 @@ const OWN_WORDS = [
   'mcp',
   'engine',
 ]
-const FIRST_WORDS = new Set([...OWN_WORDS, ...COMMAND_ROWS.map(({ name }) => name.split(' ')[0]!)])
+const FIRST_WORDS = new Set([...OWN_WORDS, ...COMMAND_ROWS.map(({ name }) => name.replace(/ .*/, ''))])
 
 export function beginsCommand(word: string): boolean {
   return FIRST_WORDS.has(word)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { BEVEL_STYLES, IRIS_SHAPES, LIGHT_FALLOFFS, SHADOW_MODES } from '../catalogue/discrete-properties'
-import { propertyDefinition } from '../catalogue/properties'
+import { numericProperty } from '../catalogue/properties'
 import { frameSchema, idSchema, keyedRecord } from '../fields'
 import {
   batchFields,
@@ -371,7 +371,7 @@ export type Scene3DBatch = z.infer<typeof scene3DBatchSchema>
 
 /** A number within the limits of the property with that key. */
 function limited(key: string) {
-  const [low, high] = propertyDefinition(key)!.limits
+  const [low, high] = numericProperty(key).limits
   return z.number().min(low).max(high).optional()
 }
 

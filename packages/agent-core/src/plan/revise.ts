@@ -162,7 +162,7 @@ export function revisePlan(plan: ProjectPlan, revision: PlanRevision, at: number
     if (!standsAlone(revision, 'useOutline')) {
       throw new PlanError('useOutline takes an outline on its own; revise it afterwards.')
     }
-    return addPlanVersion(plan, adoptOutline(plan, useOutline), meta)
+    return addPlanVersion(plan, adoptOutline(plan, findOutline(plan, useOutline)), meta)
   }
 
   const { references, assets, alternatives, outlines } = revision
@@ -196,9 +196,9 @@ export function editSceneNarration(
 
 /** Takes the person’s choice among the outlines for the script. */
 export function takePlanOutline(plan: ProjectPlan, outlineId: string, at: number): ProjectPlan {
-  const content = adoptOutline(plan, outlineId)
-  const { title } = plan.outlines.find(({ id }) => id === outlineId)!
-  return addPlanVersion(plan, content, { note: `Outline “${title}”`, by: 'person', at })
+  const outline = findOutline(plan, outlineId)
+  const meta = { note: `Outline “${outline.title}”`, by: 'person', at } as const
+  return addPlanVersion(plan, adoptOutline(plan, outline), meta)
 }
 
 /** Puts one of the wordings that were offered into its scene. */
@@ -312,15 +312,18 @@ function requireKnownScenes(ids: readonly string[], known: readonly string[]): v
   )
 }
 
-function adoptOutline(plan: ProjectPlan, outlineId: string): PlanContent {
-  const content = planContent(plan)
-  const outline = content.outlines.find(({ id }) => id === outlineId)
-  if (!outline) {
-    const known = content.outlines.map(({ id }) => id).join(', ') || 'none'
-    throw new PlanError(`The plan has no outline ${outlineId}; its outlines are ${known}.`)
-  }
+type Outline = ProjectPlan['outlines'][number]
+
+function findOutline({ outlines }: ProjectPlan, outlineId: string): Outline {
+  const outline = outlines.find(({ id }) => id === outlineId)
+  if (outline) return outline
+  const known = outlines.map(({ id }) => id).join(', ') || 'none'
+  throw new PlanError(`The plan has no outline ${outlineId}; its outlines are ${known}.`)
+}
+
+function adoptOutline(plan: ProjectPlan, outline: Outline): PlanContent {
   const scenes = assignSceneIds(outline.scenes, plan)
-  return dropDanglingSceneRefs({ ...content, scenes, outlines: [] })
+  return dropDanglingSceneRefs({ ...planContent(plan), scenes, outlines: [] })
 }
 
 function resolvePlanComments(

@@ -273,7 +273,7 @@ function cssAddresses(style: string): string[] {
 /** The first family of every list. */
 function familiesOf(style: string): string[] {
   return [...style.matchAll(FONT_FAMILY)]
-    .map(([, list]) => list!.split(/[,!]/, 1)[0]!.trim())
+    .map(([, list = '']) => list.replace(/[,!].*/s, '').trim())
     .map((name) => name.replace(/^["']|["']$/g, ''))
     .filter((name) => name !== '')
 }

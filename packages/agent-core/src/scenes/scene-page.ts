@@ -35,8 +35,8 @@ export function parseScenePage({ html, css, javascript, modules }: CodeLayerSour
     .filter((script) => script !== '')
     .map(withoutScriptComments)
   const styles = [...elementsOf(markup, 'style').map(({ body }) => body), css ?? '']
-  const tags = [...stretchesOf(markup, /<([a-z][\w-]*)/, />/)].map(({ opening, inner }) => ({
-    name: opening[1]!.toLowerCase(),
+  const tags = [...stretchesOf(markup, /<([a-z][\w-]*)/, />/)].map(({ opening: [, name = ''], inner }) => ({
+    name: name.toLowerCase(),
     attributes: attributesOf(inner),
   }))
   return {
@@ -70,8 +70,8 @@ function attributesOf(tag: string): ReadonlyMap<string, string> {
   const attributes = new Map<string, string>()
   ATTRIBUTE.lastIndex = 0
   for (let found = ATTRIBUTE.exec(tag); found; found = ATTRIBUTE.exec(tag)) {
-    const [, name, doubleQuoted, singleQuoted, bare] = found
-    const key = name!.toLowerCase()
+    const [, name = '', doubleQuoted, singleQuoted, bare] = found
+    const key = name.toLowerCase()
     if (!attributes.has(key)) attributes.set(key, doubleQuoted ?? singleQuoted ?? bare ?? '')
   }
   return attributes

@@ -123,15 +123,21 @@ function objectFinder(script: string): (position: number) => VarsObject | undefi
 function readObjects(script: string, from: number, objects: Map<number, VarsObject | undefined>): void {
   const open: { start: number; groups: number; values: Map<string, string | undefined> }[] = []
   const setting = /\s*([A-Za-z_$][\w$]*)\s*:\s*(-?[\d.]+|true\b|'auto'|"auto")?/y
-  const readSetting = (at: number) => {
-    const { values } = open.at(-1)!
+  const readSetting = ({ values }: (typeof open)[number], at: number) => {
     setting.lastIndex = at
     const [, key, value] = setting.exec(script) ?? []
     if (key && !values.has(key)) values.set(key, value)
   }
   for (let at = from; at < script.length && open.length <= MAX_NESTED_OBJECTS; at++) {
     const character = script[at]!
-    const current = open.at(-1)
+    if (character === '{') {
+      const inner = { start: at, groups: 0, values: new Map<string, string | undefined>() }
+      objects.set(at, undefined)
+      open.push(inner)
+      readSetting(inner, at + 1)
+      continue
+    }
+    const current = open.at(-1)!
     switch (character) {
       case '"':
       case "'":
@@ -139,26 +145,21 @@ function readObjects(script: string, from: number, objects: Map<number, VarsObje
         at = script.indexOf(character, at + 1)
         if (at < 0) return
         break
-      case '{':
-        objects.set(at, undefined)
-        open.push({ start: at, groups: 0, values: new Map() })
-        readSetting(at + 1)
-        break
       case '}':
         open.pop()
-        objects.set(current!.start, { end: at + 1, values: current!.values })
+        objects.set(current.start, { end: at + 1, values: current.values })
         if (open.length === 0) return
         break
       case '(':
       case '[':
-        current!.groups++
+        current.groups++
         break
       case ')':
       case ']':
-        current!.groups--
+        current.groups--
         break
       case ',':
-        if (current!.groups === 0) readSetting(at + 1)
+        if (current.groups === 0) readSetting(current, at + 1)
     }
   }
 }

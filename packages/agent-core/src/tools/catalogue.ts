@@ -43,6 +43,8 @@ export const toolSchemas = byName(({ schema }) => schema)
 
 const toolInfo = byName(({ title, effect, description }): ToolInfo => ({ title, effect, description }))
 
+export function getCapabilityInfo(name: ToolName): ToolInfo
+export function getCapabilityInfo(name: string): ToolInfo | undefined
 export function getCapabilityInfo(name: string): ToolInfo | undefined {
   return Object.hasOwn(toolInfo, name) ? toolInfo[name as ToolName] : undefined
 }

@@ -383,7 +383,8 @@ export function toToolIssue(
   const { pointer, message, expected, suggestion } = told
   switch (issue.code) {
     case 'unrecognized_keys': {
-      const other = suggestion === undefined ? nearest(told.field.split('.').at(-1)!, names) : undefined
+      const own = told.field.slice(told.field.lastIndexOf('.') + 1)
+      const other = suggestion === undefined ? nearest(own, names) : undefined
       return {
         code: 'unknown_field',
         pointer,

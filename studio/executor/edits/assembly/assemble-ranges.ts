@@ -2,6 +2,7 @@ import type { RangeAssembly } from '@quobrix/agent-core/operations/placement'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -92,7 +93,7 @@ function planAssembly(
   let edit: PreparedSourceEdit | undefined
   let cuts: readonly number[] = []
   for (const segment of segments) {
-    const { media, url } = sources.get(segment.assetId)!
+    const { media, url } = lookUp(sources, segment.assetId)
     checkAssembledMedium(media)
     const { sourceRange } = segment
     const planned: PreparedSourceEdit = edit
@@ -121,14 +122,14 @@ function continuing(
   { items, atFrame, durationFrames }: PreparedSourceEdit,
   audio: RangeAssembly['audio'],
 ): Pick<RangeAssembly, 'mode' | 'atFrame' | 'target' | 'audio'> {
-  const [picture, sound] = items
+  const sound = items[1]
   return {
     mode: 'overwrite',
     atFrame: atFrame + durationFrames,
-    target: { type: 'existing', trackId: picture!.trackId },
+    target: { type: 'existing', trackId: firstOf(items).trackId },
     audio:
-      audio?.mode === 'linked'
-        ? { mode: 'linked', target: { type: 'existing', trackId: sound!.trackId } }
+      audio?.mode === 'linked' && sound
+        ? { mode: 'linked', target: { type: 'existing', trackId: sound.trackId } }
         : audio,
   }
 }
@@ -177,6 +178,6 @@ function tracksAddedBy(edit: PreparedSourceEdit, before: readonly Track[]): Trac
 function describeSegment({ assetId, sourceRange, speech }: ResolvedSegment, sources: Sources): string {
   const { startSeconds, endSeconds } = sourceRange
   const seconds = `${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`
-  const name = outsideText(sources.get(assetId)!.media.fileName, MAX_NAME)
+  const name = outsideText(lookUp(sources, assetId).media.fileName, MAX_NAME)
   return speech ? `${quoteOutside(speech.text)} from ${name}, ${seconds}` : `${name}, ${seconds}`
 }

@@ -13,7 +13,7 @@ import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { HandlerContext } from '../../records'
 import { refuseFor } from '../refusals'
 import { projectTranscript } from '../speech/transcript-projection'
-import { openTranscriptSource, type TranscriptSourceLease } from '../speech/transcript-source'
+import { type ClipTranscriptLease, openClipTranscript } from '../speech/transcript-source'
 import { checkSpeechWindow, resolveWordSpan } from '../speech/word-spans'
 import { carriesAnimation, checkBlockDependencies } from '../structure/block-guards'
 import type { NamedRange } from '../structure/edit-impact'
@@ -56,7 +56,7 @@ interface ResolvedAssembly {
 }
 
 interface SpeechWindow {
-  lease: TranscriptSourceLease
+  lease: ClipTranscriptLease
   version: string
   entries: TranscriptEntry[]
 }
@@ -70,7 +70,7 @@ export async function resolveAssemblySegments(
   run: Pick<HandlerContext, 'signal' | 'assertCurrent'>,
 ): Promise<ResolvedAssembly> {
   const windows = new Map<string, SpeechWindow>()
-  const leases: TranscriptSourceLease[] = []
+  const leases: ClipTranscriptLease[] = []
   const assertCurrent = () => {
     run.assertCurrent()
     for (const lease of leases) lease.assertCurrent()
@@ -79,7 +79,7 @@ export async function resolveAssemblySegments(
     for (const lease of leases) lease.dispose()
   }
   const openWindow = async ({ itemId, sourceRange, transcriptVersion }: SpeechSegment) => {
-    const lease = await openTranscriptSource(scope, { type: 'clip', itemId }, sourceRange, run.signal)
+    const lease = await openClipTranscript(scope, itemId, sourceRange, run.signal)
     leases.push(lease)
     const seconds = leases.reduce((sum, { range }) => sum + range.end - range.start, 0)
     if (seconds > MAX_WINDOW_SECONDS) {
@@ -149,7 +149,7 @@ export function speechAssemblyItems(
 }
 
 function speechSegment({ lease, version, entries }: SpeechWindow, segment: SpeechSegment): ResolvedSegment {
-  const { clip, sourceFps, speed, fps } = lease.clip!
+  const { clip, sourceFps, speed, fps } = lease.clip
   const span = resolveWordSpan(lease, entries, segment)
   const clips = speechSourceClips(clip, span, fps)
   const sourceFrameAt = (frame: number) =>

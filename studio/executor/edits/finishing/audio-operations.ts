@@ -2,6 +2,7 @@ import { AUDIO_EFFECT_DEFINITIONS, clampAudioEffectParams } from '@quobrix/agent
 import type { AudioStyle } from '@quobrix/agent-core/operations/audio'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { setAudioEffects, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -175,7 +176,7 @@ function checkDucking({ itemIds, settings }: SetDucking): void {
 }
 
 function stageOf(itemId: string, effectId: string): AudioEffectStage {
-  const stage = audibleClips([itemId])[0]!.audioEffects?.find(({ id }) => id === effectId)
+  const stage = firstOf(audibleClips([itemId])).audioEffects?.find(({ id }) => id === effectId)
   return (
     stage ??
     refuseInvalid(`${clipName(itemId)} has no such audio effect. Read inspect_finishing for its effect IDs.`)
@@ -187,7 +188,7 @@ function changeStage(
   effectId: string,
   change: (stage: AudioEffectStage) => AudioEffectStage[],
 ): void {
-  const { id, audioEffects = [] } = audibleClips([itemId])[0]!
+  const { id, audioEffects = [] } = firstOf(audibleClips([itemId]))
   setAudioEffects(
     id,
     audioEffects.flatMap((stage) => (stage.id === effectId ? change(stage) : stage)),

@@ -3,6 +3,7 @@ import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import type { AudioEnvelopes } from '@/animation/records'
 import { audioBehaviourEnvelopes } from '@/audio/analysis/behaviour-audio'
 import { newId } from '@/base/ids'
+import { lookUp } from '@/base/known-entries'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import type { LaneKeyframes } from '@/document/core/keyframes-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -76,7 +77,7 @@ export const BAKE_OPERATIONS: FamiliesOf<FinishingOperation> = {
   keyframe_assist: {
     check({ itemId, property }) {
       const keyframes = KeyframesStore.getState().getKeyframesForItem(editableClip(itemId).id)
-      if (!findKeyframeLane(keyframes, property)) refuseInvalid(ASSIST_REFUSALS.get('no-lane')!)
+      if (!findKeyframeLane(keyframes, property)) refuseInvalid(lookUp(ASSIST_REFUSALS, 'no-lane'))
     },
     describe: ({ itemId, property, assistant }) =>
       `Run ${assistant.type} over the ${property} keyframes of ${clipName(itemId)}`,

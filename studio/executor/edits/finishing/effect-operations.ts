@@ -86,7 +86,7 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
   apply_look: {
     check({ itemId, lookId, intensity, effectId }) {
       const layer = checkEffectLayer(editableClip(itemId))
-      if (!lookGradeParams(lookId, intensity)) refuseInvalid('Choose a look from the finishing catalog.')
+      lookParams(lookId, intensity)
       if (effectId !== null) {
         if (findEffect(itemId, effectId)?.effect.gpuEffectType !== LOOK_EFFECT_TYPE) {
           refuseInvalid('A look can only replace the named color-wheel grade.')
@@ -103,12 +103,16 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
       `Apply the look ${lookId} at ${Math.round(intensity * 100)}% to ${clipName(itemId)}`,
     apply({ itemId, lookId, intensity, effectId }) {
       const { id } = editableClip(itemId)
-      const effect = effectOf(LOOK_EFFECT_TYPE, lookGradeParams(lookId, intensity)!)
+      const effect = effectOf(LOOK_EFFECT_TYPE, lookParams(lookId, intensity))
       if (effectId !== null) updateEffect(id, effectId, { effect, enabled: true })
       if (isStored(id, effectId ?? addEffect(id, effect), { effect })) return
       refuseInvalid('The native look application failed.')
     },
   },
+}
+
+function lookParams(lookId: string, intensity: number): EffectValues {
+  return lookGradeParams(lookId, intensity) ?? refuseInvalid('Choose a look from the finishing catalog.')
 }
 
 function effectOf(gpuEffectType: string, params: EffectValues): EffectEntry['effect'] {

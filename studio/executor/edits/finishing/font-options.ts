@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { ImportedFontRecord } from '@/document/records'
 import { fontCatalogue, fontOptionsOf, isCatalogueFamily } from '@/text/fonts/catalogue'
 import { embeddedFontFaces } from '@/text/fonts/project-faces'
@@ -30,7 +31,7 @@ function embeddedFamily(family: string, faces: readonly ImportedFontRecord[]): o
     weights: [...weights].sort((a, b) => a - b),
     styles: [...new Set(faces.map(({ style }) => style))],
     ...optionsOf(family),
-    license: faces[0]!.license,
+    license: firstOf(faces).license,
   }
 }
 

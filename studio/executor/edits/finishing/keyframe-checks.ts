@@ -1,5 +1,5 @@
 import { isDiscreteValue } from '@quobrix/agent-core/catalogue/discrete-properties'
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { KeyframeSpatial } from '@quobrix/agent-core/operations/keyframes'
 import { spatialTangentsFor, type TangentRequest } from '@/animation/drivers/spatial-tangents'
@@ -129,7 +129,7 @@ function checkVectorValue(property: VectorProperty, { color, value, vectorValue 
   }
   // A scale counts in percent of the size, which has no limits of its own.
   if (property === 'scale') return
-  const [low, high] = propertyDefinition(VECTOR_COMPONENTS[property][0])!.limits
+  const [low, high] = numericProperty(VECTOR_COMPONENTS[property][0]).limits
   if (vectorValue.every((part) => part >= low && part <= high)) return
   refuseInvalid(`Keyframe value must be between ${low} and ${high}.`)
 }

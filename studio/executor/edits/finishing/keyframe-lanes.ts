@@ -85,15 +85,19 @@ function laneValues(item: TimelineItem, property: string, isRemoval: boolean): L
     if (definition.appliesTo.includes(item.type)) return { kind: 'discrete', definition }
     refuseInvalid(`The ${property} property does not animate on ${item.type} layers.`)
   }
-  if (colorPropertyReader(property)) {
-    if (!isRemoval) checkColor(item, property)
+  const color = colorPropertyReader(property)
+  if (color) {
+    if (!isRemoval) checkColor(item, property, color)
     return { kind: 'color' }
   }
   return { kind: 'number', limits: isRemoval ? UNLIMITED : numberLimits(item, property) }
 }
 
-function checkColor(item: TimelineItem, property: string): void {
-  const { appliesTo, read } = colorPropertyReader(property)!
+function checkColor(
+  item: TimelineItem,
+  property: string,
+  { appliesTo, read }: NonNullable<ReturnType<typeof colorPropertyReader>>,
+): void {
   if (!appliesTo.includes(item.type)) {
     const hint = appliesTo.includes('subtitle')
       ? " Key the caption item: list_clips gives a clip's captionId."

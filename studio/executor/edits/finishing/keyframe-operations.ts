@@ -2,7 +2,7 @@ import type { FinishingOperation } from '@quobrix/agent-core/operations/finishin
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
-import { formatHexColor, parseHexColor } from '@/base/color'
+import { normalizeColor } from '@/animation/values/color-mix'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { SpatialTangents, VectorProperty } from '@/document/records'
@@ -93,7 +93,7 @@ function writeKey(itemId: string, property: string, values: LaneValues, request:
     const id = keyframeId ?? addVectorKeyframe(itemId, values.property, key)
     return confirmKey(itemId, property, id, key, [VECTOR_MISSING, VECTOR_DIFFERENT])
   }
-  const key = { frame, value: color === undefined ? Number(value) : storedColor(color), ...timing }
+  const key = { frame, value: color === undefined ? Number(value) : normalizeColor(color), ...timing }
   if (keyframeId) updateKeyframe(itemId, property, keyframeId, key)
   const id = keyframeId ?? addKeyframes([{ itemId, property, ...key }])[0]
   return confirmKey(itemId, property, id, key, [MISSING, DIFFERENT])
@@ -144,10 +144,6 @@ function setColorInterpolation(itemId: string, { property, colorInterpolation }:
     () => KeyframesStore.getState()._setColorInterpolation(itemId, property, stored),
     { itemId, property, colorInterpolation },
   )
-}
-
-function storedColor(text: string): string {
-  return formatHexColor(parseHexColor(text)!)
 }
 
 function countKeys({ length }: readonly unknown[]): string {

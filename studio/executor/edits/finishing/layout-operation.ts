@@ -1,5 +1,7 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { Size } from '@/base/geometry'
+import { endsOf } from '@/base/known-entries'
+import { mapTuple } from '@/base/map-tuple'
 import { updateItem } from '@/document/core/item-commands'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
@@ -59,8 +61,8 @@ function arrangedBoxes(
   }
   const axis = mode === 'distribute_horizontal' ? 'x' : 'y'
   const inOrder = boxes.toSorted((a, b) => a.transform[axis] - b.transform[axis])
-  const first = inOrder[0]!.transform[axis]
-  const step = (inOrder.at(-1)!.transform[axis] - first) / (inOrder.length - 1)
+  const [first, last] = mapTuple(endsOf(inOrder), ({ transform }) => transform[axis])
+  const step = (last - first) / (inOrder.length - 1)
   return inOrder.map(({ id, transform }, at) => [id, { ...transform, [axis]: first + at * step }])
 }
 

@@ -34,10 +34,10 @@ export function styledSpans(item: TextItem, ranges: readonly TextRange[]): TextS
 function resolveRange(range: TextRange, text: string, pointer: string): Span[] {
   const { start, end, occurrence } = range
   const hasOffsets = start !== undefined || end !== undefined
-  if (range.text === undefined && !hasOffsets) {
+  if (!hasOffsets) {
+    if (range.text !== undefined) return findOccurrences(range.text, occurrence ?? 1, text, pointer)
     refuseField({ code: 'missing', pointer, message: 'Name the words (text), or give start and end.' })
   }
-  if (!hasOffsets) return findOccurrences(range.text!, occurrence ?? 1, text, pointer)
   if (range.text !== undefined) {
     refuseField({ code: 'invalid', pointer: `${pointer}/text`, message: 'Give text or offsets, not both.' })
   }

@@ -22,11 +22,11 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
   },
   set_text_preset: {
     check({ itemIds, presetId }) {
-      if (!findTextStylePreset(presetId)) refuseInvalid('Choose a text style ID from list_finishing_options.')
+      stylePreset(presetId)
       textLayers(itemIds)
     },
     describe: ({ itemIds, presetId }) =>
-      `Give ${layersName(itemIds)} the text style ${findTextStylePreset(presetId)!.label}`,
+      `Give ${layersName(itemIds)} the text style ${stylePreset(presetId).label}`,
     apply({ itemIds, presetId, scale }, canvas) {
       for (const text of textLayers(itemIds)) {
         updateItem(text.id, applyTextStylePreset(text, presetId, canvas, scale) as ItemPatch)
@@ -50,4 +50,8 @@ function textLayers(itemIds: readonly string[]): TextItem[] {
 
 function checkText(layer: TimelineItem): TextItem {
   return layer.type === 'text' ? layer : refuseInvalid('Text styles apply to text layers only.')
+}
+
+function stylePreset(presetId: string) {
+  return findTextStylePreset(presetId) ?? refuseInvalid('Choose a text style ID from list_finishing_options.')
 }

@@ -3,6 +3,7 @@ import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { dependsThroughParentsOrLinks } from '@/animation/drivers/dependencies'
+import { firstOf } from '@/base/known-entries'
 import { isGroupController } from '@/document/core/item-rules'
 import { normalizeGroupStyle } from '@/document/load/feature-fields'
 import type { GroupStyle, TimelineItem } from '@/document/records'
@@ -53,7 +54,7 @@ export const GROUP_OPERATIONS: FamiliesOf<EditOperation> = {
     check: ({ itemId }) => void groupsOf([itemId]),
     describe: ({ itemId }) => `Restyle ${clipName(itemId)}`,
     apply({ itemId, style, fitToLayers }, canvas) {
-      const group = groupsOf([itemId])[0]!
+      const group = firstOf(groupsOf([itemId]))
       const merged = mergedStyle(group.groupStyle, style)
       styleGroup(group, merged)
       if (merged.layout || !fitToLayers) return

@@ -1,9 +1,9 @@
 import { sourceSecondsAt } from '@/animation/values/source-time'
 import { toThousandths } from '@/base/rounding'
-import { itemEnd } from '@/document/core/item-rules'
+import { isFilmClip, itemEnd } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { SubjectMatte, TimelineItem } from '@/document/records'
+import type { FilmClip, SubjectMatte, TimelineItem } from '@/document/records'
 import { subjectMatteRefusal } from '@/editing/clips/subject-matte'
 import { findEditableClip, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -41,17 +41,16 @@ export function planMatteEdit(
 }
 
 /** Clips in which a subject can be found. */
-export function matteClips(itemIds: readonly string[]): TimelineItem[] {
+export function matteClips(itemIds: readonly string[]): FilmClip[] {
   return findEditableClips(itemIds).map(checkMatteClip)
 }
 
-export function matteClip(itemId: string): TimelineItem {
+export function matteClip(itemId: string): FilmClip {
   return checkMatteClip(findEditableClip(itemId))
 }
 
-export function checkMatteClip(clip: TimelineItem): TimelineItem {
-  const reason = subjectMatteRefusal(clip)
-  return reason === undefined ? clip : refuseInvalid(`${clip.id} ${reason}.`)
+export function checkMatteClip(clip: TimelineItem): FilmClip {
+  return isFilmClip(clip) ? clip : refuseInvalid(`${clip.id} ${subjectMatteRefusal(clip)}.`)
 }
 
 /** The moment of the source that a clip shows at a frame, by default its first. */

@@ -3,6 +3,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { OccludeLayersArgs, PlaceBehindSubjectArgs } from '@quobrix/agent-core/tools/mattes'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { matteSourceKey } from '@/document/core/matte-sources'
@@ -67,7 +68,7 @@ export async function occludeLayers(
     const sources = checkOcclusionTargets(sourceId, layers)
     const occlusion = {
       ...withoutGaps(settings),
-      ...(sourceId !== undefined && { sourceId: sources[0]!.id }),
+      ...(sourceId !== undefined && { sourceId: firstOf(sources).id }),
     }
     return withMattes(sources, {
       ...occlusionWording(occlusion, layers.length),

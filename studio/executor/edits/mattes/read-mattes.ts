@@ -35,7 +35,7 @@ export async function readMatteCandidates(
   const { itemId, x, y, atFrame } = args as ReadMatteCandidatesArgs
   const clip = checkMatteClip(findClip(itemId))
   const atSource = pickedSourceSeconds(clip, atFrame)
-  const file = await getMediaFileById(clip.mediaId!).catch(() => null)
+  const file = await getMediaFileById(clip.mediaId).catch(() => null)
   if (!file) return refuseInvalid('The clip’s media file is not in the workspace.')
   assertCurrent()
   const masks = await refusingFailures(executorPorts.segmentCandidates(file, atSource, [x, y]))

@@ -95,7 +95,7 @@ export async function refineMatte(
           ? `Refine the object matte of ${nameOf(clip)}`
           : `Matte candidate ${matte.candidate} at ${placeOf(x, y)} of ${nameOf(clip)}`,
       details: [
-        `${counted(strokeCount, 'brush stroke')} on the frame at ${toThousandths(matte.at!)}s of the source.`,
+        `${counted(strokeCount, 'brush stroke')} on the frame at ${toThousandths(matte.at)}s of the source.`,
         'SAM 2.1 follows the corrected mask through the clip again on this device.',
       ],
       apply: () => setSubjectMatte([clip.id], matte),
@@ -122,7 +122,7 @@ export async function removeMatte(
 }
 
 /** The object matte of the clip with the corrections in it, or one that starts with the given click. */
-function refinedMatte(clip: TimelineItem, request: RefineMatteArgs): SubjectMatte {
+function refinedMatte(clip: TimelineItem, request: RefineMatteArgs): SubjectMatte & { at: number } {
   const { itemId, x, y, candidate, atFrame, strokes, clearStrokes, cutOut } = request
   const { subjectMatte } = clip
   const current = subjectMatte?.kind === 'object' ? subjectMatte : undefined
@@ -136,7 +136,7 @@ function refinedMatte(clip: TimelineItem, request: RefineMatteArgs): SubjectMatt
   if (!point && strokes.length === 0 && !clearStrokes && cutOut === undefined) {
     refuseInvalid('Nothing to refine: give a candidate, strokes, clearStrokes or cutOut.')
   }
-  const at = point ? pickedSourceSeconds(clip, atFrame) : (current!.at ?? pickedSourceSeconds(clip))
+  const at = point ? pickedSourceSeconds(clip, atFrame) : (current?.at ?? pickedSourceSeconds(clip))
   // Strokes of another frame would paint over something else.
   const isOtherFrame = point !== undefined && current?.at !== at
   const painted = [...(clearStrokes || isOtherFrame ? [] : (current?.strokes ?? [])), ...strokes]

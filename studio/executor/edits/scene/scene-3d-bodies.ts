@@ -33,15 +33,13 @@ type SetModel = Operation<'set_model'>
 export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   add_model: {
     check({ assetId, clip }) {
-      const { model } = sceneAsset(assetId, '/assetId', 'asset_not_model')
-      const clips = model!.animations.map(({ name }) => name)
+      const clips = modelAsset(assetId).model.animations.map(({ name }) => name)
       if (clip !== undefined) checkKnownName(clip, clips, 'clip_not_found', '/clip')
     },
     describe: ({ assetId, name }) =>
       `Add the model ${outsideText(name ?? getMediaMetadataById(assetId)?.fileName ?? assetId)}`,
     apply({ type: _, assetId, at, durationFrames, name, ...placement }, canvas, { scene }) {
-      const { id: mediaId, fileName, model } = sceneAsset(assetId, '/assetId', 'asset_not_model')
-      const asset = { id: mediaId, fileName, model: model! }
+      const asset = modelAsset(assetId)
       const { id } = addModel({ asset, placement, canvas, at, durationInFrames: durationFrames, name })
       scene.modelItemIds.push(id)
     },
@@ -158,4 +156,9 @@ function storedSurface({ textureAssetId, ...surface }: NonNullable<SetModel['sur
 function givenFields<Fields extends object>(fields: Fields): Fields | undefined {
   const given = withoutGaps(fields)
   return Object.keys(given).length > 0 ? given : undefined
+}
+
+function modelAsset(assetId: string) {
+  const { id, fileName, model } = sceneAsset(assetId, '/assetId', 'asset_not_model')
+  return { id, fileName, model: model! }
 }

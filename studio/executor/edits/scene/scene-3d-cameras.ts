@@ -1,4 +1,5 @@
 import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
+import { lookUp } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Canvas, TimelineItem } from '@/document/records'
 import { setTransformParentForItems } from '@/editing/structure/parents'
@@ -105,7 +106,7 @@ function tieCamera(
   canvas: Canvas,
   record: SceneEditRecord,
 ): void {
-  const { from } = ItemsStore.getState().itemById.get(cameraId)!
+  const { from } = lookUp(ItemsStore.getState().itemById, cameraId)
   if (parentItemId !== undefined) {
     const parent = seenLayer(parentItemId, '/parentItemId')
     const binding = { childItemIds: [cameraId], parentItemId: parent.id, frame: from, canvas }

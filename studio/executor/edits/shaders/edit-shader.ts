@@ -1,5 +1,6 @@
 import type { ShaderBatch, ShaderOperation } from '@quobrix/agent-core/operations/shaders'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { lookUp } from '@/base/known-entries'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { Canvas } from '@/document/records'
 import { requestCachedDevice } from '@/gpu/device'
@@ -91,7 +92,7 @@ async function tryShaders(work: ShaderWork, { width, height }: Canvas): Promise<
   const tried: object[] = []
   for (const id of work.compile) {
     const index = work.sourceOf.get(id) ?? 0
-    const compiled = compileShaderEffect(work.shaders.get(id)!)
+    const compiled = compileShaderEffect(lookUp(work.shaders, id))
     const faults = compiled.custom.issues.filter(({ severity }) => severity === 'error')
     if (faults.length > 0) refuseIssues(faults, index)
     if (!device) continue

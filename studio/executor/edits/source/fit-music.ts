@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -45,7 +46,7 @@ export async function fitMusic(
     await fitted?.discard?.()
   }
   try {
-    const source = sources.assets[0]!
+    const source = firstOf(sources.assets)
     checkSoundAsset(source)
     const durationFrames = request.durationFrames ?? framesToPictureEnd(atFrame, source, canvas)
     onProgress('Fitting the music')
@@ -88,9 +89,8 @@ export async function fitMusic(
       commit() {
         assertCurrent()
         const result = runAgentEdit(callId, summary, () => {
-          const { insertedIds } = applySourceEdit(edit)
-          const [itemId] = insertedIds
-          if (markers !== 'none') markMusic(itemId!, frames, markers)
+          const itemId = firstOf(applySourceEdit(edit).insertedIds)
+          if (markers !== 'none') markMusic(itemId, frames, markers)
           return { itemId, assetId: media.id, volumeDb: level.volumeDb, ...frames }
         })
         unplacedId = undefined
@@ -131,7 +131,7 @@ function placeFittedMusic(
   })
   const end = atFrame + durationFrames
   const inTheWay = items.find(
-    (item) => item.trackId === plan.items[0]!.trackId && item.from < end && itemEnd(item) > atFrame,
+    (item) => item.trackId === firstOf(plan.items).trackId && item.from < end && itemEnd(item) > atFrame,
   )
   if (inTheWay) {
     const name = outsideText(inTheWay.label || inTheWay.id, MAX_LABEL)

@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { InsertMediaArgs } from '@quobrix/agent-core/tools/clips'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
@@ -21,7 +22,7 @@ export async function insertMedia(
   const { assetId, expectedRevision: _, ...insertion } = args as InsertMediaArgs
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
-    const media = sources.assets[0]!
+    const media = firstOf(sources.assets)
     const url = await playableUrl(media)
     assertCurrent()
     const { tracks } = ItemsStore.getState()

@@ -2,6 +2,7 @@ import type { AudioPlacement, MediaTrackTarget } from '@quobrix/agent-core/opera
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { measureMediaHit } from '@/audio/analysis/heard-sound'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, Track } from '@/document/records'
@@ -57,7 +58,7 @@ export async function placeAudio(
     const urls = new Map<string, string>()
     for (const media of sources.assets) urls.set(media.id, await playableUrl(media))
     const mediaById = new Map(sources.assets.map((media) => [media.id, media]))
-    for (const [index, { assetId }] of clips.entries()) checkSoundFile(mediaById.get(assetId)!, index)
+    for (const [index, { assetId }] of clips.entries()) checkSoundFile(lookUp(mediaById, assetId), index)
     const canvas = workingCanvas(scope.compositionId)
     const { resolved } = await resolveSoundPlacements(
       placement,
@@ -68,8 +69,8 @@ export async function placeAudio(
     assertCurrent()
     const { sounds, tracks, notes } = planSounds(resolved, target, {
       canvas,
-      mediaOf: ({ assetId }) => mediaById.get(assetId)!,
-      urlOf: ({ id }) => urls.get(id)!,
+      mediaOf: ({ assetId }) => lookUp(mediaById, assetId),
+      urlOf: ({ id }) => lookUp(urls, id),
     })
     const edit = joinPlacements(sounds, tracks)
     checkPlacementImpact(edit)
@@ -224,7 +225,7 @@ class SoundLanes {
   }
 
   get first(): string {
-    return this.lanes[0]!.trackId
+    return firstOf(this.lanes).trackId
   }
 
   /** Answers the track that is free at the span, which is taken from now on. */
@@ -251,9 +252,11 @@ class SoundLanes {
         !itemsByTrackId.get(track.id)?.length &&
         !this.lanes.some(({ trackId }) => trackId === track.id),
     )
-    const added = known ? undefined : addNamedTrack(this.tracks, 'audio', name)
-    if (added) this.tracks = added.tracks
-    const lane: Lane = { trackId: known?.id ?? added!.trackId, taken: [] }
+    const { tracks, trackId } = known
+      ? { tracks: this.tracks, trackId: known.id }
+      : addNamedTrack(this.tracks, 'audio', name)
+    this.tracks = tracks
+    const lane: Lane = { trackId, taken: [] }
     this.lanes.push(lane)
     return lane
   }

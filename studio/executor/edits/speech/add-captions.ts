@@ -1,14 +1,15 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { AddCaptionsArgs } from '@quobrix/agent-core/tools/speech'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
+import { groupBy } from '@/base/group-by'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
-import type { TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { Transcript } from '@/storage/records'
 import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { updateCaptionPresentation } from '@/text/captions/commands'
 import { findCaptionRecipe } from '@/text/captions/recipes'
 import { sourceCuesOf } from '@/text/speech/transcript-captions'
@@ -24,7 +25,7 @@ import { matchesRequest } from './transcript-cache'
 
 interface CaptionPreparation {
   args: AddCaptionsArgs
-  clips: TimelineItem[]
+  clips: SpeechClip[]
   fps: number
   outputMode: OutputMode
   recipe: ReturnType<typeof findCaptionRecipe>
@@ -32,7 +33,7 @@ interface CaptionPreparation {
 
 interface MediaGroup {
   mediaId: string
-  clips: TimelineItem[]
+  clips: SpeechClip[]
 }
 
 interface TranscriptionState {
@@ -96,8 +97,7 @@ async function planCaptionTranscription(
   { args: { language }, clips, fps, outputMode }: CaptionPreparation,
   { assertCurrent }: HandlerContext,
 ): Promise<TranscriptionState> {
-  const clipsOf = new Map<string, TimelineItem[]>()
-  for (const clip of clips) clipsOf.set(clip.mediaId!, [...(clipsOf.get(clip.mediaId!) ?? []), clip])
+  const clipsOf = groupBy(clips, ({ mediaId }) => mediaId)
   const groups = Array.from(clipsOf, ([mediaId, group]) => ({ mediaId, clips: group }))
   const state: TranscriptionState = {
     groups,
@@ -146,7 +146,7 @@ async function runCaptionTranscription(
   }
   for (const { mediaId, clips } of pending) {
     assertCurrent()
-    const label = outsideText(clips[0]!.label ?? '', LONGEST_LABEL) || 'selected media'
+    const label = outsideText(firstOf(clips).label ?? '', LONGEST_LABEL) || 'selected media'
     onProgress(`Preparing captions for ${label}`)
     const job = await runMediaTranscriptionJob(mediaId, {
       clipIds: clips.map(({ id }) => id),
@@ -180,7 +180,7 @@ function commitCaptions(
   const captionIds = groups.flatMap(
     ({ mediaId, clips }) =>
       refusingErrors(() =>
-        mediaTranscriptionService.enablePreparedTranscriptCaptions(mediaId, prepared.get(mediaId)!, {
+        mediaTranscriptionService.enablePreparedTranscriptCaptions(mediaId, lookUp(prepared, mediaId), {
           clipIds: clips.map(({ id }) => id),
           trackId: args.trackId,
           selectUpdatedClips: false,

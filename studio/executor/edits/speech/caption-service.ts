@@ -55,7 +55,7 @@ export function transcriptionServiceApproval(
 ): Approval {
   const credits = captionCredits(ranges)
   const seconds = ranges.reduce((sum, { start, end }) => sum + Math.ceil(end - start), 0)
-  const name = outsideText(fileName.split(/[\\/]/).at(-1)!, LONGEST_NAME)
+  const name = outsideText(fileName.replace(/.*[\\/]/s, ''), LONGEST_NAME)
   return {
     credits,
     summary: `Transcribe source audio · up to about ${credits} credits`,

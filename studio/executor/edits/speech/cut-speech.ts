@@ -12,16 +12,16 @@ import type { HandlerContext, ToolPlan } from '../../records'
 import { clipName } from '../edit-targets'
 import { checkSpeechCutImpact, type RippleImpact } from '../structure/edit-impact'
 import { projectTranscript } from './transcript-projection'
-import { openTranscriptSource, type TranscriptSourceLease } from './transcript-source'
+import { type ClipTranscriptLease, openClipTranscript } from './transcript-source'
 import { checkSpeechWindow, cutSpansPlan, fillerCandidatesPlan, type SpeechPlan } from './word-spans'
 
 interface ClipCut extends SpeechPlan {
   itemId: string
-  lease: TranscriptSourceLease
+  lease: ClipTranscriptLease
 }
 
 type PlanClip<Target> = (
-  lease: TranscriptSourceLease,
+  lease: ClipTranscriptLease,
   entries: ReturnType<typeof checkSpeechWindow>,
   target: Target,
 ) => SpeechPlan
@@ -58,7 +58,7 @@ async function planSpeechEdit<Target extends TranscriptClip>(
     nothing: string
   },
 ): Promise<ToolPlan> {
-  const leases: TranscriptSourceLease[] = []
+  const leases: ClipTranscriptLease[] = []
   const dispose = () => {
     for (const lease of leases) lease.dispose()
   }
@@ -103,7 +103,7 @@ async function prepareSpeechCuts<Target extends TranscriptClip>(
   { signal, assertCurrent }: HandlerContext,
   targets: readonly Target[],
   plan: PlanClip<Target>,
-  leases: TranscriptSourceLease[],
+  leases: ClipTranscriptLease[],
 ): Promise<ClipCut[]> {
   if (new Set(targets.map(({ itemId }) => itemId)).size < targets.length) {
     refuseInvalid('Choose each speech clip only once.')
@@ -112,7 +112,7 @@ async function prepareSpeechCuts<Target extends TranscriptClip>(
   let seconds = 0
   for (const target of targets) {
     const { itemId, sourceRange, transcriptVersion } = target
-    const lease = await openTranscriptSource(scope, { type: 'clip', itemId }, sourceRange, signal)
+    const lease = await openClipTranscript(scope, itemId, sourceRange, signal)
     leases.push(lease)
     seconds += lease.range.end - lease.range.start
     if (seconds > MAX_WINDOW_SECONDS) refuseInvalid('Review at most 30 minutes of speech at a time.')
@@ -120,7 +120,7 @@ async function prepareSpeechCuts<Target extends TranscriptClip>(
     assertCurrent()
     const planned = plan(lease, checkSpeechWindow(lease, projection), target)
     lease.assertCurrent()
-    cuts.push({ ...planned, itemId: lease.clip!.clip.id, lease })
+    cuts.push({ ...planned, itemId: lease.clip.clip.id, lease })
   }
   return cuts
 }

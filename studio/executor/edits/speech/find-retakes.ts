@@ -1,12 +1,13 @@
 import type { TranscriptEntry } from '@quobrix/agent-core/operations/transcripts'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FindRetakesArgs } from '@quobrix/agent-core/tools/speech'
+import { endsOf } from '@/base/known-entries'
 import { searchTranscript } from '@/text/speech/search'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { HandlerContext, ToolResult } from '../../records'
 import { wireRange } from './read-transcript'
 import { projectTranscript } from './transcript-projection'
-import { openTranscriptSource, type TranscriptSourceLease } from './transcript-source'
+import { type ClipTranscriptLease, openClipTranscript } from './transcript-source'
 import { checkSpeechWindow, resolveWordSpan } from './word-spans'
 
 const MAX_QUERY_WORDS = 16
@@ -22,7 +23,7 @@ export async function findRetakes(
   let unusable = 0
   let isApproximate = false
   for (const { itemId, sourceRange } of targets) {
-    const lease = await openTranscriptSource(scope, { type: 'clip', itemId }, sourceRange, signal)
+    const lease = await openClipTranscript(scope, itemId, sourceRange, signal)
     try {
       const projection = await projectTranscript(lease)
       assertCurrent()
@@ -56,21 +57,22 @@ export async function findRetakes(
 
 /** Null for words that could not be cut out by themselves. */
 function speechSelection(
-  lease: TranscriptSourceLease,
+  lease: ClipTranscriptLease,
   said: readonly TranscriptEntry[],
   entries: readonly TranscriptEntry[],
   transcriptVersion: string,
 ): object | null {
-  const span = { firstEntryId: said[0]!.id, lastEntryId: said.at(-1)!.id }
+  const [first, last] = endsOf(said)
+  const span = { firstEntryId: first.id, lastEntryId: last.id }
   try {
     const { text, ...timelineRange } = resolveWordSpan(lease, entries, span)
-    const itemId = lease.clip!.clip.id
+    const itemId = lease.clip.clip.id
     return {
       selection: { type: 'speech', itemId, transcriptVersion, sourceRange: wireRange(lease.range), ...span },
       assetId: lease.media.id,
       text,
       sourceRange: {
-        startSeconds: said[0]!.sourceRange.startSeconds,
+        startSeconds: first.sourceRange.startSeconds,
         endSeconds: Math.max(...said.map(({ sourceRange }) => sourceRange.endSeconds)),
       },
       timelineRange,

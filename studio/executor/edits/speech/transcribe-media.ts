@@ -21,13 +21,14 @@ export async function transcribeMedia(
   const lease = await openTranscriptSource(scope, target, sourceRange, signal)
   const model = approvableModel()
   const ranges = rangesToHear(lease, language, refresh, model)
-  if (ranges.length === 0) {
+  const { transcript: known } = lease
+  if (known && ranges.length === 0) {
     lease.dispose()
     return {
       summary: 'Reuse the transcript',
       details: [],
-      commit: () => resultOf(lease, lease.transcript!, []),
-      noOp: resultOf(lease, lease.transcript!, []),
+      commit: () => resultOf(lease, known, []),
+      noOp: resultOf(lease, known, []),
     }
   }
   let transcript: Transcript | null = null

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { toHundredths } from '@/base/rounding'
 import type { SourceRange } from '@/storage/records'
 
@@ -20,8 +21,8 @@ export function buildTranscriptLines(
   for (const { text, visible } of records) {
     const said = text.trim()
     if (said === '') continue
-    if (isClosed || visible.start - lines.at(-1)!.end >= PAUSE_SECONDS) lines.push({ ...visible, words: [] })
-    const line = lines.at(-1)!
+    if (isClosed || visible.start - lastOf(lines).end >= PAUSE_SECONDS) lines.push({ ...visible, words: [] })
+    const line = lastOf(lines)
     line.end = Math.max(line.end, visible.end)
     line.words.push(...said.split(/\s+/))
     const { length } = line.words

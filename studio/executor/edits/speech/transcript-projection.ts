@@ -1,8 +1,10 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
+import { lastOf } from '@/base/known-entries'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
 import type { SourceRange, Transcript } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
+import type { ClipSourceTiming } from './source-timing'
 import type { TranscriptSourceLease } from './transcript-source'
 
 /** A timed unit of a transcript: a word, or a segment whose words are not known. */
@@ -93,31 +95,32 @@ async function computeProjectionVersion(
   transcript: string | null,
 ): Promise<string> {
   const { id, contentHash, fileSize, fileLastModified, duration, fps } = media
-  const item = clip?.clip
   const projected = {
     projectionVersion: 1,
     source: { id, contentHash, fileSize, fileLastModified, duration, fps },
     transcript,
     range: { start: range.start, end: range.end },
     target,
-    mapping: clip
-      ? {
-          trackId: item!.trackId,
-          from: item!.from,
-          duration: item!.durationInFrames,
-          sourceStart: item!.sourceStart,
-          sourceEnd: item!.sourceEnd,
-          sourceFps: clip.sourceFps,
-          speed: clip.speed,
-          reversed: item!.isReversed === true,
-          fps: clip.fps,
-          keys: clip.keyframes?.properties.filter(({ property }) => TIME_LANES.has(property)),
-        }
-      : null,
+    mapping: clip ? mappingFacts(clip) : null,
   }
   const version = await hashJson(projected)
   signal.throwIfAborted()
   return version
+}
+
+function mappingFacts({ clip, sourceFps, speed, fps, keyframes }: ClipSourceTiming) {
+  return {
+    trackId: clip.trackId,
+    from: clip.from,
+    duration: clip.durationInFrames,
+    sourceStart: clip.sourceStart,
+    sourceEnd: clip.sourceEnd,
+    sourceFps,
+    speed,
+    reversed: clip.isReversed === true,
+    fps,
+    keys: keyframes?.properties.filter(({ property }) => TIME_LANES.has(property)),
+  }
 }
 
 function hashJson(value: unknown): Promise<string> {
@@ -158,6 +161,6 @@ function selectRecords(
       .map(({ start, end }) => ({ start: Math.max(start, record.start), end: Math.min(end, record.end) }))
       .filter(({ start, end }) => end > start)
     const [first] = parts
-    return first ? [{ ...record, visible: { start: first.start, end: parts.at(-1)!.end } }] : []
+    return first ? [{ ...record, visible: { start: first.start, end: lastOf(parts).end } }] : []
   })
 }

@@ -1,13 +1,13 @@
 import type { SourceTarget } from '@quobrix/agent-core/operations/transcripts'
 import type { AgentScope } from '@quobrix/agent-core/records'
+import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
@@ -31,6 +31,21 @@ export interface TranscriptSourceLease {
   dispose(): void
 }
 
+/** That of a clip. */
+export interface ClipTranscriptLease extends TranscriptSourceLease {
+  clip: ClipSourceTiming
+}
+
+export async function openClipTranscript(
+  scope: AgentScope,
+  itemId: string,
+  sourceRange: { startSeconds: number; endSeconds: number } | undefined,
+  signal: AbortSignal,
+): Promise<ClipTranscriptLease> {
+  const lease = await openTranscriptSource(scope, { type: 'clip', itemId }, sourceRange, signal)
+  return { ...lease, clip: lease.clip! }
+}
+
 export async function openTranscriptSource(
   scope: AgentScope,
   target: SourceTarget,
@@ -38,10 +53,10 @@ export async function openTranscriptSource(
   signal: AbortSignal,
 ): Promise<TranscriptSourceLease> {
   const item = target.type === 'clip' ? speechClip(target.itemId) : undefined
-  const assetId = target.type === 'asset' ? target.assetId : item!.mediaId!
+  const assetId = target.type === 'asset' ? target.assetId : item!.mediaId
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
-    const media = sources.assets[0]!
+    const media = firstOf(sources.assets)
     const { fps } = useTimelineStore.getState()
     const keyframes = item && KeyframesStore.getState().getKeyframesForItem(item.id)
     const clip = item && resolveClipSourceTiming(item, media, fps)
@@ -77,7 +92,7 @@ export async function openTranscriptSource(
   }
 }
 
-function speechClip(itemId: string): TimelineItem {
+function speechClip(itemId: string): SpeechClip {
   const clip = findClip(itemId)
   if (isSpeechClip(clip)) return clip
   return refuseInvalid('Only audio and video clips have a transcript. Choose one of them.')

@@ -2,17 +2,18 @@ import type { TranscriptCut, TranscriptEntry } from '@quobrix/agent-core/operati
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { mergeFrameIntervals } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
 import type { SourceRange } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
-import { FILLER_REMOVAL_PRESETS, findFillerWordMatches } from '@/text/speech/fillers'
+import { fillerSettings, findFillerWordMatches } from '@/text/speech/fillers'
 import { refuseInvalid } from '../../core/errors'
 import type { NamedRange } from '../structure/edit-impact'
 import { transcriptEntries } from './read-transcript'
 import { sourceRangeToClipFrames } from './source-timing'
 import type { TranscriptProjection } from './transcript-projection'
-import type { TranscriptSourceLease } from './transcript-source'
+import type { ClipTranscriptLease } from './transcript-source'
 
 /** What one clip is to lose. */
 export interface SpeechPlan {
@@ -39,7 +40,7 @@ const MAX_SPAN_TEXT = 200
 
 /** The words of the window; refuses where the text is no proof of what is said when. */
 export function checkSpeechWindow(
-  lease: TranscriptSourceLease,
+  lease: ClipTranscriptLease,
   projection: TranscriptProjection,
 ): TranscriptEntry[] {
   const { transcript, coverage, selected } = projection
@@ -68,7 +69,7 @@ export function checkSpeechWindow(
 }
 
 export function cutSpansPlan(
-  lease: TranscriptSourceLease,
+  lease: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
   spans: TranscriptCut['spans'],
   mode: CutTranscriptArgs['mode'],
@@ -80,7 +81,7 @@ export function cutSpansPlan(
   }
   const resolved = spans.map((span) => resolveWordSpan(lease, entries, span))
   const named = mergeRanges(resolved)
-  const window = sourceRangeToClipFrames(lease.clip!, lease.range)
+  const window = sourceRangeToClipFrames(lease.clip, lease.range)
   const ranges =
     mode === 'delete'
       ? named
@@ -94,7 +95,7 @@ export function cutSpansPlan(
 }
 
 export function fillerCandidatesPlan(
-  lease: TranscriptSourceLease,
+  lease: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
   preset: RemoveFillersArgs['preset'],
 ): SpeechPlan {
@@ -103,7 +104,7 @@ export function fillerCandidatesPlan(
       'The filler vocabulary is English-only. Request language=en when transcribing English speech, or use explicit word selections for other languages.',
     )
   }
-  const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
+  const settings = fillerSettings(preset)
   const words = entries.map(({ text, sourceRange }) => ({
     text,
     start: sourceRange.startSeconds,
@@ -130,7 +131,7 @@ export function fillerCandidatesPlan(
 
 /** Refuses a span that could not be cut without taking more or less than its words. */
 export function resolveWordSpan(
-  lease: TranscriptSourceLease,
+  lease: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
   { firstEntryId, lastEntryId }: TranscriptCut['spans'][number],
 ): WordSpan {
@@ -149,7 +150,7 @@ export function resolveWordSpan(
 
 function spokenRange(entries: readonly TranscriptEntry[], span: EntrySpan): SourceRange {
   const said = entries.slice(span.first, span.last + 1)
-  const start = said[0]!.sourceRange.startSeconds
+  const start = firstOf(said).sourceRange.startSeconds
   const end = said.reduce((latest, { sourceRange }) => Math.max(latest, sourceRange.endSeconds), start)
   if (overlapsOthers(placesOf(entries).seconds, span, { start, end })) {
     refuseInvalid(
@@ -160,12 +161,12 @@ function spokenRange(entries: readonly TranscriptEntry[], span: EntrySpan): Sour
 }
 
 function framesOfSpan(
-  { clip }: TranscriptSourceLease,
+  { clip }: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
   span: EntrySpan,
   range: SourceRange,
 ): WordSpan {
-  const { fromFrame, toFrame } = sourceRangeToClipFrames(clip!, range)
+  const { fromFrame, toFrame } = sourceRangeToClipFrames(clip, range)
   if (toFrame <= fromFrame) {
     refuseInvalid('This word selection collapses below one timeline frame. No wider cut was inferred.')
   }
@@ -180,7 +181,7 @@ function framesOfSpan(
 
 /** Wider on both sides, within the window and up to the words beside. */
 function padRange(
-  { range: window }: TranscriptSourceLease,
+  { range: window }: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
   span: EntrySpan,
   { start, end }: SourceRange,

@@ -1,4 +1,5 @@
 import { dependencySources } from '@/animation/drivers/dependencies'
+import { lookUp } from '@/base/known-entries'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { itemEnd } from '@/document/core/item-rules'
@@ -119,7 +120,7 @@ export function checkBlockDestinations(
   const open = openMediaTracks(tracks)
   const clipById = new Map(clips.map((clip) => [clip.id, clip]))
   const placed = positions.map(({ id, from, trackId }) => {
-    const clip = clipById.get(id)!
+    const clip = lookUp(clipById, id)
     const target = open.get(trackId)
     if (!target || !open.has(clip.trackId)) {
       return refuseInvalid('Choose unlocked media tracks, not group headers or missing lanes.')

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -72,14 +73,14 @@ export function checkSpeechCutImpact(cuts: readonly SpeechCut[]): RippleImpact {
   const union = mergeFrameIntervals([...rangesById.values()].flat())
   const trackRanges = new Map<string, FrameRange[]>()
   for (const [id, ranges] of rangesById) {
-    const { trackId } = itemById.get(id)!
+    const { trackId } = lookUp(itemById, id)
     trackRanges.set(trackId, mergeFrameIntervals([...(trackRanges.get(trackId) ?? []), ...ranges]))
   }
   for (const trackId of rippleTrackIds([...trackRanges.keys()])) trackRanges.set(trackId, union)
   return rippleImpact(
     trackRanges,
     rangesById,
-    new Set([...rangesById.keys()].map((id) => itemById.get(id)!.trackId)),
+    new Set([...rangesById.keys()].map((id) => lookUp(itemById, id).trackId)),
   )
 }
 
@@ -179,7 +180,7 @@ function cutRangesOfClips(cuts: readonly SpeechCut[]): Map<string, FrameRange[]>
   if (!linkedSelectionEnabled) return requested
   const all = new Map(requested)
   for (const [itemId, ranges] of requested) {
-    const clip = itemById.get(itemId)!
+    const clip = lookUp(itemById, itemId)
     for (const companion of linkedGroupMembers(items, itemId)) {
       if (companion.id === itemId || followsItsClip(companion)) continue
       const { from, durationInFrames } = companion
@@ -226,7 +227,7 @@ function rippleImpact(
     if (!open.has(clip.trackId)) {
       refuseInvalid('A speech target or ripple dependency is on a missing, locked or group track.')
     }
-    const ranges = primary.get(clip.id) ?? trackRanges.get(clip.trackId)!
+    const ranges = primary.get(clip.id) ?? lookUp(trackRanges, clip.trackId)
     const cutting = ranges.filter(({ start, end }) => start < itemEnd(clip) && end > clip.from)
     if (cutting.length === 0) return []
     const isPrimary = primary.has(clip.id)

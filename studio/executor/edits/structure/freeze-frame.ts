@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { FreezeFrameArgs } from '@quobrix/agent-core/tools/clips'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -65,7 +66,7 @@ export async function freezeFrame(
 function prepareFreeze({ itemId, atFrame, durationFrames }: FreezeFrameArgs): FreezePreparation {
   const { items, itemsByTrackId } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
-  const item = findEditableClips([itemId], { compound: true })[0]!
+  const item = firstOf(findEditableClips([itemId], { compound: true }))
   if (item.type !== 'video') refuseInvalid('Choose one video clip for a source-frame hold.')
   if (!runsAcross(item, atFrame)) refuseInvalid('Freeze a frame inside the clip, after its first frame.')
   if (durationFrames > MAX_HOLD_SECONDS * fps) refuseInvalid('Hold a frame for at most 10 seconds.')

@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReorderClipsArgs } from '@quobrix/agent-core/tools/clips'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { firstOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -57,7 +58,7 @@ function prepareReorder(itemIds: readonly string[]) {
 
 function reorderRunStart(anchors: readonly TimelineItem[]): number {
   const inPlace = anchors.toSorted((a, b) => a.from - b.from)
-  const first = inPlace[0]!
+  const first = firstOf(inPlace)
   if (anchors.some(({ trackId }) => trackId !== first.trackId)) {
     refuseInvalid(
       'Specify the desired order of clips on one track; synchronized linked companions follow automatically.',

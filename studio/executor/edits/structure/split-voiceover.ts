@@ -14,7 +14,7 @@ import { collectLinkedTargets } from '@/editing/clips/edit-limits'
 import { splitItemMulti } from '@/editing/clips/split'
 import type { SourceRange } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
@@ -43,7 +43,7 @@ export async function splitVoiceover(
   const sentences = new Map<TimelineItem, SourceRange[]>()
   if (at === 'sentences') {
     for (const clip of clips) {
-      const pauses = await pausesAfterSentences(clip.mediaId!, signal)
+      const pauses = await pausesAfterSentences(clip.mediaId, signal)
       if (pauses) sentences.set(clip, pauses)
     }
   }
@@ -52,7 +52,7 @@ export async function splitVoiceover(
   const quiet = await quietPauses(unread, minPauseMs, signal)
   assertCurrent()
   const cuts = clips.map((clip): VoiceCuts => {
-    const pauses = sentences.get(clip) ?? quiet[clip.mediaId!] ?? []
+    const pauses = sentences.get(clip) ?? quiet[clip.mediaId] ?? []
     const isUntranscribed = at === 'sentences' && !sentences.has(clip)
     return { clip, frames: cutFrames(clip, pauses), isUntranscribed }
   })
@@ -89,10 +89,10 @@ export async function splitVoiceover(
 }
 
 /** A video and its linked sound are cut together, so one of them is enough. */
-function voiceClips(itemIds: readonly string[]): TimelineItem[] {
+function voiceClips(itemIds: readonly string[]): SpeechClip[] {
   const named = findClips(itemIds)
   findEditableClips(itemIds, { linked: true })
-  const isVoice = (clip: TimelineItem) => isSpeechClip(clip) && !clip.isReversed
+  const isVoice = (clip: TimelineItem): clip is SpeechClip => isSpeechClip(clip) && !clip.isReversed
   if (!named.every(isVoice)) refuseInvalid('Only audio and video clips that play forward can be split.')
   if (!useTimelineStore.getState().linkedSelectionEnabled) return named
   const groupOf = ({ id, linkedGroupId }: TimelineItem) => linkedGroupId ?? id

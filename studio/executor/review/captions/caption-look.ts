@@ -1,4 +1,5 @@
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
+import { firstOf } from '@/base/known-entries'
 import type { CaptionItem } from '@/document/records'
 import { frameOfCueTime } from '@/document/values/cue-times'
 import { buildCaptionTextItem } from '@/text/captions/pages'
@@ -87,7 +88,7 @@ export async function checkCaptionContrast(
     const tone = luminance > LIGHT_LUMINANCE ? 'light' : 'dark'
     const message = `the captions are ${tone} words on a ${tone} frame, about ${median.ratio.toFixed(1)}:1 against what is behind them (captions need ${CAPTION_CONTRAST_MIN}:1): pick a caption style with a plate or the opposite ink for this background, or add an outline`
     const about = { category: 'typography', code: 'caption_contrast', severity: 'fail' } as const
-    return [{ ...about, message, ...placeOf(item), frame: measured[0]!.frame }]
+    return [{ ...about, message, ...placeOf(item), frame: firstOf(measured).frame }]
   })
 }
 

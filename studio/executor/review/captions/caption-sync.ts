@@ -35,7 +35,7 @@ export function* checkCaptionSync(context: EditReviewContext): Generator<void, R
     const length = tellSeconds(Math.abs(lag))
     const message = `the captions run ${length} ${state} against the voice; set the caption timing offset back to 0, or shift the cues ${remedy} by ${length}`
     const about = { category: 'typography', code: 'captions_out_of_sync', severity: 'fail' } as const
-    for (const { from } of entries) findings.push({ ...about, message, frame: from, itemId: clip!.id })
+    for (const { from } of entries) findings.push({ ...about, message, frame: from, itemId: clipId })
   }
   return findings
 }

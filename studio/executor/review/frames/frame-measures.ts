@@ -30,12 +30,15 @@ export async function measurePictures(
     const grey = greyOf(picture)
     const luma = grey.reduce((sum, level) => sum + level, 0) / grey.length
     const spread = Math.sqrt(grey.reduce((sum, level) => sum + (level - luma) ** 2, 0) / grey.length)
-    const difference = before?.grey.length === grey.length ? meanDifference(before.grey, grey) : undefined
+    const change =
+      before?.grey.length === grey.length
+        ? meanDifference(before.grey, grey) / (frame - before.frame)
+        : undefined
     measures.push({
       frame,
       luma,
       spread,
-      ...(difference !== undefined && { change: difference / (frame - before!.frame) }),
+      ...(change !== undefined && { change }),
     })
     before = { frame, grey }
   })

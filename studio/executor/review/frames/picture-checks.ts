@@ -1,5 +1,6 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
 import { counted } from '@quobrix/agent-core/wording/counted'
+import { lastOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { FrameSpan } from '../../perception/layer-motion'
 import type { ReviewFinding } from '../../records'
@@ -93,7 +94,7 @@ function emptyRunFinding(first: number, last: number, look: string, lastFrame: n
 export function flashFindings(measures: readonly FrameMeasure[], fps: number): ReviewFinding[] {
   const about = { category: 'colour', severity: 'fail' } as const
   const percent = Math.round(100 * FLASH_CHANGE)
-  const findings = measures.flatMap(({ frame }, index): ReviewFinding[] => {
+  const findings = measures.flatMap(({ frame }, index) => {
     const way = flashAt(measures, index)
     if (way === 0) return []
     const message =
@@ -102,7 +103,7 @@ export function flashFindings(measures: readonly FrameMeasure[], fps: number): R
         : `a full-frame flash (the whole picture brightens by ${percent} % or more and falls back): use a cut, a push or a crossfade between beats`
     return [{ ...about, code: 'flash', message, frame }]
   })
-  const frames = findings.map((finding) => finding.frame!)
+  const frames = findings.map(({ frame }) => frame)
   for (const frame of frames) {
     const count = frames.filter((other) => other >= frame && other < frame + fps).length
     if (count <= FLASHES_A_SECOND_MAX) continue
@@ -169,7 +170,7 @@ function runsOf(measures: readonly FrameMeasure[], passes: (measure: FrameMeasur
   let isOpen = false
   for (const measure of measures) {
     const isIn = passes(measure)
-    if (isIn && isOpen) runs.at(-1)![1] = measure.frame
+    if (isIn && isOpen) lastOf(runs)[1] = measure.frame
     else if (isIn) runs.push([measure.frame, measure.frame])
     isOpen = isIn
   }

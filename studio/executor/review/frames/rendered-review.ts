@@ -31,7 +31,9 @@ export async function reviewRenderedFrames(
   const empty = emptyRunFindings(measures, end - 1)
   const flickers = flickerPresetRanges(view.items, view.keyframes)
   const isMeant = ({ code, frame }: ReviewFinding) =>
-    code === 'flash' && flickers.some(({ fromFrame, toFrame }) => frame! >= fromFrame && frame! <= toFrame)
+    code === 'flash' &&
+    frame !== undefined &&
+    flickers.some(({ fromFrame, toFrame }) => frame >= fromFrame && frame <= toFrame)
   return [
     ...stillRunFindings(measures, still),
     ...empty,

@@ -131,13 +131,13 @@ function landingOfHit(
   hitSeconds: number,
   { landings, fps }: MixedSounds,
 ): Pick<EffectRecord, 'landingSeconds' | 'landingItemId' | 'offsetMs' | 'aligned'> {
-  const alignedFrame = alignedTo && landings.alignedFrame(alignedTo)
+  const frame = alignedTo && landings.alignedFrame(alignedTo)
   const distanceTo = ({ frame }: LayerLanding) => Math.abs(frame / fps - hitSeconds)
   const nearest = landings.all.reduce<LayerLanding | undefined>(
     (best, landing) => (best && distanceTo(best) <= distanceTo(landing) ? best : landing),
     undefined,
   )
-  const landing = alignedFrame === undefined ? nearest : { frame: alignedFrame, itemId: alignedTo!.itemId }
+  const landing = alignedTo && frame !== undefined ? { frame, itemId: alignedTo.itemId } : nearest
   if (!landing) return { offsetMs: null }
   const seconds = landing.frame / fps
   return {
@@ -145,6 +145,6 @@ function landingOfHit(
     landingItemId: landing.itemId,
     // A whoosh peaks in the middle of its move.
     offsetMs: role === 'whoosh' ? null : Math.round((hitSeconds - seconds) * 1000),
-    ...(alignedFrame !== undefined && { aligned: true }),
+    ...(frame !== undefined && { aligned: true }),
   }
 }

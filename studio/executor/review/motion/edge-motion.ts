@@ -1,3 +1,4 @@
+import { firstOf, lastOf } from '@/base/known-entries'
 import { coversFrame, isGroupController, itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { plainFillOf } from '../../perception/backdrops'
@@ -52,11 +53,12 @@ export function coveredAtExit(item: TimelineItem, { view, itemById, layersAt }: 
     (layer) => layer.z > leaving.z && itemEnd(layer.item) > last + 1 && isOpaque(layer),
   )
   if (above.length === 0) return false
-  const [own, ...covers] = inspectLayers([leaving, ...above], view, last)
+  const inspected = inspectLayers([leaving, ...above], view, last)
+  const own = firstOf(inspected)
   const radiusOf = (id: string) => cornerRadiusOf(itemById.get(id))
-  return covers.some(({ id, bounds }) =>
-    holds(bounds, own!.bounds, Math.max(0, radiusOf(id) - radiusOf(item.id))),
-  )
+  return inspected
+    .slice(1)
+    .some(({ id, bounds }) => holds(bounds, own.bounds, Math.max(0, radiusOf(id) - radiusOf(item.id))))
 }
 
 function mayHide(item: TimelineItem): boolean {
@@ -83,7 +85,9 @@ function hasOwnEdgeMotion(
         ([from, to]) => isAtEdge(from.frame, to.frame) && !isStill(changeBetween(from, to)),
       ),
     ) ||
-    layered.some(({ keyframes: keys }) => keys.length > 1 && isAtEdge(keys[0]!.frame, keys.at(-1)!.frame)) ||
+    layered.some(
+      ({ keyframes: keys }) => keys.length > 1 && isAtEdge(firstOf(keys).frame, lastOf(keys).frame),
+    ) ||
     isRevealing(keyframes, isStart ? 0 : last, view.fps)
   )
 }

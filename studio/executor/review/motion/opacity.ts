@@ -1,3 +1,4 @@
+import { endsOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { FrameSpan } from '../../perception/layer-motion'
@@ -14,7 +15,7 @@ export function visibleSpans(
   const lane = keyframes?.properties.find(({ property }) => property === 'opacity')
   const keys = (lane?.keyframes ?? []).map((key) => [item.from + key.frame, Number(key.value)] as const)
   if (keys.length === 0) return (item.transform?.opacity ?? 1) > limit ? [[from, to]] : []
-  const [first, last] = [keys[0]!, keys.at(-1)!]
+  const [first, last] = endsOf(keys)
   const held = [
     [Math.min(from, first[0]), first[1]] as const,
     ...keys,

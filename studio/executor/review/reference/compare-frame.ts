@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { refuseInvalid } from '../../core/errors'
@@ -52,7 +53,7 @@ async function drawReferencePicture(
     const { naturalWidth, naturalHeight } = image
     const fit = Math.min(box.width / naturalWidth, box.height / naturalHeight) * scale
     const drawn = { width: naturalWidth * fit, height: naturalHeight * fit }
-    const context = new OffscreenCanvas(width, height).getContext('2d')!
+    const context = context2D(new OffscreenCanvas(width, height))
     context.imageSmoothingQuality = 'high'
     context.drawImage(
       image,
@@ -70,7 +71,7 @@ async function drawReferencePicture(
 /** Colours are told as layers store them, whatever the canvas holds. */
 function inSrgb(picture: Picture): Picture {
   if (!(picture instanceof ImageData) || picture.colorSpace === 'srgb') return picture
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(picture.width, picture.height))
   context.putImageData(picture, 0, 0)
   return context.getImageData(0, 0, picture.width, picture.height)
 }

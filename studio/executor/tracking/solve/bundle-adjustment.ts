@@ -1,5 +1,6 @@
 import { BandedMatrix } from '@/animation/puppet/banded-matrix'
 import type { Point } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import type { Vector3 } from '@/base/matrix4'
 import { minimise } from './least-squares'
 import { intoView, LEAST_DEPTH, missOf, nudgeView, type View } from './view'
@@ -86,8 +87,8 @@ export function bundleAdjust(
   const offsets = frames.map((frame) => VIEW_PARAMETERS * free.indexOf(frame))
   const layout = layOut(sightings, offsets, VIEW_PARAMETERS * free.length, focalFree)
   const start: State = {
-    views: frames.map((frame) => model.views.get(frame)!),
-    points: tracks.map((track) => model.points.get(track)!),
+    views: frames.map((frame) => lookUp(model.views, frame)),
+    points: tracks.map((track) => lookUp(model.points, track)),
     focal,
   }
   const { state } = minimise(

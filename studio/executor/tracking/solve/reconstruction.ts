@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { endsOf, firstOf, lookUp } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import { dot3, length3, subtract3 } from '@/scene3d/math/vectors'
@@ -73,7 +74,7 @@ function adjustNearby(frame: number, model: ShotModel, observations: Observation
   const nearby = [...model.views]
     .sort(([one], [other]) => Math.abs(one - frame) - Math.abs(other - frame))
     .slice(0, NEARBY_VIEWS)
-  const shown = new Set(nearby.flatMap(([at]) => [...observations.get(at)!.keys()]))
+  const shown = new Set(nearby.flatMap(([at]) => [...lookUp(observations, at).keys()]))
   const part: ShotModel = {
     views: new Map(nearby),
     points: new Map([...model.points].filter(([track]) => shown.has(track))),
@@ -99,29 +100,30 @@ export function poseFrame(
   if (matches.length < LEAST_MATCHES) return null
   let nearest = Number.POSITIVE_INFINITY
   for (const known of views.keys()) if (Math.abs(known - frame) < Math.abs(nearest - frame)) nearest = known
-  return resectView(views.get(nearest)!, matches, focal)
+  return resectView(lookUp(views, nearest), matches, focal)
 }
 
 /** The first keyframe, and the farthest from it that shows the same things from another side. */
 function startFromTwoViews(
-  [first, ...others]: readonly number[],
+  keyframes: readonly number[],
   observations: Observations,
   focal: number,
   focalFree: boolean,
 ): ShotModel | null {
-  const start = observations.get(first!)!
+  const first = firstOf(keyframes)
+  const start = lookUp(observations, first)
   let best: ShotModel | null = null
-  for (const frame of others.toReversed()) {
-    const seen = observations.get(frame)!
+  for (const frame of keyframes.slice(1).reverse()) {
+    const seen = lookUp(observations, frame)
     const shared = [...start.keys()].filter((track) => seen.has(track))
     if (shared.length < Math.max(LEAST_START_POINTS, start.size / 3)) continue
-    const [from, to] = mapTuple([start, seen], (places) => shared.map((track) => places.get(track)!))
+    const [from, to] = mapTuple([start, seen], (places) => shared.map((track) => lookUp(places, track)))
     if (focalFree && isOnlyTurning(from, to, focal)) continue
     const view = relateViews(from, to, focal)
     if (!view) continue
     const model: ShotModel = {
       views: new Map([
-        [first!, FIRST_VIEW],
+        [first, FIRST_VIEW],
         [frame, view],
       ]),
       points: new Map(),
@@ -138,7 +140,7 @@ function relateViews(from: readonly Point[], to: readonly Point[], focal: number
   const found = ransacEssential(...rays, LINE_THRESHOLD / focal)
   if (!found) return null
   const [near, far] = mapTuple(rays, (places) => found.inliers.map((at) => places[at]!))
-  const [one, other] = refineRelativePose(near, far, found.essential).map((view) => {
+  const views = refineRelativePose(near, far, found.essential).map((view) => {
     const isAhead = (ray: Point, at: number) => {
       const point = triangulatePoint(
         [
@@ -151,14 +153,15 @@ function relateViews(from: readonly Point[], to: readonly Point[], focal: number
     }
     return { view, count: near.filter(isAhead).length }
   })
-  return one!.count >= other!.count ? one!.view : other!.view
+  const [one, other] = endsOf(views)
+  return one.count >= other.count ? one.view : other.view
 }
 
 /** Every feature that the known views show from sides far enough apart. */
 function addPoints({ views, points }: ShotModel, observations: Observations, focal: number): void {
   const sightings = new Map<number, { view: View; place: Point }[]>()
   for (const [frame, view] of views) {
-    for (const [track, place] of observations.get(frame)!) {
+    for (const [track, place] of lookUp(observations, frame)) {
       if (points.has(track)) continue
       const known = sightings.get(track)
       if (known) known.push({ view, place })
@@ -177,7 +180,7 @@ function addPoints({ views, points }: ShotModel, observations: Observations, foc
 function dropStrayPoints({ views, points }: ShotModel, observations: Observations, focal: number): void {
   for (const [track, point] of points) {
     const misses = [...views].flatMap(([frame, view]) => {
-      const place = observations.get(frame)!.get(track)
+      const place = lookUp(observations, frame).get(track)
       return place ? missOf(view, point, place, focal) : []
     })
     const mean = misses.reduce((sum, miss) => sum + miss, 0) / misses.length

@@ -1,4 +1,5 @@
 import type { Point, Size } from '@/base/geometry'
+import { lastOf, lookUp } from '@/base/known-entries'
 import type { Vector3 } from '@/base/matrix4'
 import { bundleAdjust, type Observations } from './bundle-adjustment'
 import { type Pause, poseFrame, type Reconstruction, reconstructKeyframes } from './reconstruction'
@@ -48,7 +49,7 @@ export async function solveCamera(
   if (frames.length < LEAST_FRAMES) throw new Error('Too few frames with features to solve a camera.')
   const longSide = Math.max(size.width, size.height)
   const choices = KEYFRAME_MOVES.map((move) => chooseKeyframes(frames, observations, move * longSide))
-  const keyframes = choices.find(({ length }) => length >= ENOUGH_KEYFRAMES) ?? choices.at(-1)!
+  const keyframes = choices.find(({ length }) => length >= ENOUGH_KEYFRAMES) ?? lastOf(choices)
   if (keyframes.length < 2) throw new Error('The camera barely moves: there is no depth to solve.')
   const found = await reconstructShot(keyframes, observations, longSide, focal, pause)
   if (!found) {
@@ -96,7 +97,7 @@ async function reconstructShot(
     if (!found) continue
     const error = meanMiss(found.model.views, found, observations)
     const reached = found.model.views.size - (best?.model.views.size ?? 0)
-    const isConfirmed = reached === 0 && Math.abs(found.focal / best!.focal - 1) < SAME_LENS
+    const isConfirmed = best && reached === 0 && Math.abs(found.focal / best.focal - 1) < SAME_LENS
     if (!best || reached > 0 || (reached === 0 && error < BETTER_LENS * best.error))
       best = { ...found, error }
     if (isConfirmed) break
@@ -123,9 +124,9 @@ function observe(tracks: readonly FeatureTrack[], { width, height }: Size): Obse
 function chooseKeyframes(frames: readonly number[], observations: Observations, leastMove: number): number[] {
   const keyframes = [frames[0]!]
   for (const [at, frame] of frames.entries()) {
-    const last = observations.get(keyframes.at(-1)!)!
-    const moves = movesBetween(last, observations.get(frame)!)
-    const isFading = moves.length < LEAST_SHARED * last.size && frames[at - 1]! > keyframes.at(-1)!
+    const last = lookUp(observations, lastOf(keyframes))
+    const moves = movesBetween(last, lookUp(observations, frame))
+    const isFading = moves.length < LEAST_SHARED * last.size && frames[at - 1]! > lastOf(keyframes)
     if ((moves[Math.floor(moves.length / 2)] ?? 0) >= leastMove) keyframes.push(frame)
     else if (isFading) keyframes.push(frames[at - 1]!)
   }
@@ -149,7 +150,7 @@ function meanMiss(
 ): number {
   let [sum, count] = [0, 0]
   for (const [frame, view] of views) {
-    for (const [track, place] of observations.get(frame)!) {
+    for (const [track, place] of lookUp(observations, frame)) {
       const point = model.points.get(track)
       if (!point) continue
       sum += missOf(view, point, place, focal)
