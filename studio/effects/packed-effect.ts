@@ -36,7 +36,7 @@ export function packedEffect<Params extends Record<string, EffectParamSpec>>(
   },
 ): GpuEffectDefinition {
   const { pack, ...record } = effect
-  const packUniforms: GpuEffectDefinition['packUniforms'] = (values, width, height, timeSeconds) => {
+  const packUniforms = (values: EffectValues, width: number, height: number, timeSeconds?: number) => {
     const floats = pack(
       paramReader(record.params, values, width, height),
       width,
@@ -47,7 +47,7 @@ export function packedEffect<Params extends Record<string, EffectParamSpec>>(
     packed.set(floats)
     return packed
   }
-  return { ...record, packUniforms, uniformSize: packUniforms({}, 1, 1, 0)!.byteLength }
+  return { ...record, packUniforms, uniformSize: packUniforms({}, 1, 1, 0).byteLength }
 }
 
 function paramReader(

@@ -17,6 +17,7 @@ import type {
   Keyframe,
   KeyframeLane,
   LayerBehaviour,
+  Placed,
   PropertyExpression,
   Scene3DSettings,
   TimelineItem,
@@ -141,7 +142,7 @@ export interface ScriptScene {
 export interface SceneLayer {
   node: string
   /** Its track is found when the scene is placed. */
-  item: TimelineItem
+  item: Placed
   /** The node that the layer follows. */
   parent?: string
   guide?: boolean

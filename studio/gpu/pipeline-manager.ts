@@ -150,6 +150,13 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
     return this.texturePool
   }
 
+  /** One that the frame has made sure of before. */
+  made<Name extends (typeof PIPELINES)[number]>(name: Name): NonNullable<this[Name]> {
+    const pipeline = this[name]
+    if (!pipeline) throw new Error(`The ${name} pipeline was not made`)
+    return pipeline
+  }
+
   async ensureLumaMatte(): Promise<LumaMattePipeline | null> {
     await this.ensureEffects()
     this.lumaMatte = this.ensure(this.lumaMatte, LumaMattePipeline)

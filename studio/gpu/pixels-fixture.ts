@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { requestCachedDevice } from './device'
 
 export type Pixel = [red: number, green: number, blue: number, alpha: number]
@@ -17,7 +18,7 @@ export function testCanvas(
   settings?: CanvasRenderingContext2DSettings & { colorType?: 'float16' },
 ): OffscreenCanvas {
   const canvas = new OffscreenCanvas(TEST_SIZE.width, TEST_SIZE.height)
-  const context = canvas.getContext('2d', settings)!
+  const context = context2D(canvas, settings)
   if (typeof paint === 'function') paint(context)
   else {
     context.fillStyle = paint
@@ -34,7 +35,7 @@ export function pixelAt(picture: OffscreenCanvas, x = 1, y = 1): Pixel {
 /** For many points of one picture. */
 export function readPixels(picture: OffscreenCanvas): (x: number, y: number) => Pixel {
   const { width, height } = picture
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  const context = context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
   context.drawImage(picture, 0, 0)
   const { data } = context.getImageData(0, 0, width, height)
   return (x, y) => [...data.subarray((y * width + x) * 4, (y * width + x) * 4 + 4)] as Pixel

@@ -82,6 +82,7 @@ export interface WrappedShader {
 
 /** A project's shader, checked and wrapped; `custom.hash` covers code, controls and passes. */
 export interface CompiledShader extends GpuEffectDefinition {
+  packUniforms(...frame: Parameters<GpuEffectDefinition['packUniforms']>): Float32Array<ArrayBuffer>
   custom: NonNullable<GpuEffectDefinition['custom']> & {
     kind: CustomShaderDefinition['kind']
     issues: ShaderIssue[]

@@ -3,9 +3,11 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
+import { lookUp } from '@/base/known-entries'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import {
+  type AvatarArgs,
   avatarApproval,
   avatarRequestError,
   avatarWorkReceipt,
@@ -34,7 +36,7 @@ export async function generateVoiceover(
 ): Promise<ToolResult> {
   const request = args as GenerateVoiceoverArgs
   return request.avatar
-    ? makeAvatarVideo(request, scope.projectId, context)
+    ? makeAvatarVideo(request, request.avatar, scope.projectId, context)
     : narrate(request, scope.projectId, context)
 }
 
@@ -112,11 +114,12 @@ function usedForAnother(operationId: string): ToolCallError {
 
 async function makeAvatarVideo(
   args: GenerateVoiceoverArgs,
+  avatar: AvatarArgs,
   projectId: string,
   { signal, assertCurrent, approveService, onProgress }: HandlerContext,
 ): Promise<ToolResult> {
-  const { operationId, avatar } = args
-  const request = await prepareAvatarRequest(args)
+  const { operationId } = args
+  const request = await prepareAvatarRequest(args, avatar)
   assertCurrent()
   const { source, price } = request
   const title = `${source.presenter} · avatar`
@@ -133,13 +136,13 @@ async function makeAvatarVideo(
       label: title,
       tool: 'generate_voiceover',
       seconds: price.seconds,
-      fromFrame: avatar!.atFrame,
+      fromFrame: avatar.atFrame,
     })
     await approveService(avatarApproval(operationId, request, placement.fromFrame))
     const data = { source: JSON.stringify(source), ...placementData(placement) }
     BackgroundTaskRegistry.register({ key: operationId, kind: AVATAR_WORK, title, projectId, data })
   }
-  const task = BackgroundTaskRegistry.get(operationId)!
+  const task = lookUp(BackgroundTaskRegistry, operationId)
   if (avatarWorkOf(task).generationId === undefined) {
     onProgress(`Sending ${source.presenter}’s script and portrait`)
     try {

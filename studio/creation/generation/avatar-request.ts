@@ -15,46 +15,53 @@ import { listPresenters } from './presenters'
 import { SERVICE_PRICES } from './service-prices'
 import { listVoices, type Voice } from './voices'
 
-type AvatarArgs = NonNullable<GenerateVoiceoverArgs['avatar']>
+export type AvatarArgs = NonNullable<GenerateVoiceoverArgs['avatar']>
 
 interface AvatarRequest {
   source: AvatarSource
   /** Seconds of the video; credits of the narration, where one is made, and of the video. */
   price: { seconds: number; voice?: number; video: number }
-  voice?: Voice
-  audio?: MediaMetadata
+  /** The name of the voice or of the recording. */
+  speaker: string
 }
 
 const PICTURE_TYPES = ['png', 'jpeg', 'webp', 'gif', 'avif', 'heic'].map((type) => `image/${type}`)
 const MOST_PICTURE_BYTES = 10 * 1024 ** 2
 
 /** Looks everything up and prices it. An operation id stands for one video. */
-export async function prepareAvatarRequest(args: GenerateVoiceoverArgs): Promise<AvatarRequest> {
-  const { operationId, text = '', voiceId, language } = args
-  const avatar = args.avatar!
-  const audio = avatar.audioAssetId === undefined ? undefined : requireAsset(avatar.audioAssetId, 'audio')
-  const voice = audio ? undefined : await findVoice(voiceId!)
+export async function prepareAvatarRequest(
+  args: GenerateVoiceoverArgs,
+  avatar: AvatarArgs,
+): Promise<AvatarRequest> {
+  const { operationId } = args
+  const { speech, speaker } = await speechOf(args, avatar)
   const presenter = await resolveAvatarPresenter(avatar)
-  const seconds = audio ? audio.duration : narrationSeconds(text, 'steady')
-  const source: AvatarSource = {
-    ...presenter,
-    resolution: avatar.resolution,
-    speech: audio
-      ? { assetId: audio.id, type: audio.mimeType, seconds }
-      : { text, voiceId: voice!.id, language },
-  }
+  const source: AvatarSource = { ...presenter, resolution: avatar.resolution, speech }
   const earlier = BackgroundTaskRegistry.get(operationId)
   if (earlier && avatarWorkOf(earlier).source !== JSON.stringify(source)) {
     refuseInvalid(
       `operationId ${operationId} was used for a different avatar video. Choose a new operationId for a changed presenter, script or audio.`,
     )
   }
+  const seconds = 'text' in speech ? narrationSeconds(speech.text, 'steady') : speech.seconds
   const price = {
     seconds,
-    ...(!audio && { voice: voiceoverCredits(text, SERVICE_PRICES.tts) }),
+    ...('text' in speech && { voice: voiceoverCredits(speech.text, SERVICE_PRICES.tts) }),
     video: avatarCredits(seconds, avatar.resolution, SERVICE_PRICES.avatar),
   }
-  return { source, price, ...(voice && { voice }), ...(audio && { audio }) }
+  return { source, price, speaker }
+}
+
+async function speechOf(
+  { text = '', voiceId = '', language }: GenerateVoiceoverArgs,
+  { audioAssetId }: AvatarArgs,
+): Promise<{ speech: AvatarSource['speech']; speaker: string }> {
+  if (audioAssetId === undefined) {
+    const voice = await findVoice(voiceId)
+    return { speech: { text, voiceId: voice.id, language }, speaker: voice.name }
+  }
+  const { id, mimeType, duration, fileName } = requireAsset(audioAssetId, 'audio')
+  return { speech: { assetId: id, type: mimeType, seconds: duration }, speaker: fileName }
 }
 
 export async function findVoice(voiceId: string): Promise<Voice> {
@@ -63,7 +70,7 @@ export async function findVoice(voiceId: string): Promise<Voice> {
 }
 
 export function avatarApproval(operationId: string, request: AvatarRequest, landingFrame: number): Approval {
-  const { source, price, voice, audio } = request
+  const { source, price, speaker } = request
   const { presenter, portrait, resolution, speech } = source
   const sent = 'assetId' in portrait ? `the picture ${presenter}` : `${presenter}'s portrait`
   const service = `to the Quobrix avatar service for a ${resolution} video`
@@ -71,11 +78,11 @@ export function avatarApproval(operationId: string, request: AvatarRequest, land
   const told =
     'text' in speech
       ? [
-          `Narrate this ${speech.text.length}-character script with ${voice!.name} (${speech.language}), about ${price.voice} credits, then send the narration and ${sent} ${service} of about ${Math.ceil(price.seconds)} seconds, about ${price.video} credits. ${nothingElse}`,
+          `Narrate this ${speech.text.length}-character script with ${speaker} (${speech.language}), about ${price.voice} credits, then send the narration and ${sent} ${service} of about ${Math.ceil(price.seconds)} seconds, about ${price.video} credits. ${nothingElse}`,
           `Script: ${speech.text}`,
         ]
       : [
-          `Send ${outsideText(audio!.fileName)} (${Math.ceil(speech.seconds)} seconds) and ${sent} ${service}, about ${price.video} credits. ${nothingElse}`,
+          `Send ${outsideText(speaker)} (${Math.ceil(speech.seconds)} seconds) and ${sent} ${service}, about ${price.video} credits. ${nothingElse}`,
         ]
   return {
     summary: `Make an avatar video of ${presenter}`,

@@ -196,17 +196,20 @@ function finishTask(key: string, { status, error, data }: TaskResult): void {
   if (task) updateTask(key, { status, error, finishedAt: Date.now(), data: { ...task.data, ...data } })
 }
 
-function canDeliver({ kind, status, delivered, projectId }: BackgroundTask): boolean {
+const canDeliver = (task: BackgroundTask): boolean => deliveryOf(task) !== undefined
+
+function deliveryOf({ kind, status, delivered, projectId }: BackgroundTask): TaskHandler['deliver'] {
   const isOpen = projectId !== null && projectId === MediaLibraryStore.getState().currentProjectId
-  return status === 'completed' && !delivered && isOpen && handlers.get(kind)?.deliver !== undefined
+  return status === 'completed' && !delivered && isOpen ? handlers.get(kind)?.deliver : undefined
 }
 
 async function deliverTask(key: string): Promise<void> {
   const task = findTask(key)
-  if (!task || !canDeliver(task) || underDelivery.has(key)) return
+  const deliver = task && deliveryOf(task)
+  if (!deliver || underDelivery.has(key)) return
   underDelivery.add(key)
   try {
-    if (await handlers.get(task.kind)!.deliver!(task)) updateTask(key, { delivered: true, error: undefined })
+    if (await deliver(task)) updateTask(key, { delivered: true, error: undefined })
   } catch (error) {
     const text = textOf(error)
     log.warn('Background task results could not be delivered', { kind: task.kind, error: text })

@@ -22,10 +22,11 @@ export async function openHostedProject(): Promise<string> {
     height: 360,
     fps: 30,
   })
-  CurrentProjectStore.setState({ currentProject: project! })
-  MediaLibraryStore.getState().setCurrentProject(project!.id)
-  await Promise.all([loadTimeline(project!.id), MediaLibraryStore.getState().loadMediaItems()])
-  return project!.id
+  if (!project) throw new Error('The project was not made.')
+  CurrentProjectStore.setState({ currentProject: project })
+  MediaLibraryStore.getState().setCurrentProject(project.id)
+  await Promise.all([loadTimeline(project.id), MediaLibraryStore.getState().loadMediaItems()])
+  return project.id
 }
 
 /** Answers for the hosted service, by method and path. For tests alone. */

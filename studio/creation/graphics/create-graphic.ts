@@ -6,6 +6,7 @@ import {
 } from '@quobrix/agent-core/graphics/records'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { CreateGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, Track } from '@/document/records'
@@ -68,8 +69,8 @@ export async function createGraphic(call: CapabilityCall, context: HandlerContex
       context.assertCurrent()
       return runAgentEdit(call.callId, summary, () => {
         applySourceEdit(placementOf(ready, canvas))
-        const [first] = ready.clips
-        if (first?.sceneId === undefined) return { itemId: first!.item.id }
+        const first = firstOf(ready.clips)
+        if (first.sceneId === undefined) return { itemId: first.item.id }
         return { itemIds: Object.fromEntries(ready.clips.map(({ sceneId, item }) => [sceneId, item.id])) }
       })
     },
@@ -120,7 +121,7 @@ async function planCreateGraphicSequence(
     const toProject = (frame: number) => Math.round((frame * fps) / sequence.fps)
     const [start, end] = [toProject(sceneStart), toProject(sceneStart + source.durationFrames)]
     if (end <= start) refuseInvalid(`Scene ${id} is shorter than one project frame.`)
-    const place = { trackId: trackIds.get(track)!, from: atFrame + start, durationInFrames: end - start }
+    const place = { trackId: lookUp(trackIds, track), from: atFrame + start, durationInFrames: end - start }
     const others = [...ItemsStore.getState().items, ...clips.map(({ item }) => item)]
     checkFreeSpan(place.trackId, place.from, place.durationInFrames, others)
     const values = valuesOf(source, given)

@@ -1,6 +1,7 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditGraphicArgs, GraphicEditOperation } from '@quobrix/agent-core/tools/graphics'
+import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -49,7 +50,7 @@ export async function editGraphic(call: CapabilityCall, context: HandlerContext)
         : retimeStep(clip, operation, scene, fps),
     )
   }
-  const single = operations[0]!.type === 'set_parts' ? 'Edit graphic parts' : 'Retime a graphic'
+  const single = firstOf(operations).type === 'set_parts' ? 'Edit graphic parts' : 'Retime a graphic'
   const summary = operations.length === 1 ? single : `Make ${operations.length} graphic edits`
   return {
     summary,

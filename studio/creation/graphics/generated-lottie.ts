@@ -1,6 +1,7 @@
 import type { LottieGraphic } from '@quobrix/agent-core/graphics/records'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
+import { context2D } from '@/base/canvas-pool'
 import type { Fields } from '@/document/values/stored-fields'
 import { refuseInvalid } from '@/executor/core/errors'
 import { openLottieRenderer } from '@/media/frames/lottie-renderer'
@@ -111,7 +112,7 @@ function checkLottieKey(key: string, value: unknown): void {
 }
 
 function hasInk(canvas: OffscreenCanvas): boolean {
-  const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  const { data } = context2D(canvas).getImageData(0, 0, canvas.width, canvas.height)
   for (let at = 3; at < data.length; at += 4) if (data[at]! > 0) return true
   return false
 }

@@ -1,6 +1,7 @@
 import type { GraphicResourceReference } from '@quobrix/agent-core/graphics/records'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ImportGraphicResourcesArgs } from '@quobrix/agent-core/tools/graphics'
+import { lastOf } from '@/base/known-entries'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { showFilePicker } from '@/storage/library/file-picker'
@@ -78,7 +79,7 @@ function acceptedFiles(): Record<string, string[]> {
 
 function mimeTypeOf({ name }: File): GraphicResourceReference['mimeType'] {
   return (
-    MIME_TYPES[name.split('.').at(-1)!.toLowerCase()] ??
+    MIME_TYPES[lastOf(name.split('.')).toLowerCase()] ??
     refuseInvalid(`${name} is of no kind that scenes use. Nothing was imported.`)
   )
 }

@@ -15,7 +15,7 @@ const OTHER_RENDERER = /\bfrom\s*['"]three\/(?:webgpu|tsl)['"]/
 
 /** The add-ons of three that the scripts name, with what these import. */
 export async function threeAddonFiles(scripts: readonly string[]): Promise<Record<string, string>> {
-  const named = scripts.flatMap((script) => [...script.matchAll(NAMED_ADDON)].map(([, path]) => path!))
+  const named = scripts.flatMap((script) => [...script.matchAll(NAMED_ADDON)].map(([, path = '']) => path))
   const texts = await readModules(named, async (path) => {
     const text = await addonTexts[ADDON_FOLDER + path]?.()
     return text && OTHER_RENDERER.test(text) ? undefined : text
@@ -49,8 +49,8 @@ async function readModules(entries: readonly string[], read: ReadModule): Promis
     const text = await read(path)
     if (text === undefined) throw new Error(`The script library has no ${path} that scenes can load.`)
     texts.set(path, text)
-    for (const [, specifier] of text.matchAll(RELATIVE_IMPORT)) {
-      wanted.push(new URL(specifier!, `file:///${path}`).pathname.slice(1))
+    for (const [, specifier = ''] of text.matchAll(RELATIVE_IMPORT)) {
+      wanted.push(new URL(specifier, `file:///${path}`).pathname.slice(1))
     }
   }
   return texts

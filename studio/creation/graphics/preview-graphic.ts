@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { PreviewGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import { context2D } from '@/base/canvas-pool'
 import { refuseInvalid } from '@/executor/core/errors'
 import { type CaptureCell, shareCapture } from '@/executor/perception/shared-capture'
 import type { HandlerContext, ToolResult } from '@/executor/records'
@@ -44,7 +45,7 @@ export async function previewGraphic(call: CapabilityCall, context: HandlerConte
 /** JPEG has no transparency, and black text on black shows nothing. */
 function onGrey(picture: ImageBitmap): OffscreenCanvas {
   const canvas = new OffscreenCanvas(picture.width, picture.height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   context.fillStyle = '#808080'
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.drawImage(picture, 0, 0)

@@ -58,7 +58,7 @@ function describeGraphic(clip: GraphicItem, source: GraphicScene, fps: number, i
 /** A stretch of one text of the scene; none when none is asked for. */
 function readSourceRange(source: GraphicScene, { field, module, offset, limit }: ReadGraphicArgs) {
   if (field === undefined) return undefined
-  const text = field === 'module' ? source.modules?.[module!] : source[field]
+  const text = field === 'module' ? source.modules?.[module ?? ''] : source[field]
   if (text === undefined) return refuseInvalid('The requested source module does not exist.')
   if (offset > text.length) refuseInvalid('The source offset is outside this field.')
   const end = offset + limit

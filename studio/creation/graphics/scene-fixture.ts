@@ -1,4 +1,5 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
+import { context2D } from '@/base/canvas-pool'
 
 /** Two seconds of an empty scene; for tests alone, as all here. */
 export function makeScene(fields: Partial<GraphicScene> = {}): GraphicScene {
@@ -24,7 +25,7 @@ export function makeScene(fields: Partial<GraphicScene> = {}): GraphicScene {
 /** A picture of one colour as a file. */
 export async function drawSquare(color: string): Promise<Uint8Array> {
   const canvas = new OffscreenCanvas(20, 20)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   context.fillStyle = color
   context.fillRect(0, 0, 20, 20)
   return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer())

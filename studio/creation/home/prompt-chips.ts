@@ -87,8 +87,8 @@ export function writePromptChips(text: string, chips: RequestChips, plan: boolea
 function readChip(line: string, chips: RequestChips): boolean {
   const [, kind, name, tag] = CHIP_LINE.exec(line) ?? []
   if (!name || !tag || !isChipKind(kind)) return false
-  const [id, ...facts] = tag.split(' ').map(readWord)
-  const value = CHIP_LINES[kind].read(name, id!, facts)
+  const [id = '', ...facts] = tag.split(' ').map(readWord)
+  const value = CHIP_LINES[kind].read(name, id, facts)
   Object.assign(chips, { [kind]: value })
   return value !== undefined
 }

@@ -1,4 +1,3 @@
-import type { PlanScene } from '@quobrix/agent-core/plan/records'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import { PlanStore } from '@/document/core/plan-store'
@@ -38,25 +37,26 @@ export function drawPlanPreviews(projectId: string): () => void {
   const drawn = new Map<string, number>()
   let isDrawing = false
 
-  const nextScene = () => {
+  const nextPreview = () => {
     const { plan, projectId: owner } = PlanStore.getState()
     if (owner !== projectId || end.signal.aborted) return undefined
-    return plan?.scenes.find((scene) => {
-      const frame = previewFrame(scene)
-      return frame !== undefined && drawn.get(scene.id) !== frame
-    })
+    return plan?.scenes
+      .flatMap(({ id, build: { status, previewFrame: frame } = {} }) =>
+        status === 'ready' && frame !== undefined ? { id, frame } : [],
+      )
+      .find(({ id, frame }) => drawn.get(id) !== frame)
   }
   const drawMissing = async () => {
     if (isDrawing) return
     isDrawing = true
-    for (let scene = nextScene(); scene; scene = nextScene()) {
-      const frame = previewFrame(scene)!
-      drawn.set(scene.id, frame)
+    for (let next = nextPreview(); next; next = nextPreview()) {
+      const { id, frame } = next
+      drawn.set(id, frame)
       try {
         const picture = await drawFrame(frame, end.signal)
-        if (!end.signal.aborted) setScenePreview(projectId, scene.id, { url: URL.createObjectURL(picture) })
+        if (!end.signal.aborted) setScenePreview(projectId, id, { url: URL.createObjectURL(picture) })
       } catch (error) {
-        if (!end.signal.aborted) log.warn('A scene of the plan has no picture', scene.id, String(error))
+        if (!end.signal.aborted) log.warn('A scene of the plan has no picture', id, String(error))
       }
     }
     isDrawing = false
@@ -68,10 +68,6 @@ export function drawPlanPreviews(projectId: string): () => void {
     unsubscribe()
     if (PlanPreviewStore.getState().projectId === projectId) clearScenePreviews()
   }
-}
-
-function previewFrame({ build }: PlanScene): number | undefined {
-  return build?.status === 'ready' ? build.previewFrame : undefined
 }
 
 async function drawFrame(frame: number, signal: AbortSignal): Promise<Blob> {

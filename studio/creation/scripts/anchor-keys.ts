@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { type AnimationRun, addKey, refuseCall, valueAt } from './animation-run'
 
 /** A layer that grows about another point than its centre moves its centre along. */
@@ -18,7 +19,7 @@ export function compensateAnchors(run: AnimationRun): void {
     const frames = [...new Set(sizes.map(({ frame }) => frame))].sort((a, b) => a - b)
     for (const frame of frames) {
       const there = sizes.filter((key) => key.frame === frame)
-      const { easing, easingConfig } = there.find(({ property }) => property === 'width') ?? there[0]!
+      const { easing, easingConfig } = there.find(({ property }) => property === 'width') ?? firstOf(there)
       const timing = { frame, easing, ...(easingConfig && { easingConfig }) }
       const grown = {
         width: valueAt(run, item, 'width', frame),

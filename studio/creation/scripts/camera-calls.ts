@@ -1,7 +1,7 @@
 import { mapTuple } from '@/base/map-tuple'
 import type { Vector3 } from '@/base/matrix4'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
-import type { CameraItem, ItemTransform } from '@/document/records'
+import type { CameraItem, ItemTransform, Placed } from '@/document/records'
 import { presetLensZoom } from '@/scene3d/math/lens'
 import {
   type AnimationRun,
@@ -64,7 +64,7 @@ export function orbitCamera(run: AnimationRun, call: CallOf<'orbit'>): void {
 
 export function rackFocus(run: AnimationRun, call: CallOf<'rackFocus'>): void {
   const layer = layerOf(run, call)
-  const item = layer.item as CameraItem
+  const item = layer.item as Placed<CameraItem>
   const { camera } = item
   const window = callWindow(run, call, item)
   const isLocked = camera.lockFocusToZoom !== false
@@ -85,7 +85,7 @@ export function rackFocus(run: AnimationRun, call: CallOf<'rackFocus'>): void {
 
 /** Changes the lens while the camera moves, so that the subject keeps its size. */
 export function dollyZoom(run: AnimationRun, call: CallOf<'dollyZoom'>): void {
-  const item = layerOf(run, call).item as CameraItem
+  const item = layerOf(run, call).item as Placed<CameraItem>
   const { zoom: before = 0, filmSize = 36, measureFilmSize = 'horizontal' } = item.camera
   const after =
     call.zoom ??
@@ -126,9 +126,9 @@ export function turntable(run: AnimationRun, call: CallOf<'turntable'>): void {
 }
 
 /** The way that the camera looks, as a unit vector. */
-function directionOf(recipe: string, { camera, transform }: CameraItem): Vector3 {
+function directionOf(recipe: string, { camera, transform }: Placed<CameraItem>): Vector3 {
   if (camera.kind === 'two-node') {
-    const way = aimWay(transform!)
+    const way = aimWay(transform)
     const length = Math.hypot(...way)
     return length === 0 ? [0, 0, 1] : mapTuple(way, (part) => part / length)
   }
@@ -143,15 +143,15 @@ function aimWay(transform: ItemTransform): Vector3 {
   return [pointOfInterestX - x, pointOfInterestY - y, pointOfInterestZ - z]
 }
 
-function aimDistance({ camera, transform }: CameraItem): number | undefined {
-  return (camera.kind === 'two-node' && Math.hypot(...aimWay(transform!))) || undefined
+function aimDistance({ camera, transform }: Placed<CameraItem>): number | undefined {
+  return (camera.kind === 'two-node' && Math.hypot(...aimWay(transform))) || undefined
 }
 
 /** Along the way that the camera looks. */
-function distanceTo(run: AnimationRun, recipe: string, camera: CameraItem, node: string): number {
+function distanceTo(run: AnimationRun, recipe: string, camera: Placed<CameraItem>, node: string): number {
   const layer = ownLayer(run, node) ?? refuseCall(`${recipe} has no layer named “${node}”.`)
   const direction = directionOf(recipe, camera)
-  const [place, target] = [camera.transform!, layer.item.transform!]
+  const [place, target] = [camera.transform, layer.item.transform]
   const way = [target.x - place.x, target.y - place.y, (target.z ?? 0) - (place.z ?? 0)]
   const distance = way.reduce((sum, part, at) => sum + part * direction[at]!, 0)
   return distance > 0 ? distance : refuseCall(`“${node}” lies behind “${camera.label}”.`)

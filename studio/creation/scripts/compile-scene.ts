@@ -1,4 +1,5 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
+import { lookUp } from '@/base/known-entries'
 import { isGroupController, isIn3D } from '@/document/core/item-rules'
 import { withScriptEffects } from '@/effects/param-checks'
 import type { SceneLayer, ScriptScene } from '@/executor/records'
@@ -175,7 +176,7 @@ function withUniqueIds({ existingIds, takenIds, newId }: CompileContext): Pick<S
 /** The sizes of what has none of its own, and pictures that are to fill the canvas. */
 function sized(node: PlanNode, context: SceneContext): PlanNode {
   if (node.kind === 'precomp') return { ...compositionSize(node, context), ...node }
-  if (node.kind === 'svg') return { ...node, ...sizeOfDrawing(node, context.drawings.get(node.id)!) }
+  if (node.kind === 'svg') return { ...node, ...sizeOfDrawing(node, lookUp(context.drawings, node.id)) }
   if (node.kind !== 'shape' && node.kind !== 'primitive') return node
   const side = node.width ?? node.height ?? DEFAULT_SIDE
   return { ...node, width: node.width ?? side, height: node.height ?? side }

@@ -1,7 +1,8 @@
 import { IDENTITY, invert, placePoint } from '@/animation/values/box-matrix'
 import type { Point, Rect } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
-import type { ShapeItem } from '@/document/records'
+import type { Placed, ShapeItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import { transformOfBox } from '@/render/layers/layer-placement'
 import {
@@ -37,7 +38,7 @@ export function markBox(run: AnimationRun, call: CallOf<'highlight'> | CallOf<'u
   const layer = layerOf(run, call)
   const { item, node } = layer
   const { start, end } = callWindow(run, call, item)
-  const box = call.rect ? regionOf(run, node, call.rect) : run.boxes.get(node)!
+  const box = call.rect ? regionOf(run, node, call.rect) : lookUp(run.boxes, node)
   const thickness = Math.max(3, Math.round(((item.fontSize ?? box.height) as number) * 0.08))
   const grown = isHighlight ? Math.round(Math.min(box.height, 120) * 0.08) : 0
   const place: Rect = isHighlight
@@ -59,10 +60,10 @@ export function markBox(run: AnimationRun, call: CallOf<'highlight'> | CallOf<'u
     isHighlight && !call.rect ? 'below' : 'above',
   )
   const window = { start: 0, end: Math.max(1, end - start) }
-  const centre = shape.item.transform!.x
+  const centre = shape.item.transform.x
   addMove(run, shape.item, 'width', window, [1, place.width], { easing: 'ease-out' })
   addMove(run, shape.item, 'x', window, [centre - place.width / 2, centre], { easing: 'ease-out' })
-  if (isHighlight && call.rect) shape.item.transform!.opacity = 0.4
+  if (isHighlight && call.rect) shape.item.transform.opacity = 0.4
 }
 
 /** Moves a cursor onto its target, presses it and sends out a ripple. */
@@ -84,7 +85,7 @@ export function clickTarget(run: AnimationRun, call: CallOf<'click'>): void {
     )
   }
   const aim = aimOf(run, layer, call, cursor.from + click)
-  const { width, height } = cursor.transform!
+  const { width, height } = cursor.transform
   // The tip of the cursor is its top left corner.
   const tip = placePoint(ownMatrix(run, cursor, cursor.from + click), { x: -0.5, y: -0.5 })
   for (const axis of ['x', 'y'] as const) {
@@ -185,7 +186,7 @@ function shapeLayer(
     durationInFrames,
     transform: transformOfBox(box, run.canvas),
     ...look,
-  } as ShapeItem
+  } as Placed<ShapeItem>
   return { node, item }
 }
 
@@ -205,7 +206,7 @@ function regionOf(run: AnimationRun, node: string, rect: PictureRect): Rect {
   const { sourceWidth: width = 1, sourceHeight: height = 1 } = item
   const picture = run.nodeById.get(node)
   const fit = picture && 'fit' in picture ? picture.fit : undefined
-  return pictureRegion(run.boxes.get(node)!, rect, { width, height }, fit === 'cover')
+  return pictureRegion(lookUp(run.boxes, node), rect, { width, height }, fit === 'cover')
 }
 
 /** The middle of the target as it shows at the frame, in the space in which the cursor is placed. */

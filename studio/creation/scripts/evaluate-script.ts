@@ -4,6 +4,7 @@ import {
   type ExpressionSandbox,
   exportedFunction,
 } from '@/animation/drivers/expression-sandbox'
+import { firstOf } from '@/base/known-entries'
 import type { Canvas } from '@/document/records'
 import type { PlanIssue } from '../records'
 import { type ScenePlan, scenePlanSchema } from './plan-schema'
@@ -28,5 +29,5 @@ export async function evaluatePlanScript(
   if (read.success) return { ok: true, plan: read.data }
   const issues = tellSchemaIssues(read.error.issues, { schema: scenePlanSchema, input: answer.value })
   const told = issues.map(({ pointer, message, code }) => ({ pointer, message, code }))
-  return { ok: false, code: 'plan', message: told[0]!.message, issues: told }
+  return { ok: false, code: 'plan', message: firstOf(told).message, issues: told }
 }

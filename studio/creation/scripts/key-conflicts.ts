@@ -1,5 +1,6 @@
 import { settingsOfProperty } from '@/animation/presets/preset-plans'
 import { isVectorProperty, vectorPropertyOf } from '@/animation/properties/vector-components'
+import { lookUp } from '@/base/known-entries'
 import { type AnimationRun, type KeyOrigin, refuseCall, type SceneKey } from './animation-run'
 
 /** The keys of one call on one layer, either of a ready-made look or plain ones. */
@@ -23,7 +24,7 @@ export function checkConflicts(run: AnimationRun, added: readonly SceneKey[], or
       if (theirs.itemId !== mine.itemId || theirs.isLook === mine.isLook || theirs.origin === mine.origin)
         continue
       const shared = [...mine.frames.keys()].filter((setting) => {
-        const [own, other] = [mine.frames.get(setting)!, theirs.frames.get(setting)]
+        const [own, other] = [lookUp(mine.frames, setting), theirs.frames.get(setting)]
         return other && own.from <= other.to && other.from <= own.to
       })
       if (shared.length === 0) continue
@@ -75,7 +76,7 @@ function spansOf({ origins }: AnimationRun, keys: readonly SceneKey[]): KeySpan[
   const spans = new Map<string, KeySpan>()
   for (const key of keys) {
     const { itemId, property, frame } = key
-    const origin = origins.get(key)!
+    const origin = lookUp(origins, key)
     const isLook = isLookKey(key)
     const place = `${itemId} ${origin.index} ${isLook}`
     const span = spans.get(place) ?? { itemId, origin, isLook, frames: new Map() }
@@ -89,7 +90,7 @@ function spansOf({ origins }: AnimationRun, keys: readonly SceneKey[]): KeySpan[
 }
 
 function rangeOf({ frames }: KeySpan, settings: readonly string[]): string {
-  const ranges = settings.map((setting) => frames.get(setting)!)
+  const ranges = settings.map((setting) => lookUp(frames, setting))
   return `${Math.min(...ranges.map(({ from }) => from))}–${Math.max(...ranges.map(({ to }) => to))}`
 }
 

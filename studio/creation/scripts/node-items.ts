@@ -12,10 +12,10 @@ import type {
   ModelItem,
   ModelOptions,
   PathVertex,
+  Placed,
   PrimitiveSource,
   ShapeItem,
   ShapeStyle,
-  TimelineItem,
 } from '@/document/records'
 import { normalizeExtrusion } from '@/document/records/scene-3d'
 import { fitModelInBox, PRIMITIVE_LABELS, primitiveDepth } from '@/document/values/model-box'
@@ -28,7 +28,7 @@ type Radii = [number, number, number, number]
 const DEFAULT_STROKE_WIDTH = 2
 const SHAPE_COLOR = '#3b82f6'
 
-export function buildShapeItem(node: NodeOf<'shape'>, base: PlacedBase): ShapeItem {
+export function buildShapeItem(node: NodeOf<'shape'>, base: PlacedBase): Placed<ShapeItem> {
   const { shape, points, radius, innerRadius, direction, closed } = node
   const radii = fourOf(radius)
   const isRound = radii.every((corner) => corner === radii[0])
@@ -54,7 +54,7 @@ export function cornerVertex(position: readonly [number, number]): PathVertex {
   return { position: [...position], inHandle: [0, 0], outHandle: [0, 0], tangentMode: 'corner' }
 }
 
-export function buildGroupItem(node: NodeOf<'group'>, base: PlacedBase): TimelineItem {
+export function buildGroupItem(node: NodeOf<'group'>, base: PlacedBase): Placed {
   const { fill, stroke, strokeWidth, radius, padding, clip, asOne, styles, effects, layout, absolute } = node
   const { gap, align, justify, columns } = node
   const stacks = !absolute && layout !== 'overlay' && (layout !== undefined || node.children.length > 1)
@@ -91,7 +91,7 @@ export function buildMediaItem(
   asset: ScriptAsset,
   base: PlacedBase,
   fps: number,
-): TimelineItem {
+): Placed {
   const { width: sourceWidth, height: sourceHeight } = asset
   const picture = {
     ...base,
@@ -124,8 +124,9 @@ export function buildModelItem(
   { model }: ScriptAsset,
   base: PlacedBase,
   fps: number,
-): TimelineItem {
+): Placed {
   const { asset: mediaId, pivot, clip, loop, speed = 1 } = node
+  const { animations, bounds } = model!
   const options: ModelOptions = { ...(pivot && { pivot }), ...(clip && { clip }), ...(loop && { loop }) }
   return {
     ...base,
@@ -136,17 +137,17 @@ export function buildModelItem(
     label: node.name ?? 'Model',
     source: { kind: 'gltf', mediaId },
     ...(Object.keys(options).length > 0 && { model: options }),
-    ...(model!.animations.length > 0 && {
+    ...(animations.length > 0 && {
       sourceStart: 0,
       sourceEnd: Math.round(base.durationInFrames * speed),
       sourceFps: fps,
       ...(speed !== 1 && { speed }),
     }),
-    transform: { ...base.transform, ...fitModelInBox(model!.bounds, base.transform, pivot) },
+    transform: { ...base.transform, ...fitModelInBox(bounds, base.transform, pivot) },
   }
 }
 
-export function buildPrimitiveItem(node: NodeOf<'primitive'>, base: PlacedBase): TimelineItem {
+export function buildPrimitiveItem(node: NodeOf<'primitive'>, base: PlacedBase): Placed {
   const { shape, cornerRadius, segments, topRadius, tube, depth } = node
   const { color, metalness, roughness, emissive, emissiveIntensity, doubleSided, textureAssetId } = node
   const source: PrimitiveSource = {
@@ -165,7 +166,7 @@ export function buildPrimitiveItem(node: NodeOf<'primitive'>, base: PlacedBase):
   })
   const { width, height } = base.transform
   const side = Math.min(width, height)
-  const item: ModelItem = {
+  const item: Placed<ModelItem> = {
     ...base,
     type: 'model',
     threeD: true,
@@ -191,7 +192,7 @@ export function splitTurn(transform: ItemTransform): { box: ItemTransform; turn:
 }
 
 /** A layer turns 3D with its first place, turn or material in depth; `threeD: false` keeps it flat. */
-export function lift3d<Item extends TimelineItem>(item: Item, node: PlanNode): Item {
+export function lift3d<Item extends Placed>(item: Item, node: PlanNode): Item {
   if (node.threeD === false) return item
   const { z, rotationX, rotationY, orientation, anchorZ, material } = node
   const [orientationX, orientationY, orientationZ] = orientation ?? []
@@ -201,7 +202,7 @@ export function lift3d<Item extends TimelineItem>(item: Item, node: PlanNode): I
     ...item,
     ...(material && { material }),
     threeD: true,
-    transform: { ...item.transform!, ...depth },
+    transform: { ...item.transform, ...depth },
   }
 }
 

@@ -1,5 +1,7 @@
 import { addLaneKeys, lanesOf } from '@/animation/presets/layer-lanes'
 import { applyTransitionPreset } from '@/animation/presets/transition-presets'
+import { lookUp } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -34,7 +36,7 @@ export function applyScriptScene(scene: ScriptScene, canvas: Canvas, callId: str
     const { tracks, trackOf } = scriptTracks(scene.layers, ItemsStore.getState().tracks, canvas)
     ItemsStore.getState().setTracks(tracks)
     ItemsStore.getState()._addItems(
-      scene.layers.map((layer) => ({ ...layer.item, trackId: trackOf.get(layer)! })),
+      scene.layers.map((layer) => ({ ...layer.item, trackId: lookUp(trackOf, layer) })),
     )
   }
   bindSceneParents(scene, canvas)
@@ -85,16 +87,16 @@ function bindSceneParents({ layers }: ScriptScene, canvas: Canvas): void {
   const parents = new Set(layers.flatMap((layer) => layer.parent ?? []))
   const groups = layers.filter(({ node }) => parents.has(node)).map(({ item }) => item)
   const { _updateItem } = ItemsStore.getState()
-  for (const { id, transform } of groups) _updateItem(id, { transform: splitTurn(transform!).box })
+  for (const { id, transform } of groups) _updateItem(id, { transform: splitTurn(transform).box })
   for (const parent of parents) {
-    const { id: parentItemId, from, label } = layers.find(({ node }) => node === parent)!.item
+    const { id: parentItemId, from, label } = entryWhere(layers, ({ node }) => node === parent).item
     const childItemIds = layers.filter((layer) => layer.parent === parent).map(({ item }) => item.id)
     if (setTransformParentForItems({ childItemIds, parentItemId, frame: from, canvas })) continue
     refuseInvalid(`The layers in “${label}” could not be parented to it.`)
   }
   const { itemById } = ItemsStore.getState()
   for (const { id, transform } of groups) {
-    _updateItem(id, { transform: { ...itemById.get(id)!.transform!, ...splitTurn(transform!).turn } })
+    _updateItem(id, { transform: { ...lookUp(itemById, id).transform!, ...splitTurn(transform).turn } })
   }
   for (const { item, inParentPlane } of layers) {
     const binding = inParentPlane && itemById.get(item.id)?.transformParent

@@ -4,6 +4,7 @@ import { layerStyles } from '@quobrix/agent-core/operations/layer-styles'
 import { type Scene3DOperation, scene3DOperationSchema } from '@quobrix/agent-core/operations/scene-3d'
 import { shaderControlSchema, shaderInputSchema } from '@quobrix/agent-core/operations/shaders'
 import { z } from 'zod'
+import { entryWhere } from '@/base/list-entries'
 import { callSchema } from './call-schema'
 import {
   basedOn,
@@ -42,7 +43,7 @@ type FieldsOf<Type extends Scene3DOperation['type']> = Omit<
 
 /** What an operation of the 3D tool sets, for the same settings in a script. */
 function settingsOf<Type extends Scene3DOperation['type']>(type: Type) {
-  const operation = scene3DOperationSchema.options.find((option) => option.shape.type.value === type)!
+  const operation = entryWhere(scene3DOperationSchema.options, (option) => option.shape.type.value === type)
   const { type: _type, ...shape } = operation.shape as z.ZodRawShape
   const own = [
     'at',

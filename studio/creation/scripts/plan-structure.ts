@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
 import { childrenOf, containersOf, precompOwners, targetOf } from './plan-references'
@@ -111,7 +112,7 @@ function checkContainment({ nodes }: ScenePlan): PlanIssue[] {
     if (states.get(id) === 'open') return id
     if (states.has(id)) return undefined
     states.set(id, 'open')
-    for (const child of childrenOf(nodeById.get(id)!)) {
+    for (const child of childrenOf(lookUp(nodeById, id))) {
       const loop = findLoop(child)
       if (loop !== undefined) return loop
     }
@@ -207,7 +208,7 @@ function checkRegions({ nodes, animations }: ScenePlan): PlanIssue[] {
 function checkCallKinds(plan: ScenePlan): PlanIssue[] {
   const kinds = kindsOf(plan)
   return plan.animations.flatMap(({ recipe, node }, at): PlanIssue[] => {
-    const kind = kinds.get(node)!
+    const kind = lookUp(kinds, node)
     const [takes, words] = CALL_KINDS[recipe] ?? []
     const pointer = `/animations/${at}/node`
     if (takes && !takes.includes(kind)) {
@@ -240,7 +241,7 @@ function checkAbsoluteGroups({ nodes }: ScenePlan): PlanIssue[] {
     }
     if (width !== undefined || height !== undefined) return []
     const outside = node.children
-      .map((child) => nodeById.get(child)!)
+      .map((child) => lookUp(nodeById, child))
       .find(({ x = 0, y = 0 }) => x < 0 || y < 0)
     if (!outside) return []
     const { x = 0, y = 0 } = outside

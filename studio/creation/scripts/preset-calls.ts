@@ -20,8 +20,9 @@ import { isSavedPreset } from '@/animation/presets/saved-presets'
 import { setTextMotionSlot } from '@/animation/presets/text-units'
 import { animatablePropertiesOf } from '@/animation/properties/animatable-properties'
 import { createMotionModifier } from '@/animation/values/motion-layers'
+import { entryWhere } from '@/base/list-entries'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
-import type { PresetApplyOptions, TextItem, TimelineItem } from '@/document/records'
+import type { Placed, PresetApplyOptions, TextItem, TimelineItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import {
   type AnimationRun,
@@ -55,7 +56,9 @@ export function planTextMotion(
   const { offsetFrames: atFrame, ...timing } = options
   const effect = textMotionEffect(lookId, { atFrame, ...timing })
   const isWhole = options.staggerFrames === undefined && { unit: 'whole-clip' as const, staggerFrames: 0 }
-  layer.item = setTextMotionSlot(layer.item as TextItem, slot, { ...effect, ...isWhole })
+  const item = layer.item as Placed<TextItem>
+  const { textMotion } = setTextMotionSlot(item, slot, { ...effect, ...isWhole })
+  layer.item = { ...item, textMotion }
 }
 
 export function applyPreset(run: AnimationRun, call: PresetCall): void {
@@ -239,7 +242,7 @@ function retime(
   from: number,
   to: number,
 ): void {
-  const span = existing.find((application) => application.id === id)!
+  const span = entryWhere(existing, (application) => application.id === id)
   const pace = span.to === span.from ? 0 : (to - from) / (span.to - span.from)
   const isOwn = (key: SceneKey) =>
     key.itemId === itemId && key.source && !('kind' in key.source) && key.source.applicationId === id

@@ -1,5 +1,6 @@
 import { applyTransitionPreset } from '@/animation/presets/transition-presets'
 import { bindTransformParent } from '@/animation/values/parents'
+import { lookUp } from '@/base/known-entries'
 import { compositionIndex, countItemReferences } from '@/document/compositions/compositions'
 import {
   orderRecipeTracks,
@@ -60,12 +61,12 @@ export function reconcileScene(
   )
   const plan = planRecipeRegeneration(scene.layers, recorded, (id) => itemById.get(id))
   const layerByNode = new Map(scene.layers.map((layer) => [layer.node, layer]))
-  const updated = plan.update.map((node) => layerByNode.get(node)!)
-  const created = plan.create.map((node) => layerByNode.get(node)!)
+  const updated = plan.update.map((node) => lookUp(layerByNode, node))
+  const created = plan.create.map((node) => lookUp(layerByNode, node))
   const withParent = openParentBinding(scene, context.canvas, group)
 
   for (const layer of updated) {
-    const existing = itemById.get(recorded[layer.node]!)!
+    const existing = lookUp(itemById, recorded[layer.node]!)
     clearScriptAnimation(existing)
     const next = { ...withParent(layer, existing), trackId: existing.trackId }
     replaceItem(mergeRebuiltItem(next as TimelineItem, existing))
@@ -126,14 +127,15 @@ function reconcileComposition(composition: SceneComposition, context: RebuildCon
 function openParentBinding({ layers }: ScriptScene, { width, height }: Canvas, group?: ControllerItem) {
   const layerByNode = new Map(layers.map((layer) => [layer.node, layer]))
   return ({ item, parent }: SceneLayer, existing?: TimelineItem): TimelineItem => {
-    const parentItem = parent === undefined ? group : layerByNode.get(parent)?.item
-    if (!parentItem) return item
+    const holder = parent === undefined ? undefined : layerByNode.get(parent)?.item
+    const parentItemId = parent === undefined ? group?.id : holder?.id
+    if (!parentItemId) return item
     const canvasBox: ItemTransform = { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
     const transformParent = bindTransformParent({
-      childLocal: item.transform!,
-      childWorld: item.transform!,
-      parentItemId: parentItem.id,
-      parentWorld: parentItem === group ? canvasBox : splitTurn(parentItem.transform!).box,
+      childLocal: item.transform,
+      childWorld: item.transform,
+      parentItemId,
+      parentWorld: holder ? splitTurn(holder.transform).box : canvasBox,
       parentReference3D: existing?.transformParent?.parentReference3D,
     })
     return { ...item, transformParent }

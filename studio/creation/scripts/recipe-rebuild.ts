@@ -4,10 +4,11 @@ import type { VideoKind } from '@quobrix/agent-core/records'
 import { isRecipeGroup } from '@/document/compositions/recipes'
 import { setEditOrigin } from '@/document/core/edit-follow-ups'
 import { runHistoryCommand } from '@/document/core/history'
+import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { ShadersStore } from '@/document/core/shaders-store'
-import type { Canvas, ControllerItem, EffectEntry, TimelineItem } from '@/document/records'
+import type { Canvas, ControllerItem, EffectEntry, Placed, TimelineItem } from '@/document/records'
 import type { RebuildReceiptData, ScriptScene } from '@/executor/records'
 import { checkScriptScene } from '@/executor/review/script-scenes'
 import type { PlanIssue } from '../records'
@@ -170,10 +171,8 @@ function reuseShaders(scene: ScriptScene, known: ReadonlyMap<string, string>): S
       if (made && before && before.source === made.source && !oldTypes.has(type)) oldTypes.set(type, old)
     }
   })
-  const retyped = (item: TimelineItem): TimelineItem =>
-    item.effects
-      ? ({ ...item, effects: item.effects.map((entry) => withType(entry, oldTypes)) } as TimelineItem)
-      : item
+  const retyped = (item: Placed): Placed =>
+    item.effects ? patchItem(item, { effects: item.effects.map((entry) => withType(entry, oldTypes)) }) : item
   const rewrite = (part: ScriptScene): ScriptScene => ({
     ...part,
     layers: part.layers.map((layer) => ({ ...layer, item: retyped(layer.item) })),

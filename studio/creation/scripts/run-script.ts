@@ -3,6 +3,7 @@ import type { SafeArea } from '@quobrix/agent-core/records'
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { itemEnd } from '@/document/core/item-rules'
@@ -68,7 +69,7 @@ export async function compileSceneScript(
     assetOf: (assetId) => scriptAssetRecord(assetId, canvas),
     projectShaders: ShadersStore.getState().shaders,
   })
-  if (!compiled.ok) return { ...compiled, message: compiled.issues[0]!.message }
+  if (!compiled.ok) return { ...compiled, message: firstOf(compiled.issues).message }
   const { scene } = compiled
   if (hasExpressions(scene)) await loadExpressionEngine()
   const issues = validateSceneExpressions(scene)

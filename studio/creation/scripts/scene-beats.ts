@@ -1,4 +1,5 @@
 import { findTransitionPreset, suggestPresetId } from '@/animation/presets/catalogue'
+import { lookUp } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { SceneLayer, ScriptScene } from '@/executor/records'
 import type { PlanIssue } from '../records'
@@ -41,7 +42,7 @@ export function joinBeats(
   const issues: PlanIssue[] = []
   const layerByNode = new Map(layers.map((layer) => [layer.node, layer]))
   for (const [at, sequence] of sequences.entries()) {
-    const beats = sequence.beats.map((beat) => layerByNode.get(beat)!)
+    const beats = sequence.beats.map((beat) => lookUp(layerByNode, beat))
     for (const layer of beats) layer.track = `sequence-${at}`
     for (const [index, transition] of sequence.transitions.entries()) {
       if (!transition) continue

@@ -1,6 +1,8 @@
 import type { Rect } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import { makeLightItem } from '@/document/core/new-items'
-import type { Constraints, EffectEntry, TimelineItem } from '@/document/records'
+import type { Constraints, EffectEntry, ItemTransform, Placed } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
 import type { SceneComposition, SceneLayer } from '@/executor/records'
@@ -50,13 +52,13 @@ export function buildScriptItems(
     const own = { ...around, anchor: node.anchor ?? around.anchor, role: node.role ?? around.role }
     const layers = [layerOf(node, own, parts, context, itemIdFor)]
     if (node.kind === 'svg') {
-      const drawing = parts.drawings.get(node.id)!
+      const drawing = lookUp(parts.drawings, node.id)
       layers.push(...buildDrawingLayers(node, drawing, placedBaseOf(node, parts, context), itemIdFor))
     }
     if (own.role) for (const layer of layers) layer.item = { ...layer.item, ui: true }
     if (node.kind !== 'group') return layers
     const inside = { ...own, parent: node.id }
-    return [...layers, ...node.children.flatMap((id) => build(nodeById.get(id)!, inside))]
+    return [...layers, ...node.children.flatMap((id) => build(lookUp(nodeById, id), inside))]
   }
   const topLevel = plan.nodes.filter(({ id }) => !held.has(id))
   return [
@@ -98,14 +100,14 @@ function placedBaseOf(
   { boxes, timings }: SceneParts,
   { canvas }: CompileContext,
 ): PlacedBase {
-  const { from, durationInFrames } = timings.get(node.id)!
+  const { from, durationInFrames } = lookUp(timings, node.id)
   return {
     id: '',
     trackId: '',
     from,
     durationInFrames,
     label: node.name ?? '',
-    transform: transformOfBox(boxes.get(node.id)!, canvas),
+    transform: transformOfBox(lookUp(boxes, node.id), canvas),
   }
 }
 
@@ -114,7 +116,7 @@ function itemOf(
   base: PlacedBase,
   { assets, compositions }: SceneParts,
   { canvas }: CompileContext,
-): TimelineItem {
+): Placed {
   switch (node.kind) {
     case 'text':
       return buildScriptTextItem(node, base, canvas.fps)
@@ -127,18 +129,21 @@ function itemOf(
     case 'primitive':
       return buildPrimitiveItem(node, base)
     case 'model':
-      return buildModelItem(node, assets.get(node.id)!, base, canvas.fps)
+      return buildModelItem(node, lookUp(assets, node.id), base, canvas.fps)
     case 'precomp':
-      return precompItem(compositions.find((composition) => composition.node === node.id)!, base)
+      return precompItem(
+        entryWhere(compositions, (composition) => composition.node === node.id),
+        base,
+      )
     default:
-      return buildMediaItem(node, assets.get(node.id)!, base, canvas.fps)
+      return buildMediaItem(node, lookUp(assets, node.id), base, canvas.fps)
   }
 }
 
 function precompItem(
   { compositionId, name, width, height, durationInFrames, fps }: SceneComposition,
   base: PlacedBase,
-): TimelineItem {
+): Placed {
   return {
     ...base,
     type: 'composition',
@@ -156,11 +161,7 @@ function precompItem(
   }
 }
 
-function withCommonFields(
-  item: TimelineItem,
-  node: PlanNode,
-  itemIdFor: (node: string) => string,
-): TimelineItem {
+function withCommonFields(item: Placed, node: PlanNode, itemIdFor: (node: string) => string): Placed {
   const { rotation, scale, opacity, anchorPoint, motionBlur, effects, matte, styles } = node
   const cornerRadius =
     'radius' in node && (node.kind === 'image' || node.kind === 'video') ? node.radius : undefined
@@ -168,11 +169,11 @@ function withCommonFields(
   const common = {
     ...item,
     transform: {
-      ...item.transform!,
+      ...item.transform,
       ...(rotation !== undefined && { rotation }),
       ...(opacity !== undefined && { opacity }),
       ...(scale !== undefined && scale !== 1 && { layerScale: scale }),
-      ...(anchorPoint && anchorOf(anchorPoint, item.transform!)),
+      ...(anchorPoint && anchorOf(anchorPoint, item.transform)),
       ...(typeof cornerRadius === 'number' && { cornerRadius }),
     },
     ...(motionBlur !== undefined && { motionBlur }),
@@ -182,7 +183,7 @@ function withCommonFields(
     ...('extrude' in node && node.extrude && { threeD: true }),
     // Of a drawing, each part is a solid of its own.
     ...('extrude' in node && node.extrude && node.kind !== 'svg' && { extrusion: extrusionOf(node.extrude) }),
-  } as TimelineItem
+  } as Placed
   return lift3d(common, node)
 }
 
@@ -195,10 +196,7 @@ function effectEntryOf(effect: NonNullable<PlanNode['effects']>[number], at: num
   }
 }
 
-function anchorOf(
-  point: NonNullable<PlanNode['anchorPoint']>,
-  { width = 0, height = 0 }: NonNullable<TimelineItem['transform']>,
-) {
+function anchorOf(point: NonNullable<PlanNode['anchorPoint']>, { width = 0, height = 0 }: ItemTransform) {
   if (typeof point !== 'string') return { anchorX: point[0], anchorY: point[1] }
   const { horizontal, vertical } = constraintsOf(point)
   return {

@@ -1,4 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { layoutSceneNodes } from '@/editing/structure/layouts'
 import type { CompileContext } from './compile-context'
 import type { PictureRect } from './plan-fields'
@@ -26,11 +27,11 @@ export function scriptLayout(
           safe.height,
           shown.get(node.id),
         ),
-      media: (node, box) => mediaSize(nodeById.get(node.id)!, assets.get(node.id)!, box),
+      media: (node, box) => mediaSize(lookUp(nodeById, node.id), lookUp(assets, node.id), box),
       region(box, region) {
         const { node, rect } = region as { node: string; rect: PictureRect }
-        const picture = nodeById.get(node)!
-        return pictureRegion(box, rect, assets.get(node)!, 'fit' in picture && picture.fit === 'cover')
+        const picture = lookUp(nodeById, node)
+        return pictureRegion(box, rect, lookUp(assets, node), 'fit' in picture && picture.fit === 'cover')
       },
     },
   )

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { SceneComposition } from '@/executor/records'
 import type { PlanIssue } from '../records'
@@ -57,7 +58,7 @@ export function compileScriptPrecomps(
     const { fps } = context.canvas
     const durationInFrames =
       composition.duration === undefined
-        ? timings.get(id)!.durationInFrames
+        ? lookUp(timings, id).durationInFrames
         : lengthInFrames(composition.duration, fps)
     const compiled = compile(plan, {
       ...context,

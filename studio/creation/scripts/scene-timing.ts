@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { PlanIssue } from '../records'
 import type { CompileContext } from './compile-context'
@@ -21,7 +22,7 @@ export function scriptTiming(
   const timings = new Map<string, NodeTiming>()
   const place = (node: PlanNode, around: { from: number; end: number }): { from: number; end: number } => {
     const own = spanOf(node, around, fps)
-    const inner = node.kind === 'group' ? node.children.map((id) => place(nodeById.get(id)!, own)) : []
+    const inner = node.kind === 'group' ? node.children.map((id) => place(lookUp(nodeById, id), own)) : []
     const span = {
       from: Math.min(own.from, ...inner.map(({ from }) => from)),
       end: Math.max(own.end, ...inner.map(({ end }) => end)),
@@ -54,7 +55,7 @@ export function checkPrecompEnds(
   if (precompName === undefined) return []
   const inSeconds = (frames: number) => (frames / canvas.fps).toFixed(2)
   return nodes.flatMap(({ id }, at): PlanIssue[] => {
-    const { from, durationInFrames } = timings.get(id)!
+    const { from, durationInFrames } = lookUp(timings, id)
     const end = from + durationInFrames
     if (end <= durationFrames) return []
     const message = `“${id}” runs to ${inSeconds(end)} s inside precomp “${precompName}”, which lasts ${inSeconds(durationFrames)} s. Give the precomp a longer duration, or end the node earlier.`

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { createTrack } from '@/document/core/tracks'
-import type { TimelineItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
 import { scriptTracks } from './scene-tracks'
 
@@ -14,7 +13,7 @@ const layer = (from: number, end: number, fields: Partial<SceneLayer> = {}): Sce
     label: `From ${from}`,
     from,
     durationInFrames: end - from,
-  } as TimelineItem,
+  } as SceneLayer['item'],
   ...fields,
 })
 

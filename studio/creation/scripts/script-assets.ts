@@ -1,4 +1,5 @@
 import type { ModelSummary } from '@/assets/records'
+import { lookUp } from '@/base/known-entries'
 import type { Canvas } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType, type MediaKind } from '@/storage/library/media-types'
@@ -99,8 +100,8 @@ export function checkVideoLengths(
 ): PlanIssue[] {
   return nodes.flatMap((node, at): PlanIssue[] => {
     if (node.kind !== 'video') return []
-    const { durationSeconds } = assets.get(node.id)!
-    const end = (node.start ?? 0) + timings.get(node.id)!.durationInFrames / fps
+    const { durationSeconds } = lookUp(assets, node.id)
+    const end = (node.start ?? 0) + lookUp(timings, node.id).durationInFrames / fps
     if (end - durationSeconds <= 0.5 / fps) return []
     const message = `“${node.id}” plays to ${end.toFixed(2)} s of a ${durationSeconds.toFixed(2)} s video. Start earlier or give it a shorter duration.`
     return [{ pointer: `/nodes/${at}`, message }]

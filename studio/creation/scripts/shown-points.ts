@@ -42,7 +42,7 @@ export function parentMatrix(scene: MovingScene, { parent }: SceneLayer, frame: 
   if (!holder) return IDENTITY
   const { item } = holder
   // Layers are bound to their group as it was laid out.
-  const laidOut = { ...item, transform: splitTurn(item.transform!).box }
+  const laidOut = { ...item, transform: splitTurn(item.transform).box }
   const atRest = layerTransformAt(laidOut, { canvas: scene.canvas, relativeFrame: 0 })
   const fromRest = invert(boxMatrixOf(atRest)) ?? IDENTITY
   return multiply(shownMatrix(scene, holder, frame), fromRest)

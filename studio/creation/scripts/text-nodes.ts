@@ -1,5 +1,6 @@
 import type { Size } from '@/base/geometry'
-import type { TextAnimator, TextCounter, TextItem, TextSpan } from '@/document/records'
+import { firstOf } from '@/base/known-entries'
+import type { Placed, TextAnimator, TextCounter, TextItem, TextSpan } from '@/document/records'
 import { restyleText, textDefaults } from '@/document/values/text-spans'
 import { fontFallbackFamilies } from '@/text/fonts/fallbacks'
 import { loadFonts, waitForTextFaces } from '@/text/fonts/loading'
@@ -7,6 +8,7 @@ import { counterCharacters, counterText, counterTextVariants } from '@/text/layo
 import { layoutText } from '@/text/layout/text-layout'
 import type { TextMeasurer } from '@/text/records'
 import type { PlanCall } from './call-schema'
+import type { PlacedBase } from './node-items'
 import type { NodeOf, ScenePlan } from './plan-schema'
 
 type TextNode = NodeOf<'text'>
@@ -74,15 +76,11 @@ export function measureScriptText(
   return {
     width: Math.max(...boxes.map(({ width }) => width)),
     height: Math.max(...boxes.map(({ height }) => height)),
-    lines: boxes[0]!.lines,
+    lines: firstOf(boxes).lines,
   }
 }
 
-export function buildScriptTextItem(
-  node: TextNode,
-  base: Omit<TextItem, 'type' | 'text'>,
-  fps: number,
-): TextItem {
+export function buildScriptTextItem(node: TextNode, base: PlacedBase, fps: number): Placed<TextItem> {
   const { name, animators, content } = node
   const counter = counterOf(node)
   const shown = counter ? counterText(counter) : content
@@ -93,7 +91,7 @@ export function buildScriptTextItem(
     ...(counter && { textCounter: counter }),
     ...(animators && { textAnimators: animators.map((animator) => animatorOf(animator, fps)) }),
     label: name ?? (shown.replace(/\s+/g, ' ').trim().slice(0, MAX_LABEL) || 'Text'),
-  } as TextItem
+  } as Placed<TextItem>
 }
 
 /** What a text reads and how wide its font gets later on. */

@@ -1,5 +1,6 @@
+import { endsOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
-import type { TextChange, TextItem } from '@/document/records'
+import type { Placed, TextChange, TextItem } from '@/document/records'
 import { restyleText } from '@/document/values/text-spans'
 import { type AnimationRun, refuseCall, sceneTime } from './animation-run'
 import type { CallOf } from './call-schema'
@@ -10,7 +11,7 @@ const DEFAULT_STEP_SECONDS = 1
 /** Shows one text after another on one layer. */
 export function changeWords(run: AnimationRun, call: CallOf<'text'>): void {
   const layer = layerOf(run, call)
-  const item = layer.item as TextItem
+  const item = layer.item as Placed<TextItem>
   const { label, from, durationInFrames, textChanges = [] } = item
   const { fps } = run.canvas
   if (item.textCounter) {
@@ -26,7 +27,7 @@ export function changeWords(run: AnimationRun, call: CallOf<'text'>): void {
     const frame = secondsToFrames(first + at * step, fps) - from
     frames.push(Math.max(frame, (frames.at(-1) ?? frame - 1) + 1))
   }
-  const [start, end] = [frames[0]!, frames.at(-1)!]
+  const [start, end] = endsOf(frames)
   if (start < 1 || end >= durationInFrames) {
     const spoken = (frame: number) => sceneTime(from + frame, fps)
     refuseCall(

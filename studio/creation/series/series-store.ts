@@ -102,9 +102,9 @@ export function updateSeriesRecord(
 export async function saveSeriesRule(projectId: string, rule: string): Promise<void> {
   await SeriesStore.getState().load()
   const series = seriesOfProject(projectId, SeriesStore.getState().series)
-  if (!series) throw new SeriesError('This project is not an episode of a series.')
-  const { number } = episodeOf(series, projectId)!
-  await updateSeriesRecord(series.id, (record) => addSeriesRule(record, rule, Date.now(), number))
+  const episode = series && episodeOf(series, projectId)
+  if (!episode) throw new SeriesError('This project is not an episode of a series.')
+  await updateSeriesRecord(series.id, (record) => addSeriesRule(record, rule, Date.now(), episode.number))
 }
 
 function checkRecord(record: SeriesRecord): void {

@@ -1,4 +1,5 @@
 import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
+import { lastOf } from '@/base/known-entries'
 import { refuseInvalid } from '@/executor/core/errors'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { checkNewSeriesName, makeSeriesFromVideo, updateSeriesStyle } from './make-series'
@@ -24,14 +25,16 @@ export async function planSeriesOperation(
 }
 
 function planRule({ rule }: RememberSeries, projectId: string, series: SeriesRecord | null): ToolPlan {
-  if (!series) {
+  const episode = series && episodeOf(series, projectId)
+  if (!episode) {
     return refuseInvalid(
       'This project is not an episode of a series, so there is nothing to remember it for.',
     )
   }
   const { id: seriesId, name } = series
-  const { number } = episodeOf(series, projectId)!
-  const { text } = refusing('The rule', () => addSeriesRule(series, rule, Date.now(), number)).rules.at(-1)!
+  const { text } = lastOf(
+    refusing('The rule', () => addSeriesRule(series, rule, Date.now(), episode.number)).rules,
+  )
   return {
     summary: `Remember for "${name}": ${text}`,
     details: [

@@ -3,6 +3,7 @@ import type { AnalyzeAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import type { TrackAnalysisSummary } from '@/audio/records'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -31,11 +32,10 @@ export async function analyzeAudio(
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolResult> {
   const { target, sourceRange, detail } = args as AnalyzeAudioArgs
-  const clip = target.type === 'clip' ? soundingClip(target.itemId) : undefined
-  const assetId = target.type === 'asset' ? target.assetId : clip!.mediaId!
+  const { assetId, clip } = soundOf(target)
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
-    const asset = sources.assets[0]!
+    const asset = firstOf(sources.assets)
     checkSoundAsset(asset)
     const { fps } = useTimelineStore.getState()
     const played = clip && resolveClipSourceTiming(clip, asset, fps).range
@@ -57,7 +57,7 @@ export async function analyzeAudio(
     const { duration, loudness, tempo, downbeats, clipping } = analysis
     return {
       summary: [
-        `Analysed ${shownName(asset)} (${duration} s${clip ? `; ${outsideText(clip.label || clip.id)} plays ${played!.start.toFixed(2)}–${played!.end.toFixed(2)} s` : ''}).`,
+        `Analysed ${shownName(asset)} (${duration} s${clip && played ? `; ${outsideText(clip.label || clip.id)} plays ${played.start.toFixed(2)}–${played.end.toFixed(2)} s` : ''}).`,
         ...analysis.summary,
         `${cues.length} ${cues.length === 1 ? 'cue' : 'cues'}${clip ? ' with the timeline frame of each' : ''}.`,
       ].join(' '),
@@ -80,7 +80,7 @@ export async function analyzeAudio(
 
 /** The last part of its path. */
 export function shownName({ fileName }: Pick<MediaMetadata, 'fileName'>): string {
-  return outsideText(fileName.split('/').at(-1)!, MAX_NAME)
+  return outsideText(lastOf(fileName.split('/')), MAX_NAME)
 }
 
 export async function readAnalysis(media: MediaMetadata, signal: AbortSignal): Promise<TrackAnalysisSummary> {
@@ -92,10 +92,12 @@ export async function readAnalysis(media: MediaMetadata, signal: AbortSignal): P
   }
 }
 
-function soundingClip(itemId: string): TimelineItem {
+function soundOf(target: AnalyzeAudioArgs['target']): { assetId: string; clip?: TimelineItem } {
+  if (target.type === 'asset') return target
+  const { itemId } = target
   const clip = ItemsStore.getState().itemById.get(itemId)
   if (!clip) return refuseInvalid(`No clip ${itemId} on this timeline. Read the project for its clips.`)
-  if ((clip.type === 'audio' || clip.type === 'video') && clip.mediaId) return clip
+  if ((clip.type === 'audio' || clip.type === 'video') && clip.mediaId) return { assetId: clip.mediaId, clip }
   return refuseInvalid(`${outsideText(clip.label || clip.id)} plays no sound to analyse.`)
 }
 

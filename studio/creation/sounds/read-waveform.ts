@@ -6,6 +6,7 @@ import { decodeMediaStretch } from '@/audio/decode/decoded-media'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import type { AudioCue, TrackAnalysisSummary } from '@/audio/records'
+import { firstOf } from '@/base/known-entries'
 import { toHundredths } from '@/base/rounding'
 import { itemEnd } from '@/document/core/item-rules'
 import { contentEndFrame } from '@/document/core/open-timeline'
@@ -89,7 +90,7 @@ async function readAssetStretch(
 ): Promise<ReadStretch> {
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
-    const asset = sources.assets[0]!
+    const asset = firstOf(sources.assets)
     checkSoundAsset(asset)
     const analysis = await readAnalysis(asset, sources.signal)
     const { duration } = analysis

@@ -1,16 +1,16 @@
 import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
 import { itemEnd } from '../core/item-rules'
-import type { ControllerItem, TimelineItem, Track } from '../records'
+import type { ControllerItem, Placed, TimelineItem, Track } from '../records'
 
-export interface RecipeLayer {
+export interface RecipeLayer<Item extends TimelineItem = TimelineItem> {
   node: string
-  item: TimelineItem
+  item: Item
   /** The node that it hangs on. */
   parent?: string
 }
 
-export interface RecipePlan {
-  layers: RecipeLayer[]
+export interface RecipePlan<Item extends TimelineItem = TimelineItem> {
+  layers: RecipeLayer<Item>[]
   /** By node. */
   itemIds: Record<string, string>
   controls: RecipeSpec['controls']
@@ -32,15 +32,15 @@ export function isRecipeGroup(item: TimelineItem): item is ControllerItem & { re
 }
 
 /** The plan under a controller that lasts as long as its layers; it has no track yet. */
-export function wrapRecipeInController(
-  { layers, itemIds, controls }: RecipePlan,
+export function wrapRecipeInController<Item extends TimelineItem>(
+  { layers, itemIds, controls }: RecipePlan<Item>,
   recipe: Pick<RecipeSpec, 'name' | 'values' | 'source' | 'safeArea'>,
   canvas: { width: number; height: number },
   controllerId: string,
-): RecipePlan {
+): RecipePlan<Item | Placed<ControllerItem>> {
   const from = Math.min(...layers.map(({ item }) => item.from))
   const end = Math.max(...layers.map(({ item }) => itemEnd(item)))
-  const controller: ControllerItem = {
+  const controller: Placed<ControllerItem> = {
     id: controllerId,
     type: 'controller',
     controllerKind: 'null',

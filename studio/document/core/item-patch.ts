@@ -5,8 +5,8 @@ import { patchRecord } from './patch-record'
 export type ItemPatch = { [Field in keyof TimelineItem]?: TimelineItem[Field] }
 
 /** A field set to undefined goes. The same item when nothing changes. */
-export function patchItem(item: TimelineItem, patch: ItemPatch): TimelineItem {
-  return patchRecord<TimelineItem>(item, patch as Partial<TimelineItem>)
+export function patchItem<Item extends TimelineItem>(item: Item, patch: ItemPatch): Item {
+  return patchRecord(item, patch as Partial<Item>)
 }
 
 /** What makes the one out of the other; fields that only the first has are taken out. */

@@ -10,6 +10,7 @@ import type {
   ItemTransform,
   LightItem,
   LightOptions,
+  Placed,
   ShapeItem,
   ShapeType,
   TextItem,
@@ -86,9 +87,9 @@ export function createTextItem({
   label,
   textStylePresetId,
   ...placement
-}: ItemPlacement & { text?: string; label?: string; textStylePresetId?: string }): TextItem {
+}: ItemPlacement & { text?: string; label?: string; textStylePresetId?: string }): Placed<TextItem> {
   const canvas = canvasOf(placement)
-  const plain: TextItem = {
+  const plain: Placed<TextItem> = {
     ...newItemBase(placement, label ?? 'Text'),
     type: 'text',
     text: text ?? SAMPLE_TEXT,
@@ -105,7 +106,7 @@ export function createTextItem({
   }
   if (!textStylePresetId) return plain
   const design = buildTextPresetFields(textStylePresetId, canvas)
-  return patchRecord<TextItem>(plain, {
+  return patchRecord(plain, {
     ...design,
     ...(label !== undefined && { label }),
     ...(text !== undefined && { text, textSpans: designedLines(text, design.textSpans) }),
@@ -151,7 +152,7 @@ export function createSolidItem(placement: ItemPlacement): ShapeItem {
 }
 
 /** A controller that others can follow. */
-export function createNullObjectItem(placement: ItemPlacement): TimelineItem {
+export function createNullObjectItem(placement: ItemPlacement): Placed {
   const { width, height } = canvasOf(placement)
   const side = Math.max(48, 0.08 * Math.min(width, height))
   return {
@@ -163,8 +164,8 @@ export function createNullObjectItem(placement: ItemPlacement): TimelineItem {
 }
 
 /** A spot light unless told otherwise, above and before the middle of the canvas, at which it aims. */
-export function makeLightItem(base: NewItemBase, options: LightChange, canvas: Size): LightItem {
-  const light: LightItem = {
+export function makeLightItem(base: NewItemBase, options: LightChange, canvas: Size): Placed<LightItem> {
+  const light: Placed<LightItem> = {
     ...base,
     type: 'light',
     light: { lightType: 'spot' },
@@ -176,7 +177,8 @@ export function makeLightItem(base: NewItemBase, options: LightChange, canvas: S
     },
   }
   const position: Vector3 = [-canvas.width / 4, -canvas.height / 2, -canvas.width / 2]
-  return applyLightOptions(light, { position, ...options })
+  const { transform = light.transform, ...made } = applyLightOptions(light, { position, ...options })
+  return { ...made, transform }
 }
 
 export function applyLightOptions(

@@ -20,7 +20,7 @@ import {
 import { numberOfProperty } from '../values/field-readers'
 
 /** Items of other types pass; null for a model without a source. */
-export function normalizeModelItem(item: TimelineItem): TimelineItem | null {
+export function normalizeModelItem<Item extends TimelineItem>(item: Item): Item | null {
   if (item.type !== 'model') return item
   const source = readModelSource(item.source)
   if (!source) return null

@@ -88,6 +88,9 @@ type ItemOfType<Type extends ItemType> = ItemRecord<Type> & {
 
 export type TimelineItem = { [Type in ItemType]: ItemOfType<Type> }[ItemType]
 
+/** An item that stands somewhere, as all that is drawn does. */
+export type Placed<Item extends TimelineItem = TimelineItem> = Item & { transform: ItemTransform }
+
 export type VideoItem = ItemOfType<'video'>
 export type AudioItem = ItemOfType<'audio'>
 export type ImageItem = ItemOfType<'image'>

@@ -10,6 +10,8 @@ const MAX_BYTES = 64 * 1024 * 1024
 const MAX_TEXTURES = 64
 const MAX_ENTRIES_REMEMBERED = 512
 
+type DataTexture = NonNullable<GpuEffectDefinition['dataTexture']>
+
 interface EntryTexture {
   contentKey: string
   /** Of the texture that shows this content, or the last good one when it can't be built; null without one. */
@@ -37,23 +39,24 @@ export class DataTextures {
   /** Null when it can't be built and the effect never had one that could. */
   textureOf(
     entryId: string,
-    definition: GpuEffectDefinition,
+    effectId: string,
+    source: DataTexture,
     values: EffectValues,
     colorSpace: PredefinedColorSpace,
   ): ChainTexture | null {
     const last = this.lastOfEntry.get(entryId)
-    const contentKey = definition.dataTexture!.key(values, colorSpace)
+    const contentKey = source.key(values, colorSpace)
     if (last?.contentKey === contentKey) {
       if (last.cacheKey === null) return null
       const known = this.textures.get(last.cacheKey)
       if (known) return known
     }
-    let cacheKey: string | null = `${definition.id} ${contentKey}`
+    let cacheKey: string | null = `${effectId} ${contentKey}`
     if (!this.textures.has(cacheKey)) {
       try {
-        this.textures.set(cacheKey, this.upload(definition, values, colorSpace))
+        this.textures.set(cacheKey, this.upload(effectId, source, values, colorSpace))
       } catch (error) {
-        log.warn(`Failed to build data texture for ${definition.id}`, error)
+        log.warn(`Failed to build data texture for ${effectId}`, error)
         cacheKey = last?.cacheKey && this.textures.has(last.cacheKey) ? last.cacheKey : null
       }
     }
@@ -75,15 +78,15 @@ export class DataTextures {
   }
 
   private upload(
-    definition: GpuEffectDefinition,
+    effectId: string,
+    { dimension, build }: DataTexture,
     values: EffectValues,
     colorSpace: PredefinedColorSpace,
   ): ChainTexture {
-    const { dimension, build } = definition.dataTexture!
     const { width, height, depth, data } = build(values, colorSpace)
     const size = [width, height, depth]
     const texture = this.device.createTexture({
-      label: `effect-${definition.id}-data`,
+      label: `effect-${effectId}-data`,
       size,
       dimension,
       format: 'rgba8unorm',

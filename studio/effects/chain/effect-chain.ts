@@ -156,7 +156,8 @@ export class EffectChain {
     const linear = run.linearLight && definition.averagesLight === true
     const final = this.compiled.fragment(definition, { format: textures.format, linear, hdr: holdsHdr })
     const data =
-      definition.dataTexture && this.dataTextures.textureOf(entry.id, definition, values, run.colorSpace)
+      definition.dataTexture &&
+      this.dataTextures.textureOf(entry.id, definition.id, definition.dataTexture, values, run.colorSpace)
     if (!final || data === null) return 0
 
     const shared: GPUBindGroupEntry[] = []

@@ -96,8 +96,11 @@ export const LOOKS: readonly Look[] = [
 
 /** The whole grade of a look between neutral, at 0, and full strength, at 1; null for an unknown look. */
 export function lookGradeParams(lookId: string, intensity: number): EffectValues | null {
-  const params = LOOKS.find(({ id }) => id === lookId)?.params
-  if (!params) return null
+  const known = LOOKS.find(({ id }) => id === lookId)
+  return known ? gradeOfLook(known, intensity) : null
+}
+
+export function gradeOfLook({ params }: Look, intensity = 1): EffectValues {
   const strength = clamp(intensity, 0, 1)
   const values = Object.entries(colorWheels.params).map(([key, spec]) => {
     const neutral = Number(spec.default)

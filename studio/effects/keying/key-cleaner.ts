@@ -1,4 +1,5 @@
 import { clamp } from '@/base/clamp'
+import { lastOf } from '@/base/known-entries'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { finiteOr, percentParam } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
@@ -29,7 +30,7 @@ export const keyCleaner: GpuEffectDefinition = {
   passes: (values) => planPasses(values).length,
   packUniforms(values, _width, _height, _timeSeconds, index = 0) {
     const plan = planPasses(values)
-    const { change, radius } = plan[index] ?? plan.at(-1)!
+    const { change, radius } = plan[index] ?? lastOf(plan)
     const clipBlack = percentParam(values, 'clipBlack', 0, 0, 100)
     return new Float32Array([
       change,

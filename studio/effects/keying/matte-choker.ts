@@ -1,4 +1,5 @@
 import { clamp } from '@/base/clamp'
+import { lastOf } from '@/base/known-entries'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-stages'
 import { finiteOr, lengthParam } from '../packing'
@@ -30,7 +31,7 @@ export const matteChoker: GpuEffectDefinition = {
   passes: (values) => planPasses(values).length,
   packUniforms(values, width, height, _timeSeconds, index = 0) {
     const plan = planPasses(values)
-    const { blur, endsIteration } = plan[index] ?? plan.at(-1)!
+    const { blur, endsIteration } = plan[index] ?? lastOf(plan)
     const isLast = index >= plan.length - 1
     const fromInput = index === 0
     const stage = blur

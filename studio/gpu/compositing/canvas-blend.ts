@@ -70,9 +70,10 @@ export class CanvasBlendRenderer {
     const output = passes.output(variant, width, height, colorSpace, slot)
     if (!output) return null
 
-    const [sourceTexture, baseTexture] = passes.textures(variant, width, height, pending ? 1 : 2)
-    copySourceToTexture(this.device, source, sourceTexture!, { colorSpace })
-    if (!pending) copySourceToTexture(this.device, base, baseTexture!, { colorSpace })
+    const sourceTexture = passes.texture(variant, baseSize)
+    const baseTexture = pending ?? passes.texture(variant, baseSize, 1)
+    copySourceToTexture(this.device, source, sourceTexture, { colorSpace })
+    if (!pending) copySourceToTexture(this.device, base, baseTexture, { colorSpace })
     this.device.queue.writeBuffer(
       this.blendUniforms,
       0,
@@ -81,8 +82,8 @@ export class CanvasBlendRenderer {
     const encoder = this.device.createCommandEncoder({ label: 'canvas-blend' })
     const target = output.context.getCurrentTexture()
     const group = bindPass(this.device, variant, [
-      (pending ?? baseTexture!).createView(),
-      sourceTexture!.createView(),
+      baseTexture.createView(),
+      sourceTexture.createView(),
       { buffer: this.blendUniforms },
     ])
     encodeFullScreen(encoder, target.createView(), variant.pipeline, group)
@@ -107,11 +108,11 @@ export class CanvasBlendRenderer {
     const variant = passes.variant(halfFloat)
     const output = passes.output(variant, width, height, colorSpace)
     if (!output) return null
-    const [stack] = passes.textures(variant, width, height, 1)
-    copySourceToTexture(this.device, target, stack!, { colorSpace })
+    const stack = passes.texture(variant, { width, height })
+    copySourceToTexture(this.device, target, stack, { colorSpace })
     this.device.queue.writeBuffer(this.sidesUniforms, 0, packSideUniforms(sides, frame, mask !== null))
     const maskView = mask?.createView() ?? null
-    const resources = sidesResources(sides, stack!.createView(), maskView, this.sidesUniforms)
+    const resources = sidesResources(sides, stack.createView(), maskView, this.sidesUniforms)
     fullScreenDraw(this.device, output.context, variant.pipeline, bindPass(this.device, variant, resources))
     return output.canvas
   }

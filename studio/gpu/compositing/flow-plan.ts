@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 
 /** Motion is measured on a small copy: finer detail costs much and adds noise. */
 export const FLOW_MAX_SIDE = 512
@@ -31,7 +32,7 @@ export function flowWorkingSize(width: number, height: number, maxSide: number):
 export function flowPyramidLevels(width: number, height: number): PyramidLevel[] {
   const levels = [{ width, height, offset: 0 }]
   for (;;) {
-    const finer = levels.at(-1)!
+    const finer = lastOf(levels)
     const next = { width: Math.ceil(finer.width / 2), height: Math.ceil(finer.height / 2) }
     if (Math.min(next.width, next.height) < MIN_LEVEL_SIDE) return levels
     levels.push({ ...next, offset: finer.offset + finer.width * finer.height })
@@ -39,7 +40,7 @@ export function flowPyramidLevels(width: number, height: number): PyramidLevel[]
 }
 
 export function pyramidTexelCount(levels: readonly PyramidLevel[]): number {
-  const coarsest = levels.at(-1)!
+  const coarsest = lastOf(levels)
   return coarsest.offset + coarsest.width * coarsest.height
 }
 

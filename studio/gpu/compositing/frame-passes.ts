@@ -1,4 +1,5 @@
 import { hexColorIn } from '@/base/color'
+import { endsOf } from '@/base/known-entries'
 import type { DepthSettings } from '@/document/records'
 import { createFrameTexture } from '../frame-textures'
 import { bindPass, createUniformBuffer, fullScreenDraw, type PassBinding } from '../full-screen'
@@ -64,12 +65,13 @@ export class VideoFramePass {
     const variant = this.pass.variants.variant(halfFloat)
     const output = this.pass.variants.output(variant, size.width, size.height, colorSpace)
     if (!output) return null
-    const textures = this.pass.variants.textures(variant, size.width, size.height, sources.length)
-    for (const [index, source] of sources.entries()) {
-      copySourceToTexture(this.device, source, textures[index]!, { colorSpace })
-    }
+    const views = sources.map((source, index) => {
+      const texture = this.pass.variants.texture(variant, size, index)
+      copySourceToTexture(this.device, source, texture, { colorSpace })
+      return texture.createView()
+    })
     writeFrameHead(this.pass.uniforms, { ...options, hdrPeak: this.hdrPeak })
-    this.pass.draw(variant, output, textures[0]!.createView(), textures[sources.length - 1]!.createView())
+    this.pass.draw(variant, output, ...endsOf(views))
     return output.canvas
   }
 
@@ -105,13 +107,14 @@ export class DepthEffectPass {
     const variant = this.pass.variants.variant(halfFloat)
     const output = this.pass.variants.output(variant, size.width, size.height, colorSpace)
     if (!output) return null
-    const [pictureTexture, depthTexture] = this.pass.variants.textures(variant, size.width, size.height, 2)
-    copySourceToTexture(this.device, picture, pictureTexture!, { colorSpace })
-    copySourceToTexture(this.device, depthMap, depthTexture!, { colorSpace })
+    const pictureTexture = this.pass.variants.texture(variant, size)
+    const depthTexture = this.pass.variants.texture(variant, size, 1)
+    copySourceToTexture(this.device, picture, pictureTexture, { colorSpace })
+    copySourceToTexture(this.device, depthMap, depthTexture, { colorSpace })
     writeFrameHead(this.pass.uniforms, { linear: options.linear, hdrPeak: this.hdrPeak })
     writeDepthSettings(this.pass.uniforms, settings, options.pixelScale, colorSpace)
-    const depth = depthTexture!.createView()
-    let shown = pictureTexture!.createView()
+    const depth = depthTexture.createView()
+    let shown = pictureTexture.createView()
     if (settings.mode === 'blur') {
       this.blur ??= new DepthBlur(this.device)
       shown = this.blur.gather(size, shown, depth, this.pass.writeUniforms())

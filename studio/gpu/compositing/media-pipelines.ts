@@ -197,7 +197,7 @@ function packMediaDraw(draw: MediaDraw, width: number, height: number): Float32A
   const box = draw.transformRect ?? dest
   const feather = draw.featherPixels ?? { left: 0, right: 0, top: 0, bottom: 0 }
   const pin = draw.cornerPin
-  const [m0, m1, m2, m3, m4, m5, m6, m7, m8] = pin?.inverseMatrix ?? [1, 0, 0, 0, 1, 0, 0, 0, 1]
+  const matrix = pin?.inverseMatrix ?? [1, 0, 0, 0, 1, 0, 0, 0, 1]
   const flag = (on: boolean | undefined) => (on ? 1 : 0)
   const rows = [
     [draw.outputWidth, draw.outputHeight, width, height],
@@ -213,9 +213,9 @@ function packMediaDraw(draw: MediaDraw, width: number, height: number): Float32A
       flag(draw.maskInvert),
     ],
     [pin?.originX ?? 0, pin?.originY ?? 0, pin?.width ?? 0, pin?.height ?? 0],
-    [m0!, m1!, m2!, flag(draw.outputPremultipliedAlpha)],
-    [m3!, m4!, m5!, flag(draw.sourcePremultipliedAlpha)],
-    [m6!, m7!, m8!, flag(draw.maskLuma)],
+    [...matrix.slice(0, 3), flag(draw.outputPremultipliedAlpha)],
+    [...matrix.slice(3, 6), flag(draw.sourcePremultipliedAlpha)],
+    [...matrix.slice(6), flag(draw.maskLuma)],
   ]
   return new Float32Array(rows.flat())
 }
@@ -292,10 +292,10 @@ export class LumaMattePipeline {
     const variant = this.variants.variant(halfFloat)
     const output = this.variants.output(variant, width, height)
     if (!output) return null
-    const [matte] = this.variants.textures(variant, width, height, 1)
-    copySourceToTexture(this.device, source, matte!)
+    const matte = this.variants.texture(variant, { width, height })
+    copySourceToTexture(this.device, source, matte)
     this.device.queue.writeBuffer(this.uniforms, 0, new Float32Array([inverted ? 1 : 0, 0, 0, 0]))
-    const group = bindPass(this.device, variant, [matte!.createView(), { buffer: this.uniforms }])
+    const group = bindPass(this.device, variant, [matte.createView(), { buffer: this.uniforms }])
     fullScreenDraw(this.device, output.context, variant.pipeline, group)
     return output.canvas
   }

@@ -27,6 +27,12 @@ export interface MotionBlurQuad {
   opacity: number
 }
 
+interface OpenBlur {
+  output: PassOutput
+  /** Holds the sum of the samples. */
+  accumulation: GPUTexture
+}
+
 /** Averages the moments of a moving layer in linear light. */
 export class MotionBlurRenderer {
   private readonly module: GPUShaderModule
@@ -73,10 +79,10 @@ export class MotionBlurRenderer {
     colorSpace: PredefinedColorSpace,
   ): OffscreenCanvas | null {
     if (quads.length === 0 || !this.holds(source)) return null
-    const output = this.begin(width, height, quads.length, colorSpace)
-    if (!output) return null
-    this.addSamples(source, quads, colorSpace, 'clear')
-    return this.finish(output)
+    const blur = this.begin(width, height, quads.length, colorSpace)
+    if (!blur) return null
+    this.addSamples(blur, source, quads, colorSpace, 'clear')
+    return this.finish(blur)
   }
 
   /** A picture for each moment; those left out still count, so that the blur gets fainter. */
@@ -88,17 +94,17 @@ export class MotionBlurRenderer {
     colorSpace: PredefinedColorSpace,
   ): OffscreenCanvas | null {
     if (count === 0) return null
-    const output = this.begin(width, height, count, colorSpace)
-    if (!output) return null
+    const blur = this.begin(width, height, count, colorSpace)
+    if (!blur) return null
     let drawn = 0
     for (let index = 0; index < count; index++) {
       const moment = sample(index)
       if (!moment) continue
       if (!this.holds(moment.source)) return null
-      this.addSamples(moment.source, [moment.quad], colorSpace, drawn === 0 ? 'clear' : 'load')
+      this.addSamples(blur, moment.source, [moment.quad], colorSpace, drawn === 0 ? 'clear' : 'load')
       drawn++
     }
-    return drawn === 0 ? null : this.finish(output)
+    return drawn === 0 ? null : this.finish(blur)
   }
 
   destroy(): void {
@@ -112,7 +118,7 @@ export class MotionBlurRenderer {
     height: number,
     count: number,
     colorSpace: PredefinedColorSpace,
-  ): PassOutput | null {
+  ): OpenBlur | null {
     const output = this.present.output(this.present.variant(true), width, height, colorSpace)
     if (!output) return null
     this.accumulation = this.fit(this.accumulation, 'motion-blur-accumulation', width, height)
@@ -121,7 +127,7 @@ export class MotionBlurRenderer {
       0,
       new Float32Array([width, height, 1 / count, maxLightOf(this.hdrPeak)]),
     )
-    return output
+    return { output, accumulation: this.accumulation }
   }
 
   private holds(source: CanvasImageSource): boolean {
@@ -130,6 +136,7 @@ export class MotionBlurRenderer {
   }
 
   private addSamples(
+    { accumulation }: OpenBlur,
     source: CanvasImageSource,
     quads: readonly MotionBlurQuad[],
     colorSpace: PredefinedColorSpace,
@@ -146,7 +153,7 @@ export class MotionBlurRenderer {
     const uploadGroup = bindPass(this.device, this.linearize, [frame, this.upload.createView()])
     encodeFullScreen(encoder, this.layer.createView(), this.linearize.pipeline, uploadGroup)
     const pass = encoder.beginRenderPass({
-      colorAttachments: [{ view: this.accumulation!.createView(), loadOp, storeOp: 'store' }],
+      colorAttachments: [{ view: accumulation.createView(), loadOp, storeOp: 'store' }],
     })
     pass.setPipeline(this.accumulate.pipeline)
     pass.setBindGroup(
@@ -163,9 +170,9 @@ export class MotionBlurRenderer {
     this.device.queue.submit([encoder.finish()])
   }
 
-  private finish(output: PassOutput): OffscreenCanvas {
+  private finish({ output, accumulation }: OpenBlur): OffscreenCanvas {
     const pass = this.present.variant(true)
-    const resources = [{ buffer: this.frameUniforms }, this.accumulation!.createView()]
+    const resources = [{ buffer: this.frameUniforms }, accumulation.createView()]
     fullScreenDraw(this.device, output.context, pass.pipeline, bindPass(this.device, pass, resources))
     return output.canvas
   }

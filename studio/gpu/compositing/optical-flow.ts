@@ -93,7 +93,7 @@ export class OpticalFlowEngine {
     const variant = passes.variant(halfFloat)
     const output = passes.output(variant, frame.width, frame.height, colorSpace)
     if (!output) return null
-    const [first, second] = passes.textures(variant, frame.width, frame.height, 2) as [GPUTexture, GPUTexture]
+    const [first, second] = [passes.texture(variant, frame), passes.texture(variant, frame, 1)]
     copySourceToTexture(this.device, earlier, first, { colorSpace })
     copySourceToTexture(this.device, later, second, { colorSpace })
     const pair = this.flowPair([first, second], frame, options.key)

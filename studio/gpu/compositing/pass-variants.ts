@@ -1,3 +1,4 @@
+import type { Size } from '@/base/geometry'
 import { createFrameTexture } from '../frame-textures'
 import { createFullScreenPass, type FullScreenPass, type PassBinding } from '../full-screen'
 
@@ -43,19 +44,15 @@ export class PassVariants {
     return variant
   }
 
-  /** At least `count` input textures of one size; another size replaces them all. */
-  textures(variant: PassVariant, width: number, height: number, count: number): GPUTexture[] {
-    const [first] = variant.textures
-    if (first && (first.width !== width || first.height !== height)) {
-      for (const texture of variant.textures) texture.destroy()
-      variant.textures.length = 0
+  /** The input texture of that number, counted from 0; another size replaces them all. */
+  texture({ textures, format }: PassVariant, size: Size, index = 0): GPUTexture {
+    const [first] = textures
+    if (first && (first.width !== size.width || first.height !== size.height)) {
+      for (const texture of textures) texture.destroy()
+      textures.length = 0
     }
-    while (variant.textures.length < count) {
-      variant.textures.push(
-        createFrameTexture(this.device, `${this.description.label}-input`, { width, height }, variant.format),
-      )
-    }
-    return variant.textures
+    textures[index] ??= createFrameTexture(this.device, `${this.description.label}-input`, size, format)
+    return textures[index]
   }
 
   /** The canvas to draw on, null beyond what the GPU can hold; the next call for the slot overwrites it. */

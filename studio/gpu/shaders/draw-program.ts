@@ -5,6 +5,7 @@ import type {
   ShaderEngine,
   ShaderFrame,
   ShaderProgram,
+  ShaderProgramGraph,
   ShaderTile,
   ShaderValues,
   ShaderVerdict,
@@ -50,8 +51,13 @@ export function requireDrawableShader(
 }
 
 /** A program without passes. Every tile is a submission of its own, so that each can be timed. */
-export function drawShaderTiles(draw: ShaderDraw, bindGroup: GPUBindGroup, output: GPUTextureView): boolean {
-  const { device, program } = draw
+export function drawShaderTiles(
+  draw: ShaderDraw,
+  pipeline: GPURenderPipeline,
+  bindGroup: GPUBindGroup,
+  output: GPUTextureView,
+): boolean {
+  const { device } = draw
   return drawTimed(draw, (tiles, submit) => {
     tiles.forEach((tile, index) => {
       const encoder = device.createCommandEncoder({ label: draw.shader.id })
@@ -59,7 +65,7 @@ export function drawShaderTiles(draw: ShaderDraw, bindGroup: GPUBindGroup, outpu
       const pass = encoder.beginRenderPass({
         colorAttachments: [{ view: output, loadOp, storeOp: 'store' }],
       })
-      pass.setPipeline(program.pipeline!)
+      pass.setPipeline(pipeline)
       pass.setBindGroup(0, bindGroup)
       pass.setScissorRect(tile.x, tile.y, tile.width, tile.height)
       pass.draw(3)
@@ -70,9 +76,8 @@ export function drawShaderTiles(draw: ShaderDraw, bindGroup: GPUBindGroup, outpu
 }
 
 /** A program with passes: each pass over all tiles before the next begins. */
-export function runShaderProgram(draw: ShaderDraw, frame: ShaderFrame): boolean {
-  const { device, engine, program, shader, width, height } = draw
-  const graph = program.graph!
+export function runShaderProgram(draw: ShaderDraw, graph: ShaderProgramGraph, frame: ShaderFrame): boolean {
+  const { device, engine, shader, width, height } = draw
   return drawTimed(draw, (tiles, submit) => {
     const textures = engine.graphTargets.acquire(device, graph, shader.custom.shaderId, width, height)
     graph.steps.forEach((step, order) => {

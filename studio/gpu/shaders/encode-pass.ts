@@ -53,12 +53,13 @@ export function encodeCustomShaderPass(pass: CustomShaderPass): boolean {
     values: effect.params,
   }
   const { sampler, uniforms, input, output, inputViews: inputs } = pass
-  const { inputSamplers, layout, discards } = program
+  const { inputSamplers, discards } = program
   if (program.graph) {
     const frame = { sampler, source: input, inputs, inputSamplers, uniforms, output, width, height }
-    return runShaderProgram(draw, frame)
+    return runShaderProgram(draw, program.graph, frame)
   }
   const bindings = shaderBindings(custom.kind, inputs.length, discards !== undefined)
   const resources = { sampler, pictures: [input], uniforms, inputs, inputSamplers, discards }
-  return drawShaderTiles(draw, shaderBindGroup(device, layout!, bindings, resources), output)
+  const bindGroup = shaderBindGroup(device, program.layout, bindings, resources)
+  return drawShaderTiles(draw, program.pipeline, bindGroup, output)
 }

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem, Transition } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
@@ -74,7 +75,7 @@ function refuseMissing(
     const custom = shader?.custom ?? { shaderId, name: `The shader "${shaderId}"` }
     throw new CustomShaderError(code, `${custom.name} ${problem}`, custom)
   }
-  if (!device) refuse('gpu_required', uses[0]!, 'needs a GPU to render, and none is available.')
+  if (!device) refuse('gpu_required', firstOf(uses), 'needs a GPU to render, and none is available.')
   const missing = effects.find(({ shader }) => !shader)
   if (missing) refuse('shader_not_ready', missing, 'was not compiled before the export started.')
   for (const { shader, shaderId } of uses) {

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { CustomShaderDefinition } from '@/document/records'
 import type { ShaderIssue } from '../records'
 import type { ShaderToken } from './records'
@@ -258,7 +259,7 @@ function inlinedCalls(tokens: Tokens): number {
   const costOf = (name: string): number => {
     const known = costs.get(name)
     if (known !== undefined) return known
-    const { bodyStart, bodyEnd } = functions.get(name)!
+    const { bodyStart, bodyEnd } = lookUp(functions, name)
     chain.add(name)
     let cost = 0
     for (const call of callsBetween(tokens, bodyStart, bodyEnd)) {

@@ -1,3 +1,4 @@
+import { entryWhere } from '@/base/list-entries'
 import type { WrappedShader } from '../records'
 import type { ShaderToken } from './records'
 import { tokenizeShader } from './shader-guard'
@@ -53,7 +54,7 @@ export function instrumentLoopBudget(
       const owner = functions.find(({ bodyStart, bodyEnd }) => index > bodyStart && index < bodyEnd)
       insertAfter(tokens[brace], loopGuard(tokens, brace, owner, uniformFunctions))
     } else if (token.text === 'fn' && tokens[index + 2]?.text === '(') {
-      const entry = functions.find(({ start }) => start === index)!
+      const entry = entryWhere(functions, ({ start }) => start === index)
       if (uniformFunctions.has(entry.name)) insertAfter(tokens[index + 2], BUDGET_PARAMETER)
       else insertAfter(tokens[entry.bodyStart], ` if (fx_tick()) { ${emptyReturn(tokens, entry)} }`)
     } else if (token.text === 'discard' && discardHook) {

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { EffectValues } from '@/document/records'
 import { createUniformBuffer } from '../full-screen'
 import type { CompiledShader } from '../records'
@@ -60,15 +61,15 @@ export async function probeProgramGraph(probe: GraphProbe): Promise<GraphProbeRe
   })
   const passTextures = createPassTextures(device, graph, width, height)
   const uniforms = createProbeUniforms(device, shader, probe.values, width, height)
-  const [source, ...inputs] = pictures.map(({ texture }) => texture.createView())
+  const views = pictures.map(({ texture }) => texture.createView())
   const frame: ShaderFrame = {
     width,
     height,
     uniforms,
-    inputs,
+    inputs: views.slice(1),
     inputSamplers: probe.inputSamplers,
     sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),
-    source: source!,
+    source: firstOf(views),
     output: output.createView(),
   }
   const run = (split: boolean, reads: boolean) =>
@@ -79,7 +80,8 @@ export async function probeProgramGraph(probe: GraphProbe): Promise<GraphProbeRe
     if (first.result.verdict !== 'ok') return { ...done, result: first.result }
     const [exhausted = 0, overbright = 0, finished = 0] = first.flags ?? []
     if (finished === 0) return { ...done, result: first.result, dropped: true }
-    const warnings = readback && first.output ? probe.outputWarnings(first.output, pictures[0]!.pixels) : []
+    const warnings =
+      readback && first.output ? probe.outputWarnings(first.output, firstOf(pictures).pixels) : []
     if (readback && overbright > (width * height) / 100) warnings.push('output_not_premultiplied')
     if (readback && exhausted !== 0) warnings.push('loop_budget_exhausted')
     if (!checksOrder) return { ...done, result: first.result, warnings }
@@ -197,7 +199,7 @@ export function createProbeUniforms(
   width: number,
   height: number,
 ): GPUBuffer {
-  const packed = shader.packUniforms({ ...values, fxProgress: 0.5 }, width, height, 0)!
+  const packed = shader.packUniforms({ ...values, fxProgress: 0.5 }, width, height, 0)
   new DataView(packed.buffer).setUint32(PROBE_FLAG_BYTE, 1, true)
   const buffer = createUniformBuffer(device, 'shader-probe-uniforms', packed.byteLength)
   device.queue.writeBuffer(buffer, 0, packed)

@@ -2,7 +2,7 @@ import type { EffectValues } from '@/document/records'
 import type { CompiledShader } from '../records'
 import { createProbeUniforms } from './probe-graph'
 import { findPictureFaults, makeProbePicture } from './probe-pictures'
-import type { ShaderProgram, ShaderVerdict, ShaderWatch } from './records'
+import type { PlainProgram, ShaderProgram, ShaderVerdict, ShaderWatch } from './records'
 import { shaderBindings } from './shader-bindings'
 import { shaderBindGroup } from './shader-program'
 import { copyTexture, createReadBuffer, readBuffer, readTexels } from './texture-readback'
@@ -16,7 +16,7 @@ interface SinglePassProbe {
   device: GPUDevice
   watch: ShaderWatch
   shader: CompiledShader
-  program: ShaderProgram
+  program: Extract<ShaderProgram, PlainProgram>
   pipeline: GPURenderPipeline
   values: EffectValues
   width: number
@@ -44,7 +44,7 @@ export async function probeSinglePass(probe: SinglePassProbe): Promise<{
   const uniforms = createProbeUniforms(device, shader, probe.values, width, height)
   const bindGroup = shaderBindGroup(
     device,
-    program.layout!,
+    program.layout,
     shaderBindings(kind, inputs.length, wrapped.discards),
     {
       sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),

@@ -36,12 +36,10 @@ export interface ShaderStep {
   bindings: readonly ShaderBinding[]
 }
 
-export interface ShaderProgramStep {
-  plan: ShaderStep
-  layout: GPUBindGroupLayout
-  render?: GPURenderPipeline
-  compute?: GPUComputePipeline
-}
+export type ShaderProgramStep = { plan: ShaderStep; layout: GPUBindGroupLayout } & (
+  | { render: GPURenderPipeline; compute?: undefined }
+  | { compute: GPUComputePipeline }
+)
 
 export interface ShaderProgramGraph {
   steps: readonly ShaderProgramStep[]
@@ -72,14 +70,18 @@ export interface ShaderVerdict {
 }
 
 /** A shader compiled for one device, with what was measured of it there. */
-export interface ShaderProgram {
+export type ShaderProgram = ProgramRecord & (PlainProgram | { graph: ShaderProgramGraph })
+
+/** A program without passes. */
+export interface PlainProgram {
+  graph?: undefined
+  pipeline: GPURenderPipeline
+  layout: GPUBindGroupLayout
+}
+
+interface ProgramRecord {
   hash: string
   name: string
-  /** Both only without passes. */
-  pipeline?: GPURenderPipeline
-  layout?: GPUBindGroupLayout
-  /** Only with passes. */
-  graph?: ShaderProgramGraph
   /** Counts discarded pixels, where the code discards any. */
   discards?: GPUBuffer
   inputSamplers: readonly GPUSampler[]

@@ -1,5 +1,5 @@
 import type { CompiledShader, ShaderIssue, ShaderReport, WrappedShader } from '../records'
-import type { ShaderProgram } from './records'
+import type { PlainProgram, ShaderProgram, ShaderProgramGraph } from './records'
 import { shaderBindings } from './shader-bindings'
 import { createInputSamplers, createProgramGraph, createShaderPipelines } from './shader-program'
 import { errorReport } from './shader-reports'
@@ -64,7 +64,8 @@ async function createPipelines(
   { kind, inputs, plan, wrapped }: CompiledShader['custom'],
   label: string,
 ): Promise<
-  Pick<ShaderProgram, 'pipeline' | 'layout' | 'graph' | 'discards'> & { probe?: GPURenderPipeline }
+  | (PlainProgram & { probe: GPURenderPipeline; discards?: GPUBuffer })
+  | { graph: ShaderProgramGraph; probe?: undefined }
 > {
   if (plan) return { graph: await createProgramGraph(device, module, plan, label) }
   const bindings = shaderBindings(kind, inputs.length, wrapped.discards)

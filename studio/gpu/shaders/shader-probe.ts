@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { EffectValues } from '@/document/records'
 import type { CompiledShader, ShaderReport } from '../records'
 import { type FrameSize, planOrderCheck } from './order-check'
@@ -119,7 +120,7 @@ async function checkOrder(
   const { custom } = probe.shader
   const size = sizes.find(([width, height]) => predictFrameMs(samples, width * height) <= watch.budgetMs / 2)
   if (!size) {
-    const [width, height] = sizes.at(-1)!
+    const [width, height] = lastOf(sizes)
     const fault = `the ${width}×${height} probe that would check its compute passes is predicted to take too long on this GPU; give them smaller regions or less work.`
     return isStrict ? uncheckedReport(custom, samples, fault) : null
   }
@@ -139,13 +140,12 @@ function probeAt(
   [width, height]: FrameSize,
   { readback = false, checksOrder = false } = {},
 ): Promise<ProbeRun> {
-  const { graph, inputSamplers } = program
   const run = { device, watch, shader, values, width, height, readback }
-  if (!graph) return probeSinglePass({ ...run, program, pipeline: pipeline! })
+  if (!program.graph) return probeSinglePass({ ...run, program, pipeline: pipeline! })
   return probeProgramGraph({
     ...run,
-    graph,
-    inputSamplers,
+    graph: program.graph,
+    inputSamplers: program.inputSamplers,
     checksOrder,
     makePicture: (index) => makeProbePicture(device, width, height, index),
     outputWarnings: (output, source) => findPictureFaults(shader.custom.kind, output, [source]),

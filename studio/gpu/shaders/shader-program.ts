@@ -148,7 +148,7 @@ export function shaderPassBindGroup(
 /** One step on a part of the frame; `dispatchCount` are the workgroups of a compute step. */
 export function encodeShaderPass(
   encoder: GPUCommandEncoder,
-  { plan, render, compute }: ShaderProgramStep,
+  step: ShaderProgramStep,
   bindGroup: GPUBindGroup,
   frame: ShaderFrame,
   passTextures: readonly GPUTexture[],
@@ -156,12 +156,13 @@ export function encodeShaderPass(
   clear: boolean,
   dispatchCount: readonly [number, number] = [0, 0],
 ): void {
+  const { plan } = step
   const target = plan.final ? frame.output : passTextures[plan.pass]!.createView()
-  if (compute) {
+  if (step.compute) {
     if (clear) beginTarget(encoder, target, true).end()
     if (dispatchCount.includes(0)) return
     const pass = encoder.beginComputePass()
-    pass.setPipeline(compute)
+    pass.setPipeline(step.compute)
     pass.setBindGroup(0, bindGroup)
     pass.dispatchWorkgroups(...dispatchCount)
     pass.end()
@@ -170,7 +171,7 @@ export function encodeShaderPass(
   const pass = beginTarget(encoder, target, clear)
   const { x, y, width, height } = plan.final ? tile : scaledTile(tile, plan.scale)
   if (width > 0 && height > 0) {
-    pass.setPipeline(render!)
+    pass.setPipeline(step.render)
     pass.setBindGroup(0, bindGroup)
     pass.setScissorRect(x, y, width, height)
     pass.draw(3)

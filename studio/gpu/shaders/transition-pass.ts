@@ -12,7 +12,7 @@ export function drawShaderTransition(shader: CompiledShader, frame: ShaderTransi
   const { device, from, to, output, width, height, progress, colorSpace, mode } = frame
   const engine = ShaderAdmission.forDevice(device)
   const program = requireDrawableShader(engine, shader, width, height, mode)
-  if (!program) return false
+  if (!program || program.graph) return false
 
   const values: EffectValues = {
     ...plainValues(frame.values),
@@ -20,25 +20,20 @@ export function drawShaderTransition(shader: CompiledShader, frame: ShaderTransi
     fxColorSpace: colorSpace,
   }
   const time = typeof values.fxTime === 'number' ? values.fxTime : 0
-  const packed = shader.packUniforms(values, width, height, time)!
+  const packed = shader.packUniforms(values, width, height, time)
   const uniforms = createUniformBuffer(device, `${shader.id}-uniforms`, packed.byteLength)
   device.queue.writeBuffer(uniforms, 0, packed)
-  const { layout, discards } = program
-  const bindGroup = shaderBindGroup(
-    device,
-    layout!,
-    shaderBindings('transition', 0, discards !== undefined),
-    {
-      sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),
-      pictures: [from, to],
-      uniforms,
-      inputs: [],
-      inputSamplers: [],
-      discards,
-    },
-  )
+  const { pipeline, layout, discards } = program
+  const bindGroup = shaderBindGroup(device, layout, shaderBindings('transition', 0, discards !== undefined), {
+    sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),
+    pictures: [from, to],
+    uniforms,
+    inputs: [],
+    inputSamplers: [],
+    discards,
+  })
   const draw = { device, engine, program, shader, use: shader.id, values, width, height }
-  const didDraw = drawShaderTiles(draw, bindGroup, output)
+  const didDraw = drawShaderTiles(draw, pipeline, bindGroup, output)
   uniforms.destroy()
   return didDraw
 }

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { clearTexture } from '../frame-textures'
 import { encodeFullScreen } from '../full-screen'
@@ -209,7 +210,7 @@ export class TransitionPipeline {
 
   private writeUniforms(frame: TransitionFrame, linear: boolean): GPUBuffer {
     const { id, progress, width, height } = frame
-    const look = transitionShaders.get(id)!
+    const look = lookUp(transitionShaders, id)
     const values = valuesInColorSpace(frame.values, frame.colorSpace, linear)
     const known = this.uniforms.get(id)
     const buffer =

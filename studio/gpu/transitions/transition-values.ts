@@ -2,6 +2,7 @@ import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
 import { clamp } from '@/base/clamp'
 import { hexToRgbUnit, lightToDisplayP3, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
+import { entryWhere } from '@/base/list-entries'
 import { mapTuple } from '@/base/map-tuple'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { Transition, TransitionParameter } from '@/document/records'
@@ -163,7 +164,7 @@ export function valuesInColorSpace(
 function numbersOf<Key extends string>(presentation: string, ...keys: Key[]) {
   const parameters = transitionDefinition(presentation)?.parameters ?? []
   const rules = keys
-    .map((key) => parameters.find((parameter) => parameter.key === key)!)
+    .map((key) => entryWhere(parameters, (parameter) => parameter.key === key))
     .map((rule) =>
       rule.unit === 'px' ? { ...rule, min: Math.min(1, rule.min ?? 0), max: Number.MAX_SAFE_INTEGER } : rule,
     )

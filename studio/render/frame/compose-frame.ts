@@ -1,5 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
@@ -169,7 +170,7 @@ async function timed<Result>(
   const ms = Math.round((performance.now() - start) * 100) / 100
   if (!reportSlowTask || ms < SLOW_TASK_MS) return result
   if (task.type === 'transition') reportSlowTask({ id: task.transition.transition.id, kind: task.type, ms })
-  else if (task.type === 'scene3d') reportSlowTask({ id: task.run.members.at(-1)!.id, kind: task.type, ms })
+  else if (task.type === 'scene3d') reportSlowTask({ id: lastOf(task.run.members).id, kind: task.type, ms })
   else reportSlowTask({ id: task.item.id, kind: task.item.type, ms })
   return result
 }

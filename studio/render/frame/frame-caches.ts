@@ -57,11 +57,11 @@ export class DecodedFrameCache {
   put(key: string, frame: DecodedFrame, sourceTime: number): void {
     const frames = this.entries.get(key) ?? []
     const same = frames.findIndex((entry) => Math.abs(entry.sourceTime - sourceTime) <= SAME_TIME_SECONDS)
-    if (same >= 0) this.close(frames.splice(same, 1)[0]!, frame)
+    if (same >= 0) for (const old of frames.splice(same, 1)) this.close(old, frame)
     const bytes = byteSizeOf(frame)
     frames.push({ frame, sourceTime, bytes })
     this.bytes += bytes
-    while (frames.length > this.maxEntriesPerItem) this.close(frames.shift()!)
+    for (const old of frames.splice(0, frames.length - this.maxEntriesPerItem)) this.close(old)
     this.touch(key, frames)
     this.dropOldest(key)
   }

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Composition, TimelineItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import type { ExportComposition } from '@/media/records'
@@ -31,8 +32,7 @@ export async function createFrameEvidenceRenderer(
     Math.max(1, Math.round(height * scale)),
   )
   // In memory, where a frame that was read once can no longer go with the GPU.
-  const context = canvas.getContext('2d', { colorSpace, willReadFrequently: true })
-  if (!context) throw new Error('Failed to get render 2d context')
+  const context = context2D(canvas, { colorSpace, willReadFrequently: true })
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { strictMedia })
   try {
     await orchestrator.preload({ signal, opensLate: true })

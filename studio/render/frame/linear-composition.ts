@@ -106,7 +106,7 @@ export class LinearComposition implements LayerComposition {
     }
     const { gpu, canvasSettings } = this.rctx
     const draw = { ...wholeFrame(canvasSettings), outputPremultipliedAlpha: true }
-    gpu.media!.renderTextureToTexture(single.gpuTexture, output, draw)
+    gpu.made('media').renderTextureToTexture(single.gpuTexture, output, draw)
   }
 
   private mixSingle(): void {

@@ -24,8 +24,8 @@ export function isOpaquePicture(head: Uint8Array): boolean {
   if (isWebp(head)) return textAt(head, 12, 4) === 'VP8 '
   if (textAt(head, 1, 3) !== 'PNG') return false
   const hasAlphaChannel = head[25] === 4 || head[25] === 6
-  const [beforePixels, ...rest] = textAt(head, 0, head.length).split('IDAT')
-  return !hasAlphaChannel && rest.length > 0 && !beforePixels!.includes('tRNS')
+  const [beforePixels = '', ...rest] = textAt(head, 0, head.length).split('IDAT')
+  return !hasAlphaChannel && rest.length > 0 && !beforePixels.includes('tRNS')
 }
 
 function isWebp(head: Uint8Array): boolean {

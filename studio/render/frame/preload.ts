@@ -1,4 +1,5 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { referencedItemIds } from '@/document/core/item-rules'
 import type { ItemType, TimelineItem, Transition } from '@/document/records'
@@ -137,7 +138,7 @@ function priorityItemIds(
   const frames = priorityFramesOf(options)
   const { video, image, lottie } = collectPriorityMediaForFrames({ tracks, frames, fps, compositionById })
   const window = Math.max(SHORTEST_WINDOW_FRAMES, Math.round(priorityWindowFrames))
-  const soon = frames.length > 0 ? videosInWindow(tracks, frames[0]!, window) : []
+  const soon = frames.length > 0 ? videosInWindow(tracks, firstOf(frames), window) : []
   return new Set([...video, ...image, ...lottie, ...soon])
 }
 

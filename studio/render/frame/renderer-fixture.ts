@@ -1,3 +1,5 @@
+import { context2D } from '@/base/canvas-pool'
+import { mapTuple } from '@/base/map-tuple'
 import type { ExportComposition } from '@/media/records'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
@@ -15,7 +17,7 @@ export async function openTestRenderer(
   options?: RenderOptions,
 ): Promise<TestRenderer> {
   const canvas = new OffscreenCanvas(composition.width, composition.height)
-  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  const context = context2D(canvas, { willReadFrequently: true })
   const orchestrator = await createCompositionRenderer(composition, canvas, context, options)
   await orchestrator.preload()
   return {
@@ -23,8 +25,8 @@ export async function openTestRenderer(
     async pixelsAt(frame, ...places) {
       await orchestrator.renderFrame(frame)
       return places.map(([x, y]) => {
-        const [r, g, b, a] = context.getImageData(x, y, 1, 1).data
-        return [r!, g!, b!, a!]
+        const { data } = context.getImageData(x, y, 1, 1)
+        return mapTuple([0, 1, 2, 3], (channel) => data[channel]!)
       })
     },
   }

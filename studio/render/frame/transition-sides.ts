@@ -210,7 +210,7 @@ function canvasRoute(
         const pictures = { left: empty.canvas, right: empty.canvas, [side]: picture ?? white.canvas }
         await joinTransitionPictures(joined.ctx, entry, pictures, stack)
         const texture = gpu.ensureTexturePool().acquire(width, height)
-        copySourceToTexture(gpu.effects!.getDevice(), joined.canvas, texture, { colorSpace })
+        copySourceToTexture(gpu.made('effects').getDevice(), joined.canvas, texture, { colorSpace })
         return texture
       } finally {
         for (const pooled of [white, empty, joined]) canvasPool.release(pooled.canvas)

@@ -40,7 +40,7 @@ export async function drawnTexture(
   try {
     surface.ctx.translate(-part.x, -part.y)
     await draw(surface.ctx)
-    const device = gpu.effects!.getDevice()
+    const device = gpu.made('effects').getDevice()
     if (part.width < width || part.height < height) clearTexture(device, texture)
     const { colorSpace } = canvas
     const place = { part: { ...part, x: 0, y: 0 }, at: part }

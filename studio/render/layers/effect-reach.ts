@@ -15,8 +15,9 @@ export function partWithEffects(
   { canvasSettings: canvas }: RenderContext,
 ): Rect | null {
   const reaches = effects.filter(({ enabled }) => enabled !== false).map(effectReach)
-  if (!bounds || reaches.includes(null)) return null
-  const sum = reaches.reduce<number>((total, reach) => total + reach!, 0)
+  const known = reaches.filter((reach) => reach !== null)
+  if (!bounds || known.length < reaches.length) return null
+  const sum = known.reduce((total, reach) => total + reach, 0)
   const reach = Math.ceil(sum * outputScale(canvas).uniform)
   const { x, y, width, height } = bounds
   return partAround(

@@ -76,7 +76,7 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
       const maskTexture = above.length > 0 ? next(await maskTextureOf(above, rctx)) : undefined
       const { width, height } = canvas
       const cut = next(pool.acquire(width, height, finestFormat(texture, maskTexture)))
-      gpu.media!.renderTextureToTexture(texture, cut, { ...wholeFrame(canvas), maskTexture, opacity })
+      gpu.made('media').renderTextureToTexture(texture, cut, { ...wholeFrame(canvas), maskTexture, opacity })
       texture = cut
       opacity = 1
     }
@@ -174,7 +174,7 @@ async function placedTexture(draw: ItemDrawRequest, surface: Rect): Promise<GPUT
     if (!place) return null
     const format = finestFormat(picture.texture, maskTexture)
     const target = pool.acquire(place.outputWidth, place.outputHeight, format)
-    if (picture.place(gpu.media!, target, { ...place, maskTexture }, canvas.colorSpace)) return target
+    if (picture.place(gpu.made('media'), target, { ...place, maskTexture }, canvas.colorSpace)) return target
     pool.release(target)
     return null
   } finally {

@@ -1,4 +1,5 @@
 import type { GraphicRetime } from '@quobrix/agent-core/graphics/parts'
+import { lastOf } from '@/base/known-entries'
 import type { GraphicItem, Marker } from '@/document/records'
 import { beatSceneFrame } from '@/document/values/marker-effects'
 import { graphicSceneSourceFrame } from '@/media/export/graphic-frames'
@@ -22,7 +23,7 @@ export function graphicFrameAt(
 export function retimedBeat(sceneFrame: number, moves: GraphicRetime, durationFrames: number): number {
   if (moves.length === 0) return sceneFrame
   const points = [{ from: 0, to: 0 }, ...moves, { from: durationFrames, to: durationFrames }]
-  const next = points.find(({ from }, at) => at > 0 && from > sceneFrame) ?? points.at(-1)!
+  const next = points.find(({ from }, at) => at > 0 && from > sceneFrame) ?? lastOf(points)
   const previous = points[Math.max(0, points.indexOf(next) - 1)]!
   const span = next.from - previous.from
   if (!(span > 0)) return previous.to

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { matteSourceItemAt, matteSourceKey, occlusionSourceAt } from '@/document/core/matte-sources'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { TimelineItem, TrackMatte } from '@/document/records'
@@ -29,7 +30,7 @@ export async function applyLayerMattes(
 ): Promise<void> {
   const { trackMatte, occlusion } = layer
   const { rctx, frame } = stack
-  const context = picture.getContext('2d')!
+  const context = context2D(picture)
   const matte = trackMatte && matteStack(trackMatte.itemId, layer, stack)
   if (matte) {
     const source = await renderMatteSource(trackMatte.itemId, matte, renderLayer)
@@ -78,7 +79,9 @@ export async function applyTrackMatteOnGpu(
     const { width, height } = rctx.canvasSettings
     const cut = pool.acquire(width, height, textureFormat(layer.gpuTexture))
     const { opacity } = layer
-    rctx.gpu.media!.renderTextureToTexture(layer.gpuTexture, cut, { ...wholeFrame(cut), ...mask, opacity })
+    rctx.gpu
+      .made('media')
+      .renderTextureToTexture(layer.gpuTexture, cut, { ...wholeFrame(cut), ...mask, opacity })
     if (mask) pool.release(mask.maskTexture)
     return { gpuTexture: cut, poolCanvases: [] }
   } finally {

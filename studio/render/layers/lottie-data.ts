@@ -1,5 +1,6 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { hexToRgbUnit, parseHexColor } from '@/base/color'
+import { lookUp } from '@/base/known-entries'
 import { recordsIn } from '@/document/load/stored-timelines'
 import type { LottieItem } from '@/document/records'
 import type { Fields } from '@/document/values/stored-fields'
@@ -93,7 +94,7 @@ function writeText({ k: keys }: Fields, text: string): Fields[] {
 /** By the numbers of the colours in the file, or by the names of its slots. */
 function applyColors(animation: Fields, overrides: Readonly<Record<string, string>>): void {
   const left = new Map(Object.entries(overrides).filter(([, color]) => parseHexColor(color)))
-  const paintOf = (slotId: string) => hexToRgbUnit(left.get(slotId)!, [0, 0, 0])
+  const paintOf = (slotId: string) => hexToRgbUnit(lookUp(left, slotId), [0, 0, 0])
   enumerateLottieColorSlots(animation, (target, slotId) => {
     if (!left.has(slotId)) return
     target.write(paintOf(slotId))

@@ -1,6 +1,7 @@
 import { multiply, placePoint } from '@/animation/values/box-matrix'
 import { adaptiveSampleCount, screenTravel, shutterSampleTimes } from '@/animation/values/shutter'
 import { type Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import type { ItemTransform } from '@/document/records'
 import type { MotionBlurQuad, MotionBlurRenderer } from '@/gpu/compositing/motion-blur'
@@ -108,7 +109,7 @@ function drawMotionBlurSamples(
   const quads = moments.map((moment, index) => quadAt(target, request, moment.transform, rasterAt(index)))
   const blurred =
     rasters.length === 1
-      ? renderer?.render(rasters[0]!.canvas, width, height, quads, colorSpace)
+      ? renderer?.render(firstOf(rasters).canvas, width, height, quads, colorSpace)
       : renderer?.renderEach(
           quads.length,
           width,

@@ -31,6 +31,8 @@ export const partBoxCache = {
 function putLast<Value>(entries: Map<string, Value>, key: string, value: Value): void {
   entries.delete(key)
   entries.set(key, value)
-  const [oldest] = entries.keys()
-  if (entries.size > MOST_ENTRIES) entries.delete(oldest!)
+  for (const oldest of entries.keys()) {
+    if (entries.size <= MOST_ENTRIES) break
+    entries.delete(oldest)
+  }
 }

@@ -14,9 +14,9 @@ export function resultTexture(
   const texture = gpu.ensureTexturePool().acquire(width, height, isDeep ? 'rgba16float' : 'rgba8unorm')
   if (gpuTexture) {
     const draw = { ...wholeFrame(canvas), opacity, outputPremultipliedAlpha: premultiplied }
-    gpu.media!.renderTextureToTexture(gpuTexture, texture, draw)
+    gpu.made('media').renderTextureToTexture(gpuTexture, texture, draw)
   } else if (source) {
-    copySourceToTexture(gpu.effects!.getDevice(), source, texture, { colorSpace, premultiplied })
+    copySourceToTexture(gpu.made('effects').getDevice(), source, texture, { colorSpace, premultiplied })
   }
   return texture
 }
@@ -27,7 +27,7 @@ export function resultLight(result: LayerResult, rctx: RenderContext): GPUTextur
   const pool = gpu.ensureTexturePool()
   const light = pool.acquire(canvas.width, canvas.height, 'rgba16float')
   const picture = result.gpuTexture ?? resultTexture(result, rctx)
-  gpu.linear!.decode(picture, light, result.opacity)
+  gpu.made('linear').decode(picture, light, result.opacity)
   if (picture !== result.gpuTexture) pool.release(picture)
   return light
 }

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { cameraAtScale } from '@/scene3d/math/views'
@@ -34,7 +35,7 @@ export async function renderScene3dRun(
   takesTextures: boolean,
 ): Promise<LayerResult | null> {
   const { rctx } = stack
-  const trackOrder = run.trackOrders.at(-1)!
+  const trackOrder = lastOf(run.trackOrders)
   const masks = masksAbove(stack.activeMasks, trackOrder)
   const isLinear = rctx.canvasSettings.colorBlending === 'linear'
   const borrowedSurfaces: OffscreenCanvas[] = []
@@ -116,7 +117,7 @@ async function runOptions(
         DEPTH_TOLERANCE,
         scene.camera,
       ),
-    placedEffects: adjustmentEffectsAbove(run.trackOrders.at(-1)!, stack).filter(
+    placedEffects: adjustmentEffectsAbove(lastOf(run.trackOrders), stack).filter(
       (entry) => !isTimeEffect(entry),
     ),
     applyPlacedEffects: (picture, effects) => applyMasksAndEffects(picture, [], effects, frame, rctx),

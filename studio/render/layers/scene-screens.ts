@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { patchItem } from '@/document/core/item-patch'
 import { coversFrame } from '@/document/core/item-rules'
 import type { CompositionItem } from '@/document/records'
@@ -44,7 +45,7 @@ async function renderScreen(
     const width = Math.max(1, Math.round(transform.width * scale))
     const height = Math.max(1, Math.round(transform.height * scale))
     const screen = new OffscreenCanvas(width, height)
-    screen.getContext('2d')!.drawImage(canvas, -pad[0] * scale, -pad[1] * scale)
+    context2D(screen).drawImage(canvas, -pad[0] * scale, -pad[1] * scale)
     return screen
   } finally {
     canvasPool.release(canvas)

@@ -50,9 +50,10 @@ export class ItemSurfaceCache {
   }
 
   remove(key: string | undefined): void {
-    const entry = key === undefined ? undefined : this.entries.get(key)
+    if (key === undefined) return
+    const entry = this.entries.get(key)
     if (!entry) return
-    this.entries.delete(key!)
+    this.entries.delete(key)
     if (this.offered.get(entry.slot) === key) this.offered.delete(entry.slot)
     retainedSources.delete(entry.surface)
     this.bytes -= bytesOf(entry.surface)

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { TrackMatte } from '@/document/records'
 import type { RenderContext } from '../records'
 import { compositeCanvas } from './composite-canvas'
@@ -12,7 +13,7 @@ export async function applyTrackMatte(
 ): Promise<void> {
   const isInverted = mode === 'alpha-inverted' || mode === 'luma-inverted'
   const readsLuma = mode === 'luma' || mode === 'luma-inverted'
-  if (matte && readsLuma) await lumaToAlpha(matte.getContext('2d')!, false, rctx)
+  if (matte && readsLuma) await lumaToAlpha(context2D(matte), false, rctx)
   cutByMatte(layer, matte, isInverted ? 'destination-out' : 'destination-in')
 }
 

@@ -1,6 +1,7 @@
 import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
+import { mapTuple } from '@/base/map-tuple'
 import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { CompositionItem, TimelineItem } from '@/document/records'
@@ -61,14 +62,16 @@ export async function withTransitionClips<Result>(
   use: (left: LayerResult, right: LayerResult) => Promise<Result>,
 ): Promise<Result> {
   const renders = await Promise.allSettled(
-    [entry.leftClip, entry.rightClip].map((clip) => renderSide(clip, entry, trackOrder, stack, options)),
+    mapTuple([entry.leftClip, entry.rightClip], (clip) =>
+      renderSide(clip, entry, trackOrder, stack, options),
+    ),
   )
   try {
-    const [left, right] = renders.map((render) => {
+    const sides = mapTuple(renders, (render) => {
       if (render.status === 'rejected') throw render.reason
       return render.value
     })
-    return await use(left!, right!)
+    return await use(...sides)
   } finally {
     for (const render of renders)
       if (render.status === 'fulfilled') releaseLayerResult(render.value, stack.rctx)

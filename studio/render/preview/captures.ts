@@ -1,4 +1,4 @@
-import { downscaleForThumbnail } from '@/base/canvas-pool'
+import { context2D, downscaleForThumbnail } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { requestPreviewDecode } from '@/media/frames/preview-decodes'
@@ -66,7 +66,7 @@ export function publishCaptures(screen: HTMLCanvasElement): () => void {
     captureCanvasSource: filmPicture,
     async captureFrameImageData() {
       const picture = await filmPicture()
-      return picture && picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height)
+      return picture && context2D(picture).getImageData(0, 0, picture.width, picture.height)
     },
     /** One at a time: who asks for the same meanwhile gets the same picture, unless it must be newer. */
     async captureFrame(options = {}) {
@@ -104,6 +104,6 @@ function targetSize(picture: OffscreenCanvas, { width, height }: CaptureOptions)
 
 function copyOf(picture: HTMLCanvasElement | OffscreenCanvas): OffscreenCanvas {
   const copy = new OffscreenCanvas(picture.width, picture.height)
-  copy.getContext('2d', { colorSpace: colorSpace() })!.drawImage(picture, 0, 0)
+  context2D(copy, { colorSpace: colorSpace() }).drawImage(picture, 0, 0)
   return copy
 }

@@ -76,10 +76,11 @@ export class FramePump {
   private async run(): Promise<void> {
     if (this.isDrawing) return
     this.isDrawing = true
-    while (this.wanted !== null || this.ahead.length > 0) {
+    for (;;) {
       const { wanted } = this
       this.wanted = null
-      const frame = wanted ?? this.ahead.shift()!
+      const frame = wanted ?? this.ahead.shift()
+      if (frame === undefined) break
       this.timings.note(frame, 'dequeuedAt')
       const known = this.latest?.frame === frame ? this.latest.picture : this.kept.get(frame)
       if (known) {

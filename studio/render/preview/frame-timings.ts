@@ -51,14 +51,14 @@ export class FrameTimings {
     if (!request) return
     const { seq, workspace, direction, requestedAt } = request
     const { dequeuedAt, renderStartedAt, renderFinishedAt } = request
-    if (renderStartedAt === undefined || renderFinishedAt === undefined) return
+    if (dequeuedAt === undefined || renderStartedAt === undefined || renderFinishedAt === undefined) return
     recordSample('presented', {
       seq,
       workspace,
       direction,
       requestedFrame: request.frame,
       renderedFrame: frame,
-      requestToDequeueMs: toHundredths(dequeuedAt! - requestedAt),
+      requestToDequeueMs: toHundredths(dequeuedAt - requestedAt),
       requestToRenderStartMs: toHundredths(renderStartedAt - requestedAt),
       requestToPresentMs: toHundredths(performance.now() - requestedAt),
       renderMs: toHundredths(renderFinishedAt - renderStartedAt),

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -18,5 +19,5 @@ export function openTestProject(
 }
 
 export function itemOf(id: string) {
-  return ItemsStore.getState().itemById.get(id)!
+  return lookUp(ItemsStore.getState().itemById, id)
 }

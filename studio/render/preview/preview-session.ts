@@ -263,13 +263,9 @@ export class PreviewSession {
     void this.renderer.preload(framesToPreload(timeline, frame, direction))
     const next = direction > 0 ? transitionAhead(timeline, frame) : undefined
     // All others come from the frame engine.
-    const clips = [next?.leftClip, next?.rightClip].filter((clip) => clip?.src && isPageDecoded(clip.src))
-    if (next && clips.length > 0) {
-      void this.renderer.prewarmItems(
-        clips.map((clip) => clip!.id),
-        next.startFrame,
-      )
-    }
+    const clips = next ? [next.leftClip, next.rightClip] : []
+    const ids = clips.flatMap(({ id, src }) => (src && isPageDecoded(src) ? id : []))
+    if (next && ids.length > 0) void this.renderer.prewarmItems(ids, next.startFrame)
   }
 
   /** Answers its direction. */

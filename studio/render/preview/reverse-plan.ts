@@ -1,3 +1,5 @@
+import { lastOf } from '@/base/known-entries'
+
 const DEFAULT_FPS = 30
 const PRESENTATION_FPS = 30
 /** Pictures that one batch decodes. */
@@ -36,7 +38,7 @@ export function reversePlaybackSamplePlan({
   const strideFrames = Math.max(1, Math.round((rate * timelineFps) / shownFps))
   const count = Math.min(Math.max(2, Math.round(maxSamples)), Math.floor(highFrame / strideFrames) + 1)
   const targetFrames = Array.from({ length: count }, (_, at) => highFrame - at * strideFrames)
-  const lowFrame = targetFrames.at(-1)!
+  const lowFrame = lastOf(targetFrames)
   const refillFrame = Math.max(lowFrame, highFrame - Math.round((highFrame - lowFrame) * REFILL_SHARE))
   return { highFrame, lowFrame, refillFrame, strideFrames, targetFrames }
 }

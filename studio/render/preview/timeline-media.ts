@@ -113,7 +113,7 @@ function mediaAround(
   for (const id of compositions) {
     const composition = compositionById.get(id)
     if (!composition) continue
-    for (const item of composition.items) if (fileOf(item)) files.add(item.mediaId!)
+    for (const file of composition.items.flatMap((item) => fileOf(item) ?? [])) files.add(file)
     for (const inner of compositionsShownBy(composition.items, composition.transitions))
       compositions.add(inner)
   }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { lookUp } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { sourceUrlOfItem } from '@/media/frames/item-sources'
@@ -65,6 +66,6 @@ function timesBySource(
     ahead.push({ src, times })
   }
   for (const key of lastFrames.keys()) if (!shownKeys.has(key)) lastFrames.delete(key)
-  for (const { src, times } of ahead) for (const seconds of times) sources.get(src)!.add(seconds)
+  for (const { src, times } of ahead) for (const seconds of times) lookUp(sources, src).add(seconds)
   return sources
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { clipSourceInfoAt } from '@/animation/values/source-time'
 import { translate } from '@/base/translate'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -114,23 +115,23 @@ function PanelPicture({ panel, decoded }: { panel: TrimPanel; decoded: number })
 }
 
 function VideoFrame({ src, seconds, decoded }: { src: string; seconds: number; decoded: number }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: another picture may be in the cache
   useEffect(() => {
     const picture =
       getCachedPredecodedBitmap(src, seconds, SAME_FRAME_SECONDS) ??
       getCachedPredecodedBitmap(src, seconds, STAND_IN_SECONDS)
-    if (picture) draw(canvas.current!, picture)
+    if (picture) draw(canvas.current, picture)
   }, [src, seconds, decoded])
   return <canvas ref={canvas} />
 }
 
 function CompositionFrame({ item, frame }: { item: CompositionItem; frame: number }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const frames = useRef<CompoundFrames>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step of a drag makes another item
   useEffect(() => {
-    const screen = canvas.current!
+    const screen = canvas.current
     const request = compoundRequestOf(item)
     if (!request) return
     const { width, height } = screen.getBoundingClientRect()

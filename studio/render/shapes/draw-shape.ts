@@ -1,5 +1,6 @@
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
-import type { Size } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
+import { endsOf } from '@/base/known-entries'
 import type { ExtraFill, ExtraStroke, ShapeItem, ShapePath } from '@/document/records'
 import { gradientFillOf } from '@/document/values/paint'
 import { outlineStrokeForExtrusion } from '@/scene3d/extrusion/stroke-outline'
@@ -54,7 +55,8 @@ export function countPaints(shape: ShapeItem): number {
   )
 }
 
-export function hasStroke({ strokeEnabled, strokeWidth = 0 }: ShapeItem): boolean {
+export function hasStroke(shape: ShapeItem): shape is ShapeItem & { strokeWidth: number } {
+  const { strokeEnabled, strokeWidth = 0 } = shape
   return strokeEnabled !== false && strokeWidth > 0
 }
 
@@ -151,6 +153,8 @@ function drawFill(
   }
 }
 
+type OutlinePoint = Point & { halfWidth: number }
+
 /** What a stroke of changing width covers, to be filled by its turns. A loop has no ends where both are as wide. */
 function taperedOutline(pieces: readonly (readonly PathPoint[])[], stroke: StrokeFields) {
   return pieces.flatMap((points) => {
@@ -159,10 +163,13 @@ function taperedOutline(pieces: readonly (readonly PathPoint[])[], stroke: Strok
       y,
       halfWidth: ((stroke.strokeWidth ?? 0) * taperScaleAt(progress, stroke)) / 2,
     }))
-    const [first, last] = [line[0]!, line.at(-1)!]
-    const meets = line.length > 3 && Math.hypot(last.x - first.x, last.y - first.y) < SAME_PLACE_PX
-    return outlineStrokeForExtrusion(line, meets && first.halfWidth === last.halfWidth, stroke)
+    return outlineStrokeForExtrusion(line, line.length > 3 && areJoined(...endsOf(line)), stroke)
   })
+}
+
+function areJoined(first: OutlinePoint, last: OutlinePoint): boolean {
+  const isSamePlace = Math.hypot(last.x - first.x, last.y - first.y) < SAME_PLACE_PX
+  return isSamePlace && first.halfWidth === last.halfWidth
 }
 
 /** The canvas draws plain and dashed strokes itself, and trimmed ones from their pieces. */

@@ -1,5 +1,6 @@
 import { bezierAt } from '@/animation/values/bezier'
 import { edgesOf, type Point } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { PathVertex } from '@/document/records'
 
 /** A path as straight pieces; `progress` is the share of its length up to the point. */
@@ -81,7 +82,7 @@ export function measurePolyline(outline: readonly Point[], closed: boolean): Sam
     const to = outline[at]!
     lengths.push(lengths[at - 1]! + Math.hypot(to.x - from.x, to.y - from.y))
   }
-  const totalLength = lengths.at(-1)!
+  const totalLength = lastOf(lengths)
   const points = outline.map(({ x, y }, at) => ({
     x,
     y,
@@ -92,7 +93,7 @@ export function measurePolyline(outline: readonly Point[], closed: boolean): Sam
 
 export function pointAtProgress(points: readonly PathPoint[], progress: number): PathPoint {
   if (progress <= 0) return points[0]!
-  if (progress >= 1) return points.at(-1)!
+  if (progress >= 1) return lastOf(points)
   const next = firstPointAfter(points, progress)
   const from = points[next - 1]!
   const to = points[next]!

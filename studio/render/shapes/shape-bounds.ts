@@ -28,7 +28,7 @@ export function strokeOutset(shape: ShapeItem): number {
   const widths = (shape.extraStrokes ?? [])
     .filter(({ enabled }) => enabled !== false)
     .map(({ width }) => width)
-  const widest = Math.max(0, hasStroke(shape) ? shape.strokeWidth! : 0, ...widths)
+  const widest = Math.max(0, hasStroke(shape) ? shape.strokeWidth : 0, ...widths)
   const { strokeLineJoin = 'miter', strokeMiterLimit = 4, taperStartWidth = 100, taperEndWidth = 100 } = shape
   const reach = Math.max(Math.SQRT2, strokeLineJoin === 'miter' ? strokeMiterLimit : 1)
   return (widest / 2) * reach * Math.max(1, taperStartWidth / 100) * Math.max(1, taperEndWidth / 100)

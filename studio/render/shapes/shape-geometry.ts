@@ -96,30 +96,32 @@ function trianglePath(
   direction: ShapeGeometry['direction'] = 'up',
   cornerRadius = 0,
 ): ShapePath {
-  const corners = {
-    up: [
-      [0.5, 0],
-      [1, 1],
-      [0, 1],
-    ],
-    down: [
-      [0, 0],
-      [1, 0],
-      [0.5, 1],
-    ],
-    left: [
-      [1, 0],
-      [1, 1],
-      [0, 0.5],
-    ],
-    right: [
-      [0, 0],
-      [1, 0.5],
-      [0, 1],
-    ],
-  }[direction]
+  const corners = (
+    {
+      up: [
+        [0.5, 0],
+        [1, 1],
+        [0, 1],
+      ],
+      down: [
+        [0, 0],
+        [1, 0],
+        [0.5, 1],
+      ],
+      left: [
+        [1, 0],
+        [1, 1],
+        [0, 0.5],
+      ],
+      right: [
+        [0, 0],
+        [1, 0.5],
+        [0, 1],
+      ],
+    } as const
+  )[direction]
   return roundedPolygonPath(
-    corners.map(([x, y]) => ({ x: x! * width, y: y! * height })),
+    corners.map(([x, y]) => ({ x: x * width, y: y * height })),
     cornerRadius,
   )
 }

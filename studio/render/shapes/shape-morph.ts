@@ -1,4 +1,5 @@
 import { middleOf, type Point, signedArea } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { ShapePath } from '@/document/records'
 import { contourThrough } from './contour-edges'
 import { sampleVertices } from './path-sampling'
@@ -48,7 +49,7 @@ export function resampleRing(points: readonly Point[], closed: boolean, count: n
   for (const [at, point] of line.slice(1).entries()) {
     lengths.push(lengths[at]! + Math.hypot(point.x - line[at]!.x, point.y - line[at]!.y))
   }
-  const length = lengths.at(-1)!
+  const length = lastOf(lengths)
   if (points.length < 2 || length === 0) return Array.from({ length: count }, () => points[0]!)
   const step = length / (closed ? count : count - 1)
   let edge = 1

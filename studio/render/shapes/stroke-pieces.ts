@@ -63,8 +63,8 @@ export function dashPatternOf(stroke: StrokeFields): DashPattern | null {
     [stroke.strokeDash2, stroke.strokeGap2],
     [stroke.strokeDash3, stroke.strokeGap3],
   ] as const
-  const lengths = pairs.flatMap(([dash, gap = dash]) =>
-    dash === undefined ? [] : [Math.max(0, dash), Math.max(0, gap!)],
+  const lengths = pairs.flatMap(([dash, gap]) =>
+    dash === undefined ? [] : [Math.max(0, dash), Math.max(0, gap ?? dash)],
   )
   const isSolid = lengths.every((length, at) => at % 2 === 0 || length === 0)
   return isSolid ? null : { lengths, phase: stroke.strokeDashOffset ?? 0 }
@@ -190,13 +190,13 @@ function cutLine({ points, closed }: SampledPolyline, from: number, to: number, 
   const cut: PathPoint[] = []
   const add = (point: PathPoint) => {
     const last = cut.at(-1)
-    const parts = last ? Math.max(1, Math.ceil((point.progress - last.progress) / step)) : 1
-    for (let part = 1; part < parts; part++) {
+    const parts = last ? Math.ceil((point.progress - last.progress) / step) : 0
+    for (let part = 1; last && part < parts; part++) {
       const share = part / parts
       cut.push({
-        x: last!.x + (point.x - last!.x) * share,
-        y: last!.y + (point.y - last!.y) * share,
-        progress: last!.progress + (point.progress - last!.progress) * share,
+        x: last.x + (point.x - last.x) * share,
+        y: last.y + (point.y - last.y) * share,
+        progress: last.progress + (point.progress - last.progress) * share,
       })
     }
     cut.push(point)

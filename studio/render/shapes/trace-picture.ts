@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import type { Rect, Size } from '@/base/geometry'
 import { createLogger, newOperationId } from '@/base/logger'
@@ -256,8 +257,7 @@ async function drawPlate(file: Blob, found: NonNullable<VisionReading['text']>):
   const { plate } = await runTrace({ pixels, detail: 0, lines, wantsPlate: true })
   const { data, width, height } = plate!
   const surface = new OffscreenCanvas(width, height)
-  const context = surface.getContext('2d')
-  if (!context) throw new Error('The picture cannot be read here.')
+  const context = context2D(surface)
   context.putImageData(new ImageData(data, width, height), 0, 0)
   return surface.convertToBlob({ type: 'image/png' })
 }

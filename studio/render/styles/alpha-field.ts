@@ -1,4 +1,4 @@
-import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
+import { type CanvasPool, context2D, type PooledCanvas } from '@/base/canvas-pool'
 import type { Rect, Size } from '@/base/geometry'
 
 /** One value a pixel over a part of a canvas, in whole px. */
@@ -15,7 +15,7 @@ const FARTHEST_EDGE_PX = 0.75
 /** The layer's alpha from 0 to 1, over all that it covers and `reach` px around it; null for an empty layer. */
 export function readAlpha(canvas: OffscreenCanvas, reach: number): PixelField | null {
   const { width, height } = canvas
-  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+  const { data } = context2D(canvas).getImageData(0, 0, width, height)
   const covered = coveredPart(data, width, height)
   if (!covered) return null
   const margin = Math.ceil(reach) + 1

@@ -1,4 +1,5 @@
 import { IDENTITY, invert, multiply, placePoint, radians } from '@/animation/values/box-matrix'
+import { context2D } from '@/base/canvas-pool'
 import type { Matrix2D, Size } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 import type { PatternOverlayStyle } from '@/document/records'
@@ -52,7 +53,7 @@ export function fillPatternOverlay(
 
 function patternTile(kind: PatternOverlayStyle['pattern'], size: number, color: string): OffscreenCanvas {
   const tile = new OffscreenCanvas(size, size)
-  const context = tile.getContext('2d')!
+  const context = context2D(tile)
   const half = size / 2
   context.fillStyle = color
   if (kind === 'dots') {

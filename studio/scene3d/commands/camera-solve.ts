@@ -1,4 +1,5 @@
 import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -65,11 +66,11 @@ export function placeTextOnGround(
     'PLACE_TEXT_ON_GROUND',
     () => {
       const cameraId = applyCameraSolve(clipId, canvas)
-      const { from, durationInFrames } = ItemsStore.getState().itemById.get(clipId)!
+      const { from, durationInFrames } = lookUp(ItemsStore.getState().itemById, clipId)
       const span = { at: from, durationInFrames, label: text.slice(0, MOST_LABEL) }
       const layer = addSceneLayer('ADD_ITEM', span, (base) => {
         const made = createTextItem({ ...base, text, canvasWidth: canvas.width, canvasHeight: canvas.height })
-        const transform = { ...made.transform!, x: at.x, y: 0, z: at.z, orientationX: 90 }
+        const transform = { ...made.transform, x: at.x, y: 0, z: at.z, orientationX: 90 }
         return { ...made, ...base, threeD: true, transform }
       })
       return { textId: layer.id, cameraId }
@@ -125,7 +126,7 @@ function placeSolvedCamera(
   { zoom, lanes }: SolvedKeys,
   canvas: Canvas,
 ): string {
-  const [x, y, z] = mapTuple([lanes.x, lanes.y, lanes.z], ([first]) => first!.value as number)
+  const [x, y, z] = mapTuple([lanes.x, lanes.y, lanes.z], (keys) => firstOf(keys).value as number)
   const options = { kind: 'one-node', autoOrient: 'off', zoom, position: [x, y, z] } as const
   const { itemById, _updateItem } = ItemsStore.getState()
   const held = itemById.get(cameraItemId)

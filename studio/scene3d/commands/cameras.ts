@@ -13,6 +13,7 @@ import type {
   CameraItem,
   Canvas,
   ItemTransform,
+  Placed,
   CameraOptions as StoredCamera,
   TimelineItem,
 } from '@/document/records'
@@ -94,10 +95,14 @@ export function setCamera(
 }
 
 /** Without a position the canvas shows at full size. */
-export function makeCameraItem(base: NewItemBase, options: CameraOptions, canvas: Canvas): CameraItem {
+export function makeCameraItem(
+  base: NewItemBase,
+  options: CameraOptions,
+  canvas: Canvas,
+): Placed<CameraItem> {
   const { width, height } = canvas
   const zoom = defaultZoom(width)
-  const camera: CameraItem = {
+  const camera: Placed<CameraItem> = {
     ...base,
     type: 'camera',
     camera: { kind: 'two-node', zoom, filmSize: DEFAULT_FILM_SIZE, measureFilmSize: 'horizontal' },
@@ -116,10 +121,14 @@ export function makeCameraItem(base: NewItemBase, options: CameraOptions, canvas
   }
   const made = applyCameraOptions(camera, options, canvas)
   if (options.position) return made
-  return { ...made, transform: { ...made.transform!, z: -(made.camera.zoom ?? zoom) } }
+  return { ...made, transform: { ...made.transform, z: -(made.camera.zoom ?? zoom) } }
 }
 
-export function applyCameraOptions(item: CameraItem, options: CameraOptions, canvas: Canvas): CameraItem {
+export function applyCameraOptions(
+  item: CameraItem,
+  options: CameraOptions,
+  canvas: Canvas,
+): Placed<CameraItem> {
   const { kind, autoOrient, position, pointOfInterest, preset } = options
   const filmSize = clampFilm(options.filmSize) ?? item.camera.filmSize ?? DEFAULT_FILM_SIZE
   const measureFilmSize = options.measureFilmSize ?? item.camera.measureFilmSize ?? 'horizontal'
@@ -139,7 +148,7 @@ export function applyCameraOptions(item: CameraItem, options: CameraOptions, can
   const [x, y, z] = position ?? []
   const [pointOfInterestX, pointOfInterestY, pointOfInterestZ] = pointOfInterest ?? []
   const transform = {
-    ...item.transform!,
+    ...item.transform,
     ...(position && { x, y, z }),
     ...(pointOfInterest && { pointOfInterestX, pointOfInterestY, pointOfInterestZ }),
   } as ItemTransform
@@ -251,7 +260,7 @@ export function addOrbitNull({
     const orbit = addSceneLayer('ADD_ORBIT_NULL', span, (base) => {
       const size = { canvasWidth: canvas.width, canvasHeight: canvas.height, fps: canvas.fps }
       const made = createNullObjectItem({ ...base, ...size })
-      const place = { ...made.transform!, x, y, z }
+      const place = { ...made.transform, x, y, z }
       return { ...made, ...base, threeD: true, transform: place } as TimelineItem
     })
     const resolver = openTransformResolver(frame, canvas)

@@ -1,4 +1,6 @@
 import { evaluateLane, interpolateLane, propertyKeysOf } from '@/animation/values/interpolation'
+import { lookUp } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import { mapTuple } from '@/base/map-tuple'
 import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { runHistoryCommand } from '@/document/core/history'
@@ -38,7 +40,7 @@ export function setLayers3DTransform(
         const own = parts.filter(([property]) => !keyed.includes(property))
         const keys = parts.filter(([property]) => keyed.includes(property))
         writeLayerTransformValues(itemId, Object.fromEntries(own))
-        const { from } = itemById.get(itemId)!
+        const { from } = lookUp(itemById, itemId)
         writeLayerTransformValues(itemId, Object.fromEntries(keys), frame - from)
       }
     },
@@ -151,7 +153,7 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
   const { getKeyframesForItem, _replaceLaneKeyframes } = KeyframesStore.getState()
   const container = getKeyframesForItem(itemId)
   const { fps } = useTimelineStore.getState()
-  const { transform } = ItemsStore.getState().itemById.get(itemId)!
+  const { transform } = lookUp(ItemsStore.getState().itemById, itemId)
   const own = mapTuple(properties, (property) => transform?.[property] ?? 0)
   const lanes = mapTuple(properties, (property) => propertyKeysOf(container, property))
   const vector =
@@ -175,14 +177,14 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
   const moved = new Map(frames.map((frame) => [frame, change(valuesAt(frame))]))
   if (vector.length > 0) {
     const keyframes = vector.map((key): VectorKeyframe => {
-      const [x, y, z] = moved.get(key.frame)!
+      const [x, y, z] = lookUp(moved, key.frame)
       return { ...key, value: key.value.z === undefined ? { x, y } : { x, y, z } }
     })
     _replaceLaneKeyframes(itemId, { kind: 'vector', property: 'position', keyframes })
   }
   for (const [at, property] of properties.entries()) {
     if (vector.length > 0 && at < 2) continue
-    const values = frames.map((frame) => moved.get(frame)![at]!)
+    const values = frames.map((frame) => lookUp(moved, frame)[at]!)
     const isStill = values.every((value) => Math.abs(value - values[0]!) < SAME)
     if (isStill && lanes[at]!.length === 0) {
       writeLayerTransformValues(itemId, { [property]: values[0]! })
@@ -190,7 +192,7 @@ function rewriteTriple(itemId: string, properties: Triple, change: (values: Vect
     }
     const keyframes = frames.map((frame, index): Keyframe => {
       const held = lanes[at]!.find((key) => key.frame === frame)
-      const model = held ?? [...vector, ...lanes.flat()].find((key) => key.frame === frame)!
+      const model = held ?? entryWhere([...vector, ...lanes.flat()], (key) => key.frame === frame)
       const { easing, easingConfig } = model
       return held
         ? { ...held, value: values[index]! }

@@ -48,8 +48,8 @@ class OpenEdges {
   add(from: number, to: number): void {
     const back = this.ends.get(to)
     const met = back?.indexOf(from) ?? -1
-    if (met >= 0) {
-      back!.splice(met, 1)
+    if (back && met >= 0) {
+      back.splice(met, 1)
       return
     }
     const held = this.ends.get(from)

@@ -79,8 +79,8 @@ function filledArea(rings: readonly Ring[], rule: FillRule, cut: readonly Ring[]
     const filled = fillRings(rings, rule)
     const left = cut.length > 0 ? combinePolygons(filled, fillRings(cut, 'nonzero'), 'subtract') : filled
     return left.flatMap((polygon) => {
-      const [outline, ...holes] = polygon.map(withoutCrumbs)
-      return outline!.length < 3 ? [] : [[outline!, ...holes.filter((hole) => hole.length >= 3)]]
+      const [outline = [], ...holes] = polygon.map(withoutCrumbs)
+      return outline.length < 3 ? [] : [[outline, ...holes.filter((hole) => hole.length >= 3)]]
     })
   } catch {
     return null

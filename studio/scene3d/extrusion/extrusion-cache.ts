@@ -1,4 +1,5 @@
 import { callReaderWorker } from '@/assets/bounded-reading'
+import { lookUp } from '@/base/known-entries'
 import { LruCache } from '@/base/lru-cache'
 import type { Extrusion } from '@/document/records'
 import { settledWithin } from '@/media/frames/video-readiness'
@@ -78,7 +79,7 @@ export async function extrudeOutlines(
   }
   return outlines.map(({ key }) => {
     const geometryKey = `${key}:${formKey}`
-    return { geometryKey, result: inDepth(geometryKey, found.get(key)!, built.depth, form.depth) }
+    return { geometryKey, result: inDepth(geometryKey, lookUp(found, key), built.depth, form.depth) }
   })
 }
 

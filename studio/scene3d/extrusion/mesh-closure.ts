@@ -21,8 +21,9 @@ export function checkMeshClosure({
   const ids = new Map<string, number>()
   const welded = Array.from({ length: positions.length / 3 }, (_, vertex) => {
     const key = [0, 1, 2].map((axis) => Math.round(positions[vertex * 3 + axis]! / WELD)).join()
-    if (!ids.has(key)) ids.set(key, ids.size)
-    return ids.get(key)!
+    const id = ids.get(key) ?? ids.size
+    ids.set(key, id)
+    return id
   })
   const edges = new Map<string, [forward: number, backward: number]>()
   let triangles = 0

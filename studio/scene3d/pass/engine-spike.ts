@@ -17,6 +17,7 @@ import {
   type WebGPURenderer,
 } from 'three/webgpu'
 import { encodeBase64 } from '@/base/base64'
+import { context2D } from '@/base/canvas-pool'
 import { requestCachedDevice } from '@/gpu/device'
 import { copyTexture, readTexels } from '@/gpu/shaders/texture-readback'
 import { advanceSceneClock, createEngine, createSceneTarget, engineTextureOf } from './engine'
@@ -157,7 +158,7 @@ function createTestScene(aspect: number, segments: number): TestScene {
 function layerTexture(index: number): CanvasTexture {
   const { width, height } = LAYER_SIZE
   const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const gradient = context.createLinearGradient(0, 0, width, height)
   gradient.addColorStop(0, `hsl(${36 * index}, 80%, 55%)`)
   gradient.addColorStop(1, `hsl(${36 * index + 60}, 80%, 35%)`)
@@ -189,7 +190,7 @@ function isRepeatable(engine: WebGPURenderer, draw: () => void): boolean {
 /** The canvas keeps its picture only until the next task. */
 function copyPicture(engine: WebGPURenderer, draw: () => void): OffscreenCanvasRenderingContext2D {
   const { width, height } = engine.domElement
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  const context = context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
   draw()
   context.drawImage(engine.domElement, 0, 0)
   return context

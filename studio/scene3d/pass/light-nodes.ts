@@ -48,8 +48,11 @@ export class FadingSpotNode extends SpotLightNode {
   update(frame: NodeFrame): boolean | undefined {
     const updated = super.update(frame)
     this.fade.update(this.light)
-    const [edge, full] = [this.coneCosNode, this.penumbraCosNode] as unknown as { value: number }[]
-    full!.value = Math.max(full!.value, edge!.value + SHARPEST_CONE)
+    const [edge, full] = [this.coneCosNode, this.penumbraCosNode] as unknown as [
+      { value: number },
+      { value: number },
+    ]
+    full.value = Math.max(full.value, edge.value + SHARPEST_CONE)
     return updated
   }
 

@@ -218,8 +218,8 @@ function trianglesOf(meshes: readonly Mesh[], root: Object3D): Float32Array {
   const fromWorld = root.matrixWorld.clone().invert()
   const place = new Vector3()
   const lists = meshes.map((mesh) => {
-    const { index, attributes } = mesh.geometry
-    const corners = index?.count ?? attributes.position!.count
+    const { index } = mesh.geometry
+    const corners = index?.count ?? mesh.geometry.getAttribute('position').count
     const intoRoot = fromWorld.clone().multiply(mesh.matrixWorld)
     const numbers = new Float32Array(corners * 3)
     for (let corner = 0; corner < corners; corner++) {

@@ -25,6 +25,7 @@ import {
   TorusKnotGeometry,
   Vector2,
 } from 'three/webgpu'
+import { context2D } from '@/base/canvas-pool'
 
 const SIDE = 64
 
@@ -71,7 +72,7 @@ export const MODEL_SAMPLES: Readonly<Record<string, () => Object3D>> = {
   },
   'vertex colours': () => {
     const mesh = box({ vertexColors: true })
-    const { count } = mesh.geometry.attributes.position!
+    const { count } = mesh.geometry.getAttribute('position')
     const colors = Array.from({ length: count * 3 }, (_, at) => ((at * 7) % 5) / 4)
     mesh.geometry.setAttribute('color', new Float32BufferAttribute(colors, 3))
     return mesh
@@ -109,8 +110,8 @@ export const MODEL_SAMPLES: Readonly<Record<string, () => Object3D>> = {
   },
   'a half-way morph': () => {
     const mesh = ball({ color: '#c0a0ff' })
-    const { position } = mesh.geometry.attributes
-    const longer = Array.from(position!.array, (value, at) => (at % 3 === 1 ? value : 0))
+    const position = mesh.geometry.getAttribute('position')
+    const longer = Array.from(position.array, (value, at) => (at % 3 === 1 ? value : 0))
     mesh.geometry.morphAttributes.position = [new Float32BufferAttribute(longer, 3)]
     mesh.geometry.morphTargetsRelative = true
     mesh.updateMorphTargets()
@@ -127,10 +128,10 @@ export async function exportModel(object: Object3D): Promise<Uint8Array> {
 
 function bentArm(): Object3D {
   const geometry = new CylinderGeometry(0.2, 0.2, 2, 24, 12)
-  const { position } = geometry.attributes
+  const position = geometry.getAttribute('position')
   const [indices, weights]: [number[], number[]] = [[], []]
-  for (let at = 0; at < position!.count; at++) {
-    const share = Math.min(1, Math.max(0, position!.getY(at) + 0.5))
+  for (let at = 0; at < position.count; at++) {
+    const share = Math.min(1, Math.max(0, position.getY(at) + 0.5))
     indices.push(0, 1, 0, 0)
     weights.push(1 - share, share, 0, 0)
   }
@@ -176,7 +177,7 @@ function checks({
   mirrored?: boolean
 } = {}): Texture {
   const canvas = new OffscreenCanvas(SIDE, SIDE)
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   for (let cell = 0; cell < 16; cell++) {
     const [column, row] = [cell % 4, Math.floor(cell / 4)]
     context.fillStyle = colors[(column + row) % 2]!

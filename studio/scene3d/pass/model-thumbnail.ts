@@ -1,4 +1,5 @@
 import type { ModelSummary } from '@/assets/records'
+import { context2D } from '@/base/canvas-pool'
 import { multiply4 } from '@/base/matrix4'
 import { fitModelBox } from '@/document/values/model-box'
 import { requestCachedDevice } from '@/gpu/device'
@@ -28,7 +29,7 @@ export async function renderModelThumbnail(
   const size = upright.width > width * FILL ? fitModelBox(bounds, { width: width * FILL }, height) : upright
   const aboutMiddle = multiply4(TURN, translation4(-size.width / 2, -size.height / 2, 0))
   const canvas = new OffscreenCanvas(width, height)
-  const output = canvas.getContext('2d')!
+  const output = context2D(canvas)
   output.fillStyle = BACKGROUND
   output.fillRect(0, 0, width, height)
   const src = URL.createObjectURL(new Blob([glb as BlobPart], { type: 'model/gltf-binary' }))

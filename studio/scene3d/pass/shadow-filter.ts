@@ -31,6 +31,6 @@ export function softShadowFilter({
     const offset = vogelDiskSample(int(index), int(SAMPLES), turn).mul(spread)
     return texture(depthTexture, shadowCoord.xy.add(offset)).compare(shadowCoord.z)
   })
-  const [first, ...others] = looks as unknown as Node<'float'>[]
-  return others.reduce((sum, look) => add(sum, look) as Node<'float'>, first!).div(SAMPLES)
+  const [first, ...others] = looks as unknown as [Node<'float'>, ...Node<'float'>[]]
+  return others.reduce((sum, look) => add(sum, look) as Node<'float'>, first).div(SAMPLES)
 }

@@ -126,17 +126,20 @@ class SurfaceLighting extends LightingModel {
     const albedo = diffuseColor.rgb
     const mirrored = reflect(towardsLight.negate(), normalView)
     const shine = mirrored.dot(positionViewDirection).max(0).pow(exponent).mul(specular).mul(lit)
-    const { directDiffuse, directSpecular } = reflectedLight as unknown as Record<string, Node<'vec3'>>
-    directDiffuse!.addAssign(light.mul(albedo).mul(diffuse).mul(facing.max(0)))
-    directSpecular!.addAssign(light.mul(mix(vec3(1), albedo, metal)).mul(shine))
+    const { directDiffuse, directSpecular } = reflectedLight as unknown as Record<
+      'directDiffuse' | 'directSpecular',
+      Node<'vec3'>
+    >
+    directDiffuse.addAssign(light.mul(albedo).mul(diffuse).mul(facing.max(0)))
+    directSpecular.addAssign(light.mul(mix(vec3(1), albedo, metal)).mul(shine))
   }
 
   indirect(builder: NodeBuilder): void {
     const { irradiance, reflectedLight } = builder.context as {
       irradiance: Node<'vec3'>
-      reflectedLight: Record<string, Node<'vec3'>>
+      reflectedLight: Record<'indirectDiffuse', Node<'vec3'>>
     }
     const light = irradiance.div(ENGINE_LIGHT).mul(diffuseColor.rgb).mul(this.terms.ambient)
-    reflectedLight.indirectDiffuse!.addAssign(light)
+    reflectedLight.indirectDiffuse.addAssign(light)
   }
 }

@@ -102,8 +102,11 @@ export function makeSceneMotionAccess(
       }
       if (isExtrudedSolid(item)) {
         const solid = await access.captureSolidAt(item, trackOrder, time)
-        const parts = solid?.parts.slice(0, MOST_FOLLOWED) ?? []
-        return parts.map(({ matrix }) => placePoint4(solid!.placement, placePoint4(matrix, [0, 0, 0])))
+        if (!solid) return []
+        const { placement, parts } = solid
+        return parts
+          .slice(0, MOST_FOLLOWED)
+          .map(({ matrix }) => placePoint4(placement, placePoint4(matrix, [0, 0, 0])))
       }
       const placed = resolveLayer3DPlacement(requestAt(item, trackOrder, time))
       if (!placed) return []

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { MotionBlurSettings, Scene3DSettings, TimelineItem } from '@/document/records'
 
 /** Neighbouring 3D layers that are drawn as one scene, the bottom one first. */
@@ -28,7 +29,7 @@ export function groupScene3dRuns<Task extends { type: string; trackOrder: number
   let runKey: unknown
   const closeRun = () => {
     if (run.members.length > 0) {
-      grouped.push({ type: 'scene3d', run, trackOrder: run.trackOrders.at(-1)! })
+      grouped.push({ type: 'scene3d', run, trackOrder: lastOf(run.trackOrders) })
     }
     run = { members: [], trackOrders: [] }
   }

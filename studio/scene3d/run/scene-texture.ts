@@ -1,4 +1,5 @@
 import { Scene3DAssetError } from '@/assets/bounded-reading'
+import { context2D } from '@/base/canvas-pool'
 import { LruCache } from '@/base/lru-cache'
 import type { ModelItem } from '@/document/records'
 
@@ -46,7 +47,7 @@ async function drawTexture(src: string): Promise<LoadedTexture> {
   if (!response.ok) throw new Error(`the file answered ${response.status}`)
   const picture = await createImageBitmap(await response.blob())
   const canvas = new OffscreenCanvas(picture.width, picture.height)
-  canvas.getContext('2d')!.drawImage(picture, 0, 0)
+  context2D(canvas).drawImage(picture, 0, 0)
   picture.close()
   return { canvas }
 }

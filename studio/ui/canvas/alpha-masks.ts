@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 
 /** How opaque a picture is, a byte a px. */
@@ -34,8 +35,7 @@ async function readAlpha(url: string): Promise<AlphaMask> {
   const scale = Math.min(1, LARGEST_SIDE / Math.max(naturalWidth, naturalHeight))
   const width = Math.max(1, Math.round(naturalWidth * scale))
   const height = Math.max(1, Math.round(naturalHeight * scale))
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
-  if (!context) throw new Error('no 2D context')
+  const context = context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
   context.drawImage(image, 0, 0, width, height)
   const { data } = context.getImageData(0, 0, width, height)
   return { width, height, alpha: Uint8Array.from({ length: width * height }, (_, at) => data[at * 4 + 3]!) }

@@ -1,5 +1,7 @@
-import { Fragment, type SyntheticEvent, useMemo, useRef, useState } from 'react'
+import { Fragment, type SyntheticEvent, useMemo, useState } from 'react'
 import type { Point, Size } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { isIn3D } from '@/document/core/item-rules'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -58,7 +60,7 @@ export function CanvasGizmos(sizes: CanvasSizes) {
 }
 
 function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
-  const overlay = useRef<HTMLDivElement>(null)
+  const overlay = useElement<HTMLDivElement>()
   const [snapLines, setSnapLines] = useState<readonly SnapLine[]>([])
   const frame = useStore(PlaybackStore, shownFrameOf)
   const shown = useItemsAt(frame)
@@ -72,14 +74,14 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
   const selected = items.filter(({ id }) => selectedIds.has(id))
 
   const openStage = (): GizmoStage => {
-    const { left, top } = overlay.current!.getBoundingClientRect()
+    const { left, top } = overlay.current.getBoundingClientRect()
     const placed = { ...view, origin: { x: left, y: top } }
-    return { overlay: overlay.current!, view: placed, frame, items, transforms, showSnapLines: setSnapLines }
+    return { overlay: overlay.current, view: placed, frame, items, transforms, showSnapLines: setSnapLines }
   }
   // A subtitle file's box covers most of the picture, whatever it says.
   const isFoundByPointer = ({ type, id }: TimelineItem) => type !== 'subtitle' || selectedIds.has(id)
   const covers = (item: TimelineItem) => {
-    const { width, height } = transforms.get(item.id)!
+    const { width, height } = lookUp(transforms, item.id)
     return width * height > projectSize.width * projectSize.height * LARGEST_RAISED_SHARE
   }
   const [only, ...others] = selected
@@ -113,7 +115,7 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
             <SelectableItemBox
               key={item.id}
               item={item}
-              transform={transforms.get(item.id)!}
+              transform={lookUp(transforms, item.id)}
               view={view}
               isSelected={isSelected}
               isRaised={isSelected && !covers(item)}
@@ -141,7 +143,7 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
         <Fragment key={only.id}>
           <SelectedLayer
             item={only}
-            transform={transforms.get(only.id)!}
+            transform={lookUp(transforms, only.id)}
             view={view}
             frame={frame}
             openStage={openStage}

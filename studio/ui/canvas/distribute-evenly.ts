@@ -1,4 +1,5 @@
 import type { Rect } from '@/base/geometry'
+import { endsOf } from '@/base/known-entries'
 
 /** Its place is that of its centre. */
 export interface PlacedBox extends Rect {
@@ -16,7 +17,7 @@ export function distributeEvenly(boxes: readonly PlacedBox[], axis: 'x' | 'y'): 
   if (boxes.length < FEWEST_DISTRIBUTED) return centres
   const sizeOf = (box: PlacedBox) => (axis === 'x' ? box.width : box.height)
   const inOrder = boxes.toSorted((a, b) => a[axis] - b[axis])
-  const [first, last] = [inOrder[0]!, inOrder.at(-1)!]
+  const [first, last] = endsOf(inOrder)
   const start = first[axis] - sizeOf(first) / 2
   const span = last[axis] + sizeOf(last) / 2 - start
   const gap = (span - inOrder.reduce((sum, box) => sum + sizeOf(box), 0)) / (inOrder.length - 1)

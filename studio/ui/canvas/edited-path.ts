@@ -54,10 +54,11 @@ export function editedPathOf(
 }
 
 function maskPathOf(item: TimelineItem, maskId: string): EditedPath | null {
-  const mask = item.masks?.find(({ id }) => id === maskId)
+  const { masks = [] } = item
+  const mask = masks.find(({ id }) => id === maskId)
   if (!mask) return null
   const masksWith = (path: PathVertex[]) =>
-    item.masks!.map((other) => (other.id === maskId ? { ...other, path } : other))
+    masks.map((other) => (other.id === maskId ? { ...other, path } : other))
   return {
     item,
     vertices: mask.path,

@@ -7,6 +7,7 @@ import { getGpuEffect } from '@/document/core/effect-registry'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import type { EffectEntry, TimelineItem } from '@/document/records'
+import { completeEffectParams } from '@/document/values/effect-params'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { CanvasKnob } from './canvas-knob'
@@ -145,10 +146,8 @@ function hasWindow({ enabled, effect }: EffectEntry): boolean {
 }
 
 function shapeOf({ effect }: EffectEntry): EffectShape {
-  const specs = getGpuEffect(effect.gpuEffectType)!.params
-  return Object.fromEntries(
-    EFFECT_SHAPE_PARAMS.map((key) => [key, effect.params[key] ?? specs[key]!.default]),
-  ) as unknown as EffectShape
+  const params = completeEffectParams(effect.gpuEffectType, effect.params)
+  return Object.fromEntries(EFFECT_SHAPE_PARAMS.map((key) => [key, params[key]])) as unknown as EffectShape
 }
 
 function limited({ effect }: EffectEntry, shape: EffectShape): EffectShape {

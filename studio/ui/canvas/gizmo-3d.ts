@@ -1,5 +1,7 @@
 import { degrees, radians } from '@/animation/values/box-matrix'
 import { distanceToSegment, isInPolygon, type Point } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
+import { mapTuple } from '@/base/map-tuple'
 import { invert4, type Matrix4, multiply4, type Vector3 } from '@/base/matrix4'
 import type { GizmoMode } from '@/render/frame/view-3d-store'
 import { lookAt, rotationMatrix } from '@/scene3d/math/layer-model'
@@ -121,8 +123,8 @@ export function moveDragEffect({ handle, camera, origin, axes, from, to, isStepp
   if (!start || !end) return [0, 0, 0]
   const way = subtract3(end, start)
   if (!isStepped) return way
-  const [a, b] = isPlane ? planeAxes(handle.axis).map((axis) => axes[axis]) : [right, down]
-  return add3(scale3(a!, stepped(dot3(way, a!))), scale3(b!, stepped(dot3(way, b!))))
+  const [a, b] = isPlane ? mapTuple(planeAxes(handle.axis), (axis) => axes[axis]) : [right, down]
+  return add3(scale3(a, stepped(dot3(way, a))), scale3(b, stepped(dot3(way, b))))
 }
 
 /** px of the scene that the pointer went along an axis through the origin. */
@@ -202,7 +204,7 @@ function projectedRuns(camera: CameraRecord, line: readonly Vector3[]): Point[][
   const runs: Point[][] = [[]]
   for (const point of line) {
     const shown = toCanvas(camera, point)
-    if (shown) runs.at(-1)!.push(shown)
+    if (shown) lastOf(runs).push(shown)
     else runs.push([])
   }
   return runs.filter(({ length }) => length > 1)

@@ -1,6 +1,7 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import type { Point } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import { CanvasGizmos } from './canvas-gizmos'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -67,7 +68,7 @@ export async function dragFrom(
       window.dispatchEvent(new PointerEvent('pointermove', { ...at(way), ...keys }))
       await nextFrame()
     }
-    window.dispatchEvent(new PointerEvent('pointerup', { ...at(ways.at(-1)!), ...keys }))
+    window.dispatchEvent(new PointerEvent('pointerup', { ...at(lastOf(ways)), ...keys }))
   })
 }
 

@@ -3,6 +3,7 @@ import type { ResolvedTransform, TransformResolver } from '@/animation/records'
 import { createTransformResolver } from '@/animation/values/item-transform'
 import { createTransformSession, worldTransformOf } from '@/animation/values/parents'
 import type { OwnLayer } from '@/animation/values/world-transforms'
+import { lookUp } from '@/base/known-entries'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -91,7 +92,7 @@ export function useGizmoWorldTransform(
   frame: number,
 ): { transform: ResolvedTransform; hasKeyframes: boolean; relativeFrame: number } {
   const items = useMemo(() => [item], [item])
-  const transform = useGizmoDisplayTransforms(items, frame).get(item.id)!
+  const transform = lookUp(useGizmoDisplayTransforms(items, frame), item.id)
   const hasKeyframes = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.has(item.id))
   return { transform, hasKeyframes, relativeFrame: evaluationFrameOf(item, frame) - item.from }
 }

@@ -1,3 +1,4 @@
+import { firstOf, lookUp } from '@/base/known-entries'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { boxStyle } from './gizmo-box'
 import { beginGroupScale, type GizmoStage, groupBoxOf } from './layer-drags'
@@ -16,7 +17,7 @@ interface GroupFrameProps {
 export function GroupFrame({ items, transforms, view, openStage }: GroupFrameProps) {
   const scale = overlayViewScale(view)
   const group = groupBoxOf(
-    items.map(({ id }) => transforms.get(id)!),
+    items.map(({ id }) => lookUp(transforms, id)),
     view,
   )
   return (
@@ -26,13 +27,13 @@ export function GroupFrame({ items, transforms, view, openStage }: GroupFramePro
           key={id}
           className="quobrix-layer-outline"
           data-item-id={id}
-          style={boxStyle(transforms.get(id)!, view)}
+          style={boxStyle(lookUp(transforms, id), view)}
         />
       ))}
       <div
         className="quobrix-layer-frame"
         data-gizmo="group-frame"
-        data-item-id={items[0]!.id}
+        data-item-id={firstOf(items).id}
         style={{
           left: group.x * scale,
           top: group.y * scale,

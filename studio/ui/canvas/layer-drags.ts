@@ -1,5 +1,6 @@
 import { isParentedTo } from '@/animation/drivers/dependencies'
 import type { Point, Rect } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { type LayerBounds, layerCanvasBounds, type SnapLine } from '@/editing/interaction/layer-snapping'
@@ -92,7 +93,7 @@ export function distributeLayers(items: readonly TimelineItem[], axis: 'x' | 'y'
     new Map(
       boxes.flatMap((box) => {
         const centre = centres.get(box.id)
-        const place = drag.starts.get(box.id)!
+        const place = lookUp(drag.starts, box.id)
         return centre === undefined
           ? []
           : [[box.id, { ...place, [axis]: place[axis] + centre - box[axis] }] as const]
@@ -182,7 +183,7 @@ function dragOne(
   placeAt: PlaceAt,
 ): void {
   const drag = new LayerDrag([item], frame, mode)
-  const start = drag.starts.get(item.id)!
+  const start = lookUp(drag.starts, item.id)
   const from = clientToCanvasPoint(press.clientX, press.clientY, view)
   startFrameThrottledDrag(press, view, {
     move(point, keys) {
@@ -209,7 +210,7 @@ function boundsOfOthers(
 ): LayerBounds[] {
   return items
     .filter((item) => !dragged.includes(item))
-    .map((item) => layerCanvasBounds(transforms.get(item.id)!, view.projectSize, strokeWidthOf(item)))
+    .map((item) => layerCanvasBounds(lookUp(transforms, item.id), view.projectSize, strokeWidthOf(item)))
 }
 
 function strokeWidthOf(item: TimelineItem): number {

@@ -63,8 +63,8 @@ export function LiquifyBrush({ item, entry, effects, view, openView }: HandShape
         // A push that goes nowhere changes nothing.
         const own = item.effects?.find(({ id }) => id === entry.id)
         if (own && (stroke.tool !== 'warp' || stroke.points.length > 1)) {
-          const [painted] = withEffectParams([own], own.id, { strokes: strokes() })
-          updateEffect(item.id, own.id, { effect: painted!.effect })
+          const params = { ...own.effect.params, strokes: strokes() }
+          updateEffect(item.id, own.id, { effect: { ...own.effect, params } })
         }
         leave()
       },

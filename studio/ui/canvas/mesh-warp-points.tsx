@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { hasFour, lastOf } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import type { EffectEntry, EffectValues } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
@@ -73,9 +74,11 @@ function limited(value: number): number {
 /** The spline of the effect, which runs on straight beyond its ends. */
 function curveThrough(points: readonly Point[]): string {
   const beyond = (end: Point, inner: Point): Point => ({ x: 2 * end.x - inner.x, y: 2 * end.y - inner.y })
-  const all = [beyond(points[0]!, points[1]!), ...points, beyond(points.at(-1)!, points.at(-2)!)]
-  const pieces = points.slice(1).map((to, at) => {
-    const [before, from, , after] = all.slice(at, at + 4) as [Point, Point, Point, Point]
+  const all = [beyond(points[0]!, points[1]!), ...points, beyond(lastOf(points), points.at(-2)!)]
+  const pieces = points.slice(1).flatMap((to, at) => {
+    const near = all.slice(at, at + 4)
+    if (!hasFour(near)) return []
+    const [before, from, , after] = near
     const leaving = `${from.x + (to.x - before.x) / 6} ${from.y + (to.y - before.y) / 6}`
     return `C${leaving} ${to.x - (after.x - from.x) / 6} ${to.y - (after.y - from.y) / 6} ${to.x} ${to.y}`
   })

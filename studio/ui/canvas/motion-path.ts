@@ -72,8 +72,8 @@ export function sampleMotionPath(
     }
     return [point]
   })
-  const [first] = points
-  const isMoving = points.some(({ x, y }) => Math.hypot(x - first!.x, y - first!.y) > SAME_PLACE)
+  const [first, ...others] = points
+  const isMoving = first && others.some(({ x, y }) => Math.hypot(x - first.x, y - first.y) > SAME_PLACE)
   return isMoving ? points : []
 }
 

@@ -1,7 +1,9 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import type { Point, Size } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -26,7 +28,7 @@ const TOLERANCE = 2
 
 /** Lies over the picture until a path is recorded: the film plays while the pointer drags the layer. */
 export function MotionSketchPad({ itemId, playerSize, projectSize }: MotionSketchPadProps) {
-  const overlay = useRef<HTMLDivElement>(null)
+  const overlay = useElement<HTMLDivElement>()
   const item = useStore(ItemsStore, ({ itemById }) => itemById.get(itemId))
   const isGone = item === undefined
   useEffect(() => {
@@ -49,7 +51,7 @@ export function MotionSketchPad({ itemId, playerSize, projectSize }: MotionSketc
         onPointerDown={(event) => {
           event.stopPropagation()
           if (event.button !== 0) return
-          const { left, top } = overlay.current!.getBoundingClientRect()
+          const { left, top } = overlay.current.getBoundingClientRect()
           recordSketch(event.nativeEvent, item, { playerSize, projectSize, origin: { x: left, y: top } })
         }}
       />
@@ -63,7 +65,7 @@ function recordSketch(press: PointerEvent, item: TimelineItem, view: OverlayView
   const isInside = (frame: number) => coversFrame(item, frame)
   if (!isInside(currentFrame)) setCurrentFrame(item.from)
   const first = PlaybackStore.getState().currentFrame
-  const start = gizmoTransformsAt([item], first).get(item.id)!
+  const start = lookUp(gizmoTransformsAt([item], first), item.id)
   const from = clientToCanvasPoint(press.clientX, press.clientY, view)
   const { setItemPreview, preview } = PreviewOverrideStore.getState()
   const earlier = preview[item.id] ?? null

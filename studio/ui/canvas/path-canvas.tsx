@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { useElement } from '@/base/use-element'
 import type { OverlayView } from './overlay-mapping'
 import { drawEditedPath, hitTestPathHandles, type PathHit, type ShownPath } from './path-drawing'
 
@@ -32,7 +33,7 @@ export function PathCanvas({
   onDoubleClick,
   onKeyDown,
 }: PathCanvasProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const [hovered, setHovered] = useState<PathHit | null>(null)
   const width = view.playerSize.width + 2 * MARGIN
   const height = view.playerSize.height + 2 * MARGIN
@@ -50,7 +51,7 @@ export function PathCanvas({
   })
 
   const placeOf = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
-    const { left, top } = canvas.current!.getBoundingClientRect()
+    const { left, top } = canvas.current.getBoundingClientRect()
     return { x: clientX - left - MARGIN, y: clientY - top - MARGIN }
   }
   const hitAt = (point: Point) => hitTestPathHandles(path, point, HIT_RADIUS)

@@ -133,15 +133,13 @@ export function PathEditor({ item, maskId, gizmoScene, frame, view, openStage }:
         if (near) path.store(insertVertexOnSegment(path.vertices, near.segment, near.parameter))
       }}
       onKeyDown={(event) => {
-        const way = selected.size > 0 && takeNudge(event)
+        const [place] = selected
+        const way = place !== undefined && takeNudge(event)
         if (way) {
-          const [place] = selected
-          const start = path.vertices[place!]!.position
+          const start = path.vertices[place]!.position
           const { x, y } = mapping.toScreen(start)
           const end = mapping.toLayer({ x: x + way.x * scale, y: y + way.y * scale })
-          path.store(
-            movePoints(path.vertices, { type: 'vertex', index: place! }, selected, minus(end, start)),
-          )
+          path.store(movePoints(path.vertices, { type: 'vertex', index: place }, selected, minus(end, start)))
         } else editByKey(event, path, selected)
       }}
     />

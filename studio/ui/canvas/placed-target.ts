@@ -143,10 +143,11 @@ function ownTurn({ layer3d, rotation }: Pick<PlacedTarget, 'layer3d' | 'rotation
 }
 
 function turnPart(matrix: Matrix4): Matrix4 {
-  const [right, down, forward] = axesOf(matrix).map(
+  const axes = mapTuple(
+    axesOf(matrix),
     (axis, at) => normalize3(axis) ?? axesOf(rotationMatrix(0, 0, 0))[at]!,
   )
-  return turnOfAxes(right!, down!, forward!)
+  return turnOfAxes(...axes)
 }
 
 /** Each turn has two sets of angles, and whole turns more or less. */

@@ -89,11 +89,13 @@ export function PuppetEditor({ item, frame, view, openView }: PuppetEditorProps)
     })
   }
 
-  const vertexAt = (index: number): Point => {
+  const vertices = rig?.mesh.vertices.map((rest, index) => {
     const point = posed?.posed[index]
-    const rest = rig!.mesh.vertices[index]!
-    return mapping.toScreen(point ? [point.x / width, point.y / height] : [rest.x / rig!.width, rest.y])
-  }
+    const { x, y } = mapping.toScreen(
+      point ? [point.x / width, point.y / height] : [rest.x / rig.width, rest.y],
+    )
+    return `${x} ${y}`
+  })
   return (
     <>
       <button
@@ -109,12 +111,7 @@ export function PuppetEditor({ item, frame, view, openView }: PuppetEditorProps)
         }}
       />
       <svg className="quobrix-canvas-lines quobrix-puppet-mesh" aria-hidden="true">
-        <path
-          d={edges
-            .map(({ i, j }) => [vertexAt(i), vertexAt(j)].map(({ x, y }) => `${x} ${y}`))
-            .map(([from, to]) => `M${from}L${to}`)
-            .join('')}
-        />
+        <path d={vertices && edges.map(({ i, j }) => `M${vertices[i]}L${vertices[j]}`).join('')} />
       </svg>
       {puppet.pins.map(({ id, x, y }, at) => {
         const place = places.get(id) ?? { x, y }

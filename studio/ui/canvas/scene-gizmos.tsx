@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { isIn3D } from '@/document/core/item-rules'
@@ -183,7 +184,7 @@ function GizmoShapeView({ shape, scale, mode, isActive }: GizmoShapeViewProps) {
       {filled ? (
         <polygon points={line} fillOpacity={handle.kind === 'plane' ? 0.35 : 0.85} />
       ) : (
-        <polyline points={closed ? `${line} ${points[0]!.x},${points[0]!.y}` : line} />
+        <polyline points={closed ? `${line} ${firstOf(points).x},${firstOf(points).y}` : line} />
       )}
       {handle.kind === 'axis' && <polygon points={axisHead(points, mode)} />}
     </g>
@@ -192,7 +193,7 @@ function GizmoShapeView({ shape, scale, mode, isActive }: GizmoShapeViewProps) {
 
 /** A box at the tip of an arm that scales, else an arrow. */
 function axisHead(points: readonly Point[], mode: string): string {
-  const [from, tip] = [points.at(-2)!, points.at(-1)!]
+  const [from, tip] = [points.at(-2)!, lastOf(points)]
   const length = Math.hypot(tip.x - from.x, tip.y - from.y) || 1
   const [dx, dy] = [(tip.x - from.x) / length, (tip.y - from.y) / length]
   const at = (along: number, aside: number) =>

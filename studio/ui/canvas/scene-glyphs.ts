@@ -1,10 +1,11 @@
 import { radians } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
-import { multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { firstOf } from '@/base/known-entries'
+import { multiply4, type Vector3 } from '@/base/matrix4'
 import { isIn3D } from '@/document/core/item-rules'
 import type { CameraItem, TimelineItem } from '@/document/records'
 import { translation4 } from '@/scene3d/math/layer-model'
-import { add3, dot3, length3, scale3, subtract3 } from '@/scene3d/math/vectors'
+import { add3, dot3, length3, placedCorners, scale3, subtract3 } from '@/scene3d/math/vectors'
 import type { SceneLight } from '@/scene3d/pass/records'
 import { cameraKindOf, lightAimOf } from '@/scene3d/placement/layer-lookups'
 import type { CameraRecord } from '@/scene3d/records'
@@ -56,7 +57,7 @@ export function sceneOverlaySegments(
     // Seen from the side, a layer shows nothing of itself.
     if (!isIn3D(item) || !(isSelected || isEditorView)) return []
     const corners = scene.corners(item)
-    return withItem([{ kind: 'layer', points: [...corners, corners[0]!] }], item.id, isSelected)
+    return withItem([{ kind: 'layer', points: [...corners, firstOf(corners)] }], item.id, isSelected)
   })
   return [...view, ...glyphs]
 }
@@ -91,7 +92,7 @@ function orthoGridSegments(camera: CameraRecord, scale: number, canvas: Size): S
 function gridStep(scale: number): number {
   const least = GRID_STEP_PX / scale
   const power = 10 ** Math.floor(Math.log10(least))
-  return [1, 2, 5, 10].map((factor) => factor * power).find((step) => step >= least)!
+  return [1, 2, 5].map((factor) => factor * power).find((step) => step >= least) ?? 10 * power
 }
 
 /** Where the lower edge of the picture stands. */
@@ -115,7 +116,7 @@ function frameLine({ width, height }: Size): SceneLine {
     [width, height, 0],
     [0, height, 0],
   ]
-  return { kind: 'frame', points: [...corners, corners[0]!] }
+  return { kind: 'frame', points: [...corners, firstOf(corners)] }
 }
 
 function cameraItemGlyph(
@@ -126,9 +127,9 @@ function cameraItemGlyph(
   isSelected: boolean,
   { isStrong, hasFrustum }: { isStrong: boolean; hasFrustum: boolean },
 ): SceneLine[] {
-  const aims = isSelected && cameraKindOf(item) === 'point-of-interest' && shown.pointOfInterest
+  const aim = isSelected && cameraKindOf(item) === 'point-of-interest' && shown.pointOfInterest
   const lines = cameraGlyph(shown, CAMERA_SIZE * scenePixelAt(camera, shown.eye), hasFrustum ? canvas : null)
-  if (aims) lines.push({ kind: 'aim', points: [shown.eye, shown.pointOfInterest!] })
+  if (aim) lines.push({ kind: 'aim', points: [shown.eye, aim] })
   return withItem(lines, item.id, isStrong)
 }
 
@@ -140,18 +141,13 @@ function cameraGlyph(
 ): SceneLine[] {
   const place = multiply4(translation4(...eye), rotation)
   const rectangle = (width: number, height: number, z: number) =>
-    [
-      [-1, -1],
-      [1, -1],
-      [1, 1],
-      [-1, 1],
-    ].map(([x, y]) => placePoint4(place, [(x! * width) / 2, (y! * height) / 2, z]))
+    placedCorners(place, [-width / 2, -height / 2, width / 2, height / 2], [z])
   const back = rectangle(length, 0.7 * length, -length)
   const front = rectangle(length, 0.7 * length, 0)
   const lens = rectangle(0.6 * length, 0.5 * length, 0.45 * length)
   const closed = (kind: SceneLine['kind'], points: Vector3[]): SceneLine => ({
     kind,
-    points: [...points, points[0]!],
+    points: [...points, firstOf(points)],
   })
   const edges = (kind: SceneLine['kind'], from: Vector3[], to: Vector3[]) =>
     from.map((point, at): SceneLine => ({ kind, points: [point, to[at]!] }))
@@ -203,10 +199,12 @@ function lightGlyph(light: SceneLight, aim: Vector3 | null, camera: CameraRecord
   ]
 }
 
-function circleAround(centre: Vector3, [a, b]: readonly Vector3[], radius: number): Vector3[] {
+type Axes = readonly [Vector3, Vector3, ...unknown[]]
+
+function circleAround(centre: Vector3, [a, b]: Axes, radius: number): Vector3[] {
   return Array.from({ length: CIRCLE_STEPS + 1 }, (_, step) => {
     const angle = radians((360 * step) / CIRCLE_STEPS)
-    return add3(centre, add3(scale3(a!, Math.cos(angle) * radius), scale3(b!, Math.sin(angle) * radius)))
+    return add3(centre, add3(scale3(a, Math.cos(angle) * radius), scale3(b, Math.sin(angle) * radius)))
   })
 }
 

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
 import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { isIn3D } from '@/document/core/item-rules'
@@ -163,7 +164,7 @@ function alphaTestOf(item: TimelineItem, size: Size): { alphaAt?(place: Point): 
 /** All or nothing: on the shape's fill or its stroke. */
 function shapeAlphaTester(shape: ShapeItem, size: Size): (place: Point) => number {
   const { path, area } = buildShapeOutline(shape, size, 0)
-  const context = new OffscreenCanvas(1, 1).getContext('2d')!
+  const context = context2D(new OffscreenCanvas(1, 1))
   const hasFill = shape.fillColor !== 'none' && shape.fillColor !== 'transparent'
   return ({ x, y }) => {
     if (hasFill && area && context.isPointInPath(area, x, y, shape.fillRule)) return 255
@@ -178,8 +179,7 @@ function boxTriangles({ width, height }: Size, depth: number): number[] {
   const sides = [0, 1, 2, 3, 4, 5, 6, 7, 0, 1, 5, 4, 3, 2, 6, 7, 0, 3, 7, 4, 1, 2, 6, 5]
   const triangles: number[] = []
   for (let side = 0; side < sides.length; side += 4) {
-    const [a, b, c, d] = sides.slice(side, side + 4).map((corner) => corners[corner]!)
-    triangles.push(...a!, ...b!, ...c!, ...a!, ...c!, ...d!)
+    for (const at of [0, 1, 2, 0, 2, 3]) triangles.push(...corners[sides[side + at]!]!)
   }
   return triangles
 }

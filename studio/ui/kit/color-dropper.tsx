@@ -1,5 +1,7 @@
 import { type CSSProperties, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { context2D } from '@/base/canvas-pool'
+import { useElement } from '@/base/use-element'
 import './color-dropper.css'
 import { type ColorSample, LOUPE_SIDE, type PictureElement, pickColorAtPointer } from './color-sampling'
 
@@ -66,11 +68,11 @@ export function ColorDropper({ onPick, onMiss, onCancel }: ColorDropperProps) {
 }
 
 function Loupe({ sample, x, y }: Found) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const { hex, loupe } = sample
   useLayoutEffect(() => {
     const pixels = new ImageData(new Uint8ClampedArray(loupe.data), LOUPE_SIDE)
-    canvas.current!.getContext('2d')!.putImageData(pixels, 0, 0)
+    context2D(canvas.current).putImageData(pixels, 0, 0)
   }, [loupe])
   const place = { '--x': `${x}px`, '--y': `${y}px`, '--column': loupe.rx, '--row': loupe.ry, '--color': hex }
   return (

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { clamp } from '@/base/clamp'
 import { formatHexColor } from '@/base/color'
 import type { Point, Rect, Size } from '@/base/geometry'
@@ -27,7 +28,7 @@ let probe: OffscreenCanvasRenderingContext2D | null = null
 /** Any CSS colour as `#rrggbb`; null for none and for one that is hardly there. */
 export function colorToHex(color: string): string | null {
   if (color === '' || color === 'transparent') return null
-  probe ??= new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+  probe ??= context2D(new OffscreenCanvas(1, 1), { willReadFrequently: true })
   probe.clearRect(0, 0, 1, 1)
   probe.fillStyle = '#000'
   probe.fillStyle = color
@@ -51,7 +52,7 @@ export function pickColorAtPointer(
   if (x < 0 || x > 1 || y < 0 || y > 1) return null
   const pixel = { x: Math.round(x * (size.width - 1)), y: Math.round(y * (size.height - 1)) }
   const corner = loupeCorner(pixel, size)
-  const patch = new OffscreenCanvas(LOUPE_SIDE, LOUPE_SIDE).getContext('2d')!
+  const patch = context2D(new OffscreenCanvas(LOUPE_SIDE, LOUPE_SIDE))
   try {
     patch.drawImage(element, -corner.x, -corner.y, size.width, size.height)
     const { data } = patch.getImageData(0, 0, LOUPE_SIDE, LOUPE_SIDE)

@@ -1,4 +1,5 @@
 import { type Point, signedArea } from '@/base/geometry'
+import { lastOf } from '@/base/known-entries'
 import type { IconElement } from './icon'
 
 /** A filled outline of an icon, in its box of 24 by 24 units. */
@@ -244,6 +245,6 @@ function isNearlyClosed(points: readonly Point[]): boolean {
   const ys = points.map((point) => point.y)
   const size = Math.hypot(Math.max(...xs) - Math.min(...xs), Math.max(...ys) - Math.min(...ys))
   const first = points[0]!
-  const last = points.at(-1)!
+  const last = lastOf(points)
   return Math.hypot(last.x - first.x, last.y - first.y) <= size * GAP_SHARE
 }

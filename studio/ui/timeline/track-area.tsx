@@ -6,9 +6,9 @@ import {
   useEffect,
   useLayoutEffect,
   useMemo,
-  useRef,
   useState,
 } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -59,34 +59,34 @@ export function TrackArea() {
   const { getMagneticSnapTargets } = useTimelineSnapping({ start: 0, end: 0 }, [])
   const [hover] = useState(() => createHoverPreview(getMagneticSnapTargets))
 
-  const area = useRef<HTMLDivElement>(null)
-  const headers = useRef<HTMLUListElement>(null)
-  const scroller = useRef<HTMLDivElement>(null)
-  const content = useRef<HTMLDivElement>(null)
-  const surface = useRef<HTMLDivElement>(null)
-  const scale = useRef<HTMLDivElement>(null)
-  const pane = useRef<HTMLElement>(null)
-  const playhead = useRef<HTMLDivElement>(null)
-  const hoverLine = useRef<HTMLDivElement>(null)
-  const snapGuide = useRef<HTMLDivElement>(null)
-  const marquee = useRef<HTMLDivElement>(null)
+  const area = useElement<HTMLDivElement>()
+  const headers = useElement<HTMLUListElement>()
+  const scroller = useElement<HTMLDivElement>()
+  const content = useElement<HTMLDivElement>()
+  const surface = useElement<HTMLDivElement>()
+  const scale = useElement<HTMLDivElement>()
+  const pane = useElement<HTMLElement>()
+  const playhead = useElement<HTMLDivElement>()
+  const hoverLine = useElement<HTMLDivElement>()
+  const snapGuide = useElement<HTMLDivElement>()
+  const marquee = useElement<HTMLDivElement>()
 
   useLayoutEffect(() => {
     const releases = [
-      attachPlayhead(playhead.current!),
-      attachHoverLine(hoverLine.current!),
-      attachSnapGuide(snapGuide.current!),
-      attachRuler(scale.current!),
+      attachPlayhead(playhead.current),
+      attachHoverLine(hoverLine.current),
+      attachSnapGuide(snapGuide.current),
+      attachRuler(scale.current),
       attachTimelineView({
-        scroller: scroller.current!,
-        content: content.current!,
-        surface: surface.current!,
+        scroller: scroller.current,
+        content: content.current,
+        surface: surface.current,
       }),
-      attachWheel(area.current!, scroller.current!, pane.current!),
-      attachTrackAreaDrop(scroller.current!),
-      attachTransitionDrop(scroller.current!),
-      attachClipDrop(scroller.current!),
-      joinScrollTop(headers.current!, pane.current!),
+      attachWheel(area.current, scroller.current, pane.current),
+      attachTrackAreaDrop(scroller.current),
+      attachTransitionDrop(scroller.current),
+      attachClipDrop(scroller.current),
+      joinScrollTop(headers.current, pane.current),
       revealNewClips(),
       SelectionStore.subscribe(({ dragState }) => {
         pane.current?.toggleAttribute('data-dragging', dragState !== null)
@@ -104,7 +104,7 @@ export function TrackArea() {
     if (event.button !== 0 || isOnThing(event)) return
     const trackId = trackIdAt(event)
     if (trackId) SelectionStore.getState().setActiveTrack(trackId)
-    startMarquee(event, marquee.current!)
+    startMarquee(event, marquee.current)
   }
   const offerToCloseGap = (event: MouseEvent) => {
     if (isOnThing(event)) return

@@ -456,6 +456,6 @@ function shadowStyleProperties(
   ]
 }
 
-function keysOfGroup(group: PropertyGroup): string[] {
+export function keysOfGroup(group: PropertyGroup): string[] {
   return PROPERTY_DEFINITIONS.filter((definition) => definition.group === group).map(({ key }) => key)
 }

@@ -1,3 +1,4 @@
+import { accessorsOf } from './accessors'
 import { type ResourceResolver, resolveCssUrls } from './scene-resources'
 
 const URL_ATTRIBUTES = ['src', 'href', 'xlink:href', 'poster', 'data', 'background']
@@ -54,13 +55,13 @@ export function rewriteLaterUrls(resolve: ResourceResolver): void {
 /** The same for all that scripts load later. */
 export function patchUrlLoading(resolve: ResourceResolver): void {
   for (const [prototype, property] of URL_PROPERTIES) {
-    const { get, set } = Object.getOwnPropertyDescriptor(prototype, property)!
+    const { get, set } = accessorsOf(prototype, property)
     Object.defineProperty(prototype, property, {
       configurable: true,
       enumerable: true,
       get,
       set(value: unknown) {
-        set?.call(this, resolve(String(value)))
+        set.call(this, resolve(String(value)))
       },
     })
   }

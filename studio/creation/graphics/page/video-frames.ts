@@ -1,3 +1,4 @@
+import { accessorsOf } from './accessors'
 import type { FrameUndo } from './frame-undo'
 import type { ScenePage } from './load-scene'
 import { drawReplacedPicture } from './replaced-picture'
@@ -13,21 +14,21 @@ const BEFORE_END = 0.000001
 
 /** Makes a seek to the start of a frame show that frame, not the one before; scripts read the time that they set. */
 export function seekIntoFrames(): void {
-  const { get, set } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'currentTime')!
+  const { get, set } = accessorsOf(HTMLMediaElement.prototype, 'currentTime')
   const seeks = new WeakMap<HTMLMediaElement, { asked: number; reached: number }>()
   Object.defineProperty(HTMLMediaElement.prototype, 'currentTime', {
     configurable: true,
     enumerable: true,
     get(this: HTMLMediaElement) {
-      const time: number = get!.call(this)
+      const time: number = get.call(this)
       const seek = seeks.get(this)
       return seek?.reached === time ? seek.asked : time
     },
     set(this: HTMLMediaElement, value: unknown) {
       const asked = Number(value)
       const last = Number.isFinite(this.duration) ? this.duration - BEFORE_END : Number.POSITIVE_INFINITY
-      set!.call(this, Math.max(asked, Math.min(asked + INTO_FRAME, last)))
-      seeks.set(this, { asked, reached: get!.call(this) })
+      set.call(this, Math.max(asked, Math.min(asked + INTO_FRAME, last)))
+      seeks.set(this, { asked, reached: get.call(this) })
     },
   })
 }

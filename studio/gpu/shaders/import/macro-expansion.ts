@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { GlslToken } from './records'
 
 interface Macro {
@@ -24,7 +25,7 @@ export function expandedTokenCount(tokens: readonly GlslToken[]): number {
   const costOf = (name: string, depth: number): Cost => {
     const known = costs.get(name)
     if (known) return known
-    const { params = [], body } = macros.get(name)!
+    const { params = [], body } = lookUp(macros, name)
     open.add(name)
     const cost = params.length > MAX_PARAMETERS ? [UNBOUNDED] : walk(body, 0, params, depth, false).cost
     open.delete(name)

@@ -13,11 +13,15 @@ interface Crossfade {
 /** Transitions that only lay one picture over the other, at a progress of 0 to 1. */
 export const CROSSFADES: Record<string, (progress: number) => Crossfade> = {
   dissolve: (progress) => ({ kept: 1 - progress, outgoing: 1, incoming: 1 }),
-  fade: (progress) => ({
+  fade,
+}
+
+function fade(progress: number): Crossfade {
+  return {
     kept: Math.cos((progress * Math.PI) / 2) ** 2,
     outgoing: 1 - 0.04 * progress,
     incoming: 1.04 - 0.04 * progress,
-  }),
+  }
 }
 
 export const dissolveCanvas = canvasRenderer((frame) =>
@@ -93,7 +97,7 @@ export const smoothCutCanvas = canvasRenderer((frame) =>
 export const fadeCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
     const { context, progress, width, height } = apart
-    const { kept, outgoing: scale, incoming } = CROSSFADES.fade!(progress)
+    const { kept, outgoing: scale, incoming } = fade(progress)
     fillScaled(apart, apart.incoming, incoming, 1)
     // The next clip gives way only where the receding one lies, or a dark frame shows beside it.
     context.globalAlpha = kept

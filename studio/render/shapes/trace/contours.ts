@@ -1,4 +1,5 @@
 import { distanceBetween, distanceToSegment, type Point } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import { thinPath } from '@/base/thinned-path'
 import type { FractionPair, PathVertex, ShapePath } from '@/document/records'
 
@@ -183,15 +184,15 @@ function sharpenCorners(points: readonly ContourPoint[]): ContourPoint[] {
   const count = points.length
   let skipsFirst = false
   for (let at = 0; at < count; at++) {
-    const [before, from, to, after] = [-1, 0, 1, 2].map((step) => points[(at + step + count) % count]!)
+    const [before, from, to, after] = mapTuple([-1, 0, 1, 2], (step) => points[(at + step + count) % count]!)
     const isCut =
       count > 3 &&
-      distanceBetween(from!, to!) <= CUT_CORNER &&
-      distanceBetween(before!, from!) > 2 &&
-      distanceBetween(to!, after!) > 2
-    const corner = isCut ? meetingPoint(before!, from!, to!, after!) : null
-    if (!corner || distanceBetween(corner, from!) > 1 || distanceBetween(corner, to!) > 1) {
-      sharp.push(from!)
+      distanceBetween(from, to) <= CUT_CORNER &&
+      distanceBetween(before, from) > 2 &&
+      distanceBetween(to, after) > 2
+    const corner = isCut ? meetingPoint(before, from, to, after) : null
+    if (!corner || distanceBetween(corner, from) > 1 || distanceBetween(corner, to) > 1) {
+      sharp.push(from)
       continue
     }
     sharp.push({ ...corner, isCorner: true })

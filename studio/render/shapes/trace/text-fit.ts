@@ -1,4 +1,5 @@
 import type { Rect } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import type { TextItem } from '@/document/records'
 import { loadFonts } from '@/text/fonts/loading'
 import { setTextMetricsMode } from '@/text/layout/text-layout'
@@ -37,10 +38,10 @@ export async function fitTextLines(lines: readonly InkedLine[]): Promise<FittedL
     } as const
     if (!context) return unfitted
     const measured = Object.keys(WEIGHTS).map((weight) => measure(context, text, weight as FontWeight))
-    const [nearest] = measured.sort(
-      (a, b) => Math.abs(a.inkShare - inkShare) - Math.abs(b.inkShare - inkShare),
+    const nearest = firstOf(
+      measured.sort((a, b) => Math.abs(a.inkShare - inkShare) - Math.abs(b.inkShare - inkShare)),
     )
-    return nearest!.width > 0 && nearest!.height > 0 ? fitLine(line, nearest!) : unfitted
+    return nearest.width > 0 && nearest.height > 0 ? fitLine(line, nearest) : unfitted
   })
 }
 

@@ -1,4 +1,5 @@
 import { callReaderWorker } from '@/assets/bounded-reading'
+import { context2D } from '@/base/canvas-pool'
 import type { Rect, Size } from '@/base/geometry'
 import type { Crop } from '@/document/records'
 import type { PicturePixels } from './palette'
@@ -35,8 +36,7 @@ export async function readPicture(file: Blob, longestSide: number, crop?: Crop):
     const scale = Math.min(1, longestSide / Math.max(part.width, part.height))
     const width = Math.max(1, Math.round(part.width * scale))
     const height = Math.max(1, Math.round(part.height * scale))
-    const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
-    if (!context) throw new Error('The picture cannot be read here.')
+    const context = context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
     context.imageSmoothingQuality = 'high'
     context.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, width, height)
     const { data } = context.getImageData(0, 0, width, height)

@@ -61,12 +61,12 @@ export function readInlineWords(text: string): WordsPart[] {
   const parts: WordsPart[] = []
   let end = 0
   for (const match of text.matchAll(INLINE)) {
-    const [whole, code, strong, emphasis, label, address] = match
+    const [whole, code, strong, emphasis, label = '', address] = match
     if (match.index > end) parts.push({ kind: 'plain', text: text.slice(end, match.index) })
     if (code !== undefined) parts.push({ kind: 'code', text: code })
     else if (strong !== undefined) parts.push({ kind: 'strong', text: strong })
     else if (emphasis !== undefined) parts.push({ kind: 'emphasis', text: emphasis })
-    else parts.push({ kind: 'link', text: label!, address })
+    else parts.push({ kind: 'link', text: label, address })
     end = match.index + whole.length
   }
   if (end < text.length) parts.push({ kind: 'plain', text: text.slice(end) })

@@ -22,8 +22,8 @@ export function readAttached(message: string): { text: string; attachments: Atta
   const at = message.lastIndexOf('\n\n')
   const lines = message.slice(at < 0 ? 0 : at + 2).split('\n')
   const attachments = lines.flatMap((line): Attachment[] => {
-    const [, kind, fileName, mediaId] = LINE.exec(line) ?? []
-    return mediaId ? [{ kind: kind as Attachment['kind'], fileName: fileName!, mediaId }] : []
+    const [, kind, fileName = '', mediaId] = LINE.exec(line) ?? []
+    return mediaId ? [{ kind: kind as Attachment['kind'], fileName, mediaId }] : []
   })
   if (attachments.length < lines.length) return { text: message, attachments: [] }
   return { text: message.slice(0, Math.max(0, at)), attachments }

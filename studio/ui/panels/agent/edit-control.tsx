@@ -29,7 +29,6 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
     return isEdit(redoStack.at(-1)) ? 'redo' : null
   })
   const compareLabel = translate('agentPanel.steps.compare', { title: entry.title })
-  const label = direction && translate(`agentPanel.steps.${direction}`, { title: entry.title })
   return (
     <>
       {entry.undone && <small>{translate('agentPanel.steps.undone')}</small>}
@@ -49,17 +48,22 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
           <EditComparison step={compared} title={entry.title} onClose={() => setCompared(null)} />
         </Suspense>
       )}
-      {direction && (
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label!}
-          data-tooltip={label!}
-          onClick={() => stepEditorHistory(direction)}
-        >
-          {direction === 'undo' ? <UndoIcon /> : <RedoIcon />}
-        </Button>
-      )}
+      {direction && <StepButton direction={direction} title={entry.title} />}
     </>
+  )
+}
+
+function StepButton({ direction, title }: { direction: 'undo' | 'redo'; title: string }) {
+  const label = useTranslate()(`agentPanel.steps.${direction}`, { title })
+  return (
+    <Button
+      variant="ghost"
+      size="icon-xs"
+      aria-label={label}
+      data-tooltip={label}
+      onClick={() => stepEditorHistory(direction)}
+    >
+      {direction === 'undo' ? <UndoIcon /> : <RedoIcon />}
+    </Button>
   )
 }

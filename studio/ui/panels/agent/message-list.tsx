@@ -1,4 +1,5 @@
-import { memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, type ReactNode, useLayoutEffect, useMemo } from 'react'
+import { useElement } from '@/base/use-element'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
 import { MessageView } from './message-view'
@@ -96,9 +97,9 @@ const TurnView = memo(
 
 /** Keeps the newest in view until something else is scrolled to. */
 function useFollowedEnd() {
-  const list = useRef<HTMLDivElement>(null)
+  const list = useElement<HTMLDivElement>()
   useLayoutEffect(() => {
-    const scroller = list.current!
+    const scroller = list.current
     let isAtEnd = true
     let followedTo = 0
     // Where nobody has scrolled since the last jump to the end, all that lies below has only just come.

@@ -216,16 +216,14 @@ function useMediaDrop(onNotice: (notice: string | null) => void) {
       setIsOver(false)
       const files = [...event.dataTransfer.files]
       const payload = currentMediaDragPayload()
-      if (files.length === 0 && !payload) return
+      if (files.length > 0) take(files)
+      else if (payload) {
+        const { mediaById } = MediaLibraryStore.getState()
+        const areAttached = payload.items.map(({ mediaId }) => attachAsset(mediaById[mediaId ?? '']))
+        if (areAttached.includes(false)) notices.error(translate('agentPanel.attachErrors.refused'))
+      } else return
       event.preventDefault()
       event.stopPropagation()
-      if (files.length > 0) {
-        take(files)
-        return
-      }
-      const { mediaById } = MediaLibraryStore.getState()
-      const areAttached = payload!.items.map(({ mediaId }) => attachAsset(mediaById[mediaId ?? '']))
-      if (areAttached.includes(false)) notices.error(translate('agentPanel.attachErrors.refused'))
     },
     onPaste(event: ClipboardEvent) {
       const files = [...event.clipboardData.files]

@@ -1,3 +1,4 @@
+import { firstOf, lastOf } from '@/base/known-entries'
 import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
 import type { useTranslate } from '@/ui/kit/use-translate'
 
@@ -17,7 +18,7 @@ export function summarizeSteps(
     else counts.set(category, (counts.get(category) ?? 0) + count)
   }
   if (counts.size === 0) {
-    return thoughts === 1 ? lines[0]!.text : translate('agentPanel.steps.thoughts', { count: thoughts })
+    return thoughts === 1 ? firstOf(lines).text : translate('agentPanel.steps.thoughts', { count: thoughts })
   }
   const totals = [...counts]
   const phrases = totals
@@ -26,8 +27,8 @@ export function summarizeSteps(
   const more = totals.slice(NAMED_CATEGORIES).reduce((sum, [, count]) => sum + count, 0)
   if (more > 0) phrases.push(translate('agentPanel.steps.more', { count: more }))
 
-  const last = phrases.pop()!
-  const text =
-    phrases.length > 0 ? translate('agentPanel.steps.both', { first: phrases.join(', '), last }) : last
+  const last = lastOf(phrases)
+  const first = phrases.slice(0, -1).join(', ')
+  const text = first ? translate('agentPanel.steps.both', { first, last }) : last
   return text.slice(0, 1).toLocaleUpperCase() + text.slice(1)
 }

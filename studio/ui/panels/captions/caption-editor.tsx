@@ -1,4 +1,5 @@
 import { Activity, useEffect, useMemo, useState } from 'react'
+import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -108,9 +109,10 @@ function NoCaptions({ scope }: { scope: Scope }) {
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
   const isOfProject = scope === 'project'
   const clips = spokenClips(isOfProject ? items : selectedIds.flatMap((id) => itemById.get(id) ?? []))
+  const only = onlyOf(clips)
   return (
     <div className="quobrix-caption-empty" role="status">
-      {clips.length === 1 && !isOfProject && <b>{clips[0]!.label}</b>}
+      {only && !isOfProject && <b>{only.label}</b>}
       <p>
         {isOfProject
           ? translate('captionEditor.noneInProject')

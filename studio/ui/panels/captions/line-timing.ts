@@ -1,4 +1,5 @@
 import { clampUnit } from '@/base/clamp'
+import { endsOf } from '@/base/known-entries'
 import type { CaptionCueEdit } from '@/text/captions/cue-edits'
 import { MIN_WORD_SECONDS } from '@/text/captions/word-edits'
 import type { CaptionPhrase, PhraseWord } from './caption-phrases'
@@ -24,7 +25,7 @@ export function moveLineEnd(
   bounds: { minStartFrame: number; maxEndFrame: number },
   fps: number,
 ): CaptionCueEdit {
-  const [first, last] = [words[0]!, words.at(-1)!]
+  const [first, last] = endsOf(words)
   const frame = Math.min(bounds.maxEndFrame, Math.max(bounds.minStartFrame, timelineSeconds * fps))
   const seconds = sourceSecondsAt(frame, startOf(first), endOf(last))
   const { id, startSeconds, endSeconds } = end === 'start' ? first : last
@@ -51,7 +52,8 @@ export function borderAt(
 
 /** Seconds of the source that pass in one frame of the timeline. */
 export function sourceSecondsPerFrame({ words }: CaptionPhrase, fps: number): number {
-  const [from, to] = [startOf(words[0]!), endOf(words.at(-1)!)]
+  const [first, last] = endsOf(words)
+  const [from, to] = [startOf(first), endOf(last)]
   return to.frame === from.frame ? 1 / fps : (to.seconds - from.seconds) / (to.frame - from.frame)
 }
 

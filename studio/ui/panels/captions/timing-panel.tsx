@@ -1,4 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
+import { endsOf } from '@/base/known-entries'
+import { useElement } from '@/base/use-element'
 import { formatFrameDuration } from '@/document/values/timecode'
 import { NumberField } from '@/ui/kit/number-field'
 import { formatDecimals } from '@/ui/kit/number-text'
@@ -22,7 +24,7 @@ interface TimingPanelProps {
 export function TimingPanel({ phrase, bounds, wordId, fps }: TimingPanelProps) {
   const translate = useTranslate()
   const { caption, cue, words, startFrame, endFrame } = phrase
-  const [first, last] = [words[0]!, words.at(-1)!]
+  const [first, last] = endsOf(words)
   const word = words.find(({ id }) => id === wordId) ?? first
   const setEnd = (end: 'start' | 'end', seconds: number) =>
     commitCueEdit(caption.id, cue.id, moveLineEnd(phrase, end, seconds, bounds, fps))
@@ -130,9 +132,8 @@ function LineBar({ phrase, bounds, fps }: Omit<TimingPanelProps, 'wordId'>) {
       cancel: () => setShift(0),
     })
   }
-  const seconds = [words[0]!.startFrame, words.at(-1)!.endFrame].map((frame) =>
-    formatDecimals(frame / fps, 2),
-  )
+  const [first, last] = endsOf(words)
+  const seconds = [first.startFrame, last.endFrame].map((frame) => formatDecimals(frame / fps, 2))
   return (
     <>
       <div className="quobrix-caption-times">
@@ -157,13 +158,13 @@ function LineBar({ phrase, bounds, fps }: Omit<TimingPanelProps, 'wordId'>) {
 /** The words along the time of their line, with a handle between each two. */
 function WordStrip({ phrase, wordId }: { phrase: CaptionPhrase; wordId: string }) {
   const { caption, cue, words, startFrame, endFrame } = phrase
-  const strip = useRef<HTMLDivElement>(null)
+  const strip = useElement<HTMLDivElement>()
   const [dragged, setDragged] = useState<{ wordId: string; frame: number } | null>(null)
   const percent = (frame: number) => (100 * (frame - startFrame)) / Math.max(1, endFrame - startFrame)
   const drag = (press: PointerEvent<HTMLElement>, word: PhraseWord, next: PhraseWord) => {
     press.preventDefault()
     press.stopPropagation()
-    const { left, width } = strip.current!.getBoundingClientRect()
+    const { left, width } = strip.current.getBoundingClientRect()
     if (width === 0) return
     let seconds: number | null = null
     startPointerDrag(press, {

@@ -1,5 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { parentOf } from '@/base/known-elements'
 import { createLogger } from '@/base/logger'
+import { useElement } from '@/base/use-element'
 import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -42,7 +44,7 @@ export function ColorScopesMonitor({ onClose }: { onClose(): void }) {
 function ScopeView() {
   const translate = useTranslate()
   const [mode, setMode] = useState<ChannelMode>('luma')
-  const view = useRef<HTMLDivElement>(null)
+  const view = useElement<HTMLDivElement>()
   useScopes(view, mode)
   return (
     <div ref={view} className="quobrix-scope-view">
@@ -62,14 +64,14 @@ function ScopeView() {
   )
 }
 
-function useScopes(view: RefObject<HTMLDivElement | null>, mode: ChannelMode): void {
+function useScopes(view: RefObject<HTMLDivElement>, mode: ChannelMode): void {
   const shownMode = useRef(mode)
   const drawAgain = useRef(() => {})
   useEffect(() => {
     let drawing: ScopeDrawing | null = null
     let picture: OffscreenCanvas | null = null
     let isShown = true
-    const canvases = [...view.current!.querySelectorAll<HTMLCanvasElement>('[data-scope]')]
+    const canvases = [...view.current.querySelectorAll<HTMLCanvasElement>('[data-scope]')]
 
     const draw = () => {
       if (!picture) return
@@ -95,7 +97,7 @@ function useScopes(view: RefObject<HTMLDivElement | null>, mode: ChannelMode): v
         draw()
       }),
       ...canvases.map((canvas) =>
-        fitScopeCanvas(canvas, canvas.parentElement!, {
+        fitScopeCanvas(canvas, parentOf(canvas), {
           aspect: canvas.dataset.scope === 'vectorscope' ? 1 : undefined,
           onResize: draw,
         }),

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import { toThousandths } from '@/base/rounding'
+import { useElement } from '@/base/use-element'
 import { cleanColorCurvePoints, evaluateColorCurve } from '@/document/values/color-curves'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -28,7 +29,7 @@ const NEAR_POINT_PX = 10
 export function CurveEditor({ label, color, points, ...handlers }: CurveEditorProps) {
   const { onLiveChange, onCommit, onCancel } = handlers
   const translate = useTranslate()
-  const plot = useRef<HTMLDivElement>(null)
+  const plot = useElement<HTMLDivElement>()
   const [moved, setMoved] = useState<Point[] | null>(null)
   const latest = useRef<Point[] | null>(null)
   const shown = moved ?? cleanColorCurvePoints(points)
@@ -51,7 +52,7 @@ export function CurveEditor({ label, color, points, ...handlers }: CurveEditorPr
 
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return
-    const { left, top, width, height } = plot.current!.getBoundingClientRect()
+    const { left, top, width, height } = plot.current.getBoundingClientRect()
     const placeOf = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => ({
       x: (clientX - left) / width,
       y: 1 - (clientY - top) / height,

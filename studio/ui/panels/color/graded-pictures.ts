@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { tileFit } from '@/document/compositions/composition-rules'
@@ -64,7 +65,7 @@ async function drawGradedPicture(
   const effectsPipeline = await openPipeline()
   if (!picture || !effectsPipeline) return null
   const tile = new OffscreenCanvas(GRADED_TILE.width, GRADED_TILE.height)
-  const context = tile.getContext('2d')!
+  const context = context2D(tile)
   const { x, y, width, height } = tileFit(tile, picture, 'cover', 1)
   context.drawImage(picture, x, y, width, height)
   const chain = buildGpuEffectList(effects, 0)

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
-import { LOOK_EFFECT_TYPE, type Look, lookGradeParams } from '@/effects/color/looks'
+import { gradeOfLook, LOOK_EFFECT_TYPE, type Look } from '@/effects/color/looks'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useBeforeAfterWipe } from '../presets/before-after-wipe'
 import { GRADED_TILE, useGradedPicture } from './graded-pictures'
@@ -28,7 +28,7 @@ export function LookTile({ look, sample, selected, hovered, onHoverChange, onSel
         effect: {
           type: 'gpu-effect' as const,
           gpuEffectType: LOOK_EFFECT_TYPE,
-          params: lookGradeParams(look.id, 1)!,
+          params: gradeOfLook(look),
         },
       },
     ],

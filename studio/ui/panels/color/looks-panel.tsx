@@ -4,7 +4,7 @@ import { removeEffect } from '@/document/core/item-commands'
 import type { TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
-import { LOOK_EFFECT_TYPE, LOOKS, type Look, lookGradeParams } from '@/effects/color/looks'
+import { gradeOfLook, LOOK_EFFECT_TYPE, LOOKS, type Look } from '@/effects/color/looks'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { referencePlate } from '../presets/reference-plate'
@@ -48,9 +48,7 @@ export function LooksPanel({ item }: { item: TimelineItem }) {
           hovered={hovered === look.id}
           onHoverChange={(isHovered) => setHovered(isHovered ? look.id : null)}
           onSelect={() =>
-            look === applied
-              ? removeEffect(item.id, grade.entry.id)
-              : replaceGrade(grade, lookGradeParams(look.id, 1)!)
+            look === applied ? removeEffect(item.id, grade.entry.id) : replaceGrade(grade, gradeOfLook(look))
           }
         />
       ))}
@@ -76,8 +74,8 @@ export function LooksPanel({ item }: { item: TimelineItem }) {
   )
 }
 
-function isApplied({ entry, isDraft }: GradeEffect, { id }: Look): boolean {
+function isApplied({ entry, isDraft }: GradeEffect, look: Look): boolean {
   if (isDraft) return false
   const stored = completeEffectParams(LOOK_EFFECT_TYPE, entry.effect.params)
-  return Object.entries(lookGradeParams(id, 1)!).every(([param, value]) => stored[param] === value)
+  return Object.entries(gradeOfLook(look)).every(([param, value]) => stored[param] === value)
 }

@@ -1,5 +1,7 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { clampUnit } from '@/base/clamp'
+import { parentOf } from '@/base/known-elements'
+import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
 
 /** A short timeline is laid out as if it had as many frames. */
@@ -13,10 +15,10 @@ interface NavigatorPlayheadProps {
 
 /** Moves with every frame that plays, so it moves itself. */
 export function NavigatorPlayhead({ labelWidth, maxFrame }: NavigatorPlayheadProps) {
-  const line = useRef<HTMLElement>(null)
+  const line = useElement<HTMLElement>()
   useEffect(() => {
-    const { style, parentElement } = line.current!
-    const container = parentElement!
+    const { style } = line.current
+    const container = parentOf(line.current)
     let { clientWidth } = container
     const place = () => {
       const { previewFrame, currentFrame } = PlaybackStore.getState()

@@ -1,5 +1,7 @@
-import { type PointerEvent, useEffect, useMemo, useRef } from 'react'
+import { type PointerEvent, useEffect, useMemo } from 'react'
 import { clampUnit } from '@/base/clamp'
+import { parentOf } from '@/base/known-elements'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -16,7 +18,7 @@ const INSET = 8
 
 /** The whole timeline on one line; a press or a drag moves the playhead. */
 export function NavigatorRuler() {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const { markers, inPoint, outPoint } = useStore(MarkersStore, (state) => state)
   const endFrame = useStore(ItemsStore, (state) => state.maxItemEndFrame)
   const fps = useStore(useTimelineStore, (state) => state.fps)
@@ -27,8 +29,8 @@ export function NavigatorRuler() {
   const { queue, flushNow } = useRafQueue(PlaybackStore.getState().setCurrentFrame)
 
   useEffect(() => {
-    const surface = canvas.current!
-    const place = surface.parentElement!
+    const surface = canvas.current
+    const place = parentOf(surface)
     const paint = () => {
       const viewportWidth = place.clientWidth
       const pixelsPerSecond = (viewportWidth / maxFrame) * fps
@@ -48,7 +50,7 @@ export function NavigatorRuler() {
 
   const scrub = (press: PointerEvent<HTMLElement>) => {
     if (press.button !== 0) return
-    const { left, width } = canvas.current!.getBoundingClientRect()
+    const { left, width } = canvas.current.getBoundingClientRect()
     const move = ({ clientX }: { clientX: number }) => {
       const share = clampUnit((clientX - left) / width)
       queue(Math.min(Math.max(0, endFrame - 1), Math.round(share * maxFrame)))

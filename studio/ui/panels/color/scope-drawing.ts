@@ -1,3 +1,4 @@
+import { type Canvas2D, context2D } from '@/base/canvas-pool'
 import { ScopeRenderer } from '@/render/preview/scope-renderer'
 import { drawLumaHistogram, LUMA_WEIGHTS } from './luma-histogram'
 import { pixelsOf } from './shown-picture'
@@ -23,7 +24,7 @@ const PLATE = { width: 1024, height: 512 }
 /** Draws every scope of one picture after another with the same renderer. */
 export class ScopeDrawing {
   private readonly plate = new OffscreenCanvas(PLATE.width, PLATE.height)
-  private readonly tinted = new OffscreenCanvas(PLATE.width, PLATE.height).getContext('2d')!
+  private readonly tinted = context2D(new OffscreenCanvas(PLATE.width, PLATE.height))
 
   /** Null without a GPU. */
   static async open(): Promise<ScopeDrawing | null> {
@@ -43,7 +44,7 @@ export class ScopeDrawing {
 
   /** `mode` is for the waveform. */
   draw(scope: Exclude<ScopeName, 'histogram'>, canvas: HTMLCanvasElement, mode: ChannelMode): void {
-    const context = canvas.getContext('2d')!
+    const context = context2D(canvas)
     const { renderer, plate } = this
     renderer.setMatrix(LUMA_WEIGHTS.srgb.red, LUMA_WEIGHTS.srgb.blue)
     if (scope === 'waveform' && mode !== 'luma') {
@@ -60,7 +61,7 @@ export class ScopeDrawing {
     this.renderer.destroy()
   }
 
-  private drawChannels(context: CanvasRenderingContext2D, mode: 'rgb' | 'r' | 'g' | 'b'): void {
+  private drawChannels(context: Canvas2D, mode: 'rgb' | 'r' | 'g' | 'b'): void {
     const traces = mode === 'rgb' ? Object.values(TRACES) : [TRACES[mode]]
     for (const [at, { weights, color }] of traces.entries()) {
       this.renderer.setMatrix(weights.red, weights.blue)
@@ -75,14 +76,10 @@ export class ScopeDrawing {
 }
 
 export function drawHistogram(picture: OffscreenCanvas, canvas: HTMLCanvasElement): void {
-  drawLumaHistogram(pixelsOf(picture), canvas.getContext('2d')!)
+  drawLumaHistogram(pixelsOf(picture), context2D(canvas))
 }
 
-function copyTo(
-  context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
-  picture: OffscreenCanvas,
-  operation: GlobalCompositeOperation,
-): void {
+function copyTo(context: Canvas2D, picture: OffscreenCanvas, operation: GlobalCompositeOperation): void {
   context.globalCompositeOperation = operation
   context.drawImage(picture, 0, 0, context.canvas.width, context.canvas.height)
 }

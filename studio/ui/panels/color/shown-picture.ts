@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 
 const LONGEST_SIDE = 512
@@ -11,12 +12,12 @@ export async function sampleShownPicture(): Promise<OffscreenCanvas | null> {
     Math.max(1, Math.round(picture.width * scale)),
     Math.max(1, Math.round(picture.height * scale)),
   )
-  const context = sample.getContext('2d')!
+  const context = context2D(sample)
   context.imageSmoothingEnabled = false
   context.drawImage(picture, 0, 0, sample.width, sample.height)
   return sample
 }
 
 export function pixelsOf(picture: OffscreenCanvas): ImageData {
-  return picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height)
+  return context2D(picture).getImageData(0, 0, picture.width, picture.height)
 }

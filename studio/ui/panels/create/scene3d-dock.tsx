@@ -161,12 +161,13 @@ async function pickModels(): Promise<readonly { id: string }[]> {
 function ModelLibraryList() {
   const translate = useTranslate()
   const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
-  const models = mediaItems.filter(({ model }) => model !== undefined).slice(-MOST_LISTED_MODELS)
+  const models = mediaItems
+    .flatMap(({ id, fileName, model }) => (model ? { id, fileName, count: model.triangles } : []))
+    .slice(-MOST_LISTED_MODELS)
   if (models.length === 0) return null
   return (
     <div data-testid="create-dock-library-models">
-      {models.toReversed().map(({ id, fileName, model }) => {
-        const { triangles: count } = model!
+      {models.toReversed().map(({ id, fileName, count }) => {
         return (
           <Button key={id} variant="ghost" onClick={() => placeModel(id)}>
             <ModelIcon size={14} />

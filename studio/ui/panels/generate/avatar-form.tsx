@@ -43,8 +43,13 @@ export default function AvatarForm() {
   const picture = face === 'picture' ? mediaById[pictureId ?? ''] : undefined
   const audio = speech === 'audio' ? mediaById[audioId ?? ''] : undefined
   const text = script.trim()
-  const isComplete =
-    (face === 'presenter' ? presenter : picture) && (audio ?? (speech === 'script' && text && voice))
+  const shown = picture
+    ? { imageAssetId: picture.id }
+    : face === 'presenter' && presenter && { actorId: presenter.id }
+  const spoken = audio
+    ? { audioAssetId: audio.id }
+    : speech === 'script' && text && voice && { text, voiceId: voice.id, language }
+  const isComplete = shown && spoken
   const seconds = audio ? audio.duration : narrationSeconds(text, 'steady')
   const credits =
     avatarCredits(seconds, resolution, SERVICE_PRICES.avatar) +
@@ -56,8 +61,8 @@ export default function AvatarForm() {
       runHandCommand('avatar make', {
         operationId: newId(),
         resolution,
-        ...(audio ? { audioAssetId: audio.id } : { text, voiceId: voice!.id, language }),
-        ...(picture ? { imageAssetId: picture.id } : { actorId: presenter!.id }),
+        ...spoken,
+        ...shown,
       }),
     )
   return (

@@ -45,7 +45,7 @@ export function MediaAssetPicker({ kind, value, onChange, label, empty }: MediaA
   return (
     <div className="quobrix-generate-asset">
       <Select
-        value={choices.some(({ id }) => id === value) ? value! : ''}
+        value={choices.find(({ id }) => id === value)?.id ?? ''}
         onValueChange={onChange}
         disabled={choices.length === 0}
       >

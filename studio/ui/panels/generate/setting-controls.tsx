@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { entryWhere } from '@/base/list-entries'
 import { validateGenerationParams } from '@/creation/generation/generation-params'
 import type { GenerationSetting, SettingValue } from '@/creation/generation/records'
 import { CompactInput } from '@/ui/kit/input'
@@ -57,7 +58,8 @@ export function SegmentedChoice<Id extends string>(props: {
 function ChoiceSettingControl({ spec, value, onChange }: SettingControlProps<SettingOf<'choice'>>) {
   const options = spec.options.map((option) => ({ id: String(option.value), label: option.label }))
   const shown = String(value ?? spec.default ?? '')
-  const choose = (id: string) => onChange(spec.options.find((option) => String(option.value) === id)!.value)
+  const choose = (id: string) =>
+    onChange(entryWhere(spec.options, (option) => String(option.value) === id).value)
   const letters = options.reduce((sum, { label }) => sum + label.length, 0)
   if (options.length <= MOST_RADIO_OPTIONS && letters <= MOST_RADIO_LETTERS) {
     return <SegmentedChoice label={spec.label} options={options} value={shown} onChange={choose} />

@@ -27,13 +27,12 @@ const FIELD_NAMES: Readonly<Record<string, TextKey>> = {
 export function AgentSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const [item, ...others] = withoutLinkedSound(items)
-  const changed = others.length === 0 ? Object.keys(item!.ownership?.manual ?? {}) : []
+  const changed = item && others.length === 0 ? Object.keys(item.ownership?.manual ?? {}) : []
   const isProtected = mixedPropertyValue(items, ({ ownership }) => ownership?.protected, false)
   const nameOf = (field: string) =>
     FIELD_NAMES[field] ? translate(FIELD_NAMES[field]) : keyframePropertyLabel(field)
-  const reset = (fields: readonly string[], label: string) => (
-    <RowButton label={label} icon={ResetIcon} onClick={() => resetToAgentVersion(item!.id, fields)} />
-  )
+  const reset = (fields: readonly string[], label: string) =>
+    item && <RowButton label={label} icon={ResetIcon} onClick={() => resetToAgentVersion(item.id, fields)} />
   return (
     <PropertySection
       title={translate('editor.agentSection.title')}

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { parentOf } from '@/base/known-elements'
 import type { TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { BentoOptions } from '@/editing/structure/bento'
@@ -52,9 +53,7 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
   const press = (event: PointerEvent<HTMLElement>, from: number) => {
     if (event.button !== 0) return
     const { clientX, clientY } = event
-    const others = [...event.currentTarget.parentElement!.children].filter(
-      (box) => box !== event.currentTarget,
-    )
+    const others = [...parentOf(event.currentTarget).children].filter((box) => box !== event.currentTarget)
     const boxes = others.map((box) => ({
       at: Number((box as HTMLElement).dataset.place),
       rect: box.getBoundingClientRect(),

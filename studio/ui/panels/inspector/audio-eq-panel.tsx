@@ -1,5 +1,6 @@
 import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import { useState } from 'react'
+import { firstOf } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { AudioEqSettings, TimelineItem } from '@/document/records'
@@ -42,7 +43,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
   const text = (name: TextIn<'editor.audioEq'>) => translate(`editor.audioEq.${name}`)
   const itemIds = items.map(({ id }) => id)
   const shared = <Field extends EqField>(field: Field) =>
-    mixedPropertyValue(items, (item) => settingsOf(item)[field], settingsOf(items[0]!)[field])
+    mixedPropertyValue(items, (item) => settingsOf(item)[field], settingsOf(firstOf(items))[field])
   const commit = (field: EqField, value: unknown) =>
     commitPatch(itemIds, (item) => eqPatch(item, field, value))
   const number = (
@@ -77,7 +78,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
         checked={mixedPropertyValue(items, ({ audioEqEnabled }) => audioEqEnabled, true)}
         onChange={(on) => commitPatch(itemIds, () => ({ audioEqEnabled: on }))}
       />
-      <ResponseCurve settings={settingsOf(items[0]!)} label={text('curve')} />
+      <ResponseCurve settings={settingsOf(firstOf(items))} label={text('curve')} />
       <Segmented<Band>
         label={text('band')}
         value={band}

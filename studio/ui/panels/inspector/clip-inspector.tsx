@@ -1,5 +1,6 @@
 import { Ellipsis } from 'lucide'
 import { type RefObject, useEffect, useMemo, useRef } from 'react'
+import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { pressedOfLinked } from '@/document/core/linked-clips'
@@ -72,7 +73,7 @@ export function ClipInspector() {
 function Sections({ items }: { items: readonly TimelineItem[] }) {
   const flags = useMemo(() => inspectorSectionFlags(items), [items])
   const layers = useMemo(() => withoutLinkedSound(pressedOfLinked(items)), [items])
-  const [layer] = layers.length === 1 ? layers : []
+  const layer = onlyOf(layers)
   const groups = useMemo(() => {
     const of = (belongs: (item: TimelineItem) => boolean) => layers.filter(belongs)
     return {
@@ -86,6 +87,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       effectable: of(takesEffects),
     }
   }, [items, layers])
+  const sound = onlyOf(groups.sounds)
   return (
     <>
       {flags.hasSubtitleItems && <CaptionEditor captions={groups.captions} />}
@@ -96,7 +98,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       <KindSections items={layers} />
       {groups.sounds.length > 0 && <SoundSection items={groups.sounds} />}
       {groups.sounds.length > 0 && <AudioEqPanel items={groups.sounds} />}
-      {groups.sounds.length === 1 && <AudioEffectsSection item={groups.sounds[0]!} />}
+      {sound && <AudioEffectsSection item={sound} />}
       {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
       <SpaceAndStyleSections items={layers} />
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}

@@ -1,5 +1,6 @@
 import { CORNER_PINNABLE, LIT_LAYERS, STYLED } from '@quobrix/agent-core/catalogue/properties'
 import { useMemo } from 'react'
+import { onlyOf } from '@/base/list-entries'
 import { isRecipeGroup } from '@/document/compositions/recipes'
 import { isGroupController, isIn3D } from '@/document/core/item-rules'
 import type { ImageItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
@@ -44,6 +45,7 @@ export function KindSections({ items }: SectionsProps) {
     }),
     [items],
   )
+  const only = onlyOf(items)
   return (
     <>
       {shapes.length > 0 && <ShapeSection shapes={shapes} />}
@@ -54,7 +56,7 @@ export function KindSections({ items }: SectionsProps) {
         </>
       )}
       {images.length > 0 && <ImageSourceSection items={images} />}
-      {items.length === 1 && <OwnKindSections item={items[0]!} />}
+      {only && <OwnKindSections item={only} />}
     </>
   )
 }
@@ -118,7 +120,7 @@ export function SpaceAndStyleSections({ items }: SectionsProps) {
 /** How layers hang on others. */
 export function LinkSections({ items }: SectionsProps) {
   const drawn = useMemo(() => items.filter(({ type }) => CORNER_PINNABLE.includes(type)), [items])
-  const [item] = items.length === 1 ? items : []
+  const item = onlyOf(items)
   return (
     <>
       {drawn.length > 0 && <CornerPinSection items={drawn} />}

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { onlyOf } from '@/base/list-entries'
 import type { TimelineItem } from '@/document/records'
 import { isSilentMedia } from '@/storage/library/media-lookup'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -18,6 +19,7 @@ export function soundItemsOf(items: readonly TimelineItem[]): TimelineItem[] {
 
 export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
+  const only = onlyOf(items)
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   return (
     <PropertySection title={translate('editor.inspector.sound')}>
@@ -41,7 +43,7 @@ export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
         }
         patchOf={(_, pitch) => pitchFields(pitch)}
       />
-      {items.length === 1 && <DuckingRows key={items[0]!.id} item={items[0]!} />}
+      {only && <DuckingRows key={only.id} item={only} />}
     </PropertySection>
   )
 }

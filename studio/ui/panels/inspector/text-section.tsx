@@ -1,5 +1,7 @@
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide'
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo } from 'react'
+import { onlyOf } from '@/base/list-entries'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
@@ -44,6 +46,7 @@ const WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
 
 export function TextSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
+  const only = onlyOf(items)
   const fonts = useFontChoices()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const alignLabel = translate('editor.textSection.align')
@@ -53,8 +56,8 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   const align = mixedPropertyValue(items, (item) => (item as TextItem).textAlign, textDefaults.textAlign)
   return (
     <PropertySection title={translate('editor.inspector.type')} isWanted={isTypingWanted}>
-      {items.length === 1 && <WordsRow key={items[0]!.id} item={items[0]!} />}
-      {items.length === 1 && <RangeStyle item={items[0]!} />}
+      {only && <WordsRow key={only.id} item={only} />}
+      {only && <RangeStyle item={only} />}
       <ChoiceRow
         label={translate('library.design')}
         value={mixedPropertyValue(items, (item) => (item as TextItem).textStylePresetId, '')}
@@ -112,10 +115,10 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
 function WordsRow({ item }: { item: TextItem }) {
   const translate = useTranslate()
   const label = translate('editor.textSection.text')
-  const field = useRef<HTMLTextAreaElement>(null)
+  const field = useElement<HTMLTextAreaElement>()
   const isTypingWanted = useStore(WordsRequestStore, (state) => state.itemId === item.id)
   useEffect(() => {
-    if (isTypingWanted) takeWordsRequest(field.current!)
+    if (isTypingWanted) takeWordsRequest(field.current)
   }, [isTypingWanted])
   const words = useShownWords(item)
   const { shown } = words

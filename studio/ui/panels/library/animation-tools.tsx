@@ -1,4 +1,5 @@
 import { Save, SlidersHorizontal } from 'lucide'
+import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
@@ -26,6 +27,7 @@ interface AnimationToolsProps {
 export function AnimationTools({ slot, onChooseSlot }: AnimationToolsProps) {
   const translate = useTranslate()
   const clips = useSelectedClips()
+  const only = onlyOf(clips)
   // The looks of a clip stand in its keys, too.
   useStore(KeyframesStore, (state) => state.keyframes)
   const used = new Set(clips.flatMap((clip) => appliedPresets(clip).map(shownSlotOf)))
@@ -51,7 +53,7 @@ export function AnimationTools({ slot, onChooseSlot }: AnimationToolsProps) {
         </Popover>
         <SaveAnimationButton clips={clips} />
       </div>
-      {clips.length === 1 && <AppliedPresets clip={clips[0]!} />}
+      {only && <AppliedPresets clip={only} />}
     </>
   )
 }

@@ -37,6 +37,7 @@ export default function LocalModelSetupDialog() {
   )
   const held = LOCAL_MODELS.reduce((sum, { id }) => sum + (receivedBytes[id] ?? 0), 0)
   const problem = phase === 'ready' ? null : localModelsProblem()
+  const told = problem ?? error
   const text = (name: TextIn<'localModels'>, values?: Record<string, string>) =>
     translate(`localModels.${name}`, values)
   return (
@@ -51,7 +52,7 @@ export default function LocalModelSetupDialog() {
             <ModelRow key={model.id} model={model} received={receivedBytes[model.id] ?? 0} />
           ))}
         </ul>
-        {(problem ?? error) && <p role="alert">{errorText((problem ?? error)!)}</p>}
+        {told && <p role="alert">{errorText(told)}</p>}
         <AutomaticSwitch />
         <DialogFooter>
           {held > 0 && (phase === 'ready' || phase === 'paused' || phase === 'error') && (

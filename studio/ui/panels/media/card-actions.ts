@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
@@ -75,7 +76,7 @@ export async function deleteTranscripts(targets: readonly MediaMetadata[]): Prom
   if (failed === total) notices.error(translate('media.card.transcriptDeleteFailed'))
   else if (failed > 0) notices.error(translate('media.card.transcriptDeleteFailedFor', { failed, total }))
   else if (total > 1) notices.success(translate('media.card.transcriptsDeleted', { count: total }))
-  else notices.success(translate('media.card.transcriptDeletedFor', { name: transcribed[0]!.fileName }))
+  else notices.success(translate('media.card.transcriptDeletedFor', { name: firstOf(transcribed).fileName }))
 }
 
 function proxySourceOf({ id, storageType, opfsPath, mimeType }: MediaMetadata) {

@@ -21,10 +21,10 @@ export interface CardPlaces {
 }
 
 /** Null until the list has a size. */
-export function useCardPlaces(list: RefObject<HTMLElement | null>): CardPlaces | null {
+export function useCardPlaces(list: RefObject<HTMLElement>): CardPlaces | null {
   const [places, setPlaces] = useState<CardPlaces | null>(null)
   useLayoutEffect(() => {
-    const element = list.current!
+    const element = list.current
     const follow = () => {
       const next = placeCards(element)
       // A hidden list has no size, and comes back as it was.

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import {
@@ -26,7 +27,7 @@ export async function importCopiedFiles(): Promise<void> {
   const run = startImportRun()
   const importFile = async (file: File) => {
     const { importMediaFromFile } = MediaLibraryStore.getState()
-    const importing = importMediaFromFile(file, { batch: run.batch }).then(([media]) => media!)
+    const importing = importMediaFromFile(file, { batch: run.batch }).then(firstOf)
     const [result] = await Promise.allSettled([importing])
     run.outcomes.push({ fileName: file.name, result })
     return result.status === 'fulfilled' ? [result.value] : []

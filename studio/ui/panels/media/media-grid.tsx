@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { Point } from '@/base/geometry'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { AssetOrganization } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -34,7 +35,7 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
   const [deleted, setDeleted] = useState<readonly MediaMetadata[] | null>(null)
   /** Where a selection with Shift begins. */
   const anchorId = useRef<string | undefined>(undefined)
-  const grid = useRef<HTMLDivElement>(null)
+  const grid = useElement<HTMLDivElement>()
   const places = useCardPlaces(grid)
   /** It stays built wherever the view goes: without its card the keys would reach the timeline. */
   const [focusedId, setFocusedId] = useState<string | undefined>(undefined)
@@ -62,8 +63,8 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
     ({ id }: MediaMetadata, { shiftKey, ctrlKey, metaKey }: MouseEvent | KeyboardEvent) => {
       if (shiftKey && anchorId.current !== undefined) {
         const ids = media.map((entry) => entry.id)
-        const [from, to] = [ids.indexOf(anchorId.current), ids.indexOf(id)].sort((a, b) => a - b)
-        return selectMedia(ids.slice(from, to! + 1))
+        const ends = [ids.indexOf(anchorId.current), ids.indexOf(id)]
+        return selectMedia(ids.slice(Math.min(...ends), Math.max(...ends) + 1))
       }
       anchorId.current = id
       const { selectedMediaIds } = MediaLibraryStore.getState()
@@ -92,7 +93,7 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
     if (next) {
       event.preventDefault()
       flushSync(() => setFocusedId(next.id))
-      grid.current!.querySelector<HTMLElement>(`[data-media-id="${CSS.escape(next.id)}"]`)!.focus()
+      grid.current.querySelector<HTMLElement>(`[data-media-id="${CSS.escape(next.id)}"]`)!.focus()
       select(next, event)
     } else if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)) {
       event.preventDefault()

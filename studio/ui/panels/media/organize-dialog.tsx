@@ -1,4 +1,5 @@
 import { type ComponentProps, type FormEvent, useId, useState } from 'react'
+import { firstOf } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import { errorText } from '@/locales/error-text'
 import type { MediaMetadata } from '@/storage/records'
@@ -91,7 +92,7 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
             <TextRow
               label={text('label')}
               maxLength={LONGEST_LABEL}
-              placeholder={media[0]!.fileName}
+              placeholder={firstOf(media).fileName}
               value={choice.label}
               onChange={(label) => change({ label })}
             />

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { AssetOrganization } from '@/document/records'
 import { folderPath, type OrganizationOperation } from '@/storage/library/asset-organization'
 
@@ -29,7 +30,7 @@ export function organizeOperations(
     operations.push({ type: 'assign_assets', assetIds, folderPath: chosenPath(choice, organization) })
   }
   if (assetIds.length === 1) {
-    operations.push({ type: 'label_asset', assetId: assetIds[0]!, label: choice.label.trim() || null })
+    operations.push({ type: 'label_asset', assetId: firstOf(assetIds), label: choice.label.trim() || null })
   }
   const [add, remove] = [splitNames(choice.addTags, ','), splitNames(choice.removeTags, ',')]
   if (add.length > 0 || remove.length > 0) operations.push({ type: 'tag_assets', assetIds, add, remove })

@@ -17,13 +17,12 @@ export function addLaneKeyframe(itemId: string, property: string, timelineFrame:
   const canvas = openTimelineCanvas()
   const pair = vectorPairsOf(item, container).find(({ primary }) => primary === property)
   if (pair) {
-    const keys = container!.vectorProperties!.find((lane) => lane.property === pair.property)!.keyframes
     const base = fittedTransform(item, canvas)
     const rest =
       pair.property === 'scale'
         ? { x: 100, y: 100 }
         : { x: Number(base[pair.primary as 'x']), y: Number(base[pair.secondary as 'y']) }
-    const value = interpolateLane(pair.property, keys, frame, rest, canvas.fps)
+    const value = interpolateLane(pair.property, pair.keyframes, frame, rest, canvas.fps)
     addVectorKeyframe(itemId, pair.property, { frame, value, easing: 'linear' })
     return
   }

@@ -1,3 +1,4 @@
+import { dataOf } from '@/base/known-elements'
 import type { TimelineItem } from '@/document/records'
 import type { FrameScale } from '@/ui/timeline/keyframes/frame-scale'
 import type { MotionDragBounds, MotionDragEntry } from './key-bounds'
@@ -75,7 +76,7 @@ function captureKeyframeVisuals(
   for (const element of panel.querySelectorAll<HTMLElement>(
     '[data-motion-item-id][data-motion-keyframe-id]',
   )) {
-    elements.set(referenceKey(element.dataset.motionItemId!, element.dataset.motionKeyframeId!), element)
+    elements.set(referenceKey(dataOf(element, 'motionItemId'), dataOf(element, 'motionKeyframeId')), element)
   }
   return entries.flatMap(({ ref, storage, initialFrame }) => {
     const item = itemById.get(ref.itemId)
@@ -95,9 +96,9 @@ function captureConnectorVisuals(panel: HTMLElement, { entries }: MotionDragBoun
   const selected = new Set(entries.map(({ ref }) => referenceKey(ref.itemId, ref.keyframeId)))
   const connectors = panel.querySelectorAll<HTMLElement>('[data-motion-connector-from-keyframe-id]')
   return [...connectors].flatMap((element) => {
-    const { motionItemId = '', motionConnectorFromKeyframeId, motionConnectorToKeyframeId } = element.dataset
-    const fromReferenceKey = referenceKey(motionItemId, motionConnectorFromKeyframeId!)
-    const toReferenceKey = referenceKey(motionItemId, motionConnectorToKeyframeId!)
+    const itemId = dataOf(element, 'motionItemId')
+    const fromReferenceKey = referenceKey(itemId, dataOf(element, 'motionConnectorFromKeyframeId'))
+    const toReferenceKey = referenceKey(itemId, dataOf(element, 'motionConnectorToKeyframeId'))
     if (!selected.has(fromReferenceKey) && !selected.has(toReferenceKey)) return []
     const { left: inlineLeft, width: inlineWidth, willChange: inlineWillChange } = element.style
     const initialLeft = Number.parseFloat(inlineLeft)
@@ -168,7 +169,7 @@ export function moveDragVisuals(
     const frame = absoluteFrameByStorageKey.get(storageKey) ?? initialAbsoluteFrame
     const shift = (frame - initialAbsoluteFrame) * pixelsPerFrame()
     element.style.transform = `translateX(${shift}px)`
-    shifts.set(referenceKey(element.dataset.motionItemId!, element.dataset.motionKeyframeId!), shift)
+    shifts.set(referenceKey(dataOf(element, 'motionItemId'), dataOf(element, 'motionKeyframeId')), shift)
   }
   for (const connector of connectorVisuals) {
     const left = connector.initialLeft + (shifts.get(connector.fromReferenceKey) ?? 0)

@@ -1,9 +1,8 @@
-import type { LaneKeyframes } from '@/document/core/keyframes-store'
+import { firstOf, lookUp } from '@/base/known-entries'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import {
   findMotionKeyframe,
   type KeyframeStorage,
-  keysOf,
   laneKey,
   type MotionKeyframeRef,
   storageKey,
@@ -54,15 +53,14 @@ export function selectionMoveBounds(
   const freeFrames = new Map<string, readonly number[]>()
   let minDeltaFrames = Number.NEGATIVE_INFINITY
   let maxDeltaFrames = Number.POSITIVE_INFINITY
-  const entries = found.map(({ ref, item, storage, frame }): MotionDragEntry => {
+  const entries = found.map(({ ref, item, storage, frame, laneKeys }): MotionDragEntry => {
     const lane = laneKey(ref.itemId, storage)
-    const selectedIds = selectedByLane.get(lane)!
-    const keys = keysOf(laneOf(keyframesByItemId.get(ref.itemId)!, storage))
-    if (!freeFrames.has(lane)) freeFrames.set(lane, freeFramesOf(item, keys, selectedIds))
-    const bounds = keyframeMoveBounds(frame, item, keys, selectedIds)
+    const selectedIds = lookUp(selectedByLane, lane)
+    if (!freeFrames.has(lane)) freeFrames.set(lane, freeFramesOf(item, laneKeys, selectedIds))
+    const bounds = keyframeMoveBounds(frame, item, laneKeys, selectedIds)
     minDeltaFrames = Math.max(minDeltaFrames, bounds.minDeltaFrames)
     maxDeltaFrames = Math.min(maxDeltaFrames, bounds.maxDeltaFrames)
-    return { ref, storage, initialFrame: frame, availableFrames: freeFrames.get(lane)! }
+    return { ref, storage, initialFrame: frame, availableFrames: lookUp(freeFrames, lane) }
   })
   const spansMultipleItems = new Set(entries.map(({ ref }) => ref.itemId)).size > 1
   return { entries, spansMultipleItems, minDeltaFrames, maxDeltaFrames }
@@ -104,7 +102,7 @@ export function retimeSelectionFrames(
   const frames = new Map<string, number>()
   for (const lane of lanes.values()) {
     lane.sort((a, b) => a.initialFrame - b.initialFrame)
-    const { availableFrames } = lane[0]!
+    const { availableFrames } = firstOf(lane)
     let previous = -1
     for (const [at, { ref, storage, initialFrame }] of lane.entries()) {
       const from = itemById.get(ref.itemId)?.from ?? 0
@@ -133,10 +131,4 @@ function indexNearest(frames: readonly number[], target: number): number {
   if (after < 0) return frames.length - 1
   const isEarlierNearer = after > 0 && target - frames[after - 1]! <= frames[after]! - target
   return isEarlierNearer ? after - 1 : after
-}
-
-function laneOf(container: ItemKeyframes, { kind, property }: KeyframeStorage): LaneKeyframes {
-  const { properties, vectorProperties = [], discreteProperties = [] } = container
-  const lanes = { scalar: properties, vector: vectorProperties, discrete: discreteProperties }[kind]
-  return { kind, ...lanes.find((lane) => lane.property === property)! } as LaneKeyframes
 }

@@ -10,7 +10,7 @@ import { CompoundPropertyInputs } from '@/ui/timeline/keyframes/compound-propert
 import { setKeyframeValues } from '@/ui/timeline/keyframes/key-edits'
 import type { RowKey } from '@/ui/timeline/keyframes/key-rows'
 import { PropertyValueField } from '@/ui/timeline/keyframes/keyframe-value-field'
-import type { MotionLane } from './lane-row'
+import type { LanePair, MotionLane } from './lane-row'
 import { type MotionKeyframeRef, MotionKeysStore, referenceKey } from './motion-keys'
 import { editSelectedMotionKeys } from './selected-keys'
 
@@ -24,7 +24,7 @@ interface LaneFieldsProps {
 export function LaneFields({ item, lane, label }: LaneFieldsProps) {
   const { property, keys, pair } = lane
   const selectedKey = useSelectedKey(item.id, keys)
-  if (pair) return <PairFields item={item} lane={lane} label={label} keyId={selectedKey?.id} />
+  if (pair) return <PairFields item={item} lane={lane} pair={pair} label={label} keyId={selectedKey?.id} />
   return (
     <PropertyValueField
       item={item}
@@ -37,19 +37,25 @@ export function LaneFields({ item, lane, label }: LaneFieldsProps) {
   )
 }
 
-function PairFields({ item, lane, label, keyId }: LaneFieldsProps & { keyId?: string }) {
-  const { primary, secondary } = lane.pair!
+function PairFields({
+  item,
+  lane,
+  pair,
+  label,
+  keyId,
+}: LaneFieldsProps & { pair: LanePair; keyId?: string }) {
+  const { property, primary, secondary, secondaryKeys } = pair
   const properties = useMemo(() => [primary, secondary], [primary, secondary])
   const live = useLiveProperties(item.id, properties)
-  const keyed = [lane.keys, lane.secondaryKeys!].map(
+  const keyed = [lane.keys, secondaryKeys].map(
     (keys) => keys.find(({ id }) => keyId !== undefined && id.replace(/:y$/, '') === keyId)?.value,
   )
   const values = [0, 1].map((at) => Number(keyed[at] ?? live[at] ?? 0))
   const isLocked = isRatioKept(item)
-  const isScale = lane.pair!.property === 'scale'
+  const isScale = property === 'scale'
   const isLinked = useStore(KeyframesStore, ({ keyframesByItemId }) =>
     (keyframesByItemId.get(item.id)?.propertyLinks ?? []).some(({ targetProperty }) =>
-      [lane.pair!.property, primary, secondary].includes(targetProperty),
+      [property, primary, secondary].includes(targetProperty),
     ),
   )
 

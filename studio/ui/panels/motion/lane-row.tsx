@@ -19,9 +19,12 @@ import { MotionKeysStore, referenceKey } from './motion-keys'
 import { motionScale } from './motion-scale'
 
 export interface MotionLane extends KeyRow {
-  pair?: VectorPairRow
-  /** Of a pair, the same keys with their second number. */
-  secondaryKeys?: readonly RowKey[]
+  pair?: LanePair
+}
+
+export interface LanePair extends VectorPairRow {
+  /** The same keys with their second number. */
+  secondaryKeys: readonly RowKey[]
 }
 
 interface LaneRowProps {
@@ -84,7 +87,8 @@ function laneOf(item: TimelineItem, itemKeyframes: ItemKeyframes | undefined, pr
   const row = keyRowOf(item, itemKeyframes, property, canvas)
   const pair = vectorPairsOf(item, itemKeyframes).find(({ primary }) => primary === property)
   if (!pair) return row
-  return { ...row, pair, secondaryKeys: keyRowOf(item, itemKeyframes, pair.secondary, canvas).keys }
+  const secondaryKeys = keyRowOf(item, itemKeyframes, pair.secondary, canvas).keys
+  return { ...row, pair: { ...pair, secondaryKeys } }
 }
 
 function LaneConnector({ item, from, to }: { item: TimelineItem; from: RowKey; to: RowKey }) {

@@ -1,6 +1,6 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
-import type { ItemKeyframes, TimelineItem, VectorProperty } from '@/document/records'
+import type { ItemKeyframes, TimelineItem, VectorKeyframe, VectorProperty } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { proceduralBandsByProperty } from '@/ui/timeline/keyframes/procedural-bands'
 import { groupKeyframeProperties, type PropertyGroup } from '@/ui/timeline/keyframes/property-groups'
@@ -12,6 +12,7 @@ export interface VectorPairRow {
   property: VectorProperty
   primary: string
   secondary: string
+  keyframes: readonly VectorKeyframe[]
 }
 
 /** By group id; a group that is missing is open. */
@@ -22,13 +23,11 @@ const GROUP_HEADER_HEIGHT_PX = 22
 /** What every layer has needs no heading. */
 const HEADERLESS_GROUPS: ReadonlySet<string> = new Set(['transform'])
 
-const VECTOR_PAIRS = Object.entries(VECTOR_COMPONENTS).map(
-  ([property, [primary, secondary]]): VectorPairRow => ({
-    property: property as VectorProperty,
-    primary,
-    secondary,
-  }),
-)
+const VECTOR_PAIRS = Object.entries(VECTOR_COMPONENTS).map(([property, [primary, secondary]]) => ({
+  property: property as VectorProperty,
+  primary,
+  secondary,
+}))
 
 /** The vectors whose numbers share a lane. */
 export function vectorPairsOf(
@@ -36,9 +35,10 @@ export function vectorPairsOf(
   itemKeyframes: ItemKeyframes | undefined,
 ): VectorPairRow[] {
   if (type === 'audio' || type === 'adjustment') return []
-  return VECTOR_PAIRS.filter(({ property }) =>
-    itemKeyframes?.vectorProperties?.some((lane) => lane.property === property),
-  )
+  return VECTOR_PAIRS.flatMap((pair) => {
+    const lane = itemKeyframes?.vectorProperties?.find(({ property }) => property === pair.property)
+    return lane ? { ...pair, keyframes: lane.keyframes } : []
+  })
 }
 
 /** Those of the properties that have a lane of their own. */

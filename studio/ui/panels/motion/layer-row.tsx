@@ -1,4 +1,5 @@
-import { type MouseEvent, memo, useLayoutEffect, useMemo, useRef } from 'react'
+import { type MouseEvent, memo, useLayoutEffect, useMemo } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { updateItem } from '@/document/core/item-commands'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -43,7 +44,7 @@ const ALL_OPEN: ExpandedGroups = {}
 /** A layer and, under it, the lanes of what it animates. Its height is known before it is drawn. */
 export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
   const { item, itemKeyframes, filter, isUnfolded, expandedGroups = ALL_OPEN, isLocked, isLazy } = props
-  const row = useRef<HTMLLIElement>(null)
+  const row = useElement<HTMLLIElement>()
   const isDrawn = useNearView(row, isLazy)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(item.id))
   const properties = useRowProperties(item, itemKeyframes, filter, isUnfolded)
@@ -51,7 +52,7 @@ export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
     () => (isUnfolded ? estimateLayerRowHeight(item, itemKeyframes, properties, filter, expandedGroups) : 0),
     [isUnfolded, item, itemKeyframes, properties, filter, expandedGroups],
   )
-  useLayoutEffect(() => layoutLanes(row.current!))
+  useLayoutEffect(() => layoutLanes(row.current))
   return (
     <li
       ref={row}

@@ -11,6 +11,12 @@ export interface MotionKeyframeRef {
   keyframeId: string
 }
 
+interface LaneKey {
+  id: string
+  frame: number
+  roving?: boolean
+}
+
 /** Where the key lives in the container of its layer. */
 export interface KeyframeStorage {
   kind: LaneKeyframes['kind']
@@ -43,18 +49,16 @@ export const MotionKeysStore = createStore<{
 export function findMotionKeyframe(
   itemKeyframes: ItemKeyframes | undefined,
   { property, keyframeId }: Omit<MotionKeyframeRef, 'itemId'>,
-): { storage: KeyframeStorage; frame: number } | undefined {
+): { storage: KeyframeStorage; frame: number; laneKeys: readonly LaneKey[] } | undefined {
   const lane = findKeyframeLane(itemKeyframes, property)
   if (!lane) return undefined
   const isSecondAxis = lane.kind === 'vector' && axisProxyOf(property)?.axis === 'y'
   const storedId = isSecondAxis ? keyframeId.replace(/:y$/, '') : keyframeId
-  const key = keysOf(lane).find(({ id }) => id === storedId)
+  const laneKeys: readonly LaneKey[] = lane.keyframes
+  const key = laneKeys.find(({ id }) => id === storedId)
   if (!key || key.roving) return undefined
-  return { storage: { kind: lane.kind, property: lane.property, keyframeId: storedId }, frame: key.frame }
-}
-
-export function keysOf(lane: LaneKeyframes): readonly { id: string; frame: number; roving?: boolean }[] {
-  return lane.keyframes
+  const storage = { kind: lane.kind, property: lane.property, keyframeId: storedId }
+  return { storage, frame: key.frame, laneKeys }
 }
 
 /** The selected keys that are still there, by their layers. */

@@ -8,6 +8,8 @@ import {
   useState,
 } from 'react'
 import type { Point } from '@/base/geometry'
+import { dataOf } from '@/base/known-elements'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -89,23 +91,23 @@ type OpenMenu = { at: Point; itemId: string } | { at: Point; itemId: null }
 
 function LayerSheet() {
   const translate = useTranslate()
-  const sheet = useRef<HTMLElement>(null)
-  const rows = useRef<HTMLUListElement>(null)
-  const playhead = useRef<HTMLDivElement>(null)
-  const marquee = useRef<HTMLLIElement>(null)
+  const sheet = useElement<HTMLElement>()
+  const rows = useElement<HTMLUListElement>()
+  const playhead = useElement<HTMLDivElement>()
+  const marquee = useElement<HTMLLIElement>()
   const [menu, setMenu] = useState<OpenMenu | null>(null)
   const totalFrames = useStore(ItemsStore, activeTimelineEnd)
   useLayoutEffect(() => motionScale.followLength(totalFrames), [totalFrames])
-  useLayoutEffect(() => attachScalePlayhead(playhead.current!, motionScale), [])
-  useLayoutEffect(() => followMotionScale(rows.current!), [])
-  useEffect(() => attachWheel(sheet.current!, motionScale), [])
+  useLayoutEffect(() => attachScalePlayhead(playhead.current, motionScale), [])
+  useLayoutEffect(() => followMotionScale(rows.current), [])
+  useEffect(() => attachWheel(sheet.current, motionScale), [])
   // Copies lie behind all other layers, at the end of the list.
-  useEffect(() => onNewSelectedClips(([copy]) => rowOf(copy!.id)?.scrollIntoView({ block: 'nearest' })), [])
+  useEffect(() => onNewSelectedClips(([copy]) => rowOf(copy.id)?.scrollIntoView({ block: 'nearest' })), [])
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (!(event.target as Element).closest('[data-keyframe-lanes]')) return
     const { selected, select } = MotionKeysStore.getState()
-    startMarquee(event, marquee.current!, {
+    startMarquee(event, marquee.current, {
       isSelected: (key) => selected.has(referenceKey(refOf(key).itemId, refOf(key).keyframeId)),
       select: (keys) => select(keys.map(refOf)),
     })
@@ -207,11 +209,11 @@ function rowOf(itemId: string): Element | null {
   return document.querySelector(`[data-motion-layer-item-id="${CSS.escape(itemId)}"]`)
 }
 
-function refOf({ dataset }: HTMLElement): MotionKeyframeRef {
+function refOf(key: HTMLElement): MotionKeyframeRef {
   return {
-    itemId: dataset.motionItemId!,
-    property: dataset.motionProperty!,
-    keyframeId: dataset.motionKeyframeId!,
+    itemId: dataOf(key, 'motionItemId'),
+    property: dataOf(key, 'motionProperty'),
+    keyframeId: dataOf(key, 'motionKeyframeId'),
   }
 }
 

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useLayoutEffect } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -20,14 +21,14 @@ const WIDE_STEP = 10
 /** From the first to the last selected key of all layers; its ends make them quicker or slower. */
 export function RetimeRange() {
   const translate = useTranslate()
-  const lane = useRef<HTMLDivElement>(null)
+  const lane = useElement<HTMLDivElement>()
   const selected = useStore(MotionKeysStore, (state) => state.selected)
   useStore(KeyframesStore, (state) => state.keyframes)
   useStore(ItemsStore, (state) => state.itemById)
   const bounds = selected.size > 1 ? selectedKeyBounds() : null
   const range = bounds && rangeOf(bounds)
-  useLayoutEffect(() => layoutLanes(lane.current!))
-  useLayoutEffect(() => followMotionScale(lane.current!), [])
+  useLayoutEffect(() => layoutLanes(lane.current))
+  useLayoutEffect(() => followMotionScale(lane.current), [])
 
   const step = (event: KeyboardEvent, edge: RetimeEdge) => {
     const frames = STEPS[event.key]

@@ -94,16 +94,16 @@ function ApproveControl({ port, editable, credits }: ApproveControlProps) {
   const hasAgents = getDesktopBridge()?.agents !== undefined
   const missing = hasAgents ? 'planner.summary.connecting' : 'composer.noAgent.web'
 
-  const approve = async () => {
+  const approve = async (planner: PlannerPort) => {
     setFailure(null)
     setIsApproving(true)
-    const result = await port!.approve(credits)
+    const result = await planner.approve(credits)
     setIsApproving(false)
     if (result.status === 'failed') setFailure(result.message ?? null)
   }
   return (
     <div className="quobrix-plan-approve">
-      <Button disabled={!isPossible || isApproving} onClick={approve}>
+      <Button disabled={!isPossible || isApproving} onClick={port ? () => approve(port) : undefined}>
         {translate(isApproving ? 'planner.approving' : 'planner.summary.approve')}
       </Button>
       <p>{translate(isPossible ? 'planner.summary.approveHint' : missing)}</p>

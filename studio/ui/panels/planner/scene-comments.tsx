@@ -31,21 +31,22 @@ export function SceneComments({ plan, scene, field, marked, onEdit }: SceneComme
   )
   const isWorded = marked && scene[field].slice(marked.start, marked.end).trim() !== ''
 
-  const add = (text: string) => {
+  const add = (text: string, { start, end }: TextRange) => {
     onEdit?.((current, at) => {
-      const next = addPlanComment(current, { sceneId: scene.id, field, ...range!, text }, { id: newId(), at })
+      const comment = { sceneId: scene.id, field, start, end, text }
+      const next = addPlanComment(current, comment, { id: newId(), at })
       // The text stays in the field.
       if (!next) throw new Error(translate('planner.comment.refused', { count: MAX_PLAN_COMMENTS }))
       setRange(null)
       return next
     })
   }
-  const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>, commented: TextRange) => {
     event.stopPropagation()
     if (event.key === 'Escape') setRange(null)
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     const text = event.currentTarget.value.trim()
-    if (text) add(text)
+    if (text) add(text, commented)
   }
   return (
     <>
@@ -64,7 +65,7 @@ export function SceneComments({ plan, scene, field, marked, onEdit }: SceneComme
           maxLength={LONGEST_COMMENT}
           aria-label={translate('planner.comment.label')}
           placeholder={translate('planner.comment.placeholder')}
-          onKeyDown={handleKey}
+          onKeyDown={(event) => handleKey(event, range)}
           onBlur={({ currentTarget }) => !currentTarget.value.trim() && setRange(null)}
         />
       ) : (

@@ -37,7 +37,7 @@ export function SceneDirection(props: SceneDirectionProps) {
   if (!scene.narration) return null
   return (
     <span className="quobrix-plan-direction">
-      {plan.voice?.kind === 'built-in' && <VoiceChip {...props} />}
+      {plan.voice?.kind === 'built-in' && <VoiceChip {...props} ofPlan={plan.voice} />}
       <PaceChip {...props} />
     </span>
   )
@@ -60,10 +60,14 @@ function PaceChip({ plan, scene, number, onEdit }: SceneDirectionProps) {
   )
 }
 
-function VoiceChip({ plan, scene, onEdit }: SceneDirectionProps) {
+interface VoiceChipProps extends SceneDirectionProps {
+  ofPlan: NonNullable<ProjectPlan['voice']>
+}
+
+function VoiceChip({ ofPlan, scene, onEdit }: VoiceChipProps) {
   const translate = useTranslate()
   const voices = usePlanVoices()
-  const { voiceId, name, language } = plan.voice!
+  const { voiceId, name, language } = ofPlan
   const nameOf = (id: string | undefined) => voices.find((voice) => voice.id === id)?.name ?? id ?? ''
   const planVoice = name ?? nameOf(voiceId)
   const label = translate('planner.script.voice')

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useElement } from '@/base/use-element'
 import { queuePreview } from './preview-queue'
 
 interface DrawnPictureProps {
@@ -12,7 +13,7 @@ const pictures = new Map<string, string>()
 
 /** A still that is drawn once its place comes into view. */
 export function DrawnPicture({ name, draw }: DrawnPictureProps) {
-  const image = useRef<HTMLImageElement>(null)
+  const image = useElement<HTMLImageElement>()
   const [, drawAgain] = useState(0)
   const isDrawn = pictures.has(name)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the name stands for what is drawn.
@@ -29,7 +30,7 @@ export function DrawnPicture({ name, draw }: DrawnPictureProps) {
       wish = new AbortController()
       queuePreview(drawPicture, wish.signal)
     })
-    observer.observe(image.current!)
+    observer.observe(image.current)
     return () => {
       wish.abort()
       observer.disconnect()

@@ -1,3 +1,4 @@
+import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 
@@ -22,8 +23,7 @@ function drawPlate(): OffscreenCanvas | null {
   if (typeof OffscreenCanvas === 'undefined') return null
   try {
     const canvas = new OffscreenCanvas(REFERENCE_PLATE.width, REFERENCE_PLATE.height)
-    const context = canvas.getContext('2d')
-    if (!context) throw new Error('2d context unavailable for reference plate')
+    const context = context2D(canvas)
     drawRoom(context)
     drawSwatches(context, GREYS, 12)
     drawSwatches(context, COLORS, 218)

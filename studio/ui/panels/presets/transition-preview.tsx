@@ -1,7 +1,9 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
+import { context2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
+import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { EasingConfig, EffectValues, Transition } from '@/document/records'
 import { subscribeCustomShaders } from '@/gpu/shaders/custom-shaders'
@@ -59,7 +61,7 @@ const PREVIEWED: Omit<Transition, 'presentation'> = {
 
 /** Goes from one sample shot to another as the transition does. */
 export function TransitionPreview({ active, easing, ...look }: TransitionPreviewProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const { presentationId, direction, shaderId } = look
   // biome-ignore lint/correctness/useExhaustiveDependencies: the settings of a tile stay with its transition.
   useEffect(() => {
@@ -97,7 +99,7 @@ export function TransitionPreview({ active, easing, ...look }: TransitionPreview
       observer.disconnect()
       queuePreview(show, end.signal)
     })
-    observer.observe(canvas.current!)
+    observer.observe(canvas.current)
     return () => {
       observer.disconnect()
       end.abort()
@@ -116,7 +118,7 @@ function drawer(
   const id = shaderId ? shaderTransitionKey(shaderId) : presentationId
   const { width, height } = TRANSITION_PREVIEW_SIZE
   const samples = transitionSamples()
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const holder = {}
   const transition = {
     ...PREVIEWED,

@@ -1,4 +1,5 @@
 import { LoaderCircle, Sparkles } from 'lucide'
+import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { SceneIndexStore, type SemanticIndexProgress } from '@/local-ai/search/scene-browser'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -39,8 +40,7 @@ function IndexingBanner({ progress }: { progress: SemanticIndexProgress }) {
 
 function ReanalysisBanner({ items }: { items: readonly MediaMetadata[] }) {
   const translate = useTranslate()
-  const label =
-    items.length === 1 ? items[0]!.fileName : translate('sceneBrowser.counts.clip', { count: items.length })
+  const label = onlyOf(items)?.fileName ?? translate('sceneBrowser.counts.clip', { count: items.length })
   const [before, emphasized, after] = translate('sceneBrowser.banners.reanalyzing').split(/<\/?strong>/)
   return (
     <p className="quobrix-scene-banner" role="status">

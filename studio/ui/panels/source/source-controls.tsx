@@ -8,8 +8,8 @@ import {
   SkipBack,
   SkipForward,
 } from 'lucide'
-import { useRef } from 'react'
 import { type HotkeyCommand, hotkeyDisplayText } from '@/base/hotkeys'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { timecodeText } from '@/document/values/timecode'
 import { useIsPlaying, usePlaybackClock } from '@/render/preview/player-context'
@@ -85,11 +85,11 @@ export function SourceControls({ timing }: { timing: SourceTiming }) {
 /** Where the playhead stands, and how long the clip would be. */
 function SourceTimes({ timing: { fps, frames } }: { timing: SourceTiming }) {
   const translate = useTranslate()
-  const position = useRef<HTMLOutputElement>(null)
+  const position = useElement<HTMLOutputElement>()
   const { inPoint, outPoint } = useStore(SourceMonitorStore, (state) => state)
   const length = (outPoint ?? frames) - (inPoint ?? 0)
   useEachFrame((frame) => {
-    position.current!.textContent = timecodeText(frame, fps)
+    position.current.textContent = timecodeText(frame, fps)
   })
   return (
     <div className="quobrix-source-times">

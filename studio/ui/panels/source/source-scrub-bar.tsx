@@ -1,4 +1,5 @@
-import { type PointerEvent, useRef } from 'react'
+import type { PointerEvent } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { usePlaybackClock } from '@/render/preview/player-context'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
@@ -11,15 +12,15 @@ import { goToSourceFrame } from './source-transport'
 export function SourceScrubBar({ frames }: { frames: number }) {
   const translate = useTranslate()
   const clock = usePlaybackClock()
-  const bar = useRef<HTMLDivElement>(null)
-  const playhead = useRef<HTMLSpanElement>(null)
+  const bar = useElement<HTMLDivElement>()
+  const playhead = useElement<HTMLSpanElement>()
   const { inPoint, outPoint } = useStore(SourceMonitorStore, (state) => state)
   const [start, end] = [inPoint ?? 0, outPoint ?? frames]
   const percent = (frame: number) => `${(100 * frame) / frames}%`
 
   useEachFrame((frame) => {
-    bar.current!.ariaValueNow = String(frame)
-    playhead.current!.style.left = percent(frame)
+    bar.current.ariaValueNow = String(frame)
+    playhead.current.style.left = percent(frame)
   })
   const scrub = (press: PointerEvent<HTMLElement>) => {
     if (press.button !== 0) return

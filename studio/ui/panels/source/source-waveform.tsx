@@ -1,6 +1,7 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { useElement } from '@/base/use-element'
 import type { CachedWaveform } from '@/media/records'
 import {
   computeWaveformColumns,
@@ -25,19 +26,19 @@ const log = createLogger('SourceWaveform')
 export function SourceWaveform({ media, url }: { media: MediaMetadata; url: string }) {
   const { id, duration } = media
   const clock = usePlaybackClock()
-  const panel = useRef<HTMLDivElement>(null)
-  const canvas = useRef<HTMLCanvasElement>(null)
-  const overviewPlayhead = useRef<HTMLSpanElement>(null)
-  const detailPlayhead = useRef<HTMLSpanElement>(null)
+  const panel = useElement<HTMLDivElement>()
+  const canvas = useElement<HTMLCanvasElement>()
+  const overviewPlayhead = useElement<HTMLSpanElement>()
+  const detailPlayhead = useElement<HTMLSpanElement>()
   const waveform = useWaveform(id, url)
   const [page, setPage] = useState(0)
   const start = page * DETAIL_SECONDS
   const end = Math.min(duration, start + DETAIL_SECONDS)
 
   useEffect(() => {
-    const paint = () => paintWaveform(canvas.current!, waveform, { duration, start, end })
+    const paint = () => paintWaveform(canvas.current, waveform, { duration, start, end })
     const sizes = new ResizeObserver(paint)
-    sizes.observe(panel.current!)
+    sizes.observe(panel.current)
     return () => sizes.disconnect()
   }, [waveform, duration, start, end])
 
@@ -46,8 +47,8 @@ export function SourceWaveform({ media, url }: { media: MediaMetadata; url: stri
     const shownPage = Math.floor(seconds / DETAIL_SECONDS)
     const shownStart = shownPage * DETAIL_SECONDS
     const shownSeconds = Math.min(DETAIL_SECONDS, duration - shownStart)
-    overviewPlayhead.current!.style.left = `${(100 * seconds) / duration}%`
-    detailPlayhead.current!.style.left = `${(100 * (seconds - shownStart)) / shownSeconds}%`
+    overviewPlayhead.current.style.left = `${(100 * seconds) / duration}%`
+    detailPlayhead.current.style.left = `${(100 * (seconds - shownStart)) / shownSeconds}%`
     setPage(shownPage)
   })
 

@@ -1,5 +1,7 @@
 import { LoaderCircle, TextCursorInput } from 'lucide'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { firstOf } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import { keepText, storedChoice } from '@/base/stored-value'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -54,6 +56,8 @@ const RECORDED_VOICE = 'recorded'
 const LONGEST_TEXT = 5_000
 const SPEEDS = { min: 0.7, max: 1.5, step: 0.05 }
 
+type NamedSpeech = SpeechFile & { voice: string }
+
 export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | null; onClose(): void }) {
   const translate = useTranslate()
   const text = (name: TextIn<'localSpeech'>, values?: object) =>
@@ -63,7 +67,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
   const [language, setLanguage] = useStoredChoice(LANGUAGE_KEY, [AUTOMATIC, ...SPEECH_LANGUAGES], AUTOMATIC)
   const [speed, setSpeed] = useState(1)
   const [place, setPlace] = useState<'clip' | 'playhead'>(clip ? 'clip' : 'playhead')
-  const [speech, setSpeech] = useState<(SpeechFile & { voice: string }) | null>(null)
+  const [speech, setSpeech] = useState<NamedSpeech | null>(null)
   const [isRecordingWanted, setRecordingWanted] = useState(false)
   const { work, run, stop } = useWork()
   const change =
@@ -78,9 +82,9 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
       const made = await voice.speak({ text: script, language, speed, ...options })
       setSpeech({ ...made, voice: voice.label })
     })
-  const add = () =>
+  const add = ({ file, voice: spokenBy }: NamedSpeech) =>
     run(async () => {
-      await addSpeech(speech!.file, speech!.voice, place === 'clip' ? clip!.id : null)
+      await addSpeech(file, spokenBy, place === 'clip' ? clip : null)
       onClose()
     })
   const addModelVoices = () =>
@@ -193,7 +197,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
               >
                 {text(speech ? 'again' : 'generate')}
               </Button>
-              {speech && <Button onClick={add}>{text('add')}</Button>}
+              {speech && <Button onClick={() => add(speech)}>{text('add')}</Button>}
             </>
           )}
         </DialogFooter>
@@ -267,7 +271,7 @@ function WorkProgress({ stage }: { stage: string }) {
 
 function useVoices() {
   const [voices, setVoices] = useState(standardVoices)
-  const [key, setKey] = useState(() => storedVoice(voices, voices[0]!.key))
+  const [key, setKey] = useState(() => storedVoice(voices, firstOf(voices).key))
   const addVoices = useCallback(async () => {
     const further = await furtherVoices()
     if (!further) return []
@@ -281,7 +285,7 @@ function useVoices() {
     setKey(next)
     keepText(VOICE_KEY, next)
   }
-  return { voices, voice: voices.find((voice) => voice.key === key)!, chooseVoice, addVoices }
+  return { voices, voice: entryWhere(voices, (voice) => voice.key === key), chooseVoice, addVoices }
 }
 
 function storedVoice(voices: readonly DeviceVoice[], standard: string): string {

@@ -19,8 +19,14 @@ export function ControlOverrides({ item }: { item: CompositionItem }) {
   )
   const controls = composition?.compositionControls?.controls ?? []
   const sources = useMemo(
-    () => new Map(controls.map((control) => [control.id, sourceValueOfControl(composition!.items, control)])),
-    [composition, controls],
+    () =>
+      new Map(
+        composition?.compositionControls?.controls.map((control) => [
+          control.id,
+          sourceValueOfControl(composition.items, control),
+        ]),
+      ),
+    [composition],
   )
   if (controls.length === 0) return null
   return (

@@ -1,5 +1,6 @@
 import { storeMotionTrack } from '@/animation/follow/track-follow'
 import type { Point, Rect } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
@@ -103,7 +104,7 @@ export function splitAtSceneChanges(clipId: string): Promise<void> {
       return findSceneCuts(clip.mediaId!, clipSourceSeconds(clip, fps), options)
     },
     apply(cuts) {
-      const clip = ItemsStore.getState().itemById.get(clipId)!
+      const clip = lookUp(ItemsStore.getState().itemById, clipId)
       const frames = cuts.map(({ time }) => timelineFrameOfSource(clip, time, fps))
       if (splitItemMulti(clipId, frames) > 0) return
       notices.info(translate('tracking.noScenes'))

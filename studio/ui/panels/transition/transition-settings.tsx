@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { firstOf } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -46,7 +47,7 @@ export function TransitionSettings({ transition, edit, onChooseLook }: Transitio
       {definition?.directions && (
         <ChoiceRow
           label={translate('library.direction')}
-          value={transition.direction ?? definition.directions[0]!}
+          value={transition.direction ?? firstOf(definition.directions)}
           options={definition.directions.map((value) => ({
             value,
             label: translate(`library.directions.${value}`),

@@ -28,11 +28,11 @@ export default function ActorUploadDialog({ onClose, onCreated }: ActorUploadDia
   const [step, setStep] = useState<'photo' | 'details' | 'creating'>('photo')
   const [error, setError] = useState<string | null>(null)
   const photoUrl = usePhotoUrl(photo)
-  const create = async (details: { name: string; gender: 'male' | 'female' }) => {
+  const create = async (details: Parameters<typeof createPresenter>[0]) => {
     setStep('creating')
     setError(null)
     try {
-      onCreated(await createPresenter({ photo: photo!, ...details }))
+      onCreated(await createPresenter(details))
     } catch (failure) {
       setError(apiErrorMessage(failure, translate('common.tryAgain')))
       setStep('details')
@@ -49,8 +49,13 @@ export default function ActorUploadDialog({ onClose, onCreated }: ActorUploadDia
         {step === 'photo' && (
           <PhotoStep photoUrl={photoUrl} onPhoto={setPhoto} onContinue={() => setStep('details')} />
         )}
-        {step === 'details' && (
-          <DetailsStep photoUrl={photoUrl} error={error} onBack={() => setStep('photo')} onCreate={create} />
+        {step === 'details' && photo && (
+          <DetailsStep
+            photoUrl={photoUrl}
+            error={error}
+            onBack={() => setStep('photo')}
+            onCreate={(details) => create({ photo, ...details })}
+          />
         )}
         {step === 'creating' && (
           <div className="quobrix-actor-creating" role="status">

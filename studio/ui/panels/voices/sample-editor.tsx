@@ -1,6 +1,7 @@
 import { Pause, Play, X } from 'lucide'
 import * as Range from 'radix-ui/slider'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useElement } from '@/base/use-element'
 import type { SoundPeaks } from '@/media/waveform/peaks'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -36,7 +37,7 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
   const translate = useTranslate()
   const { file, audio } = sample
   const { duration } = audio
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const [dragged, setDragged] = useState<TrimSelection | null>(null)
   const shown = dragged ?? selection
   const { isPlaying, position, toggle } = useSoundPlayer(file, {
@@ -45,13 +46,13 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
   })
   useEffect(() => {
     const paint = () => {
-      const view = prepareWaveCanvas(canvas.current!)
+      const view = prepareWaveCanvas(canvas.current)
       if (!view) return
-      drawSampleWave(view, audio, getComputedStyle(canvas.current!).color)
+      drawSampleWave(view, audio, getComputedStyle(canvas.current).color)
       drawTrimOverlay(view, shown)
     }
     const sizes = new ResizeObserver(paint)
-    sizes.observe(canvas.current!)
+    sizes.observe(canvas.current)
     return () => sizes.disconnect()
   }, [audio, shown])
   const trim = async (wanted: TrimSelection) => {

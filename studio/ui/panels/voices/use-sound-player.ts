@@ -10,7 +10,7 @@ interface SoundPlayer {
 
 /** Plays a stretch of a sound, from its start again once it is over. Another sound ends it. */
 export function useSoundPlayer(sound: Blob, range: { start: number; end: number }): SoundPlayer {
-  const player = useRef<HTMLAudioElement | null>(null)
+  const player = useRef<HTMLAudioElement>(null!)
   const [isPlaying, setPlaying] = useState(false)
   const [position, setPosition] = useState(range.start)
   const { start, end } = range
@@ -28,15 +28,15 @@ export function useSoundPlayer(sound: Blob, range: { start: number; end: number 
   useEffect(() => {
     if (!isPlaying) return
     let frame = requestAnimationFrame(function follow() {
-      const { currentTime } = player.current!
+      const { currentTime } = player.current
       setPosition(Math.min(currentTime, end))
-      if (currentTime >= end) player.current!.pause()
+      if (currentTime >= end) player.current.pause()
       else frame = requestAnimationFrame(follow)
     })
     return () => cancelAnimationFrame(frame)
   }, [isPlaying, end])
   const seek = (seconds: number) => {
-    player.current!.currentTime = seconds
+    player.current.currentTime = seconds
     setPosition(seconds)
   }
   return {
@@ -44,7 +44,7 @@ export function useSoundPlayer(sound: Blob, range: { start: number; end: number 
     position,
     seek,
     toggle() {
-      const element = player.current!
+      const element = player.current
       if (!element.paused) return element.pause()
       if (element.currentTime < start || element.currentTime >= end - 0.01) seek(start)
       void element.play().catch(() => setPlaying(false))

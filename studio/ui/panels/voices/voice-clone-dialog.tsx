@@ -103,7 +103,7 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
                 selection={sample.selection}
                 name={text(`samples.${mode}`)}
                 help={mode === 'upload' ? text('trimHint') : undefined}
-                onTrim={trim}
+                onTrim={(wanted) => trim(sample, wanted)}
                 onRemove={clear}
               />
             ) : isReading ? (
@@ -271,9 +271,8 @@ function useVoiceSample() {
       if (!signal.aborted) setReading(false)
     }
   }
-  const trim = async (wanted: TrimSelection) => {
+  const trim = async ({ file, audio }: VoiceSample, wanted: TrimSelection) => {
     const signal = startWork()
-    const { file, audio } = sample!
     const { duration } = audio
     const { start } = wanted
     const selection = { start, end: Math.min(wanted.end, start + MOST_SECONDS / duration) }

@@ -1,4 +1,5 @@
 import type { Point, Size } from '@/base/geometry'
+import { firstOf } from '@/base/known-entries'
 import {
   compositionContainsEdited,
   createCompositeComposition,
@@ -53,14 +54,14 @@ export function addComposition(): void {
   const id = runHistoryCommand('CREATE_COMPOSITE_COMPOSITION', () => {
     const compositionId = createCompositeComposition({ backgroundColor: 'transparent' })
     const composition = CompositionsStore.getState().getComposition(compositionId)!
-    const [clip] = compositionClipFromDrag({
+    const clips = compositionClipFromDrag({
       composition,
       label: composition.name,
       from: PlaybackStore.getState().currentFrame,
       durationInFrames: composition.durationInFrames,
       videoTrackId: trackId,
     })
-    addItemOnNewTrack(clip!, tracks)
+    addItemOnNewTrack(firstOf(clips), tracks)
     return compositionId
   })
   CompositionNavigationStore.getState().enterComposition(id)

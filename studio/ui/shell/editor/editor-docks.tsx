@@ -12,7 +12,7 @@ import { EditorLayoutStore } from './layout-store'
 import { LibraryCategorySections } from './library-category-sections'
 import { PanelGroupChips } from './panel-group-chips'
 import { openAssistant, useResponsivePanelLayout } from './panel-layout'
-import { currentPanelTabViewKey, findPanelTab } from './panel-tabs'
+import { currentPanelTab } from './panel-tabs'
 import { ClipInspector, sidePanel } from './places'
 import { SidePanelResizeHandle } from './side-panel-resize-handle'
 
@@ -100,11 +100,10 @@ export function useEditorDocks(locked: boolean): EditorDocks {
 const SidePanel = memo(function SidePanel() {
   const translate = useTranslate()
   const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
-  const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
+  const tab = useStore(EditorLayoutStore, currentPanelTab)
   const libraryCategory = useStore(EditorLayoutStore, (state) => state.libraryCategory)
   const isLibrary = useStore(EditorLayoutStore, (state) => state.activeTab === 'library')
   const Page = useStore(EditorLayoutStore, ({ activeTab }) => sidePanel(activeTab, ''))
-  const tab = findPanelTab(tabId)!
   return (
     <>
       {isInspecting && <ClipInspector />}

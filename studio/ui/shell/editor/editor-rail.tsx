@@ -9,6 +9,7 @@ import {
   Type,
   WandSparkles,
 } from 'lucide'
+import { firstOf } from '@/base/known-entries'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { Button } from '@/ui/kit/button'
@@ -54,7 +55,7 @@ export function EditorRail() {
         onClick={pickInspector}
       />
       {PANEL_TAB_GROUPS.map((tabs) => (
-        <div key={tabs[0]!.id}>
+        <div key={firstOf(tabs).id}>
           {tabs.filter(hasSidePanel).map((tab) => (
             <RailButton
               key={tab.id}

@@ -1,3 +1,5 @@
+import { firstOf } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import type { TextIn } from '@/base/translate'
 
 /** What the library of made things is sorted into. */
@@ -18,10 +20,12 @@ export interface PanelTab {
 
 export type PanelTabId = 'media' | 'text' | 'shapes' | 'captions' | 'effects' | 'audio' | 'create' | 'canvas'
 
+const MEDIA_TAB: PanelTab = { id: 'media', pages: ['assets'], categories: ['stock'] }
+
 /** The rail from top to bottom; the last tab stands at its end. */
 export const PANEL_TAB_GROUPS: readonly (readonly PanelTab[])[] = [
   [
-    { id: 'media', pages: ['assets'], categories: ['stock'] },
+    MEDIA_TAB,
     { id: 'text', pages: [], categories: ['text'] },
     { id: 'shapes', pages: [], categories: ['shapes', 'lottie', '3d'] },
     { id: 'captions', pages: [], categories: ['captions'] },
@@ -56,18 +60,28 @@ export function findPanelTab(id: unknown): PanelTab | undefined {
 }
 
 /** The tab that the view belongs to. */
-export function currentPanelTabViewKey({ activeTab, libraryCategory }: PanelTabView): PanelTabId {
+export function currentPanelTab({ activeTab, libraryCategory }: PanelTabView): PanelTab {
   const tab = PANEL_TABS.find(({ pages, categories }) =>
     activeTab === 'library' ? categories.includes(libraryCategory) : pages.some((page) => page === activeTab),
   )
-  return tab?.id ?? 'media'
+  return tab ?? MEDIA_TAB
+}
+
+export function currentPanelTabViewKey(view: PanelTabView): PanelTabId {
+  return currentPanelTab(view).id
 }
 
 /** The current view when it is of this tab, else the tab's last one, else its first. */
 export function panelTabViewFor(state: PanelTabState, id: PanelTabId): PanelTabView {
   const { activeTab, libraryCategory, panelTabViews } = state
   if (currentPanelTabViewKey(state) === id) return { activeTab, libraryCategory }
-  return panelTabViews[id] ?? standardView(findPanelTab(id)!, libraryCategory)
+  return (
+    panelTabViews[id] ??
+    standardView(
+      entryWhere(PANEL_TABS, (tab) => tab.id === id),
+      libraryCategory,
+    )
+  )
 }
 
 export function rememberPanelTabView(state: PanelTabState, view: PanelTabView): PanelTabState {
@@ -78,5 +92,5 @@ function standardView({ pages, categories }: PanelTab, libraryCategory: LibraryC
   const page = pages[0]
   return page
     ? { activeTab: page, libraryCategory }
-    : { activeTab: 'library', libraryCategory: categories[0]! }
+    : { activeTab: 'library', libraryCategory: firstOf(categories) }
 }

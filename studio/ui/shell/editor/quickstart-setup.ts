@@ -241,11 +241,11 @@ function liveSession(signal: AbortSignal): Promise<EditorAgentSession> {
   return new Promise((resolve, reject) => {
     const settle = () => {
       const { session, error } = AgentSessionStore.getState()
-      if (!session && !error && !signal.aborted) return
-      unsubscribe()
       if (signal.aborted) reject(signal.reason)
       else if (session) resolve(session)
-      else reject(new Error(error!))
+      else if (error) reject(new Error(error))
+      else return
+      unsubscribe()
     }
     const unsubscribe = AgentSessionStore.subscribe(settle)
     signal.addEventListener('abort', settle)

@@ -1,5 +1,6 @@
-import { memo, Suspense, useEffect, useRef, useState } from 'react'
+import { memo, Suspense, useEffect, useState } from 'react'
 import type { Size } from '@/base/geometry'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -22,7 +23,7 @@ const openTextPanel = () => EditorLayoutStore.getState().showPanelTab('text')
 
 /** The picture with its handles, and what plays it. */
 export const Viewer = memo(function Viewer() {
-  const stage = useRef<HTMLDivElement>(null)
+  const stage = useElement<HTMLDivElement>()
   const isAgentEditing = useAgentEditing()
   const projectSize = useCanvasSize()
   const zoom = useStore(PlaybackStore, (state) => state.zoom)
@@ -70,14 +71,13 @@ function useCanvasSize(): Size {
   return { width, height }
 }
 
-function useContentSize(stage: React.RefObject<HTMLElement | null>): Size {
+function useContentSize(stage: React.RefObject<HTMLElement>): Size {
   const [size, setSize] = useState<Size>({ width: 0, height: 0 })
   useEffect(() => {
     const sizes = new ResizeObserver(([entry]) => {
-      const { width, height } = entry!.contentRect
-      setSize({ width, height })
+      if (entry) setSize({ width: entry.contentRect.width, height: entry.contentRect.height })
     })
-    sizes.observe(stage.current!)
+    sizes.observe(stage.current)
     return () => sizes.disconnect()
   }, [stage])
   return size

@@ -7,11 +7,11 @@ import {
   Suspense,
   useEffect,
   useEffectEvent,
-  useRef,
   useState,
 } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import type { Point } from '@/base/geometry'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
@@ -49,10 +49,10 @@ export function AppTitleBar() {
   const tabs = useProjectTabs()
   const { start, creating } = useStartBlankProject()
   const isAsked = useStore(LeaveRequestStore, (state) => state.request !== null)
-  const strip = useRef<HTMLDivElement>(null)
+  const strip = useElement<HTMLDivElement>()
   const [renamedId, setRenamedId] = useState<string | null>(null)
   const [menu, setMenu] = useState<{ at: Point; projectId: string } | null>(null)
-  useEffect(() => attachFadingStrip(strip.current!), [])
+  useEffect(() => attachFadingStrip(strip.current), [])
 
   const startNew = async () => {
     if (!creating && (await tabs.mayLeave())) await start()

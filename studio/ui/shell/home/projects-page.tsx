@@ -8,6 +8,8 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { firstOf } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
@@ -64,7 +66,7 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
   const query = useDeferredValue(search).trim().toLowerCase()
 
   const shown = useMemo(() => {
-    const { field, direction } = SORT_OPTIONS.find((option) => option.value === sort)!
+    const { field, direction } = entryWhere(SORT_OPTIONS, (option) => option.value === sort)
     const kept = projects.filter((project) => hasFormat(project.metadata, format) && matches(project, query))
     return sortProjects(kept, field, direction)
   }, [projects, format, query, sort])
@@ -170,7 +172,7 @@ const ProjectsTable = memo(function ProjectsTable(props: ProjectsViewProps) {
   const translate = useTranslate()
   const hasDetails = useSyncExternalStore(subscribeWidth, () => DETAILS_FIT.matches)
   const [selectedId, setSelectedId] = useState<string>()
-  const selected = projects.find(({ id }) => id === selectedId) ?? projects[0]!
+  const selected = projects.find(({ id }) => id === selectedId) ?? firstOf(projects)
   return (
     <div className="quobrix-projects-table" data-details={hasDetails || undefined}>
       <ul aria-label={translate('projects.title')}>

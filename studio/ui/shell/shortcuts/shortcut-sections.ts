@@ -5,6 +5,7 @@ import {
   hotkeyDisplayText,
   normalizeBinding,
 } from '@/base/hotkeys'
+import { lastOf } from '@/base/known-entries'
 import type { TextIn, TextKey, translate } from '@/base/translate'
 
 interface ShortcutItem {
@@ -86,7 +87,7 @@ function buildSections(): ShortcutSection[] {
   for (const command of HOTKEY_COMMAND_IDS) {
     const start = (SECTION_STARTS as SectionStarts)[command]
     if (start) sections.push({ titleKey: `projects.settings.hotkeys.sections.${start}`, items: [] })
-    sections.at(-1)!.items.push({ labelKey: `hotkeys.commands.${command}`, keys: [command] })
+    lastOf(sections).items.push({ labelKey: `hotkeys.commands.${command}`, keys: [command] })
   }
   return sections
 }

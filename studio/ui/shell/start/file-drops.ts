@@ -11,18 +11,18 @@ export function catchFileDrops(
 ): () => void {
   const stop = new AbortController()
   const accept = (event: DragEvent) => {
-    if (event.defaultPrevented || !bringsFiles(event)) return
+    const { dataTransfer, target } = event
+    if (event.defaultPrevented || !dataTransfer?.types.includes('Files') || isFileChooser(target)) return
     event.preventDefault()
-    if (event.type === 'drop') take(event.dataTransfer!)
-    else event.dataTransfer!.dropEffect = dropEffect
+    if (event.type === 'drop') take(dataTransfer)
+    else dataTransfer.dropEffect = dropEffect
   }
   place.addEventListener('dragover', accept, { signal: stop.signal })
   place.addEventListener('drop', accept, { signal: stop.signal })
   return () => stop.abort()
 }
 
-/** False for a file chooser of the page, which takes them by itself. */
-function bringsFiles({ dataTransfer, target }: DragEvent): boolean {
-  const isChooser = target instanceof Element && target.matches('input[type="file"]')
-  return !isChooser && Boolean(dataTransfer?.types.includes('Files'))
+/** It takes files by itself. */
+function isFileChooser(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches('input[type="file"]')
 }

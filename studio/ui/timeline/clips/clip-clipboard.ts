@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
@@ -93,7 +94,7 @@ function addAtFrame(clips: TakenClips, frame: number): TimelineItem[] {
   const trackOf = provideTracks(placed, clips.tracks)
   return addCopies(
     clips,
-    placed.map(({ from, trackId }) => ({ from, trackId: trackOf.get(trackId)! })),
+    placed.map(({ from, trackId }) => ({ from, trackId: lookUp(trackOf, trackId) })),
   )
 }
 

@@ -1,6 +1,7 @@
 import { Fragment, type MouseEvent, type SyntheticEvent } from 'react'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
+import { firstOf } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { isGroupController } from '@/document/core/item-rules'
@@ -73,9 +74,10 @@ interface MenuEntry {
   /** Of `timeline.contextMenu`. */
   text: string
   hotkey?: HotkeyCommand
-  isShown: boolean
+  isShown?: boolean
   isBusy?: boolean
-  run(): void
+  /** Without it the row is not shown. */
+  run: (() => void) | null | undefined
 }
 
 /** Settles what the rows act on: the selection that holds the clip, a pair with the one selected clip, or the clip. */
@@ -100,7 +102,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
   const keyedProperties = item ? keyedPropertiesOf(item.id) : []
   if (!item) return null
   const sections = sectionsFor(item, request.closerEdge)
-    .map((entries) => entries.filter((entry) => entry.isShown))
+    .map((entries) => entries.filter(({ isShown = true, run }) => run && isShown))
     .filter((entries) => entries.length > 0)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what happens in the menu is no press on the lane behind it
@@ -115,16 +117,19 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
         <SubjectRow />
         <GenerateRows item={item} />
         {sections.map((entries) => (
-          <Fragment key={entries[0]!.text}>
-            {entries.map(({ text, hotkey, isBusy, run }) => (
-              <MenuRow
-                key={text}
-                label={translateText(`timeline.contextMenu.${text}`)}
-                hotkey={hotkey}
-                disabled={isBusy}
-                onSelect={run}
-              />
-            ))}
+          <Fragment key={firstOf(entries).text}>
+            {entries.map(
+              ({ text, hotkey, isBusy, run }) =>
+                run && (
+                  <MenuRow
+                    key={text}
+                    label={translateText(`timeline.contextMenu.${text}`)}
+                    hotkey={hotkey}
+                    disabled={isBusy}
+                    onSelect={run}
+                  />
+                ),
+            )}
             <DropdownMenuSeparator />
           </Fragment>
         ))}
@@ -240,7 +245,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
       },
     ],
     [
-      { text: 'copyGrade', isShown: graded !== undefined, run: () => copyClipGrade(graded!.id) },
+      { text: 'copyGrade', run: graded && (() => copyClipGrade(graded.id)) },
       {
         text: 'pasteGrade',
         isShown: grade !== null && selected.some(({ type }) => type !== 'audio'),
@@ -282,13 +287,13 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         text: 'joinWithPrevious',
         hotkey: 'JOIN_CLIPS',
         isShown: hasJoinableLeft && (closerEdge === 'left' || !hasJoinableRight),
-        run: () => tellRefusal(joinItems([leftNeighbor!.id, item.id])),
+        run: leftNeighbor && (() => tellRefusal(joinItems([leftNeighbor.id, item.id]))),
       },
       {
         text: 'joinWithNext',
         hotkey: 'JOIN_CLIPS',
         isShown: hasJoinableRight && (closerEdge === 'right' || !hasJoinableLeft),
-        run: () => tellRefusal(joinItems([item.id, rightNeighbor!.id])),
+        run: rightNeighbor && (() => tellRefusal(joinItems([item.id, rightNeighbor.id]))),
       },
       {
         text: 'joinSelected',
@@ -350,8 +355,9 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
     [
       {
         text: 'openCompoundClip',
-        isShown: compositionId !== undefined,
-        run: () => CompositionNavigationStore.getState().enterComposition(compositionId!),
+        run: compositionId
+          ? () => CompositionNavigationStore.getState().enterComposition(compositionId)
+          : null,
       },
       {
         text: 'dissolveCompoundClip',
@@ -399,9 +405,8 @@ function subtitlesEntry({ mediaId = '' }: TimelineItem): MenuEntry {
   const media = MediaLibraryStore.getState().mediaById[mediaId]
   return {
     text: 'extractEmbeddedSubtitles',
-    isShown: media !== undefined && canHoldSubtitles(media),
     isBusy: EmbeddedSubtitlePickerStore.getState().extractingId === mediaId,
-    run: () => void extractEmbeddedSubtitles(media!),
+    run: media && canHoldSubtitles(media) ? () => void extractEmbeddedSubtitles(media) : null,
   }
 }
 

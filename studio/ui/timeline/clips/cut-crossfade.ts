@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -56,12 +57,8 @@ function cutsBetween(itemIds: readonly string[]): TransitionPlacement[] {
       planTransitionsOnTrack({ trackId, items, transitions, alignment, timelineFps }),
     ),
   )
-  const byCut = new Map<string, TransitionPlacement>()
-  for (const place of places) {
-    const known = byCut.get(place.leftClipId)
-    byCut.set(place.leftClipId, known ? longest([known, place])! : place)
-  }
-  return [...byCut.values()]
+  const byCut = groupBy(places, ({ leftClipId }) => leftClipId)
+  return [...byCut.values()].flatMap((ofCut) => longest(ofCut) ?? [])
 }
 
 /** The first of several that are as long. */

@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { parentOf } from '@/base/known-elements'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -19,7 +20,7 @@ export function startFadeDrag(
   other: ClipFade,
 ): void {
   const { fps } = useTimelineStore.getState()
-  const { top } = press.currentTarget.parentElement!.getBoundingClientRect()
+  const { top } = parentOf(press.currentTarget).getBoundingClientRect()
   const longest = item.durationInFrames - other.frames
   const direction = fade.handle === 'in' ? 1 : -1
   startValueDrag(press, item.id, (distance) => {
@@ -33,7 +34,7 @@ export function startFadeDrag(
 /** Bends the fade towards the pointer. */
 export function startFadeCurveDrag(press: PointerEvent, item: TimelineItem, fade: ClipFade): void {
   const { curveFields } = fade
-  const row = press.currentTarget.parentElement!.getBoundingClientRect()
+  const row = parentOf(press.currentTarget).getBoundingClientRect()
   if (!curveFields) return
   startValueDrag(press, item.id, (_distance, { clientX, clientY }) => {
     const { curve, curveX } = fadeHandleCurve({

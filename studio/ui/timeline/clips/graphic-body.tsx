@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { GraphicItem } from '@/document/records'
 import { GraphicPoster } from './graphic-poster'
 
@@ -10,7 +11,7 @@ export function GraphicBody({ item, fps }: { item: GraphicItem; fps: number }) {
   return (
     <div
       className="quobrix-clip-pending"
-      style={{ paddingInlineStart: `${(100 * beats[0]!.frame) / durationInFrames}%` }}
+      style={{ paddingInlineStart: `${(100 * firstOf(beats).frame) / durationInFrames}%` }}
     >
       {beats.map(({ frame, title }, at) => (
         <span

@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { firstOf } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -66,7 +67,7 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
 
 /** Above the first lane and below the last one new tracks are made. */
 function targetAt(clientY: number, rows: readonly TrackRow[]): MoveTarget {
-  const first = rows[0]!
+  const first = firstOf(rows)
   const pane = first.pane
   const y = clientY - (pane ? pane.getBoundingClientRect().top - pane.scrollTop : 0)
   if (y < first.top) return { newTrackOf: 'video' }

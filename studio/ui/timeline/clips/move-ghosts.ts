@@ -1,3 +1,4 @@
+import { dataOf } from '@/base/known-elements'
 import type { TimelineItem } from '@/document/records'
 import {
   clearAltDragGhosts,
@@ -44,7 +45,10 @@ function canvasGhosts(pressed: TimelineItem, moving: readonly TimelineItem[]): M
 /** Pictures of the clips, in the lanes where they would come to lie. */
 function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCopy: boolean): MoveGhosts {
   const drawn = new Map(
-    Array.from(document.querySelectorAll<HTMLElement>(TIMELINE_ITEM), (clip) => [clip.dataset.itemId!, clip]),
+    Array.from(document.querySelectorAll<HTMLElement>(TIMELINE_ITEM), (clip) => [
+      dataOf(clip, 'itemId'),
+      clip,
+    ]),
   )
   const { scrollLeft, viewportWidth } = timelineView()
   const start = pixelsToFrame(scrollLeft - OVERSCAN_PX)

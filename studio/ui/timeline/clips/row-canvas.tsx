@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -26,17 +27,17 @@ const OVERSCAN_PX = 600
 
 /** The clips of a crowded row on one canvas, which looks like the clip components. */
 export function ClipRowCanvas(props: ClipRowCanvasProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const durationInFrames = useStore(ItemsStore, activeTimelineEnd)
   const painted = useRef({ ...props, fps })
 
   useLayoutEffect(() => {
     painted.current = { ...props, fps }
-    repaintCanvas(canvas.current!)
+    repaintCanvas(canvas.current)
   })
   useEffect(() => {
-    const element = canvas.current!
+    const element = canvas.current
     const repaint = () => repaintCanvas(element)
     const media = createRowMedia(repaint)
     const pictureOf = (frame: Parameters<typeof framePicture>[0]) => framePicture(frame, repaint)

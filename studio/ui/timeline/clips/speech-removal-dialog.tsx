@@ -1,5 +1,6 @@
 import { memo, useCallback, useEffect, useMemo, useState } from 'react'
 import { drawLater } from '@/base/late-views'
+import { entryWhere } from '@/base/list-entries'
 import { createLogger } from '@/base/logger'
 import { type TextIn, translate } from '@/base/translate'
 import { createTurns } from '@/base/turns'
@@ -279,7 +280,7 @@ async function findPauses(
 }
 
 async function findFillers(itemIds: string[], preset: string, signal: AbortSignal): Promise<Findings> {
-  const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
+  const { settings } = entryWhere(FILLER_REMOVAL_PRESETS, ({ id }) => id === preset)
   const found = await detectFillersInClips(itemIds, settings, signal)
   signal.throwIfAborted()
   return { candidates: listCandidates(found) }

@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { parentOf } from '@/base/known-elements'
 import { HistoryStore } from '@/document/core/history'
 import { setItemGainOverrides } from '@/document/core/live-gains'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -24,7 +25,7 @@ function volumeAtLine(percent: number): number {
 
 /** The clip sounds with the new volume at once. */
 export function startVolumeDrag(press: PointerEvent, item: TimelineItem, shownDb: number): void {
-  const row = press.currentTarget.parentElement!.getBoundingClientRect()
+  const row = parentOf(press.currentTarget).getBoundingClientRect()
   const startY = volumeLineY(shownDb)
   let volume = shownDb
   startEditDrag(press, {

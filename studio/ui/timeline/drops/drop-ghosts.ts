@@ -16,15 +16,16 @@ export interface DropGhostLayer {
 
 /** Keeps one box for each ghost and moves those that are there already. */
 export function createDropGhostLayer(host: HTMLElement, variant: 'track' | 'zone'): DropGhostLayer {
-  const boxes: HTMLElement[] = []
+  const boxes: { box: HTMLElement; name: HTMLElement }[] = []
   const makeBox = () => {
     const box = document.createElement('div')
-    box.append(document.createElement('span'))
+    const name = document.createElement('span')
+    box.append(name)
     host.append(box)
-    return box
+    return { box, name }
   }
   const cutTo = (count: number) => {
-    for (const box of boxes.splice(count)) box.remove()
+    for (const { box } of boxes.splice(count)) box.remove()
   }
   return {
     clear: () => cutTo(0),
@@ -32,12 +33,12 @@ export function createDropGhostLayer(host: HTMLElement, variant: 'track' | 'zone
       cutTo(ghosts.length)
       for (const [at, { left, width, label, type }] of ghosts.entries()) {
         boxes[at] ??= makeBox()
-        const box = boxes[at]
+        const { box, name } = boxes[at]
         box.className = `quobrix-drop-ghost ${dragPreviewClass(type)}`
         box.dataset.variant = variant
         box.style.left = `${left}px`
         box.style.width = `${width}px`
-        box.firstElementChild!.textContent = label
+        name.textContent = label
       }
     },
   }

@@ -1,4 +1,5 @@
 import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
+import { lookUp } from '@/base/known-entries'
 import { type TextKey, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
@@ -111,7 +112,9 @@ function planMediaDrop(
   target: DropTarget,
 ): DropResult {
   const { plannedItems, tracks } = planDrop([...readable.keys()].map(toDropEntry), dropFrame, target)
-  const items = plannedItems.flatMap((planned) => buildPlanned(planned, readable.get(planned.entry.payload)!))
+  const items = plannedItems.flatMap((planned) =>
+    buildPlanned(planned, lookUp(readable, planned.entry.payload)),
+  )
   return { items, tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks }
 }
 

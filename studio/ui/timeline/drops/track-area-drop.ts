@@ -1,3 +1,4 @@
+import { dataOf } from '@/base/known-elements'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTemplateItem } from '@/document/core/new-items'
@@ -146,7 +147,7 @@ function dropFrameAt({ clientX }: DragEvent): number {
 function dropTargetAt({ target }: DragEvent): DropTarget {
   const over = target instanceof Element ? target : null
   const lane = over?.closest<HTMLElement>(TRACK_ROW)
-  if (lane) return { trackId: lane.dataset.trackId! }
+  if (lane) return { trackId: dataOf(lane, 'trackId') }
   const rows = buildTrackSections(ItemsStore.getState().tracks).filter((track) => !track.isGroup)
   const zone = over?.closest('[data-timeline-ruler]') ? 'video' : 'audio'
   return { zone, anchorTrackId: (zone === 'video' ? rows[0] : rows.at(-1))?.id ?? '' }

@@ -1,3 +1,4 @@
+import { dataOf } from '@/base/known-elements'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { itemEnd } from '@/document/core/item-rules'
@@ -34,7 +35,7 @@ export function attachTransitionDrop(area: HTMLElement): () => void {
     const dragged = draggedTransitionPayload(event)
     const lane = (event.target as Element).closest<HTMLElement>(TRACK_ROW)
     const frame = pixelsToFrame(contentX(event.clientX))
-    const place = dragged && lane && transitionPlaceNear(lane.dataset.trackId!, frame, dragged)
+    const place = dragged && lane && transitionPlaceNear(dataOf(lane, 'trackId'), frame, dragged)
     return place && { dragged, place }
   }
   const over = (event: DragEvent) => {
@@ -139,9 +140,10 @@ function showGhost(ghost: HTMLElement, place: TransitionPlacement): void {
 /** Where the cut has a transition already, that one changes its look. */
 export function dropTransition(place: TransitionPlacement, dropped: DraggedTransition): void {
   const { fps } = useTimelineStore.getState()
-  const setSettings = () => setTransitions([place], dropped.settings!(fps))[0]
   const { leftClipId, rightClipId, alignment, suggestedDurationInFrames, existingTransitionId } = place
-  const { settings, setAt = settings && setSettings, ...look } = dropped
+  const { settings, ...others } = dropped
+  const setSettings = settings && (() => setTransitions([place], settings(fps))[0])
+  const { setAt = setSettings, ...look } = others
   if (!setAt && existingTransitionId) {
     updateTransition(existingTransitionId, { presetId: undefined, presetName: undefined, ...look })
   }

@@ -1,6 +1,7 @@
-import { type PointerEvent, useRef } from 'react'
+import type { PointerEvent } from 'react'
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
+import { useElement } from '@/base/use-element'
 import type { EasingConfig } from '@/document/records'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { easingPreviewPath } from './easing-config'
@@ -33,11 +34,11 @@ interface Grip {
 
 /** The curve of an easing, large enough to take its handles. */
 export function CurveBox({ config, onLiveChange, onCommit }: CurveBoxProps) {
-  const drawing = useRef<SVGSVGElement>(null)
+  const drawing = useElement<SVGSVGElement>()
   const grips = gripsOf(config)
   const startDrag = (press: PointerEvent<HTMLElement>, { moveTo }: Grip) => {
     if (press.button !== 0) return
-    const { left, top } = drawing.current!.getBoundingClientRect()
+    const { left, top } = drawing.current.getBoundingClientRect()
     let next = config
     startPointerDrag(press, {
       move({ clientX, clientY }) {

@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import type { KeyRow, RowKey } from './key-rows'
 import { groupKeyframeProperties } from './property-groups'
 
@@ -17,7 +18,7 @@ interface FrameGroup {
 export function buildDopesheetGroups(rows: readonly KeyRow[]): DopesheetGroup[] {
   const rowOf = new Map(rows.map((row) => [row.property, row]))
   return groupKeyframeProperties([...rowOf.keys()]).map(({ id, label, properties }) => {
-    const members = properties.map((property) => rowOf.get(property)!)
+    const members = properties.map((property) => lookUp(rowOf, property))
     return { id, label, rows: members, frameGroups: groupByFrame(members) }
   })
 }

@@ -1,4 +1,6 @@
-import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, useLayoutEffect } from 'react'
+import { firstOf, lastOf } from '@/base/known-entries'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { TimelineItem } from '@/document/records'
 import { ChevronRightIcon } from '@/ui/kit/icons'
@@ -25,15 +27,15 @@ interface DopesheetProps {
 
 /** Each property a row of keys on the clip's time. What moves keys writes styles, not React. */
 export function Dopesheet({ item, groups, bands }: DopesheetProps) {
-  const sheet = useRef<HTMLDivElement>(null)
-  const marquee = useRef<HTMLDivElement>(null)
+  const sheet = useElement<HTMLDivElement>()
+  const marquee = useElement<HTMLDivElement>()
   const expandedGroups = useStore(KeyframeEditorStore, (state) => state.expandedGroups)
   const shown = useShownKeyFrames(Math.max(0, ...groups.map(({ frameGroups }) => frameGroups.length)))
-  useLayoutEffect(() => attachDopesheetLayout(sheet.current!), [])
-  useLayoutEffect(() => layoutDopesheetElements(sheet.current!))
+  useLayoutEffect(() => attachDopesheetLayout(sheet.current), [])
+  useLayoutEffect(() => layoutDopesheetElements(sheet.current))
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
-    if ((event.target as Element).closest('[data-keyframe-lanes]')) startKeyMarquee(event, marquee.current!)
+    if ((event.target as Element).closest('[data-keyframe-lanes]')) startKeyMarquee(event, marquee.current)
   }
   return (
     <div className="quobrix-dopesheet" ref={sheet} onPointerDown={pressEmptyPlace}>
@@ -76,7 +78,7 @@ function GroupRow({ group, shown, isExpanded }: GroupRowProps) {
       <GroupHeading group={group} isExpanded={isExpanded} />
       <div data-keyframe-lanes="">
         {clusterByFrames(group.frameGroups, shown).map((cluster) => {
-          const { frame } = cluster[0]!
+          const { frame } = firstOf(cluster)
           const ids = cluster.flatMap(({ keyframes }) => keyframes.map(({ keyframe }) => keyframe.id))
           return (
             <button
@@ -128,13 +130,13 @@ function PropertyLaneRow({ item, row, shown, band }: PropertyLaneRowProps) {
       <PropertyCell item={item} row={row} />
       <div data-keyframe-lanes="">
         {band && <MotionBand item={item} band={band} />}
-        {clusters.slice(1).map(([to], at) => {
-          const from = clusters[at]!.at(-1)!
-          const isHidden = shown !== null && shown.step > 1 && to!.frame - from.frame <= shown.step
-          return isHidden ? null : <Connector key={to!.id} itemId={item.id} from={from} to={to!} />
+        {clusters.slice(1).map((keys, at) => {
+          const [from, to] = [lastOf(clusters[at]!), firstOf(keys)]
+          const isHidden = shown !== null && shown.step > 1 && to.frame - from.frame <= shown.step
+          return isHidden ? null : <Connector key={to.id} itemId={item.id} from={from} to={to} />
         })}
         {clusters.map((keys) => (
-          <KeyButton key={keys[0]!.id} itemId={item.id} property={property} keyframes={keys} />
+          <KeyButton key={firstOf(keys).id} itemId={item.id} property={property} keyframes={keys} />
         ))}
       </div>
     </div>
@@ -166,7 +168,7 @@ interface KeyButtonProps {
 
 function KeyButton({ itemId, property, keyframes }: KeyButtonProps) {
   const translate = useTranslate()
-  const keyframe = keyframes[0]!
+  const keyframe = firstOf(keyframes)
   const { id, frame, value, discreteValue, easing, roving } = keyframe
   const ids = keyframes.map((key) => key.id)
   const isCluster = ids.length > 1
@@ -174,7 +176,7 @@ function KeyButton({ itemId, property, keyframes }: KeyButtonProps) {
   const isLocked = useStore(KeyframeEditorStore, (state) => state.lockedProperties.has(property))
   const label = keyframePropertyLabel(property)
   const title = isCluster
-    ? `${label}, ${Math.round(frame)}–${Math.round(keyframes.at(-1)!.frame)}`
+    ? `${label}, ${Math.round(frame)}–${Math.round(lastOf(keyframes).frame)}`
     : translate(`timeline.keyframeEditor.${isLocked ? 'lockedKey' : 'key'}`, {
         label,
         frame: Math.round(frame),

@@ -1,4 +1,6 @@
-import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type PointerEvent, type ReactNode, useLayoutEffect } from 'react'
+import { parentOf } from '@/base/known-elements'
+import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
@@ -18,9 +20,9 @@ interface FrameRulerProps {
 
 /** Over the lanes of a scale; a press takes the playhead there. */
 export function FrameRuler({ scale, onSeek, children }: FrameRulerProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const scrub = useScrubQueue(onSeek)
-  useLayoutEffect(() => attachRulerCanvas(canvas.current!, scale), [scale])
+  useLayoutEffect(() => attachRulerCanvas(canvas.current, scale), [scale])
 
   const startScrub = (press: PointerEvent<HTMLElement>) => {
     if (press.button !== 0) return
@@ -67,7 +69,7 @@ function attachRulerCanvas(canvas: HTMLCanvasElement, scale: FrameScale): () => 
       canvas,
       scrollLeft: -frameToX(0),
       viewportWidth: store.getState().width,
-      canvasHeight: canvas.parentElement!.clientHeight,
+      canvasHeight: parentOf(canvas).clientHeight,
       pixelsPerSecond: pixelsPerFrame() * fps,
       fps,
     })
@@ -75,8 +77,8 @@ function attachRulerCanvas(canvas: HTMLCanvasElement, scale: FrameScale): () => 
   const sizes = new ResizeObserver(([entry]) => {
     if (entry) store.setState({ width: entry.contentRect.width })
   })
-  sizes.observe(canvas.parentElement!)
-  store.setState({ width: canvas.parentElement!.clientWidth })
+  sizes.observe(parentOf(canvas))
+  store.setState({ width: parentOf(canvas).clientWidth })
   paint()
   const releases = [store.subscribe(paint), onThemeChange(paint)]
   return () => {

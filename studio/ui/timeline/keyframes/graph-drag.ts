@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
+import { lookUp } from '@/base/known-entries'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
@@ -79,7 +80,7 @@ export function startGraphKeyDrag(
       const placements = refsOf(sheet, new Set([...(frames?.keys() ?? []), ...values.keys()])).map(
         (ref): KeyPlacement => ({
           ref,
-          frame: frames?.get(ref.keyframeId) ?? sheet.metaById.get(ref.keyframeId)!.keyframe.frame,
+          frame: frames?.get(ref.keyframeId) ?? lookUp(sheet.metaById, ref.keyframeId).keyframe.frame,
           value: values.get(ref.keyframeId),
         }),
       )

@@ -1,5 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { type PointerEvent, useLayoutEffect } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -11,7 +12,7 @@ import { graphPointsOf, paintGraph } from './graph-painting'
 import { fitGraphValueRange, propertyValueRange, temporalEaseHandlePosition } from './graph-rules'
 import { GraphValueStore } from './graph-view'
 import { startKeyMarquee } from './key-marquee'
-import { axisProxyOf, type KeyRow, partnerAxisOf } from './key-rows'
+import { axisProxyOf, type KeyRow } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { keyframePropertyLabel } from './property-labels'
 import { onThemeChange } from './theme-changes'
@@ -20,9 +21,9 @@ import { keyValueText, valueText } from './value-text'
 /** The values of the active row as a curve over time, with those of its other axis. */
 export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
-  const graph = useRef<HTMLDivElement>(null)
-  const canvas = useRef<HTMLCanvasElement>(null)
-  const marquee = useRef<HTMLDivElement>(null)
+  const graph = useElement<HTMLDivElement>()
+  const canvas = useElement<HTMLCanvasElement>()
+  const marquee = useElement<HTMLDivElement>()
   const activeProperty = useStore(KeyframeEditorStore, (state) => state.activeProperty)
   const rows = graphRowsOf(sheet, activeProperty)
   const shown = rows[0]?.property
@@ -31,8 +32,8 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
     const sizes = new ResizeObserver(([entry]) => {
       if (entry) GraphValueStore.setState({ height: entry.contentRect.height })
     })
-    sizes.observe(graph.current!)
-    GraphValueStore.setState({ height: graph.current!.clientHeight })
+    sizes.observe(graph.current)
+    GraphValueStore.setState({ height: graph.current.clientHeight })
     return () => sizes.disconnect()
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is another range; edits leave it alone
@@ -48,8 +49,8 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   }, [sheet])
   useLayoutEffect(() => {
     const paint = () => {
-      paintGraph(canvas.current!, sheet, rows)
-      placeGraphElements(graph.current!, sheet, rows)
+      paintGraph(canvas.current, sheet, rows)
+      placeGraphElements(graph.current, sheet, rows)
     }
     paint()
     const releases = [
@@ -63,7 +64,7 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
     }
   })
 
-  const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => startKeyMarquee(event, marquee.current!)
+  const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => startKeyMarquee(event, marquee.current)
   return (
     <div className="quobrix-graph" data-keyframe-lanes="" ref={graph} onPointerDown={pressEmptyPlace}>
       <canvas ref={canvas} />
@@ -130,7 +131,7 @@ function graphRowsOf({ rows }: KeySheet, activeProperty: string | null): KeyRow[
   const leading =
     rows.find(({ property, kind }) => property === activeProperty && kind === 'number') ??
     rows.find(({ keys, kind }) => keys.length > 0 && kind === 'number')
-  const partner = leading && rows.find(({ property }) => property === partnerAxisOf(leading.property))
+  const partner = leading && rows.find(({ property }) => property === axisProxyOf(leading.property)?.partner)
   return [leading, partner].filter((row) => row !== undefined)
 }
 

@@ -1,5 +1,6 @@
 import { interpolateLane, sampleLaneSpeed } from '@/animation/values/interpolation'
 import type { Point } from '@/base/geometry'
+import { firstOf, lastOf } from '@/base/known-entries'
 import type { VectorKeyframe, VectorProperty } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { findKeyframeLane } from '@/editing/keys/lanes'
@@ -7,7 +8,7 @@ import { KeyPreviewStore } from './editor-store'
 import { frameToX, KeyframeViewStore, xToFrame } from './editor-view'
 import { type GraphPoint, graphCurveProgress } from './graph-rules'
 import { GraphValueStore, valueToY } from './graph-view'
-import { axisProxyOf, axisUnit, type KeyRow } from './key-rows'
+import { axisOf, axisUnit, type KeyRow } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { sampleProceduralCurve } from './procedural-curve'
 import { valueText } from './value-text'
@@ -109,12 +110,10 @@ function storedPathOf(
   const { frames, values } = KeyPreviewStore.getState()
   if (lane?.kind !== 'vector' || frames || values) return null
   const canvas = openTimelineCanvas()
-  const { axis } = axisProxyOf(property)!
+  const vector = lane.property as VectorProperty
+  const axis = axisOf(vector, property)
   const unit = axisUnit(item, property, canvas)
-  return (frame) =>
-    interpolateLane(lane.property as VectorProperty, lane.keyframes, frame, { x: 0, y: 0 }, canvas.fps)[
-      axis
-    ] * unit
+  return (frame) => interpolateLane(vector, lane.keyframes, frame, { x: 0, y: 0 }, canvas.fps)[axis] * unit
 }
 
 /** How fast a layer travels along its path, which neither of its axes tells; it rises from the bottom. */
@@ -137,9 +136,9 @@ function paintSpeed(
   const yOf = (speed: number) => height - (speed / highest.speed) * height * SPEED_SHARE
   context.fillStyle = fill
   context.beginPath()
-  context.moveTo(frameToX(samples[0]!.frame), height)
+  context.moveTo(frameToX(firstOf(samples).frame), height)
   for (const { frame, speed } of samples) context.lineTo(frameToX(frame), yOf(speed))
-  context.lineTo(frameToX(samples.at(-1)!.frame), height)
+  context.lineTo(frameToX(lastOf(samples).frame), height)
   context.fill()
 
   context.fillStyle = text

@@ -22,11 +22,10 @@ export function useShownKeyFrames(keyCount: number): ShownFrames | null {
     if (keyCount < MANY_KEYS) return ''
     const leap = 2 ** Math.floor(Math.log2((endFrame - startFrame) / 4))
     const step = 2 ** Math.max(0, Math.ceil(Math.log2(KEY_WIDTH_PX / pixelsPerFrame())))
-    return [Math.floor(startFrame / leap) * leap, Math.ceil(endFrame / leap) * leap, step].join()
+    const [first, last] = [Math.floor(startFrame / leap) * leap, Math.ceil(endFrame / leap) * leap]
+    return JSON.stringify({ first, last, step } satisfies ShownFrames)
   })
-  if (shown === '') return null
-  const [first, last, step] = shown.split(',').map(Number)
-  return { first: first!, last: last!, step: step! }
+  return shown === '' ? null : JSON.parse(shown)
 }
 
 /** What is drawn of entries in the order of their frames, with one beyond each end to lead lines to. */

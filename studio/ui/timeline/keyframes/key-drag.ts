@@ -1,4 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
+import { lookUp } from '@/base/known-entries'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
@@ -86,7 +87,7 @@ export function slideSelectedKeys(press: ReactPointerEvent<HTMLElement>, heldId:
 /** One step. Answers the keys that are selected from now on. */
 export function commitKeyFrames(sheet: KeySheet, frames: ReadonlyMap<string, number>, isCopy: boolean) {
   const placements = refsOf(sheet, frames.keys()).map(
-    (ref): KeyPlacement => ({ ref, frame: frames.get(ref.keyframeId)! }),
+    (ref): KeyPlacement => ({ ref, frame: lookUp(frames, ref.keyframeId) }),
   )
   return isCopy ? duplicateKeyframes(sheet.item.id, placements) : moveKeyframes(sheet.item.id, placements)
 }

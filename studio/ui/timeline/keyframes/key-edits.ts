@@ -5,6 +5,7 @@ import { fittedTransform } from '@/animation/values/fitted-transform'
 import { interpolateLane, propertyKeysOf } from '@/animation/values/interpolation'
 import { mergeSeparatedDimensions, remapLegacyVectorKeyframeIds } from '@/animation/values/lane-edits'
 import { newId } from '@/base/ids'
+import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { putKeys, tidyLane } from '@/document/core/keyframe-edits'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -100,7 +101,7 @@ export function insertKeyframes(itemId: string, type: string, keys: readonly New
       for (const { key } of own) {
         const put = putKeys(keysOf(filled), [newLaneKey(item, filled, key)])
         filled = { ...filled, keyframes: put.lane } as Lane
-        const keyframeId = rowKeyId(lane, key.property, put.ids[0]!)
+        const keyframeId = rowKeyId(lane, key.property, firstOf(put.ids))
         newRefs.push({ itemId, property: key.property, keyframeId })
       }
       return filled.keyframes

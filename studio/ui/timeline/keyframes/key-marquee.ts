@@ -1,4 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
+import { dataOf } from '@/base/known-elements'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { KeyframeEditorStore } from './editor-store'
 
@@ -15,8 +16,9 @@ export function startKeyMarquee(press: ReactPointerEvent<HTMLElement>, frame: HT
 }
 
 /** Of a key's button, which stands for several where they lie close together. */
-export function keyframeIdsOf({ dataset }: HTMLElement): string[] {
-  return dataset.keyframeCluster ? JSON.parse(dataset.keyframeCluster) : [dataset.motionKeyframeId!]
+export function keyframeIdsOf(key: HTMLElement): string[] {
+  const { keyframeCluster } = key.dataset
+  return keyframeCluster ? JSON.parse(keyframeCluster) : [dataOf(key, 'motionKeyframeId')]
 }
 
 /** Pressed beside the keys: a frame selects those that it holds, a plain click none; with Shift more. */

@@ -44,6 +44,8 @@ export interface KeyRow {
 interface AxisProxy {
   property: VectorProperty
   axis: 'x' | 'y'
+  /** The other number of the same vector. */
+  partner: string
 }
 
 /** All that the clip can animate, and what it has keys of. */
@@ -79,7 +81,7 @@ export function keyRowOf(
     )
     return { property, kind: 'stepped', keys }
   }
-  const { axis } = axisProxyOf(property)!
+  const axis = axisOf(lane.property, property)
   const unit = axisUnit(item, property, canvas)
   const keys = retimeRovingKeys(lane.property, lane.keyframes, canvas.fps).map(
     ({ value, id, ...key }): RowKey => ({
@@ -93,13 +95,13 @@ export function keyRowOf(
 
 export function axisProxyOf(property: string): AxisProxy | undefined {
   const vector = vectorPropertyOf(property)
-  return vector && { property: vector, axis: VECTOR_COMPONENTS[vector][0] === property ? 'x' : 'y' }
+  if (!vector) return undefined
+  const axis = axisOf(vector, property)
+  return { property: vector, axis, partner: VECTOR_COMPONENTS[vector][axis === 'x' ? 1 : 0] }
 }
 
-/** The other number of the same vector. */
-export function partnerAxisOf(property: string): string | undefined {
-  const vector = vectorPropertyOf(property)
-  return vector && VECTOR_COMPONENTS[vector].find((component) => component !== property)
+export function axisOf(vector: VectorProperty, property: string): 'x' | 'y' {
+  return VECTOR_COMPONENTS[vector][0] === property ? 'x' : 'y'
 }
 
 /** What a row shows over what its lane stores: sizes are read in px and keyed in percent. */

@@ -6,14 +6,7 @@ import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { FrameRange, KeyframeRef } from '@/editing/records'
 import type { KeyMeta } from './key-moves'
-import {
-  axisProxyOf,
-  isVectorSeparated,
-  type KeyRow,
-  keyRowsOf,
-  partnerAxisOf,
-  type RowKey,
-} from './key-rows'
+import { axisProxyOf, isVectorSeparated, type KeyRow, keyRowsOf, type RowKey } from './key-rows'
 
 /** A clip's keys as the editor handles them. */
 export interface KeySheet {
@@ -57,9 +50,9 @@ export function withPartnerKeys(sheet: KeySheet, ids: Iterable<string>): Set<str
   const all = new Set(ids)
   for (const id of [...all]) {
     const meta = sheet.metaById.get(id)
-    const partner = meta && partnerAxisOf(meta.property)
-    if (!partner || isVectorSeparated(sheet.keyframes, axisProxyOf(partner)!.property)) continue
-    const twin = sheet.keysByProperty.get(partner)?.find((key) => key.frame === meta.keyframe.frame)
+    const proxy = meta && axisProxyOf(meta.property)
+    if (!proxy || isVectorSeparated(sheet.keyframes, proxy.property)) continue
+    const twin = sheet.keysByProperty.get(proxy.partner)?.find((key) => key.frame === meta.keyframe.frame)
     if (twin) all.add(twin.id)
   }
   return all

@@ -1,5 +1,6 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -60,8 +61,8 @@ function OpenEditor() {
 
 function SheetEditor({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
-  const body = useRef<HTMLDivElement>(null)
-  const playhead = useRef<HTMLDivElement>(null)
+  const body = useElement<HTMLDivElement>()
+  const playhead = useElement<HTMLDivElement>()
   const [menu, setMenu] = useState<{ at: Point; keyframeId: string } | null>(null)
   const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
   const keyframedOnly = useStore(KeyframeEditorStore, (state) => state.keyframedOnly)
@@ -77,10 +78,10 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
       ),
     [rows, keyframedOnly, bands],
   )
-  useLayoutEffect(() => attachScalePlayhead(playhead.current!, keyframeScale, item.from), [item.from])
+  useLayoutEffect(() => attachScalePlayhead(playhead.current, keyframeScale, item.from), [item.from])
   useEffect(() => {
     const { panValues } = GraphValueStore.getState()
-    return attachWheel(body.current!, keyframeScale, isGraph ? panValues : undefined)
+    return attachWheel(body.current, keyframeScale, isGraph ? panValues : undefined)
   }, [isGraph])
   const seek = (frame: number) =>
     PlaybackStore.getState().setCurrentFrame(item.from + clampFrame(frame, item.durationInFrames))

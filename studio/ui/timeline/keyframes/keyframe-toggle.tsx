@@ -2,6 +2,9 @@ import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { Diamond } from 'lucide'
 import { useState, useSyncExternalStore } from 'react'
 import { propertyValueAt } from '@/animation/values/property-values'
+import { parentOf } from '@/base/known-elements'
+import { firstOf } from '@/base/known-entries'
+import { entryWhere } from '@/base/list-entries'
 import { type TextIn, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -102,7 +105,8 @@ interface KeyLabels {
 
 export function GroupedKeyframeToggleButton(props: GroupedKeyframeToggleProps) {
   const { itemIds, entries, labels, disabled } = props
-  const readValue = ({ property }: KeyPlace) => entries.find((entry) => entry.property === property)!.value
+  const readValue = ({ property }: KeyPlace) =>
+    entryWhere(entries, (entry) => entry.property === property).value
   return (
     <KeyToggle
       itemIds={itemIds}
@@ -142,7 +146,7 @@ function KeyToggle(props: KeyToggleProps) {
   const describe = ({ currentTarget }: { currentTarget: HTMLElement }) => {
     const hint = onEditExpression && translate('timeline.keyframeEditor.expression.altClickHint')
     const text = describePlaces(placesAtRest(), labels)
-    currentTarget.parentElement!.dataset.tooltip = hint ? `${text} · ${hint}` : text
+    parentOf(currentTarget).dataset.tooltip = hint ? `${text} · ${hint}` : text
   }
   return (
     <span
@@ -153,7 +157,9 @@ function KeyToggle(props: KeyToggleProps) {
       <button
         type="button"
         aria-label={
-          labels ? nameState(state, labels) : `${nameState(state)}: ${keyframePropertyLabel(properties[0]!)}`
+          labels
+            ? nameState(state, labels)
+            : `${nameState(state)}: ${keyframePropertyLabel(firstOf(properties))}`
         }
         disabled={disabled || isBlocked}
         onClick={toggle}
@@ -193,7 +199,7 @@ function describePlaces(places: readonly KeyPlace[], labels?: KeyLabels): string
     translate(`timeline.keyframeEditor.${name}`, values)
   const frame = places[0]?.frame ?? 0
   if (state === 'in-transition') {
-    const { start, end } = places.find((place) => place.blockedRange)!.blockedRange!
+    const { start, end } = firstOf(places.flatMap(({ blockedRange }) => blockedRange ?? []))
     return key('blockedRange', { start, end: end - 1 })
   }
   if (state === 'outside') return key('playheadIsOutsideClipBounds')

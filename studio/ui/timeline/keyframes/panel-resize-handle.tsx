@@ -1,4 +1,6 @@
-import { type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useLayoutEffect, useState } from 'react'
+import { parentOf } from '@/base/known-elements'
+import { useElement } from '@/base/use-element'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -12,11 +14,11 @@ let chosenHeight: number | null = null
 /** Gives the editor some of the tracks' room, or takes it. */
 export function PanelResizeHandle() {
   const translate = useTranslate()
-  const handle = useRef<HTMLDivElement>(null)
-  const panel = () => handle.current!.parentElement!
+  const handle = useElement<HTMLDivElement>()
+  const panel = () => parentOf(handle.current)
   const [shownHeight, setShownHeight] = useState(MIN_HEIGHT_PX)
   useLayoutEffect(() => {
-    const panel = handle.current!.parentElement!
+    const panel = parentOf(handle.current)
     if (chosenHeight !== null) setHeight(panel, chosenHeight)
     setShownHeight(panel.offsetHeight)
   }, [])

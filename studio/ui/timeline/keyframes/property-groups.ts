@@ -1,5 +1,6 @@
 import { PROPERTY_GROUPS } from '@quobrix/agent-core/catalogue/properties'
 import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { lookUp } from '@/base/known-entries'
 import { translate } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { effectName } from '@/locales/catalogue-names'
@@ -24,11 +25,11 @@ function groupPropertiesByCategory(properties: readonly string[]): PropertyGroup
   const present = new Set(properties)
   for (const group of PROPERTY_GROUPS) {
     for (const property of group.properties)
-      if (present.delete(property)) groups.get(group.id)!.push(property)
+      if (present.delete(property)) lookUp(groups, group.id).push(property)
   }
-  for (const property of present) groups.get(otherGroupOf(property))!.push(property)
+  for (const property of present) lookUp(groups, otherGroupOf(property)).push(property)
   return [...PROPERTY_GROUPS, ...OTHER_GROUPS].flatMap(({ id }) => {
-    const members = groups.get(id)!
+    const members = lookUp(groups, id)
     if (members.length === 0) return []
     return { id, label: translate(`keyframes.groups.${id}`), properties: members }
   })

@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react'
 import { findLinkCycle } from '@/animation/drivers/dependencies'
 import { sameValueShape } from '@/animation/properties/animatable-properties'
+import { dataOf } from '@/base/known-elements'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -104,8 +105,8 @@ function linkProperties(origin: PropertyPlace, source: PropertyPlace): void {
   })
 }
 
-function placeOf({ dataset }: HTMLElement): PropertyPlace {
-  return { itemId: dataset.linkItemId!, property: dataset.linkProperty! }
+function placeOf(element: HTMLElement): PropertyPlace {
+  return { itemId: dataOf(element, 'linkItemId'), property: dataOf(element, 'linkProperty') }
 }
 
 function canFollow(origin: PropertyPlace, source: PropertyPlace): boolean {

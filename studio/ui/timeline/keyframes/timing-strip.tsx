@@ -1,4 +1,5 @@
-import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { type PointerEvent, useLayoutEffect } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -12,20 +13,20 @@ import { blockedRangesOf, type KeySheet, withPartnerKeys } from './key-sheet'
 /** From the first to the last selected key: its body slides them all, its ends make them quicker or slower. */
 export function TimingStrip({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
-  const lane = useRef<HTMLDivElement>(null)
+  const lane = useElement<HTMLDivElement>()
   const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
   const keys = [...selectedIds]
     .flatMap((id) => sheet.metaById.get(id)?.keyframe ?? [])
     .sort((a, b) => a.frame - b.frame)
   const first = keys[0]
   const last = keys.at(-1)
-  useLayoutEffect(() => attachDopesheetLayout(lane.current!), [])
-  useLayoutEffect(() => layoutDopesheetElements(lane.current!))
+  useLayoutEffect(() => attachDopesheetLayout(lane.current), [])
+  useLayoutEffect(() => layoutDopesheetElements(lane.current))
 
   const stretch = (press: PointerEvent<HTMLElement>, side: 'in' | 'out') => {
     if (press.button !== 0 || !first || !last) return
     press.stopPropagation()
-    const { left } = lane.current!.getBoundingClientRect()
+    const { left } = lane.current.getBoundingClientRect()
     const { lockedProperties, selectRefs } = KeyframeEditorStore.getState()
     const movingIds = withPartnerKeys(sheet, selectedIds)
     startTimelineDrag(press.pointerId, {

@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { parentOf } from '@/base/known-elements'
 import { moveMarker } from '@/document/core/marker-commands'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
@@ -18,7 +19,7 @@ export function startMarkerDrag(
   if (press.button !== 0) return
   press.stopPropagation()
   SelectionStore.getState().selectMarker(marker.id)
-  const flag = press.currentTarget.parentElement!
+  const flag = parentOf(press.currentTarget)
   const startX = press.clientX + timelineView().scrollLeft
   let frame = marker.frame
   let hasMoved = false

@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { dataOf } from '@/base/known-elements'
 import { queryIntervalIndex } from '@/document/core/interval-index'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
@@ -78,7 +79,7 @@ function showTouched(itemIds: readonly string[]): void {
   const { itemIds: shown } = MarqueeStore.getState()
   if (next.size === shown.size && itemIds.every((id) => shown.has(id))) return
   for (const clip of document.querySelectorAll<HTMLElement>(TIMELINE_ITEM)) {
-    clip.toggleAttribute('data-marquee', next.has(clip.dataset.itemId!))
+    clip.toggleAttribute('data-marquee', next.has(dataOf(clip, 'itemId')))
   }
   MarqueeStore.setState({ itemIds: next })
 }

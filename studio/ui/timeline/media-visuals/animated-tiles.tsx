@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createLogger } from '@/base/logger'
+import { useElement } from '@/base/use-element'
 import type { ImageItem } from '@/document/records'
 import { useClipVisibleWindow } from '@/editing/interaction/viewport'
 import { isAnimatedWebp } from '@/render/frame/picture-files'
@@ -25,7 +26,7 @@ const log = createLogger('AnimatedTiles')
 export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
   const { src, from, durationInFrames, speed = 1, sourceStart = 0, sourceFps = fps } = item
   const begin = sourceStart / sourceFps
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
   const { isVisible } = useClipVisibleWindow(from * pixelsPerFrame, durationInFrames * pixelsPerFrame)
   const format = useAnimationFormat(src, useMediaMetadataById(mediaId)?.mimeType, isVisible)
@@ -43,7 +44,7 @@ export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
   })
   useEffect(() => {
     if (!format) return undefined
-    return registerWindowedCanvas(canvas.current!, OVERSCAN_PX, (context, window) => {
+    return registerWindowedCanvas(canvas.current, OVERSCAN_PX, (context, window) => {
       const first = shown.current.frames?.[0]
       if (!first) return
       const { visibleStartPx, visibleEndPx, height, pixelsPerSecond } = window

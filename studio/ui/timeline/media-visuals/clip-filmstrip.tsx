@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { StudioSettingsStore } from '@/base/settings'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { TimelineItem } from '@/document/records'
 import { filmstripService } from '@/media/filmstrip/filmstrip-service'
@@ -41,12 +42,12 @@ export function ClipFilmstrip({ item, fps }: { item: TimelineItem; fps: number }
 }
 
 function MediaFilmstrip({ item, fps, mediaId }: { item: TimelineItem; fps: number; mediaId: string }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const duration = useMediaMetadataById(mediaId)?.duration ?? 0
   const { filmstripSourceUrl: src, sourceIsHdr } = resolveFilmstripSource(mediaId, true)
   useEffect(() => {
     const played = playedSourceOf(item, fps)
-    return attachFilmstrip(canvas.current!, { mediaId, src, duration, sourceIsHdr, played })
+    return attachFilmstrip(canvas.current, { mediaId, src, duration, sourceIsHdr, played })
   }, [item, fps, mediaId, src, duration, sourceIsHdr])
   return <canvas className="quobrix-clip-visual" ref={canvas} />
 }

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useRef } from 'react'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
+import { useElement } from '@/base/use-element'
 import type { TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
 import { resolveAudioSource } from '@/media/waveform/view-bindings'
@@ -27,14 +28,14 @@ export function ClipWaveform({ item, fps }: { item: TimelineItem; fps: number })
 }
 
 function MediaWaveform({ item, fps, mediaId }: { item: TimelineItem; fps: number; mediaId: string }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   /** Stays while the clip is edited, so that it never flickers. */
   const waveform = useRef<CachedWaveform | null>(null)
   const { blobUrl, audioCodecSupported } = resolveAudioSource(mediaId, true)
   const src = audioCodecSupported ? blobUrl : null
   useEffect(() => {
     if (!src) return undefined
-    return attachWaveform(canvas.current!, waveform, { mediaId, src, played: playedSourceOf(item, fps) })
+    return attachWaveform(canvas.current, waveform, { mediaId, src, played: playedSourceOf(item, fps) })
   }, [item, fps, mediaId, src])
   return <canvas className="quobrix-clip-visual quobrix-clip-waveform" ref={canvas} />
 }

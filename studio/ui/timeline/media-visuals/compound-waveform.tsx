@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { createLogger } from '@/base/logger'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { collectOwnedAudioSources } from '@/document/compositions/nested-timing'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -34,7 +35,7 @@ interface CompoundWaveformProps {
 
 /** All that sounds in a compound clip, as one waveform. */
 export function CompoundWaveform({ item, fps, compositionId }: CompoundWaveformProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   const mix = useRef(NO_SOUND_YET)
   const compositionById = useStore(CompositionsStore, (state) => state.compositionById)
   const composition = compositionById.get(compositionId)
@@ -53,12 +54,12 @@ export function CompoundWaveform({ item, fps, compositionId }: CompoundWaveformP
         fps: innerFps,
       })
       mix.current = { ...NO_SOUND_YET, peaks, sampleRate, duration: peaks.length / sampleRate }
-      repaintCanvas(canvas.current!)
+      repaintCanvas(canvas.current)
     })
   }, [composition, sounds])
   useEffect(() => {
     const played = playedSourceOf(item, fps)
-    return registerWindowedCanvas(canvas.current!, OVERSCAN_PX, (context, window) => {
+    return registerWindowedCanvas(canvas.current, OVERSCAN_PX, (context, window) => {
       context.fillStyle = waveformColor(context.canvas)
       paintWaveform(context, mix.current, played, window)
     })

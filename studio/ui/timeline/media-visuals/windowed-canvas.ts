@@ -1,3 +1,4 @@
+import { lookUp } from '@/base/known-entries'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { TIMELINE_SCROLL_CONTAINER } from '@/editing/interaction/timeline-marks'
 import type { VisibleSpan } from '@/media/filmstrip/tiles'
@@ -141,7 +142,7 @@ function redraw(registration: Registration, span: VisibleSpan, view: ClipViewpor
   const { renderWidth } = span
   const { visibleStartPx, visibleEndPx } = fitCanvas(span)
   const width = visibleEndPx - visibleStartPx
-  const height = hostHeights.get(host)!
+  const height = lookUp(hostHeights, host)
   const hasMoreBefore = visibleStartPx > 0 || width === 0
   const hasMoreBehind = visibleEndPx < renderWidth || width === 0
   registration.painted = {

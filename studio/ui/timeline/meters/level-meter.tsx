@@ -1,4 +1,6 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
+import { context2D } from '@/base/canvas-pool'
+import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { createMeterLoop, type MeterChannel, type MeterLevels } from './meter-motion'
 import './level-meter.css'
@@ -24,9 +26,9 @@ interface LevelMeterProps {
 
 /** Two bars, left above right, with a mark where each was highest. */
 export function LevelMeter({ label, className, readLevels, onOtherSound }: LevelMeterProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const canvas = useElement<HTMLCanvasElement>()
   useEffect(() => {
-    const { draw, readColors } = createPainter(canvas.current!)
+    const { draw, readColors } = createPainter(canvas.current)
     const loop = createMeterLoop(readLevels, draw)
     const start = () => {
       readColors()
@@ -56,7 +58,7 @@ export function LevelMeter({ label, className, readLevels, onOtherSound }: Level
 }
 
 function createPainter(canvas: HTMLCanvasElement) {
-  const context = canvas.getContext('2d')!
+  const context = context2D(canvas)
   const colors = ZONES.map(() => '')
   let markColor = ''
   const drawBar = ({ displayPercent, peakPercent }: MeterChannel, y: number) => {

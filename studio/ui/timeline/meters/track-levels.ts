@@ -98,14 +98,16 @@ function readTimeline(): MeteredTimeline {
   const { keyframes } = KeyframesStore.getState()
   // Those that are open or held play around this timeline, never in it.
   const { compositions } = CompositionsStore.getState()
-  const isSame =
+  if (
     timeline?.items === items &&
     timeline.tracks === tracks &&
     timeline.transitions === transitions &&
     timeline.fps === fps &&
     timeline.keyframes === keyframes &&
     timeline.compositions === compositions
-  if (isSame) return timeline!
+  ) {
+    return timeline
+  }
   timeline = { items, tracks, transitions, fps, keyframes, compositions, metered: [], nested: [] }
   const itemById = new Map(items.map((item) => [item.id, item]))
   const crossings = soundCrossings(buildTransitionWindows(transitions, itemById), items, fps)

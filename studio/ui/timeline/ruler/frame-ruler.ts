@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { formatTimecode } from '@/document/values/timecode'
 
 const MOST_PIXEL_RATIO = 2
@@ -82,7 +83,7 @@ function frameRulerSpacing(
   const second = Math.max(1, Math.round(fps))
   const spacings = [1, 2, 5, 10, ...[1, 2, 5, 10, 30, 60, 120, 300, 600, 1800].map((count) => count * second)]
   const fits = (frames: number, closestPx: number) => frames * pixelsPerFrame >= closestPx
-  const labelSpacing = spacings.find((frames) => fits(frames, CLOSEST_LABELS_PX)) ?? spacings.at(-1)!
+  const labelSpacing = spacings.find((frames) => fits(frames, CLOSEST_LABELS_PX)) ?? lastOf(spacings)
   const tickSpacing =
     spacings.find((frames) => labelSpacing % frames === 0 && fits(frames, CLOSEST_TICKS_PX)) ?? labelSpacing
   return { labelSpacing, tickSpacing }

@@ -2,23 +2,23 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { frameToPixels } from '../viewport/scale'
 import { onTimelineView } from '../viewport/timeline-view'
 
-/** The player shows another moment than that of the playhead, where edits take place. */
-export function isOffPlayhead({
-  previewFrame,
-  currentFrame,
-}: {
-  previewFrame: number | null
+interface Shown<Frame> {
+  previewFrame: Frame
   currentFrame: number
-}): boolean {
-  return previewFrame !== null && previewFrame !== currentFrame
+}
+
+/** The player shows another moment than that of the playhead, where edits take place. */
+export function isOffPlayhead(shown: Shown<number | null>): shown is Shown<number> {
+  return shown.previewFrame !== null && shown.previewFrame !== shown.currentFrame
 }
 
 /** Keeps the thin line at the moment that the player shows under the pointer. The answer ends it. */
 export function attachHoverLine(line: HTMLElement): () => void {
   const place = () => {
     const state = PlaybackStore.getState()
-    line.hidden = !isOffPlayhead(state)
-    if (!line.hidden) line.style.transform = `translateX(${Math.round(frameToPixels(state.previewFrame!))}px)`
+    const isOff = isOffPlayhead(state)
+    line.hidden = !isOff
+    if (isOff) line.style.transform = `translateX(${Math.round(frameToPixels(state.previewFrame))}px)`
   }
   place()
   const releases = [PlaybackStore.subscribe(place), onTimelineView(place)]

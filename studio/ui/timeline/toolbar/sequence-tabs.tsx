@@ -1,6 +1,7 @@
 import { Plus } from 'lucide'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { parentOf } from '@/base/known-elements'
 import { useStore } from '@/base/use-store'
 import { createSequence } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -122,7 +123,7 @@ export function SequenceTabs() {
 function startTabDrag(press: PointerEvent<HTMLElement>, id: string, onDragged: () => void): void {
   const tab = press.currentTarget
   const others = Array.from(
-    tab.parentElement!.querySelectorAll<HTMLElement>('[data-main="false"]'),
+    parentOf(tab).querySelectorAll<HTMLElement>('[data-main="false"]'),
     (element) => ({ element, middle: middleOf(element) }),
   ).filter(({ element }) => element !== tab)
   const start = middleOf(tab)

@@ -1,4 +1,5 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
+import { entryWhere } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { timelineToolHotkeys } from '@/editing/interaction/timeline-keys'
@@ -13,7 +14,7 @@ import { chooseTool, TIMELINE_TOOLS } from './timeline-tools'
 export function ToolMenu() {
   const translate = useTranslate()
   const activeTool = useStore(SelectionStore, (state) => state.activeTool)
-  const { labelKey, icon: Icon, hotkey } = TIMELINE_TOOLS.find(({ id }) => id === activeTool)!
+  const { labelKey, icon: Icon, hotkey } = entryWhere(TIMELINE_TOOLS, ({ id }) => id === activeTool)
   const name = translate(labelKey)
   const keys = useHotkeyText(activeHotkey(hotkey))
   return (

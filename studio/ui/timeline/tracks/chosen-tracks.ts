@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -28,7 +29,7 @@ export function chooseTrack(trackId: string, event: Modifiers): void {
   const trackIds = nextChoice(trackId, event)
   ChosenTracksStore.setState({ trackIds })
   const isActiveKept = activeTrackId !== null && trackIds.includes(activeTrackId)
-  if (!isActiveKept) setActiveTrack(trackIds.at(-1)!)
+  if (!isActiveKept) setActiveTrack(lastOf(trackIds))
 }
 
 function nextChoice(trackId: string, event: Modifiers): readonly string[] {
@@ -42,6 +43,6 @@ function nextChoice(trackId: string, event: Modifiers): readonly string[] {
 
 function tracksBetween(firstId: string, lastId: string): string[] {
   const rows = buildTrackSections(ItemsStore.getState().tracks).map((track) => track.id)
-  const [start, end] = [rows.indexOf(firstId), rows.indexOf(lastId)].sort((a, b) => a - b)
-  return rows.slice(start, end! + 1)
+  const ends = [rows.indexOf(firstId), rows.indexOf(lastId)]
+  return rows.slice(Math.min(...ends), Math.max(...ends) + 1)
 }

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
@@ -58,7 +59,7 @@ export function removeTrack(trackId: string): void {
 /** Only tracks of one kind, and none that is a group itself. */
 export function canGroupTracks(trackIds: readonly string[]): boolean {
   const members = ItemsStore.getState().tracks.filter((track) => trackIds.includes(track.id))
-  return members.every((track) => !track.isGroup && track.kind === members[0]!.kind)
+  return members.every((track) => !track.isGroup && track.kind === firstOf(members).kind)
 }
 
 /** Answers the id of the group's row. */

@@ -1,4 +1,6 @@
 import type { PointerEvent } from 'react'
+import { dataOf } from '@/base/known-elements'
+import { endsOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -48,14 +50,14 @@ export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string
   // Locked tracks keep their place.
   const draggedTrackIds = started.draggedTrackIds.filter((id) => !isTrackLocked(id))
   const drag = { ...started, draggedTrackIds }
-  const isDragged = (row: HTMLElement) => drag.draggedTrackIds.includes(row.dataset.trackId!)
+  const isDragged = (row: HTMLElement) => drag.draggedTrackIds.includes(dataOf(row, 'trackId'))
   const headers = rowsIn(column).filter(isDragged)
   const lanes = rowsIn(document.querySelector(TRACK_SECTIONS)).filter(isDragged)
   const section = rowsIn(column)
-    .filter((row) => drag.sectionTrackIds.includes(row.dataset.trackId!))
+    .filter((row) => drag.sectionTrackIds.includes(dataOf(row, 'trackId')))
     .map((row): SectionRow => {
       const { top, bottom } = row.getBoundingClientRect()
-      return { trackId: row.dataset.trackId!, top, bottom }
+      return { trackId: dataOf(row, 'trackId'), top, bottom }
     })
   const line = document.createElement('div')
   line.className = 'quobrix-track-drop-line'
@@ -91,7 +93,7 @@ function rowsIn(root: Element | null): HTMLElement[] {
 }
 
 function dropPlaceAt(clientY: number, section: readonly SectionRow[], drag: TrackDrag): DropPlace {
-  const [first, last] = [section[0]!, section.at(-1)!]
+  const [first, last] = endsOf(section)
   const isBeyond: Record<TrackKind, boolean> = {
     video: clientY < first.top - NEW_TRACK_REACH_PX,
     audio: clientY > last.bottom + NEW_TRACK_REACH_PX,

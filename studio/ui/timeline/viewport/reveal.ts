@@ -8,19 +8,21 @@ import { scrollToItems } from '@/editing/interaction/viewport'
 export function revealNewClips(): () => void {
   return onNewSelectedClips((clips) => {
     scrollToItems(clips.map((clip) => clip.id))
-    revealTrack(clips[0]!.trackId)
+    revealTrack(clips[0].trackId)
   })
 }
 
 /** Tells of new clips that are selected, once they are drawn. The answer ends it. */
-export function onNewSelectedClips(reveal: (clips: readonly TimelineItem[]) => void): () => void {
+export function onNewSelectedClips(
+  reveal: (clips: readonly [TimelineItem, ...TimelineItem[]]) => void,
+): () => void {
   return ItemsStore.subscribe(({ items }, previous) => {
     if (items.length <= previous.items.length) return
     const added = items.filter((item) => !previous.itemById.has(item.id))
     requestAnimationFrame(() => {
       const { selectedItemIdSet } = SelectionStore.getState()
-      const selected = added.filter((item) => selectedItemIdSet.has(item.id))
-      if (selected.length > 0) reveal(selected)
+      const [first, ...others] = added.filter((item) => selectedItemIdSet.has(item.id))
+      if (first) reveal([first, ...others])
     })
   })
 }

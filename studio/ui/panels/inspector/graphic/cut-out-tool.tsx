@@ -60,6 +60,15 @@ export function CutOutTool({ item, onClose }: { item: VideoItem; onClose(): void
     void look(isBox ? { box: [left, top, right, bottom] } : { point: to })
   }
   const [best, ...others] = found
+  const cutOut = ({ subject }: Found) => {
+    setSubjectMatte([item.id], {
+      kind: 'object',
+      at: sourceSeconds(item, frame, fps),
+      cutOut: true,
+      ...subject,
+    })
+    onClose()
+  }
   const textOf = (key: TextIn<'editor.layerSection.subjectMatte'>) =>
     translate(`editor.layerSection.subjectMatte.${key}`)
   return createPortal(
@@ -94,15 +103,7 @@ export function CutOutTool({ item, onClose }: { item: VideoItem; onClose(): void
             {textOf('cutOutOther')}
           </Button>
         )}
-        <Button
-          size="xs"
-          disabled={!best}
-          onClick={() => {
-            const at = sourceSeconds(item, frame, fps)
-            setSubjectMatte([item.id], { kind: 'object', at, cutOut: true, ...best!.subject })
-            onClose()
-          }}
-        >
+        <Button size="xs" disabled={!best} onClick={best && (() => cutOut(best))}>
           {textOf('cutOutApply')}
         </Button>
         <Button variant="ghost" size="xs" onClick={onClose}>
@@ -158,7 +159,7 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
     found,
     look,
     /** The next of what the click may have meant. */
-    choose: () => setFound(([first, ...rest]) => [...rest, first!]),
+    choose: () => setFound((all) => [...all.slice(1), ...all.slice(0, 1)]),
   }
 }
 

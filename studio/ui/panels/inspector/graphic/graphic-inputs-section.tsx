@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -32,7 +33,7 @@ export function GraphicInputsSection({ item }: { item: GraphicItem }) {
     const { signal } = search.current
     try {
       const { soundBeats } = await import('@/audio/analysis/clip-beats')
-      const found = await soundBeats(ItemsStore.getState().itemById.get(itemId)!, signal)
+      const found = await soundBeats(lookUp(ItemsStore.getState().itemById, itemId), signal)
       if (!signal.aborted) writeInput(item.id, { beats: { itemId, ...found } })
     } catch (error) {
       if (!signal.aborted) notices.error((error as Error).message)

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { GradientStop, PaintBlendMode, TimelineItem } from '@/document/records'
 import { Segmented } from '@/ui/kit/segmented'
@@ -28,7 +29,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
     return (
       <GradientRows
         items={items}
-        stops={settings[0]!.gradientStops as GradientStop[]}
+        stops={firstOf(settings).gradientStops as GradientStop[]}
         command="SET_LAYER_STYLE"
         patchOf={(item, gradientStops) => patchOf(item, { gradientStops })}
       />

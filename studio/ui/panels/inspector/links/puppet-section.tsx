@@ -31,19 +31,20 @@ const log = createLogger('PuppetSection')
 /** The pins that bend a layer. */
 export function PuppetSection({ item }: { item: Bendable }) {
   const translateNow = useTranslate()
+  const { puppet } = item
   const isEditing = useStore(
     CanvasEditingStore,
     ({ editing }) => editing?.kind === 'puppet' && editing.itemId === item.id,
   )
   const { isReading, read } = usePuppetMesh(item.id, (mesh) => {
     updateItem(item.id, { puppet: { mesh, pins: [] } })
-    const { puppet } = ItemsStore.getState().itemById.get(item.id) ?? {}
-    if (puppet) CanvasEditingStore.getState().startEditing({ kind: 'puppet', itemId: item.id })
+    const isStored = ItemsStore.getState().itemById.get(item.id)?.puppet !== undefined
+    if (isStored) CanvasEditingStore.getState().startEditing({ kind: 'puppet', itemId: item.id })
   })
   const { startEditing, stopEditing } = CanvasEditingStore.getState()
   return (
-    <PropertySection title={translateNow('editor.puppet.title')} defaultOpen={item.puppet !== undefined}>
-      {item.puppet ? (
+    <PropertySection title={translateNow('editor.puppet.title')} defaultOpen={puppet !== undefined}>
+      {puppet ? (
         <Button
           variant="secondary"
           size="xs"
@@ -57,14 +58,21 @@ export function PuppetSection({ item }: { item: Bendable }) {
           {translateNow(isReading ? 'editor.puppet.reading' : 'editor.puppet.add')}
         </Button>
       )}
-      {item.puppet?.pins.map((pin, at) => (
-        <PinRow key={pin.id} item={item} pinId={pin.id} number={at + 1} />
+      {puppet?.pins.map((pin, at) => (
+        <PinRow key={pin.id} item={item} puppet={puppet} pinId={pin.id} number={at + 1} />
       ))}
     </PropertySection>
   )
 }
 
-function PinRow({ item, pinId, number }: { item: Bendable; pinId: string; number: number }) {
+interface PinRowProps {
+  item: Bendable
+  puppet: Puppet
+  pinId: string
+  number: number
+}
+
+function PinRow({ item, puppet, pinId, number }: PinRowProps) {
   const translateNow = useTranslate()
   const itemIds = [item.id]
   const properties = [`puppetPin:${pinId}:x`, `puppetPin:${pinId}:y`] as const
@@ -122,15 +130,15 @@ function PinRow({ item, pinId, number }: { item: Bendable; pinId: string; number
         <RowButton
           label={translateNow('editor.puppet.removePin', { name })}
           icon={RemoveIcon}
-          onClick={() => removePin(item, pinId)}
+          onClick={() => removePin(item, puppet, pinId)}
         />
       </PropertyRow>
     </div>
   )
 }
 
-function removePin({ id, puppet }: Bendable, pinId: string): void {
-  const pins = puppet!.pins.filter((pin) => pin.id !== pinId)
+function removePin({ id }: TimelineItem, puppet: Puppet, pinId: string): void {
+  const pins = puppet.pins.filter((pin) => pin.id !== pinId)
   HistoryStore.getState().group({ type: 'UPDATE_ITEM' }, () => {
     updateItem(id, { puppet: pins.length > 0 ? { ...puppet, pins } : undefined })
     removeOrphanedKeys(id)

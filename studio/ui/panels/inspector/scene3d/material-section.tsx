@@ -1,5 +1,5 @@
 import { SHADOW_MODES } from '@quobrix/agent-core/catalogue/discrete-properties'
-import { PROPERTY_GROUPS } from '@quobrix/agent-core/catalogue/properties'
+import { keysOfGroup } from '@quobrix/agent-core/catalogue/properties'
 import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -8,7 +8,7 @@ import { CatalogueRows } from '../catalogue-rows'
 import { PropertySection } from '../property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../stepped-rows'
 
-const NUMBERS = PROPERTY_GROUPS.find(({ id }) => id === 'material')!.properties
+const NUMBERS = keysOfGroup('material')
 
 /** How 3D layers take light. */
 export function MaterialSection({ items }: { items: readonly TimelineItem[] }) {

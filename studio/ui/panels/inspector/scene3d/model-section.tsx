@@ -1,4 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { firstOf } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -84,7 +85,7 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
         <>
           <ChoiceRow
             label={textOf('clip')}
-            value={clip ?? animations[0]!.name}
+            value={clip ?? firstOf(animations).name}
             options={animations.map(({ name }) => ({ value: name, label: name }))}
             onChange={(next) => set({ clip: next })}
           />

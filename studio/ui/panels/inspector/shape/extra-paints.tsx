@@ -1,5 +1,6 @@
 import { Plus } from 'lucide'
 import type { ReactNode } from 'react'
+import { firstOf } from '@/base/known-entries'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { patchRecord } from '@/document/core/patch-record'
 import type { ExtraFill, ExtraStroke, ShapeItem } from '@/document/records'
@@ -66,7 +67,7 @@ function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsPr
   const { shapes, field, prefix, fresh, rows } = props
   const translate = useTranslate()
   const listOf = (shape: ShapeItem) => (shape[field] ?? []) as Paint[]
-  const paints = listOf(shapes[0]!)
+  const paints = listOf(firstOf(shapes))
   const commit = (change: (list: Paint[]) => Paint[]) =>
     commitPatch(
       shapes.map(({ id }) => id),

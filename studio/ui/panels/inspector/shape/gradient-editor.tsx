@@ -1,4 +1,5 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { useElement } from '@/base/use-element'
 import type { GradientStop } from '@/document/records'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -25,12 +26,12 @@ interface GradientEditorProps {
 export function GradientEditor(props: GradientEditorProps) {
   const { stops, onPreview, onCommit, onCancel, keyPosition, refusesNewOrder, stopRows } = props
   const translate = useTranslate()
-  const bar = useRef<HTMLDivElement>(null)
+  const bar = useElement<HTMLDivElement>()
   const [chosen, setChosen] = useState(0)
   const index = Math.min(chosen, stops.length - 1)
 
   const positionAt = (clientX: number) => {
-    const { left, width } = bar.current!.getBoundingClientRect()
+    const { left, width } = bar.current.getBoundingClientRect()
     return Math.max(0, Math.min(100, Math.round(((clientX - left) / width) * 100)))
   }
   const add = (position: number) => {

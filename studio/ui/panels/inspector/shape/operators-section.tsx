@@ -1,5 +1,6 @@
 import { Plus } from 'lucide'
 import { type ReactNode, useMemo } from 'react'
+import { firstOf } from '@/base/known-entries'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
 import type { ShapeBoolean, ShapeItem, ShapeOperator } from '@/document/records'
@@ -144,7 +145,7 @@ function ShapeList<Entry extends ShapeOperator | ShapeBoolean>(props: ShapeListP
   const translate = useTranslate()
   const field = `${prefix}s` as const
   const listOf = (shape: ShapeItem) => (shape[field] ?? []) as Entry[]
-  const list = listOf(shapes[0]!)
+  const list = listOf(firstOf(shapes))
   const commit = (next: readonly Entry[]) => {
     const { keyframesByItemId } = KeyframesStore.getState()
     if (isShapeListLocked(shapes, keyframesByItemId, prefix, next.length)) return tellListLocked()

@@ -1,3 +1,4 @@
+import { firstOf } from '@/base/known-entries'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeGeometry, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -43,7 +44,7 @@ export function OutlineRows({ shapes }: { shapes: readonly ShapeItem[] }) {
       {shapeType === 'triangle' && (
         <DirectionRow
           shapes={shapes}
-          value={shapes[0]!.direction}
+          value={firstOf(shapes).direction}
           patchOf={(_, direction) => ({ direction })}
         />
       )}

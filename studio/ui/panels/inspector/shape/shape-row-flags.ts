@@ -1,3 +1,4 @@
+import { onlyOf } from '@/base/list-entries'
 import type { ShapeItem } from '@/document/records'
 import { hasStroke } from '@/render/shapes/draw-shape'
 
@@ -16,7 +17,8 @@ export function shapeRowFlags(shapes: readonly ShapeItem[]): ShapeRowFlags {
   const isPath = ({ shapeType }: ShapeItem) => shapeType === 'path'
   const hasFill = ({ fillEnabled }: ShapeItem) => fillEnabled !== false
   const isMaskOnly = shapes.every(({ isMask }) => isMask === true)
-  const isSingleOpenPath = shapes.length === 1 && isPath(shapes[0]!) && shapes[0]!.pathClosed === false
+  const only = onlyOf(shapes)
+  const isSingleOpenPath = only !== undefined && isPath(only) && only.pathClosed === false
   return {
     isSingleOpenPath,
     isMaskOnly,

@@ -115,7 +115,7 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
           </DropdownMenuContent>
         </DropdownMenu>
       )}
-      {chips.avatar && kind === 'avatar' && <ScriptToggle {...props} />}
+      {chips.avatar && kind === 'avatar' && <ScriptToggle {...props} avatar={chips.avatar} />}
       <button
         type="button"
         disabled={disabled}
@@ -165,9 +165,10 @@ function HostedChoice({ kind, chips, onChange, children, ...menu }: HostedChoice
 const SCRIPT_AUTHORS = ['agent', 'mine'] as const
 
 /** Who writes what the presenter says. */
-function ScriptToggle({ chips, disabled, onChange }: RequestChipBarProps) {
+function ScriptToggle(props: RequestChipBarProps & { avatar: NonNullable<RequestChips['avatar']> }) {
   const translate = useTranslate()
-  const { script, ...avatar } = chips.avatar!
+  const { chips, disabled, onChange } = props
+  const { script, ...avatar } = props.avatar
   const author = script ?? 'agent'
   const value = translate(`composer.chips.script.${author}`)
   const choose = (next: string) =>

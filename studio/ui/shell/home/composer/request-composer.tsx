@@ -1,6 +1,7 @@
 import { ArrowUp, Eye, FilePlus, FolderPlus, LoaderCircle } from 'lucide'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { StudioSettingsStore } from '@/base/settings'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { RunMode } from '@/conversation/records'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
@@ -50,7 +51,7 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
   const folder = useFolderScan()
   const [showsPrompt, setShowsPrompt] = useState(false)
   const [isBrowsing, setIsBrowsing] = useState(false)
-  const composer = useRef<HTMLDivElement>(null)
+  const composer = useElement<HTMLDivElement>()
   const textarea = useRef<HTMLTextAreaElement>(null)
   const { isSending, error, send } = useRequestLaunch()
   useEffect(() => void agents.refresh(), [agents.refresh])
@@ -60,7 +61,7 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
 
   const submit = () => {
     if (!isReady) return
-    rememberComposerPlace(composer.current!)
+    rememberComposerPlace(composer.current)
     const { providerId, modelId, effort } = agents.selection
     const agent = { providers: agents.providers, providerId: providerId ?? undefined, modelId, effort }
     void send({ text, chips, runMode: mode, agent, files, folder: folder.found })
