@@ -15,7 +15,7 @@ import { findEditableClip, runAgentEdit } from '@/executor/core/edit-transaction
 import { refuseInvalid } from '@/executor/core/errors'
 import { clipName } from '@/executor/edits/edit-targets'
 import { workingCanvas } from '@/executor/edits/families'
-import { checkLayerPlacement } from '@/executor/edits/source/placement'
+import { checkLayerPlacement } from '@/executor/edits/layer-placement'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { validateGeneratedLottie } from './generated-lottie'
 import { sceneFields, sceneLengthIn } from './graphic-clips'

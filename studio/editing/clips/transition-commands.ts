@@ -12,10 +12,12 @@ import {
   mergeTransitionUpdates,
   normalizeTransition,
   shaderTransitionLacksShader,
+  sourceHandle,
+  splitTransitionDuration,
 } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { Transition, TransitionSettings } from '@/document/records'
-import type { Outcome, Refusal, TransitionLook, TransitionPlacement } from '../records'
+import type { TimelineItem, Transition, TransitionSettings } from '@/document/records'
+import type { Edge, Outcome, Refusal, TransitionLook, TransitionPlacement } from '../records'
 import { lockRefusal } from '../refusals'
 import { DEFAULT_TRANSITION, planTransitionAtCut } from './transition-placement'
 
@@ -54,8 +56,11 @@ export function addTransition(transition: NewTransition): Outcome<{ id: string }
       alignment,
       wanted === undefined,
     )
-  if (!placement || placement.hasExisting) return { ok: false, reason: 'no-cut' }
-  if (!placement.canApply) return { ok: false, reason: 'no-footage', detail: placement.reason }
+  if (!placement) return { ok: false, reason: 'no-cut', detail: 'They do not meet' }
+  if (placement.hasExisting) {
+    return { ok: false, reason: 'no-cut', detail: 'There is a transition at this cut already' }
+  }
+  if (!placement.canApply) return { ok: false, reason: 'no-footage', detail: missingFootage(placement, fps) }
   const added: Transition = {
     type: 'crossfade',
     timing: 'linear',
@@ -181,6 +186,21 @@ export function endTransitionDrag(drag: TransitionDrag, patch: Partial<Transitio
 
 export function findTransition(id: string): Transition | undefined {
   return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
+}
+
+/** A transition shows each clip beyond the cut, for which its recording must go on there. */
+function missingFootage(place: TransitionPlacement, fps: number): string {
+  const { leftClip, rightClip, suggestedDurationInFrames, maxDurationInFrames, alignment } = place
+  const { before, after } = splitTransitionDuration(Math.max(1, suggestedDurationInFrames), alignment)
+  const lacking = (clip: TimelineItem, edge: Edge, wanted: number) => {
+    const missing = wanted - sourceHandle(clip, edge, fps)
+    if (missing <= 0) return ''
+    const seconds = Math.ceil((missing * (clip.speed ?? 1) * 100) / fps) / 100
+    const way = edge === 'end' ? 'earlier' : 'later'
+    return `"${clip.id}" lacks ${missing} frames of its recording: ${edge} its sourceRange ${seconds} s ${way}. `
+  }
+  const lacks = lacking(leftClip, 'end', after) + lacking(rightClip, 'start', before)
+  return `${lacks}Frames that fit here: ${maxDurationInFrames}`
 }
 
 function findRefusal(transition: Transition): Refusal | undefined {

@@ -24,12 +24,8 @@ export const CAPTION_OPERATIONS: FamiliesOf<EditOperation> = {
     check: ({ itemId, cueId }) => void captionWithCue(itemId, cueId),
     describe: ({ itemId, cueId, text }) =>
       `Correct shared source caption to “${text}” in ${captionsSharingCue(itemId, cueId).length} captions using this line`,
-    apply({ itemId, cueId, text }) {
-      const { id } = captionWithCue(itemId, cueId)
-      updateCaptionCueText(id, cueId, text)
-      if (cuesOf(captionWithCue(id, cueId)).some((cue) => cue.id === cueId && cue.text === text)) return
-      refuseInvalid('The caption could not be corrected. The batch was rolled back.')
-    },
+    apply: ({ itemId, cueId, text }) =>
+      void updateCaptionCueText(captionWithCue(itemId, cueId).id, cueId, text),
   },
   set_captions_enabled: {
     check: ({ itemIds }) => void captionsOf(itemIds),

@@ -14,9 +14,9 @@ import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { audibleClips, clipName, editableClip, linkedNote, visualClips } from './edit-targets'
+import { checkLayerPlacement } from './layer-placement'
 import type { FamiliesOf } from './operation-family'
 import { accepted, refuseFor } from './refusals'
-import { checkLayerPlacement } from './source/placement'
 import { checkTransitionComposition } from './transition-compositions'
 
 /** Deleting takes the linked clips along. */

@@ -2,9 +2,8 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { runAgentEdit } from '../core/edit-transaction'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { operationFamily, workingCanvas } from './families'
-import type { BatchOperation, BatchOutcome } from './operation-family'
+import { type BatchOperation, type BatchOutcome, emptyOutcome } from './operation-family'
 import { atOperation } from './refusals'
-import { emptySceneEdit } from './scene/scene-3d-refusals'
 
 interface OperationBatch {
   summary: string
@@ -23,10 +22,6 @@ interface OperationBatch {
   summarize?(outcome: BatchOutcome): string
   /** Last touches on the receipt, once the edit stands. */
   finish?(result: ToolResult, outcome: BatchOutcome): ToolResult
-}
-
-export function emptyOutcome(): BatchOutcome {
-  return { notes: [], presets: { applied: [], skipped: [], removed: 0 }, scene: emptySceneEdit() }
 }
 
 /** All operations or none, in order, as one undo step. */

@@ -4,7 +4,7 @@ import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import type { PresetOperation } from '@quobrix/agent-core/tools/finishing'
 import type { Canvas } from '@/document/records'
 import type { HandlerContext } from '../records'
-import type { SceneEditRecord } from './scene/scene-3d-refusals'
+import { emptySceneEdit, type SceneEditRecord } from './scene/scene-3d-refusals'
 
 export type BatchOperation = EditOperation | FinishingOperation | Scene3DOperation | PresetOperation
 
@@ -14,6 +14,10 @@ export interface BatchOutcome {
   notes: string[]
   presets: PresetOutcome
   scene: SceneEditRecord
+}
+
+export function emptyOutcome(): BatchOutcome {
+  return { notes: [], presets: { applied: [], skipped: [], removed: 0 }, scene: emptySceneEdit() }
 }
 
 interface PresetOutcome {

@@ -4,7 +4,6 @@ import { newId } from '@/base/ids'
 import { firstOf } from '@/base/known-entries'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
-import { ItemsStore } from '@/document/core/items-store'
 import { createTextItem } from '@/document/core/new-items'
 import type { TextChange, TextItem, TextState } from '@/document/records'
 import { textStateOf } from '@/document/values/text-changes'
@@ -12,8 +11,8 @@ import { restyleText } from '@/document/values/text-spans'
 import { designedTextLines, findTextStylePreset } from '@/document/values/text-style-presets'
 import { refuseInvalid } from '../core/errors'
 import { clipName, editableClip } from './edit-targets'
+import { checkLayerPlacement } from './layer-placement'
 import type { FamiliesOf } from './operation-family'
-import { checkLayerPlacement } from './source/placement'
 
 export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
   add_title: {
@@ -36,7 +35,6 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
         ...(stylePresetId && { textStylePresetId: stylePresetId }),
       })
       addItem(title)
-      if (!ItemsStore.getState().itemById.has(title.id)) refuseInvalid('Choose an unlocked compatible track.')
     },
   },
   update_text: {

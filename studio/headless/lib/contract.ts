@@ -237,6 +237,9 @@ export const editOpSchema = z.union(EDIT_OPERATIONS)
 
 export type EngineEdit = z.infer<typeof editOpSchema>
 
+/** The fields of one kind of edit. */
+export type EditOf<Name extends EngineEdit['op']> = Extract<EngineEdit, { op: Name }>
+
 export const EDIT_OPERATION_NAMES: readonly string[] = [
   ...new Set(EDIT_OPERATIONS.map(({ shape }) => shape.op.value)),
 ]

@@ -165,6 +165,8 @@ it('joins clips by a transition, and tells when a change of it finds no room', a
   await expect(edit([{ ...update, durationInFrames: 500 }], project)).rejects.toThrow(
     `updateTransition("${id}") was rejected: durationInFrames=500 — the transition is unchanged.`,
   )
+  const unknown = edit([{ ...update, presentation: 'zzz' }], project)
+  await expect(unknown).rejects.toThrow('Operation 1 (updateTransition): Choose a registered transition')
   expect((await edit([{ op: 'removeTransition', id }], project)).timeline.transitions).toBeUndefined()
 })
 
@@ -285,10 +287,18 @@ it.each<[string, SentEdit[], string]>([
     [text('a', { trackId: 'no' })],
     'trackId: track "no" does not exist. Tracks: none. Add one',
   ],
-  ['an unknown layer', [{ op: 'split', id: 'no', frame: 3 }], 'id: layer "no" does not exist.'],
+  [
+    'an unknown layer',
+    [{ op: 'split', id: 'no', frame: 3 }],
+    'Operation 1 (split): Clip no no longer exists.',
+  ],
   ['a taken id', [text('a'), text('a', { from: 200 })], 'there is a layer "a" already'],
-  ['a cut outside the layer', [text('a'), { op: 'split', id: 'a', frame: 90 }], "can't be cut at frame 90"],
-  ['too long a trim', [text('a'), { op: 'trimEnd', id: 'a', amount: 90 }], "90 can't be taken away"],
+  [
+    'a cut outside the layer',
+    [text('a'), { op: 'split', id: 'a', frame: 90 }],
+    '2 (split): Split inside the clip',
+  ],
+  ['too long a trim', [text('a'), { op: 'trimEnd', id: 'a', amount: 90 }], 'Trim fewer frames than'],
   [
     'taken frames',
     [{ ...text('a'), callerId: 'a' }, text('b', { from: 89, trackId: { $ref: 'a#/trackId' } })],

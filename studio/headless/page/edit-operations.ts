@@ -4,6 +4,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { withComposition } from '@/document/core/snapshots'
 import type { Composition } from '@/document/records'
+import { ToolCallError } from '@/executor/core/errors'
 import { type EngineEdit, editOpSchema, validate } from '../lib/contract'
 import type { EditAnswer, ProjectInput, SentEdit } from '../records'
 import { applyEdit } from './apply-edit'
@@ -29,12 +30,23 @@ function runEdits(ops: readonly SentEdit[]): EditRecord[] {
   const callerIds = ops.flatMap(({ callerId }) => callerId || [])
   if (new Set(callerIds).size < callerIds.length) throw new Error('Duplicate edit callerId')
   const records = new Map<string, EditRecord>()
-  return ops.map(({ callerId, ...sent }) => {
+  return ops.map(({ callerId, ...sent }, index) => {
     const operation = validate(editOpSchema, resolveResultReferences(sent, records))
-    const record = { ok: true, detail: runEditOperation(operation) }
+    const record = { ok: true, detail: blameEdit(operation, index, () => runEditOperation(operation)) }
     if (callerId) records.set(callerId, record)
     return record
   })
+}
+
+/** What refuses an edit for the agent's tools too does not say which edit it was. */
+function blameEdit<Result>({ op }: EngineEdit, index: number, run: () => Result): Result {
+  try {
+    return run()
+  } catch (error) {
+    if (!(error instanceof ToolCallError)) throw error
+    const hints = error.data?.errors?.flatMap(({ hint }) => hint ?? []) ?? []
+    throw new Error(`Operation ${index + 1} (${op}): ${[error.message, ...hints].join(' ')}`)
+  }
 }
 
 /** One edit, on the timeline that holds the layers it names. */

@@ -1,6 +1,5 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionCue, CaptionItem, CaptionWord } from '@/document/records'
@@ -39,21 +38,8 @@ export const CAPTION_FINISHING: FamiliesOf<FinishingOperation> = {
       if (impossible && !applyCueEdit(cuesOf(caption), cueId, edit)) refuseInvalid(impossible)
     },
     describe: ({ itemId, edit }) => `Correct a caption line of ${clipName(itemId)}: ${edit.type}`,
-    apply({ itemId, cueId, edit }) {
-      const { caption } = captionLine(itemId, cueId)
-      const expected = captionsSharingCue(caption.id, cueId).map((owner) => {
-        const cues = cuesOf(owner)
-        return { id: owner.id, cues: applyCueEdit(cues, cueId, edit) ?? cues }
-      })
-      editCaptionCue(caption.id, cueId, edit)
-      const { itemById } = ItemsStore.getState()
-      for (const { id, cues } of expected) {
-        const owner = itemById.get(id)
-        if (owner?.type === 'subtitle' && isSameData(withoutStamps(cuesOf(owner)), withoutStamps(cues)))
-          continue
-        refuseInvalid('The caption correction did not reach every clip. The batch was rolled back.')
-      }
-    },
+    apply: ({ itemId, cueId, edit }) =>
+      void editCaptionCue(captionLine(itemId, cueId).caption.id, cueId, edit),
   },
   style_caption_words: {
     check: (operation) => void wordsToStyle(operation),
@@ -113,8 +99,4 @@ function wordsToStyle({ itemId, cueId, wordIds, patch }: StyleWords): {
     )
   if (words.some(isShared)) refuseInvalid('Overlapping caption words need manual styling review.')
   return { caption, words }
-}
-
-function withoutStamps(cues: readonly CaptionCue[]): CaptionCue[] {
-  return cues.map(({ textEditedAt: _, ...cue }) => cue)
 }

@@ -79,8 +79,6 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
       const strokes = paintedStrokes(before, operation, canvas)
       const effect = { ...before.effect, params: { ...before.effect.params, strokes } }
       updateEffect(id, before.id, { effect })
-      if (isStored(id, before.id, { effect, enabled: before.enabled })) return
-      refuseInvalid('The native Liquify painting failed. The batch was rolled back.')
     },
   },
   apply_look: {
@@ -141,9 +139,11 @@ function checkEffectSettings(type: string, params: Readonly<EffectValues>): void
   if (given.length > Object.keys(specs).length) refuseInvalid('Too many effect parameters.')
   for (const [key, value] of given) {
     const spec = Object.hasOwn(specs, key) ? specs[key] : undefined
-    if (!spec) refuseInvalid(`Unknown ${type} parameter: ${key}.`)
-    if (checkEffectParam(key, spec, value) === null) continue
-    refuseInvalid(`Unsupported or out-of-range ${type} parameter: ${key}. Read the finishing catalog.`)
+    if (!spec) {
+      refuseInvalid(`Unknown ${type} parameter: ${key}. It has ${Object.keys(specs).join(', ')}.`)
+    }
+    const refusal = checkEffectParam(key, spec, value)
+    if (refusal) refuseInvalid(`${type}: ${refusal}`)
   }
 }
 

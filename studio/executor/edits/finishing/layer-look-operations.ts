@@ -1,14 +1,13 @@
 import { STYLED } from '@quobrix/agent-core/catalogue/properties'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { addItem, updateItem } from '@/document/core/item-commands'
-import { ItemsStore } from '@/document/core/items-store'
 import { createTemplateLayer } from '@/document/core/new-items'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { normalizeCrop } from '@/document/values/crop'
 import { refuseInvalid } from '../../core/errors'
 import { distinctLayers, drawsPicture, layersName } from '../edit-targets'
+import { checkLayerPlacement } from '../layer-placement'
 import type { FamiliesOf } from '../operation-family'
-import { checkLayerPlacement } from '../source/placement'
 import { mergeLayerStyles } from './layer-style-patch'
 
 const CROPPED: ReadonlySet<ItemType> = new Set(['video', 'image', 'graphic', 'lottie', 'composition'])
@@ -59,7 +58,6 @@ export const LAYER_LOOK_OPERATIONS: FamiliesOf<FinishingOperation> = {
         },
       })
       addItem(layer)
-      if (!ItemsStore.getState().itemById.has(layer.id)) refuseInvalid('Choose an unlocked compatible track.')
     },
   },
 }

@@ -2,7 +2,6 @@ import type { FinishingOperation } from '@quobrix/agent-core/operations/finishin
 import type { ShapeStyle } from '@quobrix/agent-core/operations/shapes'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
-import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createShapeItem } from '@/document/core/new-items'
 import type { ShapeItem, ShapeType } from '@/document/records'
@@ -10,9 +9,9 @@ import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { isOutlineTooDetailed } from '@/render/shapes/operated-outline'
 import { refuseInvalid } from '../../core/errors'
 import { distinctLayers, layersName } from '../edit-targets'
+import { checkLayerPlacement } from '../layer-placement'
 import type { FamiliesOf } from '../operation-family'
 import { refuseField } from '../refusals'
-import { checkLayerPlacement } from '../source/placement'
 import { gradientStopsOf, shapeStylePatch } from './shape-style-patch'
 
 /** Fields that only some shapes have. */
@@ -77,9 +76,7 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
         canvasHeight: height,
       })
       const transform = { ...box, rotation: 0, opacity: 1, aspectRatioLocked: false }
-      const added = patchItem(plain, { ...shapeStylePatch(plain, style), transform })
-      addItem(added)
-      if (!ItemsStore.getState().itemById.has(added.id)) refuseInvalid('Choose an unlocked compatible track.')
+      addItem(patchItem(plain, { ...shapeStylePatch(plain, style), transform }))
     },
   },
 }

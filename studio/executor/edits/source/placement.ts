@@ -1,16 +1,13 @@
 import type { MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { resolveTracks, trackKindOf } from '@/document/core/tracks'
+import { trackKindOf } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
-import { acceptsItemType } from '@/editing/clips/placement'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { refuseInvalid } from '../../core/errors'
 import { LAST_FRAME, openMediaTracks } from '../structure/block-guards'
 import { checkEditDependencies, checkSourceBoundary, countTouchedTransitions } from '../structure/edit-impact'
 import { addNamedTrack } from '../track-operations'
-
-type Placed = Pick<TimelineItem, 'type' | 'trackId' | 'from' | 'durationInFrames'> & { id?: string }
 
 const MAX_AFFECTED = 400
 
@@ -27,33 +24,6 @@ export function resolvePlacementTrack(
     return refuseInvalid(`Choose an unlocked ${kind} track, or a new one.`)
   }
   return { trackId: track.id, tracks: [...tracks], isNew: false }
-}
-
-export function checkFreeSpan(
-  trackId: string,
-  atFrame: number,
-  durationFrames: number,
-  items: readonly Placed[],
-): void {
-  const isInTheWay = (item: Placed) =>
-    item.trackId === trackId && item.from < atFrame + durationFrames && itemEnd(item) > atFrame
-  if (!items.some(isInTheWay)) return
-  refuseInvalid('The requested placement overlaps a clip. Choose an empty span or another track.')
-}
-
-/** A layer at its new place, the layer itself not in the way. */
-export function checkLayerPlacement({ id, type, trackId, from, durationInFrames }: Placed): void {
-  const { items, tracks } = ItemsStore.getState()
-  const track = resolveTracks(tracks).find((entry) => entry.id === trackId)
-  if (!track || track.locked || !acceptsItemType(track, items, type)) {
-    refuseInvalid('Choose an unlocked compatible track.')
-  }
-  checkFreeSpan(
-    trackId,
-    from,
-    durationInFrames,
-    items.filter((item) => item.id !== id),
-  )
 }
 
 /** What new clips would cut, move or replace; refuses what they may not. */

@@ -1,51 +1,38 @@
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { allCompositions } from '@/document/compositions/compositions'
-import { addItem as placeItem } from '@/document/core/item-commands'
+import { addItem as placeItem, updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { normalizeItem } from '@/document/load/normalize-timeline'
-import type { ModelItem, TextItem, TimelineItem, TrackKind } from '@/document/records'
+import type { ModelItem, TimelineItem } from '@/document/records'
 import { fitModelInBox, primitiveDepth } from '@/document/values/model-box'
 import { addItemWithLinkedAudio } from '@/editing/clips/media-insertion'
 import { findFreeStart } from '@/editing/clips/placement'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { refuseInvalid } from '@/executor/core/errors'
+import { editableClip } from '@/executor/edits/edit-targets'
+import { checkLayerPlacement } from '@/executor/edits/layer-placement'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
-import type { EditOf } from './edit-of'
-import { provideFreeTrack, requireFreeSpan, requireTrackFor } from './track-edits'
+import type { EditOf } from '../lib/contract'
+import { provideFreeTrack, requireItemTrack } from './item-tracks'
 
-export function addText(edit: EditOf<'addText'>): object {
-  return place(textItemFromOp(edit))
-}
-
-function textItemFromOp(edit: EditOf<'addText'>): TextItem {
-  const { id, from = 0, durationInFrames = 90, trackId, text = 'Text', label = text || 'Text' } = edit
+export function addText({ op: _, id = newId(), ...edit }: EditOf<'addText'>): object {
+  const { from = 0, durationInFrames = 90, text = 'Text', label = text || 'Text' } = edit
   const { color = '#ffffff', fontSize = 80 } = edit
-  const { fontFamily, fontWeight, textAlign, verticalAlign } = edit
-  return {
-    id: id || newId(),
-    type: 'text',
-    label,
-    from,
-    durationInFrames,
-    text,
-    color,
-    fontSize,
-    trackId: trackId ?? provideFreeTrack('video', from, durationInFrames),
-    ...(fontFamily && { fontFamily }),
-    ...(fontWeight && { fontWeight }),
-    ...(textAlign && { textAlign }),
-    ...(verticalAlign && { verticalAlign }),
-  }
+  const trackId = edit.trackId ?? provideFreeTrack('video', from, durationInFrames)
+  const own = { id, trackId, from, durationInFrames, text, label, color, fontSize }
+  return place({ type: 'text', ...edit, ...own })
 }
 
 export function addItem({ item }: EditOf<'addItem'>): object {
   const readable = normalizeItem(item)
-  if (!readable) throw new Error(`item: this is no complete "${item.type}" layer.`)
+  if (!readable) refuseInvalid(`item: this is no complete "${item.type}" layer.`)
   return place(readable.type === 'model' ? withOwnDepth(readable) : readable)
 }
 
@@ -62,9 +49,9 @@ function withOwnDepth(item: ModelItem): ModelItem {
 
 /** A medium of the workspace; a video brings its sound along as a clip of its own. */
 export function addClip(edit: EditOf<'addClip'>): object {
-  const { mediaId, from, trackId, durationInFrames, sourceRange, audio = true } = edit
+  const { mediaId, from, durationInFrames, sourceRange, audio = true } = edit
   const media = getMediaMetadataById(mediaId)
-  if (!media) throw new Error(`mediaId: the workspace has no media "${mediaId}".`)
+  if (!media) refuseInvalid(`mediaId: the workspace has no media "${mediaId}".`)
   const mediaType = clipTypeOf(media)
   const { width, height } = openTimelineCanvas()
   const { fps: projectFps } = useTimelineStore.getState()
@@ -72,12 +59,15 @@ export function addClip(edit: EditOf<'addClip'>): object {
   const [sourceStart, sourceEnd] = sourceRange?.map((seconds) => secondsToFrames(seconds, sourceFps)) ?? []
   const source = { media, mediaType, projectFps, sourceStart, sourceEnd }
   const length = durationInFrames ?? clipSourceRange(source).durationInFrames
-  const placement = { ...findPlace(mediaType, length, from, trackId), durationInFrames }
+  const kind = mediaType === 'audio' ? 'audio' : 'video'
+  const trackId = edit.trackId ?? provideFreeTrack(kind, from ?? 0, from === undefined ? 0 : length)
+  // Without a frame, behind what lies on the track already.
+  const start = from ?? findFreeStart(0, length, trackId, ItemsStore.getState().items)
   const clip = createMediaClipItem({
     ...source,
     mediaId,
     label: media.fileName,
-    placement,
+    placement: { trackId, from: start, durationInFrames },
     canvasWidth: width,
     canvasHeight: height,
     blobUrl: mediaBlobUrls.get(mediaId) ?? '',
@@ -85,40 +75,53 @@ export function addClip(edit: EditOf<'addClip'>): object {
   if (mediaType !== 'video' || !media.audioCodec) return place(clip)
   // Otherwise the next load would give the clip its sound back.
   if (!audio) return place({ ...clip, embeddedAudioMuted: true } as TimelineItem)
-  requireTrackFor(clip, clip.trackId)
-  requireFreeSpan(clip.trackId, clip.from, clip.durationInFrames)
-  addItemWithLinkedAudio(clip)
+  const placed = place(clip, addItemWithLinkedAudio)
   const { items } = ItemsStore.getState()
   const sound = items.find((item) => item.type === 'audio' && item.originId === (clip.originId ?? clip.id))
-  return { id: clip.id, trackId: clip.trackId, from: clip.from, audioId: sound?.id }
+  return { ...placed, audioId: sound?.id }
 }
 
-function place(item: TimelineItem): object {
-  const { id, trackId, from, durationInFrames } = item
-  requireTrackFor(item, trackId)
-  requireFreeSpan(trackId, from, durationInFrames)
+export function updateLayer({ id, updates }: EditOf<'updateItem'>): object {
+  const item = editableClip(id)
+  const transform = isRecord(updates.transform) && { transform: { ...item.transform, ...updates.transform } }
+  const next = normalizeItem({ ...item, ...updates, ...transform })
+  const stored: Partial<Record<string, unknown>> = { ...next }
+  const refused = Object.entries(updates).filter(
+    ([field, value]) =>
+      field === 'id' || field === 'type' || (stored[field] === undefined && !isCleared(value)),
+  )
+  if (!next || refused.length > 0) {
+    const fields = refused.map(([field, value]) => `${field}=${JSON.stringify(value)}`).join(', ')
+    refuseInvalid(`"${id}" was not changed: a ${item.type} layer can't have ${fields}.`)
+  }
+  if ('trackId' in updates || 'from' in updates || 'durationInFrames' in updates) checkPlace(next)
+  updateItem(id, Object.fromEntries(Object.keys(updates).map((field) => [field, stored[field]])))
+  return { id }
+}
+
+/** An empty list is stored as none. */
+function isCleared(value: unknown): boolean {
+  return value === null || (Array.isArray(value) && value.length === 0)
+}
+
+function place(item: TimelineItem, add = placeItem): object {
+  const { id, trackId, from } = item
+  checkPlace(item)
   const isTaken =
     ItemsStore.getState().itemById.has(id) ||
     allCompositions().some(({ items }) => items.some((other) => other.id === id))
-  if (isTaken) throw new Error(`id: there is a layer "${id}" already.`)
-  placeItem(item)
+  if (isTaken) refuseInvalid(`id: there is a layer "${id}" already.`)
+  add(item)
   return { id, trackId, from }
 }
 
-/** Without a frame, behind what lies on the track already. */
-function findPlace(
-  mediaType: MediaClipType,
-  length: number,
-  from: number | undefined,
-  trackId: string | undefined,
-): { trackId: string; from: number } {
-  const kind: TrackKind = mediaType === 'audio' ? 'audio' : 'video'
-  const track = trackId ?? provideFreeTrack(kind, from ?? 0, from === undefined ? 0 : length)
-  return { trackId: track, from: from ?? findFreeStart(0, length, track, ItemsStore.getState().items) }
+function checkPlace(item: TimelineItem): void {
+  requireItemTrack(item.trackId)
+  checkLayerPlacement(item)
 }
 
 function clipTypeOf({ id, mimeType }: MediaMetadata): MediaClipType {
   const kind = kindOfMimeType(mimeType)
   if (kind && kind !== 'environment') return kind
-  throw new Error(`mediaId: "${id}" (${mimeType}) can't be placed as a clip.`)
+  return refuseInvalid(`mediaId: "${id}" (${mimeType}) can't be placed as a clip.`)
 }
