@@ -12,7 +12,7 @@ it('leaves a transition and a marker that are undone', () => {
   runHistoryCommand('ADD_TRANSITION', () => TransitionsStore.getState()._addTransition(crossfade))
   SelectionStore.getState().selectTransition(crossfade.id)
   stepEditorHistory('undo')
-  expect(SelectionStore.getState().selectedTransitionId).toBeNull()
+  expect(SelectionStore.getState().selectedTransitionIds).toEqual([])
 
   SelectionStore.getState().selectMarker(addMarker(10))
   stepEditorHistory('undo')

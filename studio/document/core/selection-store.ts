@@ -15,16 +15,18 @@ interface SelectionState {
   /** In the order of selection. */
   selectedItemIds: string[]
   selectedItemIdSet: ReadonlySet<string>
-  selectedTransitionId: string | null
+  /** In the order of selection. */
+  selectedTransitionIds: readonly string[]
   selectedMarkerId: string | null
   activeTrackId: string | null
   activeTool: TimelineTool
   dragState: { draggedItemIds: string[]; draggedTrackIds: string[] } | null
   activeSnapTarget: SnapTarget | null
   editKeyframePanelOpen: boolean
-  /** Replaces the selection, as the next two. */
+  /** Replaces the selection, as the next three. */
   selectItems(ids: readonly string[]): void
-  selectTransition(id: string | null): void
+  selectTransitions(ids: readonly string[]): void
+  selectTransition(id: string): void
   selectMarker(id: string | null): void
   setActiveTrack(id: string | null): void
   setActiveTool(tool: TimelineTool): void
@@ -34,7 +36,7 @@ interface SelectionState {
 const NOTHING_SELECTED = {
   selectedItemIds: [] as string[],
   selectedItemIdSet: new Set<string>() as ReadonlySet<string>,
-  selectedTransitionId: null,
+  selectedTransitionIds: [] as readonly string[],
   selectedMarkerId: null,
 }
 
@@ -56,7 +58,8 @@ export const SelectionStore = createStore<SelectionState>((set, get) => ({
         : { selectedItemIds: [...next], selectedItemIdSet: next }),
     })
   },
-  selectTransition: (selectedTransitionId) => set({ ...NOTHING_SELECTED, selectedTransitionId }),
+  selectTransitions: (selectedTransitionIds) => set({ ...NOTHING_SELECTED, selectedTransitionIds }),
+  selectTransition: (id) => get().selectTransitions([id]),
   selectMarker: (selectedMarkerId) => set({ ...NOTHING_SELECTED, selectedMarkerId }),
   setActiveTrack: (activeTrackId) => set({ activeTrackId }),
   setActiveTool: (activeTool) => set({ activeTool }),
@@ -72,9 +75,9 @@ ItemsStore.subscribe(({ items, itemById }, previous) => {
 })
 
 TransitionsStore.subscribe(({ transitions }) => {
-  const { selectedTransitionId } = SelectionStore.getState()
-  if (selectedTransitionId === null || transitions.some(({ id }) => id === selectedTransitionId)) return
-  SelectionStore.setState({ selectedTransitionId: null })
+  const { selectedTransitionIds } = SelectionStore.getState()
+  const left = selectedTransitionIds.filter((selected) => transitions.some(({ id }) => id === selected))
+  if (left.length < selectedTransitionIds.length) SelectionStore.setState({ selectedTransitionIds: left })
 })
 
 MarkersStore.subscribe(({ markers }) => {

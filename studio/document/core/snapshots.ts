@@ -104,8 +104,8 @@ export function withComposition<T>(compositionId: string | null, run: () => T): 
   const selection = SelectionStore.getState()
   const close = () => {
     closeTimeline(trail, target)
-    const { selectedItemIds, selectedItemIdSet, selectedTransitionId, selectedMarkerId } = selection
-    SelectionStore.setState({ selectedItemIds, selectedItemIdSet, selectedTransitionId, selectedMarkerId })
+    const { selectedItemIds, selectedItemIdSet, selectedTransitionIds, selectedMarkerId } = selection
+    SelectionStore.setState({ selectedItemIds, selectedItemIdSet, selectedTransitionIds, selectedMarkerId })
   }
 
   openBeside(trail, target)

@@ -4,6 +4,7 @@ import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { holdLiveEdit } from '@/document/core/live-edits'
+import { patchRecord } from '@/document/core/patch-record'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import {
@@ -23,11 +24,15 @@ import { DEFAULT_TRANSITION, planTransitionAtCut } from './transition-placement'
 
 const log = createLogger('Transitions')
 
-/** A value of a transition that is being dragged: it shows at once and is written when the drag ends. */
+/** The new values of a transition, by what it has. */
+export type TransitionChange = (transition: Transition) => Partial<Transition>
+
+/** A value that is being dragged: it shows at once and is written when the drag ends. */
 export interface TransitionDrag {
-  readonly transitionId: string
+  /** As they were before. */
+  readonly transitions: readonly Transition[]
   isLive: boolean
-  shown: Partial<Transition> | null
+  shown: TransitionChange | null
   committed: boolean
   release(): void
 }
@@ -82,29 +87,35 @@ export function addTransition(transition: NewTransition): Outcome<{ id: string }
   return { ok: true, id: added.id }
 }
 
-/** At each of the cuts the same transition, shorter where the footage ends sooner. One step; answers the ids. */
+/**
+ * At each of the cuts the same transition, shorter where the footage ends sooner. One step; answers the ids, and why
+ * a cut stays as it is.
+ */
 export function setTransitions(
   places: readonly TransitionPlacement[],
-  settings: TransitionSettings,
-): string[] {
+  settings: Partial<TransitionSettings>,
+): { ids: string[]; refusal?: Refusal } {
   const { fps } = useTimelineStore.getState()
-  const set = (place: TransitionPlacement) => {
+  const set = (place: TransitionPlacement): Outcome<{ id: string }> => {
     const { leftClipId, rightClipId, leftClip, rightClip, alignment, existingTransitionId: id } = place
     const longest = maxTransitionDuration(leftClip, rightClip, alignment, fps)
-    const fitted = { ...settings, durationInFrames: Math.min(settings.durationInFrames, longest) }
-    if (id) return updateTransition(id, fitted).ok ? id : []
-    return addTransition({ ...fitted, leftClipId, rightClipId, alignment }).id ?? []
+    const wanted = settings.durationInFrames ?? place.suggestedDurationInFrames
+    const fitted = { ...settings, durationInFrames: Math.min(wanted, longest) }
+    if (!id) return addTransition({ ...fitted, leftClipId, rightClipId, alignment })
+    const outcome = updateTransition(id, fitted)
+    return outcome.ok ? { ok: true, id } : outcome
   }
-  return HistoryStore.getState().group({ type: 'ADD_TRANSITION', payload: { count: places.length } }, () =>
-    places.flatMap(set),
+  const type = places.every(({ hasExisting }) => hasExisting) ? updateStep(places) : 'ADD_TRANSITION'
+  const outcomes = HistoryStore.getState().group({ type, payload: { count: places.length } }, () =>
+    places.map(set),
   )
+  return { ids: outcomes.flatMap(({ id }) => id ?? []), refusal: outcomes.find((outcome) => !outcome.ok) }
 }
 
 export function updateTransition(transitionId: string, updates: Partial<Transition>): Outcome {
   const transition = findTransition(transitionId)
   if (!transition) return { ok: false, reason: 'no-cut' }
-  const patch = mergeTransitionUpdates(transition, updates)
-  const refusal = findRefusal({ ...transition, ...patch })
+  const { refusal, patch } = planUpdate(transition, updates)
   if (refusal?.detail) log.warn(`[updateTransition] ${refusal.detail}`)
   if (refusal) return refusal
   runHistoryCommand(
@@ -115,17 +126,36 @@ export function updateTransition(transitionId: string, updates: Partial<Transiti
   return { ok: true }
 }
 
+/** In one step. One that cannot take its values keeps what it has, and the answer tells why. */
+export function updateTransitions(updates: readonly { id: string; updates: Partial<Transition> }[]): Outcome {
+  const outcomes = HistoryStore.getState().group({ type: updateStep(updates), payload: { updates } }, () =>
+    updates.map((entry) => updateTransition(entry.id, entry.updates)),
+  )
+  return outcomes.find(({ ok }) => !ok) ?? { ok: true }
+}
+
+/** The same where each transition has its own values. */
+export function changeTransitions(transitionIds: readonly string[], change: TransitionChange): Outcome {
+  return updateTransitions(
+    transitionIds.flatMap((id) => {
+      const transition = findTransition(id)
+      return transition ? { id, updates: change(transition) } : []
+    }),
+  )
+}
+
+/** Those between clips on locked tracks stay, and the answer tells so. */
 export function removeTransitions(transitionIds: readonly string[]): Outcome {
   const { transitions, setTransitions } = TransitionsStore.getState()
-  const gone = transitions.filter(({ id }) => transitionIds.includes(id))
-  const locked = lockRefusal(gone.flatMap(({ leftClipId, rightClipId }) => [leftClipId, rightClipId]))
-  if (locked) return locked
+  const lockOf = ({ leftClipId, rightClipId }: Transition) => lockRefusal([leftClipId, rightClipId])
+  const named = transitions.filter(({ id }) => transitionIds.includes(id))
+  const gone = named.filter((transition) => !lockOf(transition))
   runHistoryCommand(
     'REMOVE_TRANSITIONS',
     () => setTransitions(transitions.filter((transition) => !gone.includes(transition))),
     { ids: transitionIds },
   )
-  return { ok: true }
+  return named.map(lockOf).find(Boolean) ?? { ok: true }
 }
 
 /** A copied look takes the place of all that the transition showed; length and alignment stay. */
@@ -145,43 +175,54 @@ export function applyTransitionLook(transitionId: string, look: TransitionLook):
   })
 }
 
-export function beginTransitionDrag(transitionId: string): TransitionDrag {
+export function beginTransitionDrag(transitionIds: readonly string[]): TransitionDrag {
   const { transitions } = TransitionsStore.getState()
-  const original = findTransition(transitionId)
+  const dragged = transitions.filter(({ id }) => transitionIds.includes(id))
   const drag: TransitionDrag = {
-    transitionId,
-    isLive: original !== undefined,
+    transitions: dragged,
+    isLive: dragged.length > 0,
     shown: null,
     committed: false,
     release: () => {},
   }
-  if (!original) return drag
+  if (!drag.isLive) return drag
   drag.release = holdLiveEdit(() => {
     drag.isLive = false
-    const now = TransitionsStore.getState()
-    const restored = now.transitions.map((entry) => (entry.id === transitionId ? original : entry))
+    const restored = withReplaced(dragged)
     const isUntouched =
       restored.length === transitions.length && restored.every((entry, at) => entry === transitions[at])
-    now.setTransitions(isUntouched ? transitions : restored)
-    drag.committed = drag.shown !== null && updateTransition(transitionId, drag.shown).ok
+    TransitionsStore.getState().setTransitions(isUntouched ? transitions : restored)
+    const { shown } = drag
+    if (shown) drag.committed = changeTransitions(transitionIds, shown).ok
   })
   return drag
 }
 
 /** Live only. */
-export function dragTransition(drag: TransitionDrag, patch: Partial<Transition>): void {
-  const transition = findTransition(drag.transitionId)
-  if (!drag.isLive || !transition) return
-  drag.shown = patch
-  TransitionsStore.getState()._updateTransition(transition.id, mergeTransitionUpdates(transition, patch))
+export function dragTransition(drag: TransitionDrag, change: TransitionChange): void {
+  if (!drag.isLive) return
+  drag.shown = change
+  const shown = drag.transitions.map((transition) => {
+    const { refusal, patch } = planUpdate(transition, change(transition))
+    return refusal ? transition : patchRecord(transition, patch)
+  })
+  TransitionsStore.getState().setTransitions(withReplaced(shown))
 }
 
-/** Writes the patch, or puts everything back without one. True when it was written. */
-export function endTransitionDrag(drag: TransitionDrag, patch: Partial<Transition> | null): boolean {
+/** Writes the change, or puts everything back without one. True when all of it was written. */
+export function endTransitionDrag(drag: TransitionDrag, change: TransitionChange | null): boolean {
   if (!drag.isLive) return false
-  drag.shown = patch
+  drag.shown = change
   drag.release()
   return drag.committed
+}
+
+/** Frames that the clips leave room for; one that is not on the timeline yet can have any length. */
+export function longestTransition({ leftClipId, rightClipId, alignment }: Transition): number {
+  const { itemById } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const [left, right] = [itemById.get(leftClipId), itemById.get(rightClipId)]
+  return left && right ? maxTransitionDuration(left, right, alignment, fps) : Number.POSITIVE_INFINITY
 }
 
 export function findTransition(id: string): Transition | undefined {
@@ -201,6 +242,23 @@ function missingFootage(place: TransitionPlacement, fps: number): string {
   }
   const lacks = lacking(leftClip, 'end', after) + lacking(rightClip, 'start', before)
   return `${lacks}Frames that fit here: ${maxDurationInFrames}`
+}
+
+function updateStep({ length }: readonly unknown[]): string {
+  return length === 1 ? 'UPDATE_TRANSITION' : 'UPDATE_TRANSITIONS'
+}
+
+function withReplaced(replacements: readonly Transition[]): Transition[] {
+  const byId = new Map(replacements.map((transition) => [transition.id, transition]))
+  return TransitionsStore.getState().transitions.map((entry) => byId.get(entry.id) ?? entry)
+}
+
+function planUpdate(
+  transition: Transition,
+  updates: Partial<Transition>,
+): { patch: Partial<Transition>; refusal?: Refusal } {
+  const patch = mergeTransitionUpdates(transition, updates)
+  return { patch, refusal: findRefusal({ ...transition, ...patch }) }
 }
 
 function findRefusal(transition: Transition): Refusal | undefined {

@@ -14,6 +14,7 @@ import {
   endTransitionDrag,
   removeTransitions,
   updateTransition,
+  updateTransitions,
 } from './transition-commands'
 import { placeTransitions, planTransitionsOnTrack } from './transition-placement'
 
@@ -119,6 +120,17 @@ describe('changes', () => {
     else expect(transitions()).toBe(before)
   })
 
+  it.each([
+    [{ durationInFrames: 10 }, 10, 10, undefined],
+    [{ durationInFrames: 20 }, 8, 20, 'no-footage'],
+    [{ presentation: 'shader' }, 8, 8, 'no-shader'],
+  ])('of several with %j leave those that cannot take them', (updates, first, second, reason) => {
+    const outcome = updateTransitions(['a-b', 'c-d'].map((id) => ({ id, updates })))
+    expect(outcome).toMatchObject(reason ? { ok: false, reason } : { ok: true })
+    expect(transitions().map(({ durationInFrames }) => durationInFrames)).toEqual([first, second])
+    expect(HistoryStore.getState().undoStack).toHaveLength(second > 8 ? 1 : 0)
+  })
+
   it('replaces the whole look by a copied one', () => {
     updateTransition('a-b', { presentation: 'shader', shaderId: 's', presetId: 'p' })
     applyTransitionLook('a-b', { presentation: 'wipe', direction: 'from-left', timing: 'linear' })
@@ -136,34 +148,38 @@ describe('changes', () => {
 })
 
 describe('a dragged value', () => {
-  beforeEach(() => TransitionsStore.getState().setTransitions([makeCrossfade('c', 'd', 8)]))
-  const length = () => transitions()[0]?.durationInFrames
+  beforeEach(() =>
+    TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b', 8), makeCrossfade('c', 'd', 8)]),
+  )
+  const lengths = () => transitions().map(({ durationInFrames }) => durationInFrames)
+  const steps = () => HistoryStore.getState().undoStack.length
+  const changeTo = (durationInFrames: number) => () => ({ durationInFrames })
 
-  it('shows at once and is one step at the end', () => {
+  it('shows at once, where it fits, and is one step at the end', () => {
     const before = transitions()
-    const drag = beginTransitionDrag('c-d')
-    for (const durationInFrames of [10, 20, 25]) dragTransition(drag, { durationInFrames })
-    expect([length(), HistoryStore.getState().undoStack.length]).toEqual([25, 0])
-    expect(endTransitionDrag(drag, { durationInFrames: 30 })).toBe(true)
-    expect([length(), HistoryStore.getState().undoStack.length]).toEqual([30, 1])
+    const drag = beginTransitionDrag(['a-b', 'c-d'])
+    for (const frames of [10, 20, 25]) dragTransition(drag, changeTo(frames))
+    expect([lengths(), steps()]).toEqual([[8, 25], 0])
+    expect(endTransitionDrag(drag, changeTo(12))).toBe(true)
+    expect([lengths(), steps()]).toEqual([[12, 12], 1])
     stepEditorHistory('undo')
     expect(transitions()).toBe(before)
   })
 
   it('goes back when the drag is called off', () => {
     const before = transitions()
-    const drag = beginTransitionDrag('c-d')
-    dragTransition(drag, { durationInFrames: 20 })
+    const drag = beginTransitionDrag(['c-d'])
+    dragTransition(drag, changeTo(20))
     expect(endTransitionDrag(drag, null)).toBe(false)
     expect(transitions()).toBe(before)
   })
 
   it('is written before an agent edits meanwhile', () => {
-    const drag = beginTransitionDrag('c-d')
-    dragTransition(drag, { durationInFrames: 20 })
+    const drag = beginTransitionDrag(['c-d'])
+    dragTransition(drag, changeTo(20))
     prepareHistory()
-    expect([length(), HistoryStore.getState().undoStack.length]).toEqual([20, 1])
-    expect(endTransitionDrag(drag, { durationInFrames: 30 })).toBe(false)
+    expect([lengths(), steps()]).toEqual([[8, 20], 1])
+    expect(endTransitionDrag(drag, changeTo(30))).toBe(false)
   })
 })
 

@@ -16,8 +16,8 @@ export interface DraggedTransition {
   presetId?: string
   /** All that it sets. */
   settings?(fps: number): TransitionSettings
-  /** Sets it in a way of its own and answers the transition's id. */
-  setAt?(place: TransitionPlacement): string | undefined
+  /** Sets it in a way of its own and answers the ids of the transitions. */
+  setAt?(places: readonly TransitionPlacement[]): string[]
 }
 
 const TRANSITION_DRAG_TYPE = 'application/x-quobrix-transition'

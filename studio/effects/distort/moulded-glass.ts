@@ -42,18 +42,18 @@ export const rippleGlass = packedEffect({
     aberration: share('Aberration', 0),
   },
   entryPoint: 'rippleGlassFragment',
-  pack: ({ number, limited, rgba }, width, height) => [
+  pack: ({ number, limited, rgba, lengthScale }, width, height) => [
     ...[...rgba('colorShadow'), ...rgba('colorHighlight')],
     ...[number('amount'), number('rings'), limited('shadows'), limited('highlights')],
     ...[number('originX'), number('originY'), number('phase'), number('falloff')],
-    ...[number('aberration'), width, height, width / Math.max(height, 1)],
+    ...[number('aberration'), lengthScale, width / Math.max(height, 1)],
   ],
   shader: /* wgsl */ `${GLASS_WGSL}
 struct Params {
   shadow: vec4f, highlight: vec4f,
   amount: f32, rings: f32, shadows: f32, highlights: f32,
   origin: vec2f, phase: f32, falloff: f32,
-  aberration: f32, width: f32, height: f32, aspect: f32,
+  aberration: f32, lengthScale: f32, aspect: f32,
 }
 @group(0) @binding(2) var<uniform> params: Params;
 
@@ -64,7 +64,7 @@ struct Params {
   let distance = length(place);
   let outward = place / max(distance, 0.0001) / aspect;
   let ring = distance * rings - params.phase;
-  let edge = 2.0 * max(0.001, fwidth(ring));
+  let edge = 2.0 * max(0.001, fwidth(ring) * params.lengthScale);
   let across = fract(ring);
   let offCenter = 2.0 * abs(across - 0.5);
   let strength = exp(-distance / max(params.falloff, 0.001));
@@ -93,16 +93,16 @@ export const glassMosaic = packedEffect({
     aberration: share('Aberration', 0),
   },
   entryPoint: 'glassMosaicFragment',
-  pack: ({ number, limited, rgba }, width, height) => [
+  pack: ({ number, limited, rgba, lengthScale }, width, height) => [
     ...[...rgba('colorShadow'), ...rgba('colorHighlight')],
     ...[number('amount'), number('cells'), limited('shadows'), limited('highlights')],
-    ...[number('aberration'), width, height, width / Math.max(height, 1)],
+    ...[number('aberration'), lengthScale, width / Math.max(height, 1)],
   ],
   shader: /* wgsl */ `${GLASS_WGSL}
 struct Params {
   shadow: vec4f, highlight: vec4f,
   amount: f32, cells: f32, shadows: f32, highlights: f32,
-  aberration: f32, width: f32, height: f32, aspect: f32,
+  aberration: f32, lengthScale: f32, aspect: f32,
 }
 @group(0) @binding(2) var<uniform> params: Params;
 
@@ -114,7 +114,7 @@ struct Params {
   let color = refractedAt(input.uv - offset * lens, -offset * params.aberration);
 
   let rim = 2.0 * max(abs(place.x), abs(place.y));
-  let edge = fwidth(rim) + 0.001;
+  let edge = fwidth(rim) * params.lengthScale + 0.001;
   let light = softStep(1.0 - 6.0 * edge, 1.0 - 2.0 * edge, rim) * params.highlights;
   let mortar = softStep(1.0 - 2.0 * edge, 1.0, rim);
   let shade = clamp((rim * rim * rim * 0.5 + mortar) * params.shadows, 0.0, 1.0);

@@ -112,8 +112,9 @@ export const blocks = fragmentEffect({
   let bevel = -(place.x + place.y) * params.depth;
   let stud = softStep(0.0, 0.03, clamp(params.studSize, 0.0, 1.0) * 0.4 - length(place));
   let light = 1.0 + bevel + stud * (bevel * 2.0 + params.depth * 0.18);
-  let isGap = max(abs(place.x), abs(place.y)) > 0.5 - clamp(params.gap, 0.0, 0.4);
-  return vec4f(clamp(color.rgb * light * select(1.0, 0.55, isGap), vec3f(0), vec3f(1)), color.a);
+  let intoGap = max(abs(place.x), abs(place.y)) - 0.5 + clamp(params.gap, 0.0, 0.4);
+  let gap = clamp(intoGap * params.size + 0.5, 0.0, 1.0);
+  return vec4f(clamp(color.rgb * light * mix(1.0, 0.55, gap), vec3f(0), vec3f(1)), color.a);
 }
 `,
 })

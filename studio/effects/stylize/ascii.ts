@@ -158,16 +158,19 @@ fn cellEdge(cell: vec2f, size: vec2f) -> f32 {
 fn glyphCover(level: f32, fromCenter: vec2f) -> f32 {
   let last = text.glyphCount - 1.0;
   let glyph = floor((1.0 - level) * last + 0.5);
+  let texelsPerPixel = ${GLYPH_FONT_PX}.0 / text.fontSize;
+  // Letters of a small preview would lose thin strokes between two taps.
+  let taps = clamp(i32(ceil(texelsPerPixel / 2.0)), 2, 8);
   var cover = 0.0;
-  for (var tap = 0; tap < 4; tap++) {
-    let corner = vec2f(f32(tap % 2), f32(tap / 2)) * 0.5 - 0.25;
-    let place = (fromCenter + corner) * ${GLYPH_FONT_PX}.0 / text.fontSize;
+  for (var tap = 0; tap < taps * taps; tap++) {
+    let corner = (vec2f(f32(tap % taps), f32(tap / taps)) + 0.5) / f32(taps) - 0.5;
+    let place = (fromCenter + corner) * texelsPerPixel;
     let inside = clamp(place, vec2f(-HALF_GLYPH), vec2f(HALF_GLYPH));
     if (any(place != inside)) { continue; }
     let texel = place + (vec2f(glyph, 0) + 0.5) * ${ASCII_GLYPH_CELL_PX}.0;
     cover += textureSampleLevel(glyphAtlas, inputSampler, texel / vec2f(textureDimensions(glyphAtlas)), 0.0).r;
   }
-  return min(cover / 4.0 * BOLDNESS, 1.0);
+  return min(cover / f32(taps * taps) * BOLDNESS, 1.0);
 }
 
 /** Inside a shape the distance is negative; all lengths are in font sizes. */

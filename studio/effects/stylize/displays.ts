@@ -1,10 +1,21 @@
 import { fragmentEffect } from '../fragment-effect'
+import type { ParamReader } from '../packed-effect'
 import { numberParam } from '../param-specs'
 
 const speedParam = (label: string, defaultValue: number, max: number) => ({
   ...numberParam(label, defaultValue, 0, max, 0.1),
   animatable: false,
 })
+
+/** Small previews have too few pixels for the lines of the film: they fade there instead of making patterns. */
+const LINES_WGSL = /* wgsl */ `
+fn lineAt(phase: f32) -> f32 {
+  let faded = softStep(PI, PI / 2.0, fwidth(phase));
+  return 0.5 + 0.5 * sin(phase) * select(1.0, faded, params.lengthScale < 1.0);
+}
+`
+
+const LENGTH_SCALE = ['lengthScale', (read: ParamReader<string>) => read.lengthScale] as const
 
 export const scanlines = fragmentEffect({
   id: 'gpu-scanlines',
@@ -16,12 +27,12 @@ export const scanlines = fragmentEffect({
     speed: speedParam('Scroll Speed', 0, 5),
   },
   entryPoint: 'scanlinesFragment',
-  uniforms: ['density', 'opacity', 'speed', 'time'],
-  shader: /* wgsl */ `
+  uniforms: ['density', 'opacity', 'speed', 'time', LENGTH_SCALE],
+  shader: /* wgsl */ `${LINES_WGSL}
 @fragment fn scanlinesFragment(input: VertexOutput) -> @location(0) vec4f {
   let color = inputAt(input.uv);
   let place = input.uv.y + params.time * params.speed * 0.1;
-  let line = 0.5 + 0.5 * sin(place * params.density * 100.0);
+  let line = lineAt(place * params.density * 100.0);
   return vec4f(color.rgb * (1.0 - params.opacity * (1.0 - line)), color.a);
 }
 `,
@@ -39,8 +50,8 @@ export const crt = fragmentEffect({
     chroma: numberParam('Chroma', 0.4, 0, 2, 0.01),
   },
   entryPoint: 'crtFragment',
-  uniforms: ['curvature', 'scanlines', 'vignette', 'chroma', 'width', 'height'],
-  shader: /* wgsl */ `
+  uniforms: ['curvature', 'scanlines', 'vignette', 'chroma', 'width', 'height', LENGTH_SCALE],
+  shader: /* wgsl */ `${LINES_WGSL}
 fn edgeFade(distance: vec2f, border: f32) -> f32 {
   return softStep(0.0, border, distance.x) * softStep(0.0, border, distance.y);
 }
@@ -56,7 +67,7 @@ fn edgeFade(distance: vec2f, border: f32) -> f32 {
   let fringe = normalize(place + 0.00001) * params.chroma * 0.012 * outward;
   let middle = inputAt(warped);
   var color = vec3f(inputAt(warped + fringe).r, middle.g, inputAt(warped - fringe).b);
-  let line = 0.5 + 0.5 * sin(warped.y * 320.0 * PI);
+  let line = lineAt(warped.y * 320.0 * PI);
   color *= 1.0 - clamp(params.scanlines, 0.0, 1.0) * (1.0 - line);
   color *= 1.0 - clamp(params.vignette, 0.0, 1.0) * softStep(0.35, 1.5, outward);
   return vec4f(color * tube, middle.a);

@@ -1,6 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { EffectValues } from '@/document/records'
 import { readPixels, testCanvas, testDevice } from '@/gpu/pixels-fixture'
+import { ensureAsciiMonospaceFontLoaded } from '@/text/fonts/ascii-face'
 import { effectEntry, registerBuiltInEffects } from '../catalogue'
 import { EffectsPipeline } from '../pipeline'
 
@@ -9,6 +10,7 @@ let pipeline: EffectsPipeline
 beforeAll(async () => {
   await testDevice()
   registerBuiltInEffects()
+  await ensureAsciiMonospaceFontLoaded()
   pipeline = (await EffectsPipeline.create())!
 })
 
@@ -107,6 +109,9 @@ it('dithers a cell in one colour of the palette', () => {
 it.each<[id: string, lengths: Record<string, number>, values: EffectValues]>([
   ['gpu-ink', { spacing: 6, thickness: 1.2 }, {}],
   ['gpu-halftone', {}, { size: 0.3, grainMixer: 0, grainOverlay: 0 }],
+  ['gpu-ascii', { fontSize: 8 }, {}],
+  ['gpu-blocks', { size: 24 }, {}],
+  ['gpu-glass-mosaic', {}, { cells: 4 }],
 ])('%s draws a small preview as darkly as the film', (id, lengths, values) => {
   const grays = [1, 0.5, 0.25].map((scale) => {
     const scaled = Object.fromEntries(Object.entries(lengths).map(([key, length]) => [key, length * scale]))

@@ -39,7 +39,7 @@ export async function readProject(
   const { id, name, width, height, fps, backgroundColor, items, tracks, markers, inPoint, outPoint } = open
   const { mediaItems, currentProjectId, isLoading, selectedMediaIds } = MediaLibraryStore.getState()
   const assets = currentProjectId === currentProject?.id ? mediaItems : []
-  const { selectedItemIds } = SelectionStore.getState()
+  const { selectedItemIds, selectedTransitionIds } = SelectionStore.getState()
   const selected = items.filter((item) => selectedItemIds.includes(item.id))
   const mediaEvidence =
     assets.length > 0 && !isLoading
@@ -56,6 +56,7 @@ export async function readProject(
       timeline: { id: id ?? 'main', name, durationFrames: activeTimelineEnd(), inPoint, outPoint },
       playheadFrame: PlaybackStore.getState().currentFrame,
       selectedItemIds: selectedItemIds.slice(0, MAX_LISTED),
+      selectedTransitionIds: selectedTransitionIds.slice(0, MAX_LISTED),
       tracks: tracks.slice(0, MAX_LISTED).map((track) => ({
         id: track.id,
         name: track.name,

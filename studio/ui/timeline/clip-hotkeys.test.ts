@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import { HistoryStore } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { Transition } from '@/document/records'
 import { clipHotkeys } from './clip-hotkeys'
 
 let told: Notice[]
@@ -92,30 +92,23 @@ test('the delete key takes nothing that is not selected', () => {
   expect(spansOnTrack('V1')).toHaveLength(3)
 })
 
-test('a selected transition gives its look to another one, and clips are copied as before', () => {
-  const cut = (id: string, leftClipId: string, rightClipId: string, presentation: string) =>
-    ({
-      id,
-      type: 'crossfade',
-      leftClipId,
-      rightClipId,
-      presentation,
-      trackId: 'V1',
-      timing: 'linear',
-      durationInFrames: 10,
-      alignment: 0.5,
-    }) as Transition
-  const { selectTransition, selectItems } = SelectionStore.getState()
-  TransitionsStore.getState().setTransitions([
-    cut('first', 'one', 'two', 'wipe'),
-    cut('second', 'two', 'three', 'fade'),
-  ])
-  selectTransition('first')
-  clipHotkeys.COPY?.()
-  selectTransition('second')
-  clipHotkeys.PASTE?.()
+test('a selected transition gives its look to others, which go together', () => {
+  const { selectTransition, selectTransitions, selectItems } = SelectionStore.getState()
   const looks = () => TransitionsStore.getState().transitions.map(({ presentation }) => presentation)
-  expect([looks(), spansOnTrack('V1').length]).toEqual([['wipe', 'wipe'], 3])
+  const steps = () => HistoryStore.getState().undoStack.length
+  ItemsStore.getState()._addItem(makeClip('four', 'V1', 300, 350))
+  TransitionsStore.getState().setTransitions([
+    { ...makeCrossfade('one', 'two'), presentation: 'wipe' },
+    makeCrossfade('two', 'three'),
+    makeCrossfade('three', 'four'),
+  ])
+  selectTransition('one-two')
+  clipHotkeys.COPY?.()
+  selectTransitions(['two-three', 'three-four'])
+  clipHotkeys.PASTE?.()
+  expect([looks(), steps()]).toEqual([['wipe', 'wipe', 'wipe'], 1])
+  clipHotkeys.DELETE?.()
+  expect([looks(), steps()]).toEqual([['wipe'], 2])
 
   selectItems(['three'])
   clipHotkeys.COPY?.()

@@ -24,7 +24,7 @@ import { closeGapAt, rippleDeleteClips } from './clips/ripple-edits'
 import { clearKeyframes } from './keyframes/clear-keyframes'
 
 /**
- * What keys do to the selected clips, or to the transition or the marker that is selected in their place. Where
+ * What keys do to the selected clips, or to the transitions or the marker that are selected in their place. Where
  * nothing is selected, most of them take the clip at the playhead.
  */
 export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
@@ -43,15 +43,15 @@ export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
     removeItems(ids)
   },
   COPY: () => {
-    const { selectedTransitionId } = SelectionStore.getState()
+    const [transitionId] = SelectionStore.getState().selectedTransitionIds
     const { copyClips, copyTransition } = ClipClipboardStore.getState()
-    if (selectedTransitionId) copyTransition(selectedTransitionId)
+    if (transitionId) copyTransition(transitionId)
     else copyClips(chosenIds())
   },
   PASTE: () => {
-    const { selectedTransitionId } = SelectionStore.getState()
+    const { selectedTransitionIds } = SelectionStore.getState()
     const { pasteClips, pasteTransition } = ClipClipboardStore.getState()
-    if (selectedTransitionId && pasteTransition(selectedTransitionId)) return
+    if (selectedTransitionIds.length > 0 && pasteTransition(selectedTransitionIds)) return
     pasteClips(PlaybackStore.getState().currentFrame)
   },
   DUPLICATE: duplicateSelected,
@@ -67,7 +67,7 @@ function selectedIds(): string[] {
 
 /** The selected clips, else the one of the story at the playhead; with what is linked. */
 function chosenIds(): string[] {
-  if (SelectionStore.getState().selectedTransitionId) return []
+  if (SelectionStore.getState().selectedTransitionIds.length > 0) return []
   const storyTrackId = findStoryTrackId()
   const atPlayhead = clipsAtPlayhead().filter((item) => item.trackId === storyTrackId)
   const ids = selectedIds().length > 0 ? selectedIds() : atPlayhead.map((item) => item.id)
@@ -110,8 +110,8 @@ function selectAll(): void {
 }
 
 function deleteSelected(): void {
-  const { selectedTransitionId, selectedMarkerId } = SelectionStore.getState()
-  if (selectedTransitionId) tellRefusal(removeTransitions([selectedTransitionId]))
+  const { selectedTransitionIds, selectedMarkerId } = SelectionStore.getState()
+  if (selectedTransitionIds.length > 0) tellRefusal(removeTransitions(selectedTransitionIds))
   else if (selectedMarkerId) markerHotkeys.REMOVE_MARKER?.run()
   else if (selectedIds().length > 0) removeItems(chosenIds())
 }
@@ -120,7 +120,7 @@ function deleteSelected(): void {
 function rippleDelete(): void {
   const ids = chosenIds()
   const storyTrackId = findStoryTrackId()
-  if (SelectionStore.getState().selectedTransitionId) deleteSelected()
+  if (SelectionStore.getState().selectedTransitionIds.length > 0) deleteSelected()
   else if (ids.length > 0) rippleDeleteClips(ids)
   else if (storyTrackId) closeGapAt(storyTrackId, PlaybackStore.getState().currentFrame)
 }

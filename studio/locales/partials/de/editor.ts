@@ -1292,6 +1292,12 @@ export default {
       removePin: '{{name}} entfernen',
     },
     transitionPanel: {
+      selected_one: '{{count}} Übergang ausgewählt',
+      selected_other: '{{count}} Übergänge ausgewählt',
+      alignment: 'Ausrichtung',
+      endsAtCut: 'Endet am Schnitt',
+      centeredOnCut: 'Mittig am Schnitt',
+      startsAtCut: 'Beginnt am Schnitt',
       resetParam: '{{label}} zurücksetzen',
       paramColorAria: 'Farbe von {{label}}',
       missingShader: 'Der Shader dieses Übergangs fehlt.',

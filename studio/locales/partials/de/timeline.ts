@@ -373,7 +373,7 @@ export default {
       loop: 'Ein verschachtelter Clip kann nicht in sich selbst eingefügt werden.',
       'no-cut': 'Wähl einen Clip aus, der an einen anderen grenzt, um zwischen beiden zu überblenden.',
       'no-footage':
-        'Beide Clips zeigen schon ihr ganzes Material. Kürz einen davon am Schnitt, um Platz zu schaffen.',
+        'Die Clips haben am Schnitt zu wenig Material übrig. Kürz einen davon dort, um Platz zu schaffen.',
       'no-gap': 'Es gibt keine Lücke zu schließen.',
       'no-group': 'Wähl eine Gruppe aus, um sie aufzuheben.',
       'no-layers': 'Wähl Ebenen mit Bild aus, um sie zu gruppieren.',

@@ -1289,6 +1289,12 @@ export default {
       removePin: 'Remove {{name}}',
     },
     transitionPanel: {
+      selected_one: '{{count}} transition selected',
+      selected_other: '{{count}} transitions selected',
+      alignment: 'Alignment',
+      endsAtCut: 'Ends at the cut',
+      centeredOnCut: 'Centered on the cut',
+      startsAtCut: 'Starts at the cut',
       resetParam: 'Reset {{label}}',
       paramColorAria: 'Color of {{label}}',
       missingShader: 'The shader of this transition is missing.',

@@ -369,7 +369,7 @@ export default {
       locked: 'Unlock {{track}} first: it holds clips that this edit would change.',
       loop: 'A compound clip cannot be placed in itself.',
       'no-cut': 'Select a clip that touches another one to crossfade between them.',
-      'no-footage': 'Both clips show all of their footage. Trim one of them at the cut to make room.',
+      'no-footage': 'The clips have too little footage left at the cut. Trim one of them there to make room.',
       'no-gap': 'There is no gap to close.',
       'no-group': 'Select a group to ungroup it.',
       'no-layers': 'Select layers with a picture to group them.',

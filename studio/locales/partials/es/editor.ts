@@ -1292,6 +1292,12 @@ export default {
       removePin: 'Quitar {{name}}',
     },
     transitionPanel: {
+      selected_one: '{{count}} transición seleccionada',
+      selected_other: '{{count}} transiciones seleccionadas',
+      alignment: 'Alineación',
+      endsAtCut: 'Termina en el corte',
+      centeredOnCut: 'Centrada en el corte',
+      startsAtCut: 'Empieza en el corte',
       resetParam: 'Restablecer {{label}}',
       paramColorAria: 'Color de {{label}}',
       missingShader: 'Falta el shader de esta transición.',

@@ -373,7 +373,7 @@ export default {
       loop: 'Un clip compuesto no se puede colocar dentro de sí mismo.',
       'no-cut': 'Selecciona un clip que toque a otro para hacer un fundido cruzado entre ambos.',
       'no-footage':
-        'Ambos clips muestran todo su material. Recorta uno de ellos en el corte para hacer sitio.',
+        'A los clips les queda muy poco material en el corte. Recorta uno de ellos ahí para hacer sitio.',
       'no-gap': 'No hay ningún hueco que cerrar.',
       'no-group': 'Selecciona un grupo para desagruparlo.',
       'no-layers': 'Selecciona capas con imagen para agruparlas.',

@@ -1292,6 +1292,12 @@ export default {
       removePin: 'Retirer {{name}}',
     },
     transitionPanel: {
+      selected_one: '{{count}} transition sélectionnée',
+      selected_other: '{{count}} transitions sélectionnées',
+      alignment: 'Alignement',
+      endsAtCut: 'Se termine à la coupe',
+      centeredOnCut: 'Centrée sur la coupe',
+      startsAtCut: 'Commence à la coupe',
       resetParam: 'Réinitialiser : {{label}}',
       paramColorAria: 'Couleur : {{label}}',
       missingShader: 'Le shader de cette transition est introuvable.',

@@ -372,7 +372,7 @@ export default {
       loop: 'Un clip composé ne peut pas être placé dans lui-même.',
       'no-cut': 'Sélectionnez un clip qui en touche un autre pour créer un fondu enchaîné entre les deux.',
       'no-footage':
-        'Les deux clips montrent déjà toute leur matière. Raccourcissez l’un d’eux à la coupe pour faire de la place.',
+        'Il reste trop peu de matière aux clips à la coupe. Raccourcissez l’un d’eux à cet endroit pour faire de la place.',
       'no-gap': 'Il n’y a aucun vide à combler.',
       'no-group': 'Sélectionnez le groupe à dégrouper.',
       'no-layers': 'Sélectionnez des calques avec une image pour les grouper.',

@@ -1292,6 +1292,12 @@ export default {
       removePin: '{{name}}を削除',
     },
     transitionPanel: {
+      selected_one: '{{count}}個のトランジションを選択中',
+      selected_other: '{{count}}個のトランジションを選択中',
+      alignment: '配置',
+      endsAtCut: '編集点で終了',
+      centeredOnCut: '編集点が中央',
+      startsAtCut: '編集点から開始',
       resetParam: '{{label}}をリセット',
       paramColorAria: '{{label}}のカラー',
       missingShader: 'このトランジションのシェーダーが見つかりません。',

@@ -1291,6 +1291,12 @@ export default {
       removePin: '{{name}} 제거',
     },
     transitionPanel: {
+      selected_one: '전환 {{count}}개 선택됨',
+      selected_other: '전환 {{count}}개 선택됨',
+      alignment: '정렬',
+      endsAtCut: '편집점에서 끝남',
+      centeredOnCut: '편집점 가운데',
+      startsAtCut: '편집점에서 시작',
       resetParam: '{{label}} 재설정',
       paramColorAria: '{{label}} 색상',
       missingShader: '이 전환의 셰이더를 찾을 수 없습니다.',

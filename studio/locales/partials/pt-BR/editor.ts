@@ -1293,6 +1293,12 @@ export default {
       removePin: 'Remover {{name}}',
     },
     transitionPanel: {
+      selected_one: '{{count}} transição selecionada',
+      selected_other: '{{count}} transições selecionadas',
+      alignment: 'Alinhamento',
+      endsAtCut: 'Termina no corte',
+      centeredOnCut: 'Centralizada no corte',
+      startsAtCut: 'Começa no corte',
       resetParam: 'Redefinir {{label}}',
       paramColorAria: 'Cor de {{label}}',
       missingShader: 'O shader desta transição está faltando.',

@@ -370,7 +370,7 @@ export default {
       locked: 'Desbloqueie {{track}} primeiro: ela contém clipes que esta edição mudaria.',
       loop: 'Um clipe composto não pode ser colocado dentro dele mesmo.',
       'no-cut': 'Selecione um clipe encostado em outro para fazer a dissolução cruzada entre eles.',
-      'no-footage': 'Os dois clipes mostram todo o material. Apare um deles no corte para abrir espaço.',
+      'no-footage': 'Resta pouco material aos clipes no corte. Apare um deles ali para abrir espaço.',
       'no-gap': 'Não há lacuna para fechar.',
       'no-group': 'Selecione um grupo para desagrupá-lo.',
       'no-layers': 'Selecione camadas com imagem para agrupá-las.',

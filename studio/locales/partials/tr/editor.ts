@@ -1292,6 +1292,12 @@ export default {
       removePin: 'Kaldır: {{name}}',
     },
     transitionPanel: {
+      selected_one: '{{count}} geçiş seçili',
+      selected_other: '{{count}} geçiş seçili',
+      alignment: 'Hizalama',
+      endsAtCut: 'Kesmede biter',
+      centeredOnCut: 'Kesmeye ortalı',
+      startsAtCut: 'Kesmede başlar',
       resetParam: 'Sıfırla: {{label}}',
       paramColorAria: 'Renk: {{label}}',
       missingShader: 'Bu geçişin shader’ı eksik.',

@@ -370,7 +370,7 @@ export default {
       locked: 'Önce {{track}} izinin kilidini açın: Bu düzenlemenin değiştireceği klipler orada.',
       loop: 'Bileşik klip kendi içine yerleştirilemez.',
       'no-cut': 'Aralarına çapraz geçiş koymak için başka bir klibe bitişik bir klip seçin.',
-      'no-footage': 'İki klip de tüm görüntüsünü gösteriyor. Yer açmak için kesmede birinin ucunu kırpın.',
+      'no-footage': 'Kliplerin kesmede kalan görüntüsü yetersiz. Yer açmak için orada birinin ucunu kırpın.',
       'no-gap': 'Kapatılacak boşluk yok.',
       'no-group': 'Çözmek için bir grup seçin.',
       'no-layers': 'Gruplamak için görüntüsü olan katmanlar seçin.',

@@ -1286,6 +1286,12 @@ export default {
       removePin: '移除“{{name}}”',
     },
     transitionPanel: {
+      selected_one: '已选择 {{count}} 个转场',
+      selected_other: '已选择 {{count}} 个转场',
+      alignment: '对齐方式',
+      endsAtCut: '在编辑点结束',
+      centeredOnCut: '以编辑点居中',
+      startsAtCut: '从编辑点开始',
       resetParam: '重置“{{label}}”',
       paramColorAria: '“{{label}}”的颜色',
       missingShader: '此转场的着色器缺失。',

@@ -9,14 +9,10 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CustomShaderDefinition } from '@/document/records'
 import { effectTypeOfShader } from '@/document/values/custom-shader'
-import {
-  addShaderLayer,
-  applyShader,
-  registerShader,
-  setTransitionShader,
-} from '@/gpu/shaders/shader-commands'
+import { addShaderLayer, applyShader, registerShader } from '@/gpu/shaders/shader-commands'
 import { addLayer, templateCanvas } from '@/ui/shell/editor/add-layer'
-import { tellNoCut, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { tellNoCut, transitionPlacesAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { drawCuts } from '../library/library-shaders'
 import { selectedClips } from '../library/selected-clips'
 import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
 import { freeName } from './shader-edits'
@@ -98,15 +94,15 @@ export function editNewShader(shader: CustomShaderDefinition): void {
 }
 
 /**
- * An effect goes to what is selected, else over all below the playhead; a generator gets a layer, and a transition the
- * nearest cut. Null when there is none.
+ * An effect goes to what is selected, else over all below the playhead; a generator gets a layer, and a transition
+ * goes to the selected ones, else to the nearest cut. Null when there is none.
  */
 export function applyProjectShader({
   id: shaderId,
   kind,
   name,
 }: CustomShaderDefinition): ShaderTarget | null {
-  if (kind === 'transition') return drawCut(shaderId)
+  if (kind === 'transition') return drawTransitions(shaderId)
   if (kind === 'generator') {
     const { fps } = useTimelineStore.getState()
     const { item, effect } = addShaderLayer({
@@ -134,18 +130,12 @@ export function applyProjectShader({
   return {}
 }
 
-function drawCut(shaderId: string): ShaderTarget | null {
-  const place = transitionPlaceAtPlayhead({ presentation: 'shader' })
-  if (!place) {
-    tellNoCut()
-    return null
-  }
-  const { existingTransitionId, leftClipId, rightClipId, suggestedDurationInFrames, alignment } = place
-  const cut = existingTransitionId
-    ? { transitionId: existingTransitionId }
-    : { leftClipId, rightClipId, durationInFrames: suggestedDurationInFrames, alignment }
-  const transitionId = setTransitionShader(cut, shaderId, {})
-  if (!transitionId) return null
-  SelectionStore.getState().selectTransition(transitionId)
-  return { transitionId }
+/** Of several transitions that are selected the first is edited. */
+function drawTransitions(shaderId: string): ShaderTarget | null {
+  const places = transitionPlacesAtPlayhead({ presentation: 'shader' })
+  if (places.length === 0) tellNoCut()
+  const ids = drawCuts(places, shaderId, {})
+  if (ids.length === 0) return null
+  SelectionStore.getState().selectTransitions(ids)
+  return { transitionId: ids[0] }
 }

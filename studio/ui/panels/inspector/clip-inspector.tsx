@@ -48,8 +48,10 @@ export function ClipInspector() {
   const isLocked = useStore(ItemsStore, ({ tracks }) =>
     tracks.some((track) => track.locked) ? items.some(({ trackId }) => isTrackLocked(trackId)) : false,
   )
-  const transitionId = useStore(SelectionStore, (state) => state.selectedTransitionId)
-  if (items.length === 0 && transitionId) return <TransitionPanel transitionId={transitionId} />
+  const transitionIds = useStore(SelectionStore, (state) => state.selectedTransitionIds)
+  if (items.length === 0 && transitionIds.length > 0) {
+    return <TransitionPanel ref={panel} transitionIds={transitionIds} />
+  }
   if (items.length === 0) {
     return (
       <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>

@@ -47,12 +47,11 @@ test('a shader that draws by itself gets a selected layer, in one step', () => {
 
 test('a transition shader comes and goes with its transition', () => {
   const place = planTransitionAtCut(item('a'), item('b'), [], 30)!
-  const id = setLibraryTransition(first('transition'), place)
-  expect(SelectionStore.getState().selectedTransitionId).toBe(id)
+  const [id] = setLibraryTransition(first('transition'), [place])
   expect(TransitionsStore.getState().transitions[0]).toMatchObject({ id, presentation: 'shader' })
   expect(shaderCount()).toBe(1)
   stepEditorHistory('undo')
   expect([shaderCount(), TransitionsStore.getState().transitions.length]).toEqual([0, 0])
-  expect(setLibraryTransition(first('transition'), { ...place, leftClipId: 'gone' })).toBeUndefined()
+  expect(setLibraryTransition(first('transition'), [{ ...place, leftClipId: 'gone' }])).toEqual([])
   expect(shaderCount()).toBe(0)
 })

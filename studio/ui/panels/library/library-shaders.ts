@@ -52,22 +52,32 @@ export function addLibraryShaderLayer(entry: LibraryShader): void {
   })
 }
 
-/** Answers the transition's id. Where the cut cannot have it, the project gets no shader either. */
-export function setLibraryTransition(entry: LibraryShader, place: TransitionPlacement): string | undefined {
+/** Answers the ids of the transitions. Where no cut can have it, the project gets no shader either. */
+export function setLibraryTransition(entry: LibraryShader, places: readonly TransitionPlacement[]): string[] {
   const known = findLibraryCopy(ShadersStore.getState().shaders, entry)
   const shader = known ?? newCopyOf(entry)
-  const { existingTransitionId, leftClipId, rightClipId, suggestedDurationInFrames, alignment } = place
-  const target = existingTransitionId
-    ? { transitionId: existingTransitionId }
-    : { leftClipId, rightClipId, durationInFrames: suggestedDurationInFrames, alignment }
   const payload = { shaderId: shader.id, library: entry.id }
   return HistoryStore.getState().group({ type: 'SET_LIBRARY_TRANSITION', payload }, () => {
-    const transitionId = setTransitionShader(target, shader.id, previewValues(entry))
-    if (!transitionId) return undefined
-    if (!known) registerShader(shader)
-    SelectionStore.getState().selectTransition(transitionId)
-    return transitionId
+    const ids = drawCuts(places, shader.id, previewValues(entry))
+    if (ids.length > 0 && !known) registerShader(shader)
+    return ids
   })
+}
+
+/** In one step. Answers the ids of the transitions that the shader draws now. */
+export function drawCuts(
+  places: readonly TransitionPlacement[],
+  shaderId: string,
+  values: EffectValues,
+): string[] {
+  const draw = ({ suggestedDurationInFrames: durationInFrames, ...cut }: TransitionPlacement) => {
+    const { leftClipId, rightClipId, alignment } = cut
+    const place = { leftClipId, rightClipId, alignment, durationInFrames }
+    return setTransitionShader(place, shaderId, values) ?? []
+  }
+  return HistoryStore.getState().group({ type: 'SET_TRANSITION_SHADER', payload: { shaderId } }, () =>
+    places.flatMap(draw),
+  )
 }
 
 export function canTakeShader(item: { type: string } | undefined): boolean {

@@ -68,7 +68,7 @@ export function shaderEntries(
 
 function actionsOf(shader: LibraryShader, kind: LibraryShader['kind']): Pick<LibraryEntry, 'add' | 'drag'> {
   if (kind === 'transition') {
-    return atCut({ presentation: 'shader', setAt: (place) => setLibraryTransition(shader, place) })
+    return atCut({ presentation: 'shader', setAt: (places) => setLibraryTransition(shader, places) })
   }
   if (kind === 'generator') return { add: () => addLibraryShaderLayer(shader) }
   return {

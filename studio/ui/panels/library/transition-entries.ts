@@ -4,7 +4,7 @@ import type { translate as Translate } from '@/base/translate'
 import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import { transitionDescription, transitionName } from '@/locales/catalogue-names'
-import { dropTransition, tellNoCut, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { dropTransition, tellNoCut, transitionPlacesAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import {
   isTransitionOfProject,
   type TransitionPreset,
@@ -71,12 +71,12 @@ export function transitionEntries(
   return [...own, ...presets, ...looks]
 }
 
-/** What a transition's tile does: pressed, it goes to the cut that is meant; dragged, to the one it is dropped at. */
+/** What a transition's tile does: pressed, it goes to the cuts that are meant; dragged, to the one it is dropped at. */
 export function atCut(transition: DraggedTransition): Pick<LibraryEntry, 'add' | 'drag'> {
   return {
     add() {
-      const place = transitionPlaceAtPlayhead(transition)
-      if (place) dropTransition(place, transition)
+      const places = transitionPlacesAtPlayhead(transition)
+      if (places.length > 0) dropTransition(places, transition)
       else tellNoCut()
     },
     drag: { transition },

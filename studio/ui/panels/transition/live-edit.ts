@@ -1,21 +1,22 @@
 import { useEffect, useMemo } from 'react'
-import type { Transition } from '@/document/records'
 import {
   beginTransitionDrag,
+  changeTransitions,
   dragTransition,
   endTransitionDrag,
+  type TransitionChange,
   type TransitionDrag,
-  updateTransition,
 } from '@/editing/clips/transition-commands'
+import { tellRefusal } from '@/editing/refusals'
 
 export interface TransitionLiveEdit {
   /** Live only; a commit or a cancel follows. */
-  show(patch: Partial<Transition>): void
-  commit(patch: Partial<Transition>): void
+  show(change: TransitionChange): void
+  commit(change: TransitionChange): void
   cancel(): void
 }
 
-function transitionLiveEdit(transitionId: string): TransitionLiveEdit {
+function transitionLiveEdit(transitionIds: readonly string[]): TransitionLiveEdit {
   let drag: TransitionDrag | null = null
   const take = () => {
     const taken = drag
@@ -23,13 +24,13 @@ function transitionLiveEdit(transitionId: string): TransitionLiveEdit {
     return taken
   }
   return {
-    show(patch) {
-      if (!drag?.isLive) drag = beginTransitionDrag(transitionId)
-      dragTransition(drag, patch)
+    show(change) {
+      if (!drag?.isLive) drag = beginTransitionDrag(transitionIds)
+      dragTransition(drag, change)
     },
-    commit(patch) {
+    commit(change) {
       const taken = take()
-      if (!taken || !endTransitionDrag(taken, patch)) updateTransition(transitionId, patch)
+      if (!taken || !endTransitionDrag(taken, change)) tellRefusal(changeTransitions(transitionIds, change))
     },
     cancel() {
       const taken = take()
@@ -39,8 +40,8 @@ function transitionLiveEdit(transitionId: string): TransitionLiveEdit {
 }
 
 /** What is still being dragged when the panel goes is put back. */
-export function useTransitionLiveEdit(transitionId: string): TransitionLiveEdit {
-  const edit = useMemo(() => transitionLiveEdit(transitionId), [transitionId])
+export function useTransitionLiveEdit(transitionIds: readonly string[]): TransitionLiveEdit {
+  const edit = useMemo(() => transitionLiveEdit(transitionIds), [transitionIds])
   useEffect(() => edit.cancel, [edit])
   return edit
 }

@@ -1,111 +1,103 @@
-import { RotateCcw } from 'lucide'
-import { Button } from '@/ui/kit/button'
+import type { Transition } from '@/document/records'
 import { ColorField } from '@/ui/kit/color-field'
-import { createIcon } from '@/ui/kit/icon'
 import { NumberField } from '@/ui/kit/number-field'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
-import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { PropertyRow } from '../inspector/property-rows'
-
-const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
+import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
+import { sharedValue } from '../inspector/mixed-value'
+import { PropertyRow, ResetIcon, RowButton } from '../inspector/property-rows'
+import type { TransitionLiveEdit } from './live-edit'
 
 type Value = number | string | boolean
 
-interface Parameter {
-  key: string
-  type: string
-  label: string
-  description?: string
-  standard: Value
-  min?: number
-  max?: number
-  step?: number
-  unit?: string
-  options?: readonly { value: string; label: string }[]
-}
-
 interface ParameterRowProps {
-  parameter: Parameter
-  /** Undefined while the parameter follows its default. */
-  stored: unknown
-  onShow(value: Value): void
-  onCommit(value: Value): void
-  onCancel(): void
-  onReset(): void
+  transitions: readonly Transition[]
+  edit: TransitionLiveEdit
+  /** Where the transitions keep the value; without one they follow the default. */
+  field: 'properties' | 'shaderValues'
+  parameter: {
+    key: string
+    type: string
+    label: string
+    description?: string
+    standard: Value
+    min?: number
+    max?: number
+    step?: number
+    unit?: string
+    options?: readonly { value: string; label: string }[]
+  }
 }
 
-/** One setting of a transition, with the way back to its default. */
-export function ParameterRow(props: ParameterRowProps) {
-  const { parameter, stored, onReset } = props
+/** One setting that the transitions share, with the way back to its default. */
+export function ParameterRow({ transitions, edit, field, parameter }: ParameterRowProps) {
   const translate = useTranslate()
-  const { label, description, standard } = parameter
-  const reset = translate('editor.transitionPanel.resetParam', { label })
-  return (
-    <PropertyRow
-      label={label}
-      tooltip={description}
-      headerAction={
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={reset}
-          data-tooltip={reset}
-          disabled={stored === undefined || stored === standard}
-          onClick={onReset}
-        >
-          <ResetIcon />
-        </Button>
-      }
-    >
-      <ParameterControl {...props} />
-    </PropertyRow>
-  )
-}
-
-function ParameterControl({ parameter, stored, onShow, onCommit, onCancel }: ParameterRowProps) {
-  const translate = useTranslate()
-  const { type, label, standard, min = 0, max = 1, step = 0.01, unit, options = [] } = parameter
-  const value = stored ?? standard
+  const {
+    key,
+    type,
+    label,
+    description,
+    standard,
+    min = 0,
+    max = 1,
+    step = 0.01,
+    unit,
+    options = [],
+  } = parameter
+  const stored = transitions.map((transition) => (transition[field]?.[key] as Value | undefined) ?? standard)
+  const value = sharedValue(stored, step / 10)
+  const changeTo = (next: Value) => (transition: Transition) => ({
+    [field]: { ...transition[field], [key]: next },
+  })
+  const commit = (next: Value) => edit.commit(changeTo(next))
+  const reset = () =>
+    edit.commit((transition) => {
+      const { [key]: _gone, ...rest } = transition[field] ?? {}
+      return { [field]: rest }
+    })
+  const row = {
+    label,
+    tooltip: description,
+    headerAction: (
+      <RowButton
+        label={translate('editor.transitionPanel.resetParam', { label })}
+        icon={ResetIcon}
+        disabled={value === standard}
+        onClick={reset}
+      />
+    ),
+  }
   switch (type) {
     case 'color':
       return (
-        <ColorField
-          label={translate('editor.transitionPanel.paramColorAria', { label })}
-          color={String(value)}
-          onLiveChange={onShow}
-          onCommit={onCommit}
-        />
+        <PropertyRow {...row}>
+          <ColorField
+            label={translate('editor.transitionPanel.paramColorAria', { label })}
+            color={String(stored[0])}
+            onLiveChange={(color) => edit.show(changeTo(color))}
+            onCommit={commit}
+          />
+        </PropertyRow>
       )
     case 'boolean':
-      return <Switch aria-label={label} checked={value === true} onCheckedChange={onCommit} />
+      return <SwitchRow {...row} checked={value as boolean | 'mixed'} onChange={commit} />
     case 'select':
-      return (
-        <Select value={String(value)} onValueChange={onCommit}>
-          <CompactSelectTrigger aria-label={label} />
-          <SelectContent>
-            {options.map((option) => (
-              <SelectItem key={option.value} value={option.value}>
-                {option.label}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
-      )
+      return <ChoiceRow {...row} value={String(value)} options={options} onChange={commit} />
     default: {
-      const number = Number(value)
+      const number = value === 'mixed' ? value : Number(value)
       return (
-        <NumberField
-          label={label}
-          value={Number.isFinite(number) ? number : Number(standard)}
-          min={min}
-          max={max}
-          step={step}
-          unit={unit === 'px' ? unit : undefined}
-          onLiveChange={onShow}
-          onCommit={onCommit}
-          onCancel={onCancel}
-        />
+        <PropertyRow {...row}>
+          <NumberField
+            label={label}
+            value={Number.isNaN(number) ? Number(standard) : number}
+            min={min}
+            max={max}
+            step={step}
+            unit={unit === 'px' ? unit : undefined}
+            onLiveChange={(next) => edit.show(changeTo(next))}
+            onCommit={commit}
+            onCancel={edit.cancel}
+          />
+        </PropertyRow>
       )
     }
   }

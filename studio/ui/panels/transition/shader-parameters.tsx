@@ -7,41 +7,31 @@ import type { TransitionLiveEdit } from './live-edit'
 import { ParameterRow } from './parameter-row'
 
 interface ShaderParametersProps {
-  transition: Transition
+  transitions: readonly Transition[]
   shaderId: string
   edit: TransitionLiveEdit
 }
 
-/** The settings of the shader that draws the transition. */
-export function ShaderParameters({ transition, shaderId, edit }: ShaderParametersProps) {
+/** The settings of the shader that draws the transitions. */
+export function ShaderParameters({ transitions, shaderId, edit }: ShaderParametersProps) {
   const translate = useTranslate()
   const shader = useSyncExternalStore(subscribeCustomShaders, () => getCustomShader(shaderId))
   if (!shader) {
     return <p className="quobrix-inspector-note">{translate('editor.transitionPanel.missingShader')}</p>
   }
-  const values = transition.shaderValues ?? {}
+  const transitionId = transitions[0]?.id
   return (
     <>
-      {transition.id && <CustomShaderFooter definition={shader} use={{ transitionId: transition.id }} />}
-      {Object.entries(shader.params).map(([key, spec]) => {
-        const withValue = (value: number | string | boolean) => ({
-          shaderValues: { ...values, [key]: value },
-        })
-        return (
-          <ParameterRow
-            key={key}
-            parameter={{ ...spec, key, standard: spec.default }}
-            stored={values[key]}
-            onShow={(value) => edit.show(withValue(value))}
-            onCommit={(value) => edit.commit(withValue(value))}
-            onCancel={edit.cancel}
-            onReset={() => {
-              const { [key]: _gone, ...shaderValues } = values
-              edit.commit({ shaderValues })
-            }}
-          />
-        )
-      })}
+      {transitionId && <CustomShaderFooter definition={shader} use={{ transitionId }} />}
+      {Object.entries(shader.params).map(([key, spec]) => (
+        <ParameterRow
+          key={key}
+          transitions={transitions}
+          edit={edit}
+          field="shaderValues"
+          parameter={{ ...spec, key, standard: spec.default }}
+        />
+      ))}
     </>
   )
 }

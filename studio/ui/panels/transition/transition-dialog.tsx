@@ -4,8 +4,9 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { mergeTransitionUpdates } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { Transition } from '@/document/records'
-import { setTransitions } from '@/editing/clips/transition-commands'
+import { setTransitions, type TransitionChange } from '@/editing/clips/transition-commands'
 import { DEFAULT_TRANSITION, DEFAULT_TRANSITION_FRAMES } from '@/editing/clips/transition-placement'
+import { tellRefusal } from '@/editing/refusals'
 import { Button } from '@/ui/kit/button'
 import {
   Dialog,
@@ -71,7 +72,7 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
   const { presentation, direction, properties, easing, shaderId, shaderValues } = draft
   const apply = () => {
     const { id: _id, leftClipId: _left, rightClipId: _right, trackId: _track, alignment: _at, ...own } = draft
-    setTransitions(cuts, {
+    const { refusal } = setTransitions(cuts, {
       direction,
       easing,
       properties,
@@ -79,6 +80,7 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
       presetName: undefined,
       ...own,
     })
+    if (refusal) tellRefusal(refusal)
     onDone()
   }
   return (
@@ -100,17 +102,18 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
       )}
       <div>
         <TransitionSettings
-          transition={draft}
+          transitions={[draft]}
           edit={edit}
           onChooseLook={({ settings, presentation: chosen, direction: way }) =>
             edit.commit(
-              settings?.(fps) ?? {
-                presentation: chosen,
-                direction: way,
-                properties: {},
-                presetId: undefined,
-                presetName: undefined,
-              },
+              () =>
+                settings?.(fps) ?? {
+                  presentation: chosen,
+                  direction: way,
+                  properties: {},
+                  presetId: undefined,
+                  presetName: undefined,
+                },
             )
           }
         />
@@ -129,13 +132,13 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
 function useDraft(start: () => Transition): { draft: Transition; edit: TransitionLiveEdit } {
   const [{ kept, shown }, setDraft] = useState(() => ({ kept: start(), shown: null as Transition | null }))
   const edit = useMemo((): TransitionLiveEdit => {
-    const merge = (transition: Transition, patch: Partial<Transition>): Transition => ({
+    const merge = (transition: Transition, change: TransitionChange): Transition => ({
       ...transition,
-      ...mergeTransitionUpdates(transition, patch),
+      ...mergeTransitionUpdates(transition, change(transition)),
     })
     return {
-      show: (patch) => setDraft((draft) => ({ ...draft, shown: merge(draft.kept, patch) })),
-      commit: (patch) => setDraft((draft) => ({ kept: merge(draft.kept, patch), shown: null })),
+      show: (change) => setDraft((draft) => ({ ...draft, shown: merge(draft.kept, change) })),
+      commit: (change) => setDraft((draft) => ({ kept: merge(draft.kept, change), shown: null })),
       cancel: () => setDraft((draft) => ({ ...draft, shown: null })),
     }
   }, [])

@@ -1,59 +1,95 @@
 import { Trash2 } from 'lucide'
+import { type Ref, useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { Transition } from '@/document/records'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { tellRefusal } from '@/editing/refusals'
 import { transitionName } from '@/locales/catalogue-names'
-import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { dropTransition, transitionPlacesAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { ChoiceRow } from '../inspector/choice-rows'
 import '../inspector/clip-inspector.css'
-import { PropertySection } from '../inspector/property-rows'
-import { useTransitionLiveEdit } from './live-edit'
+import { sharedValue } from '../inspector/mixed-value'
+import { PropertySection, RowButton } from '../inspector/property-rows'
+import { type TransitionLiveEdit, useTransitionLiveEdit } from './live-edit'
 import { TransitionSettings } from './transition-settings'
 
 const DeleteIcon = createIcon(Trash2, 'DeleteIcon')
 
-/** The settings of the selected transition. */
-export function TransitionPanel({ transitionId }: { transitionId: string }) {
+interface TransitionPanelProps {
+  ref: Ref<HTMLElement>
+  transitionIds: readonly string[]
+}
+
+/** The settings of the selected transitions. */
+export function TransitionPanel({ ref, transitionIds }: TransitionPanelProps) {
   const translate = useTranslate()
-  const transition = useStore(TransitionsStore, (state) =>
-    state.transitions.find(({ id }) => id === transitionId),
-  )
-  const edit = useTransitionLiveEdit(transitionId)
-  if (!transition) return null
-  const { presentation, presetName } = transition
+  const all = useStore(TransitionsStore, (state) => state.transitions)
+  const transitions = useMemo(() => all.filter(({ id }) => transitionIds.includes(id)), [all, transitionIds])
+  const edit = useTransitionLiveEdit(transitionIds)
+  const [first] = transitions
+  if (!first) return null
+  const { presentation, presetName } = first
   const definition = transitionDefinition(presentation)
+  const count = transitions.length
   return (
-    <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
+    <section ref={ref} className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
       <header>
-        <h2 data-tooltip="">{presetName ?? (definition && transitionName(definition))}</h2>
-        <span>{translate('timeline.transition')}</span>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={translate('common.delete')}
-          data-tooltip={translate('common.delete')}
-          onClick={() => tellRefusal(removeTransitions([transitionId]))}
-        >
-          <DeleteIcon />
-        </Button>
+        <h2 data-tooltip="">
+          {count > 1
+            ? translate('editor.transitionPanel.selected', { count })
+            : (presetName ?? (definition && transitionName(definition)))}
+        </h2>
+        {count === 1 && <span>{translate('timeline.transition')}</span>}
+        <RowButton
+          label={translate('common.delete')}
+          icon={DeleteIcon}
+          onClick={() => tellRefusal(removeTransitions(transitionIds))}
+        />
       </header>
       <div className="quobrix-inspector-body">
         <PropertySection title={translate('timeline.transition')}>
           <TransitionSettings
-            transition={transition}
+            transitions={transitions}
             edit={edit}
-            onChooseLook={(look) => {
-              // The selected transition is the one that the place names.
-              const place = transitionPlaceAtPlayhead(look)
-              if (place) dropTransition(place, look)
-            }}
-          />
+            // The places are those of the selected transitions.
+            onChooseLook={(look) => dropTransition(transitionPlacesAtPlayhead(look), look)}
+          >
+            <AlignmentRow transitions={transitions} edit={edit} />
+          </TransitionSettings>
         </PropertySection>
       </div>
     </section>
+  )
+}
+
+interface AlignmentRowProps {
+  transitions: readonly Transition[]
+  edit: TransitionLiveEdit
+}
+
+/** The share of a transition that lies before the cut. */
+const ALIGNMENTS = { endsAtCut: 1, centeredOnCut: 0.5, startsAtCut: 0 } as const
+
+function AlignmentRow({ transitions, edit }: AlignmentRowProps) {
+  const translate = useTranslate()
+  const share = sharedValue(transitions.map(({ alignment }) => alignment))
+  const options = Object.entries(ALIGNMENTS).map(([name, value]) => ({
+    value: String(value),
+    label: translate(`editor.transitionPanel.${name as keyof typeof ALIGNMENTS}`),
+  }))
+  const isUsual = options.some(({ value }) => value === String(share))
+  return (
+    <ChoiceRow
+      label={translate('editor.transitionPanel.alignment')}
+      value={isUsual ? String(share) : 'mixed'}
+      // An agent can place them anywhere.
+      placeholder={share === 'mixed' ? undefined : `${Math.round(share * 100)}%`}
+      options={options}
+      onChange={(next) => edit.commit(() => ({ alignment: Number(next) }))}
+    />
   )
 }

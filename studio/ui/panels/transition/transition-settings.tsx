@@ -1,10 +1,12 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { firstOf } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { EasingConfig, Transition } from '@/document/records'
+import { longestTransition } from '@/editing/clips/transition-commands'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import { checkTransitionEasing } from '@/gpu/transitions/transition-settings'
 import { transitionParameterLabel } from '@/locales/catalogue-names'
@@ -19,6 +21,7 @@ import {
 } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../inspector/choice-rows'
+import { sharedValue } from '../inspector/mixed-value'
 import { PropertyRow } from '../inspector/property-rows'
 import { SavePresetButton } from '../presets/save-preset-button'
 import { isTransitionOfProject, saveTransitionPreset } from '../presets/transition-preset-store'
@@ -28,66 +31,91 @@ import { TransitionLookPicker } from './look-picker'
 import { ParameterRow } from './parameter-row'
 import { ShaderParameters } from './shader-parameters'
 
-interface TransitionSettingsProps extends RowProps {
-  onChooseLook(look: DraggedTransition): void
+interface RowProps {
+  transitions: readonly Transition[]
+  edit: TransitionLiveEdit
 }
 
-/** All that a transition can be set to, but for its place. */
-export function TransitionSettings({ transition, edit, onChooseLook }: TransitionSettingsProps) {
+interface TransitionSettingsProps extends RowProps {
+  onChooseLook(look: DraggedTransition): void
+  /** Stands below the length. */
+  children?: ReactNode
+}
+
+/** All that transitions can be set to, but for their place; what belongs to a look shows where they share it. */
+export function TransitionSettings({ transitions, edit, onChooseLook, children }: TransitionSettingsProps) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
-  const { shaderId, presentation } = transition
-  const definition = transitionDefinition(presentation)
+  const [first] = transitions as readonly [Transition]
+  const { shaderId, presentation } = first
+  const isShared = transitions.every(
+    (transition) => transition.presentation === presentation && transition.shaderId === shaderId,
+  )
+  const definition = isShared ? transitionDefinition(presentation) : undefined
+  const directions = definition?.directions
   return (
     <>
       <PropertyRow label={translate('presets.transitionLibrary.heading')}>
-        <TransitionLookPicker transition={transition} onChoose={onChooseLook} />
+        <TransitionLookPicker transitions={transitions} onChoose={onChooseLook} />
       </PropertyRow>
-      <DurationRow transition={transition} edit={edit} />
-      {definition?.directions && (
+      <DurationRow transitions={transitions} edit={edit} />
+      {children}
+      {directions && (
         <ChoiceRow
           label={translate('library.direction')}
-          value={transition.direction ?? firstOf(definition.directions)}
-          options={definition.directions.map((value) => ({
+          value={sharedValue(transitions.map(({ direction }) => direction ?? firstOf(directions)))}
+          options={directions.map((value) => ({
             value,
             label: translate(`library.directions.${value}`),
           }))}
-          onChange={(direction) => edit.commit({ direction })}
+          onChange={(direction) => edit.commit(() => ({ direction }))}
         />
       )}
-      <EaseRow transition={transition} edit={edit} />
-      <LookParameters transition={transition} edit={edit} />
-      {shaderId && <ShaderParameters transition={transition} shaderId={shaderId} edit={edit} />}
-      {!isTransitionOfProject(presentation) && (
+      <EaseRow transitions={transitions} edit={edit} />
+      {definition?.parameters?.map((parameter) => (
+        <ParameterRow
+          key={parameter.key}
+          transitions={transitions}
+          edit={edit}
+          field="properties"
+          parameter={{
+            ...parameter,
+            label: transitionParameterLabel(parameter),
+            standard: parameter.defaultValue,
+          }}
+        />
+      ))}
+      {isShared && shaderId && <ShaderParameters transitions={transitions} shaderId={shaderId} edit={edit} />}
+      {transitions.length === 1 && !isTransitionOfProject(presentation) && (
         <SavePresetButton
           description={translate('presets.saved.dialog.transitionDescription')}
-          save={(name) => saveTransitionPreset(name, transition, fps)}
+          save={(name) => saveTransitionPreset(name, first, fps)}
         />
       )}
     </>
   )
 }
 
-interface RowProps {
-  transition: Transition
-  edit: TransitionLiveEdit
-}
-
-function DurationRow({ transition, edit }: RowProps) {
+function DurationRow({ transitions, edit }: RowProps) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const label = translate('editor.motionGenerator.duration')
-  const patchOf = (seconds: number) => ({ durationInFrames: lengthInFrames(seconds, fps) })
+  const changeTo = (seconds: number) => () => ({ durationInFrames: lengthInFrames(seconds, fps) })
+  const frames = sharedValue(transitions.map(({ durationInFrames }) => durationInFrames))
+  // The room depends on the clips.
+  useStore(ItemsStore, (state) => state.items)
+  const longest = Math.max(...transitions.map(longestTransition))
   return (
     <PropertyRow label={label}>
       <NumberField
         label={label}
-        value={transition.durationInFrames / fps}
+        value={frames === 'mixed' ? frames : frames / fps}
         min={1 / fps}
+        max={longest / fps}
         step={0.01}
         unit="s"
-        onLiveChange={(seconds) => edit.show(patchOf(seconds))}
-        onCommit={(seconds) => edit.commit(patchOf(seconds))}
+        onLiveChange={(seconds) => edit.show(changeTo(seconds))}
+        onCommit={(seconds) => edit.commit(changeTo(seconds))}
         onCancel={edit.cancel}
       />
     </PropertyRow>
@@ -96,21 +124,25 @@ function DurationRow({ transition, edit }: RowProps) {
 
 const STEADY: EasingConfig = { type: 'linear' }
 
-function EaseRow({ transition, edit }: RowProps) {
+function EaseRow({ transitions, edit }: RowProps) {
   const translate = useTranslate()
-  const { presentation, timing, easing = { type: timing } as EasingConfig } = transition
-  const groups = useMemo(
-    () => easeChoiceGroups((curve) => checkTransitionEasing(curve, presentation) === null, translate),
-    [presentation, translate],
-  )
+  const looks = [...new Set(transitions.map(({ presentation }) => presentation))].join(' ')
+  const groups = useMemo(() => {
+    const accepts = (curve: EasingConfig) =>
+      looks.split(' ').every((presentation) => checkTransitionEasing(curve, presentation) === null)
+    return easeChoiceGroups(accepts, translate)
+  }, [looks, translate])
   const choices = groups.flatMap((group) => group.choices)
   const label = translate('library.pace')
-  const choose = (id: string) =>
-    edit.commit({ easing: choices.find((choice) => choice.id === id)?.easing ?? STEADY })
+  const type = sharedValue(transitions.map(({ easing, timing }) => easing?.type ?? timing))
+  const choose = (id: string) => {
+    const easing = choices.find((choice) => choice.id === id)?.easing ?? STEADY
+    if (id) edit.commit(() => ({ easing }))
+  }
   return (
     <PropertyRow label={label}>
-      <Select value={easing.type} onValueChange={choose}>
-        <CompactSelectTrigger aria-label={label} />
+      <Select value={type === 'mixed' ? '' : type} onValueChange={choose}>
+        <CompactSelectTrigger aria-label={label} placeholder={translate('common.mixed')} />
         <SelectContent>
           <SelectItem value="linear">
             <EaseName easing={STEADY} label={translate('library.linear')} />
@@ -129,27 +161,4 @@ function EaseRow({ transition, edit }: RowProps) {
       </Select>
     </PropertyRow>
   )
-}
-
-function LookParameters({ transition, edit }: RowProps) {
-  const { presentation, properties = {} } = transition
-  return transitionDefinition(presentation)?.parameters?.map((parameter) => {
-    const { key, defaultValue } = parameter
-    const withValue = (value: number | string | boolean) =>
-      ({ properties: { ...properties, [key]: value } }) as Partial<Transition>
-    return (
-      <ParameterRow
-        key={key}
-        parameter={{ ...parameter, label: transitionParameterLabel(parameter), standard: defaultValue }}
-        stored={properties[key]}
-        onShow={(value) => edit.show(withValue(value))}
-        onCommit={(value) => edit.commit(withValue(value))}
-        onCancel={edit.cancel}
-        onReset={() => {
-          const { [key]: _gone, ...rest } = properties
-          edit.commit({ properties: rest })
-        }}
-      />
-    )
-  })
 }

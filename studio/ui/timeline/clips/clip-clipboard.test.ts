@@ -215,7 +215,7 @@ test('in another project clips and transitions bring the shaders that draw them,
   ShadersStore.setState({ shaders: [] })
   const names = () => ShadersStore.getState().shaders.map(({ name }) => name)
   const idOf = (name: string) => ShadersStore.getState().shaders.find((entry) => entry.name === name)?.id
-  expect([pasteTransition('cut'), pasteTransition('cut'), names()]).toEqual([true, true, ['wipe']])
+  expect([pasteTransition(['cut']), pasteTransition(['cut']), names()]).toEqual([true, true, ['wipe']])
   expect(TransitionsStore.getState().transitions[0]).toMatchObject({
     presentation: 'shader',
     shaderId: idOf('wipe'),

@@ -1,7 +1,7 @@
 import { lookUp } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
-import { runHistoryCommand } from '@/document/core/history'
+import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -23,8 +23,8 @@ interface ClipClipboardState {
   itemsClipboard: CopiedClips | null
   transitionClipboard: { look: TransitionLook; shaders: CustomShaderDefinition[] } | null
   copyTransition(transitionId: string): void
-  /** Gives a transition the copied look; false when none was copied since the last clips. */
-  pasteTransition(transitionId: string): boolean
+  /** Gives transitions the copied look; false when none was copied since the last clips. */
+  pasteTransition(transitionIds: readonly string[]): boolean
   copyClips(itemIds: readonly string[]): void
   /** On their own tracks where those are free, else on others of the kind; the copies are selected. */
   pasteClips(frame: number): void
@@ -39,12 +39,16 @@ export const ClipClipboardStore = createStore<ClipClipboardState>((set, get) => 
     const shaders = ShadersStore.getState().shaders.filter(({ id }) => id === look.shaderId)
     set({ transitionClipboard: { look, shaders } })
   },
-  pasteTransition(transitionId) {
-    const { transitionClipboard, copyTransition } = get()
-    if (!transitionClipboard) return false
-    const { look, shaders } = transitionClipboard
-    // The next paste finds the shader that this one has brought.
-    if (pasteTransitionLook(transitionId, look, missingShaders(shaders))) copyTransition(transitionId)
+  pasteTransition(transitionIds) {
+    if (!get().transitionClipboard) return false
+    const payload = { count: transitionIds.length }
+    HistoryStore.getState().group({ type: 'PASTE_TRANSITION_LOOK', payload }, () => {
+      for (const id of transitionIds) {
+        const { look, shaders } = get().transitionClipboard!
+        // The next paste finds the shader that this one has brought.
+        if (pasteTransitionLook(id, look, missingShaders(shaders))) get().copyTransition(id)
+      }
+    })
     return true
   },
   copyClips(itemIds) {

@@ -11,12 +11,13 @@ import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { TimelineItem } from '@/document/records'
-import { addTransition, setTransitions, updateTransition } from '@/editing/clips/transition-commands'
+import { setTransitions } from '@/editing/clips/transition-commands'
 import { placeTransitions, planTransitionAtCut } from '@/editing/clips/transition-placement'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { type DraggedTransition, draggedTransitionPayload } from '@/editing/interaction/media-drag'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import type { TransitionPlacement } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { applyTransitionBox, transitionBoxGeometry } from '../transitions/transition-geometry'
 import { pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
@@ -50,22 +51,25 @@ export function attachTransitionDrop(area: HTMLElement): () => void {
     reset()
     if (!found) return
     event.preventDefault()
-    dropTransition(found.place, found.dragged)
+    dropTransition([found.place], found.dragged)
   }
 
   return reactToDrops(area, { over, drop, reset })
 }
 
-/** The cut that a transition means which is added without a pointer. */
-export function transitionPlaceAtPlayhead(transition: DraggedTransition): TransitionPlacement | null {
-  const { selectedItemIds, selectedTransitionId } = SelectionStore.getState()
+/** Where a transition goes that is added without a pointer: to the selected ones, else to one cut. */
+export function transitionPlacesAtPlayhead(transition: DraggedTransition): TransitionPlacement[] {
+  const { selectedItemIds, selectedTransitionIds } = SelectionStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { items, itemById, tracks } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
   const { fps: timelineFps } = useTimelineStore.getState()
-  const chosen = transitions.find(({ id }) => id === selectedTransitionId)
-  const [left, right] = [itemById.get(chosen?.leftClipId ?? ''), itemById.get(chosen?.rightClipId ?? '')]
-  if (left && right) return planTransitionAtCut(left, right, transitions, timelineFps)
+  const chosen = transitions.flatMap(({ id, leftClipId, rightClipId }) => {
+    const [left, right] = [itemById.get(leftClipId), itemById.get(rightClipId)]
+    const isPlaced = selectedTransitionIds.includes(id) && left && right
+    return (isPlaced && planTransitionAtCut(left, right, transitions, timelineFps)) || []
+  })
+  if (chosen.length > 0) return chosen
   const beside = placeTransitions({
     selectedItemIds,
     items,
@@ -74,11 +78,12 @@ export function transitionPlaceAtPlayhead(transition: DraggedTransition): Transi
     allowDurationClamp: true,
     preferredDurationInFrames: transitionDefinition(transition.presentation)?.defaultDuration,
   })
-  if (beside?.canApply && !isTrackLocked(beside.leftClip.trackId)) return beside
-  return nearestPlace(
+  if (beside?.canApply && !isTrackLocked(beside.leftClip.trackId)) return [beside]
+  const nearest = nearestPlace(
     tracks.flatMap(({ id }) => transitionPlaceNear(id, currentFrame, transition) ?? []),
     currentFrame,
   )
+  return nearest ? [nearest] : []
 }
 
 /** Why there is no cut for a transition. */
@@ -137,17 +142,19 @@ function showGhost(ghost: HTMLElement, place: TransitionPlacement): void {
     ?.append(ghost)
 }
 
-/** Where the cut has a transition already, that one changes its look. */
-export function dropTransition(place: TransitionPlacement, dropped: DraggedTransition): void {
-  const { fps } = useTimelineStore.getState()
-  const { leftClipId, rightClipId, alignment, suggestedDurationInFrames, existingTransitionId } = place
-  const { settings, ...others } = dropped
-  const setSettings = settings && (() => setTransitions([place], settings(fps))[0])
-  const { setAt = setSettings, ...look } = others
-  if (!setAt && existingTransitionId) {
-    updateTransition(existingTransitionId, { presetId: undefined, presetName: undefined, ...look })
+/** In one step. Where a cut has a transition already, that one changes its look. */
+export function dropTransition(places: readonly TransitionPlacement[], dropped: DraggedTransition): void {
+  const { settings, setAt, ...look } = dropped
+  const setSettings = () => {
+    const { fps } = useTimelineStore.getState()
+    const { ids, refusal } = setTransitions(
+      places,
+      settings?.(fps) ?? { presetId: undefined, presetName: undefined, ...look },
+    )
+    if (refusal) tellRefusal(refusal)
+    return ids
   }
-  const cut = { leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames }
-  const id = setAt ? setAt(place) : (existingTransitionId ?? addTransition({ ...look, ...cut }).id)
-  if (id) SelectionStore.getState().selectTransition(id)
+  const known = places.flatMap(({ existingTransitionId }) => existingTransitionId ?? [])
+  const ids = new Set([...known, ...(setAt?.(places) ?? setSettings())])
+  if (ids.size > 0) SelectionStore.getState().selectTransitions([...ids])
 }

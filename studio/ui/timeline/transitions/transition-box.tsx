@@ -29,7 +29,7 @@ export const TransitionBox = memo(function TransitionBox({
 }: TransitionBoxProps) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
-  const isSelected = useStore(SelectionStore, (state) => state.selectedTransitionId === transition.id)
+  const isSelected = useStore(SelectionStore, (state) => state.selectedTransitionIds.includes(transition.id))
   const box = useRef<HTMLDivElement>(null)
   const { id, durationInFrames, alignment, presentation, presetName } = transition
 
