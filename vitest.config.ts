@@ -79,9 +79,8 @@ export default defineConfig({
           name: 'node',
           include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', '**/node_modules/**'],
-          testTimeout: 30_000,
-          setupFiles: ['scripts/patient-waits.ts', 'studio/locales/speak-english.ts'],
-          hookTimeout: 30_000,
+          testTimeout: 15_000,
+          setupFiles: ['studio/locales/speak-english.ts'],
           benchmark: { include: ['bench/**/*.bench.ts'] },
         },
       },
@@ -92,14 +91,9 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['{packages,studio,desktop}/**/*.page.test.{ts,tsx}'],
-          testTimeout: 120_000,
-          expect: { poll: { timeout: 30_000 } },
-          setupFiles: [
-            'scripts/own-storage.ts',
-            'scripts/patient-waits.ts',
-            'studio/locales/speak-english.ts',
-          ],
-          hookTimeout: 120_000,
+          testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
+          setupFiles: ['scripts/page-setup.ts', 'studio/locales/speak-english.ts'],
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {
             enabled: true,
@@ -121,7 +115,9 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 180_000,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           // Each file has a browser of its own, which draws on the processor.
           maxWorkers: 3,
           benchmark: { include: [] },

@@ -91,7 +91,7 @@ test('a signed-in person pays for a picture, which lands on the timeline', async
   await page.getByRole('textbox', { name: 'Prompt' }).fill('A quiet harbour')
   await page.getByRole('button', { name: 'Generate · 4 credits' }).click()
   const duration = page.getByLabel('Duration', { exact: true })
-  await duration.filter({ hasText: '00:00:03:00' }).waitFor({ timeout: 90_000 })
+  await duration.filter({ hasText: '00:00:03:00' }).waitFor()
   expect(generations.paid).toHaveLength(1)
   expect(messages).toEqual([])
 })

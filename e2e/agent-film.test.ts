@@ -26,13 +26,12 @@ beforeAll(async () => {
     encode('voice.wav', 'sine=f=180:d=1.5', []),
     encode('theme.mp3', "aevalsrc='0.4*sin(660*PI*t)*exp(-6*mod(t,0.5))':d=20", []),
   ])
-}, 60_000)
+})
 
 test('an agent makes a film of a folder by its tools alone, from the plan to the checked file', {
-  timeout: 600_000,
+  timeout: 120_000,
 }, async () => {
   const { page } = await studio.open()
-  page.setDefaultTimeout(60_000)
   const agent = await writeRequest(page, home)
   await page.getByText('Harbour trip · 4 media files').waitFor()
   await chooseRunMode(page, 'Plan')
@@ -164,7 +163,7 @@ test('an agent makes a film of a folder by its tools alone, from the plan to the
   })
   const { jobId } = dataOf<{ jobId: string }>(exported)
   await expect
-    .poll(async () => (await call('get_export_job', { jobId })).data, { timeout: 240_000, interval: 2000 })
+    .poll(async () => (await call('get_export_job', { jobId })).data, { timeout: 60_000 })
     .toMatchObject({ status: 'completed', outputSize: { width: 320, height: 180 } })
 })
 

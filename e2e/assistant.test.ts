@@ -5,7 +5,6 @@ import { homeOfTests } from './desktop-host'
 import { addToRequest, writeRequest } from './scripted-agent'
 import { studioOfTests } from './studio'
 
-const PATIENCE = { timeout: 30_000 }
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAACAAAAASCAIAAAC1qksFAAAAH0lEQVR42mMwSJhAU8QwasGoBaMWjFowasGoBfSwAAB4QYgfAeDhWQAAAABJRU5ErkJggg=='
 
@@ -16,7 +15,6 @@ writeFileSync(join(home, 'Harbour trip', 'harbour.png'), Buffer.from(PICTURE, 'b
 
 test('a sentence and a folder become a project on which the agent works with the person', async () => {
   const { page, messages } = await studio.open()
-  page.setDefaultTimeout(PATIENCE.timeout)
   const agent = await writeRequest(page, home)
   await page.getByText('Harbour trip · 1 media file').waitFor()
   await addToRequest(page, 'Length')

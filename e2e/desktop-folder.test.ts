@@ -23,7 +23,7 @@ beforeAll(async () => {
     ])
   }
   expect((await stat(join(home, 'harbour.mp4'))).size).toBeGreaterThan(2 ** 21)
-}, 60_000)
+})
 
 test('the desktop keeps projects in a folder, and films where they lie', async () => {
   const { page, messages } = await studio.open()

@@ -79,7 +79,7 @@ test('agent and terminal edit the project that is open in the window', async () 
   await page.getByText('"command": "project save"').waitFor()
 
   await page.reload()
-  await expect.poll(() => quobrix('project', 'read'), { timeout: 60_000 }).toMatch(/ 1 track/)
+  await expect.poll(() => quobrix('project', 'read')).toMatch(/ 1 track/)
   expect(await quobrix('track', 'add', '--kind', 'audio')).toMatch(/"ok": true/)
   host.kill('SIGKILL') // what was told as done is kept
   await once(host, 'exit')
@@ -87,7 +87,7 @@ test('agent and terminal edit the project that is open in the window', async () 
   const next = start()
   ;({ page } = await lookInto(profile))
   await page.getByText('Untitled project').first().click()
-  await expect.poll(() => quobrix('project', 'read'), { timeout: 60_000 }).toMatch(/ 2 tracks/)
+  await expect.poll(() => quobrix('project', 'read')).toMatch(/ 2 tracks/)
   next.kill('SIGTERM')
   expect(await exitCode(next)).toBe(0)
   expect(await quobrix('project', 'read')).toMatch(/^Quobrix is not open/)
@@ -159,13 +159,11 @@ async function lookInto(profile: string): Promise<{ browser: Browser; page: Page
     found = { browser, page }
   }
   await expect
-    .poll(
-      () =>
-        look().then(
-          () => found !== undefined,
-          () => false,
-        ),
-      { timeout: 60_000 },
+    .poll(() =>
+      look().then(
+        () => found !== undefined,
+        () => false,
+      ),
     )
     .toBe(true)
   return found!

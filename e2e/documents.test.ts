@@ -5,7 +5,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { documentRaster } from '../desktop/documents/document-raster'
 import { type HiddenPages, startHiddenPages } from '../desktop/shell/hidden-pages'
 
-const START_TIMEOUT_MS = 60_000
 const PAGES = `%PDF-1.4
 1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
@@ -19,7 +18,7 @@ let pages: HiddenPages
 
 beforeAll(async () => {
   pages = await startHiddenPages(profile)
-}, START_TIMEOUT_MS)
+})
 
 afterAll(async () => {
   await pages.close()

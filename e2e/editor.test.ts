@@ -41,7 +41,7 @@ test('a project is renamed on its tab, and the export that is asked for while it
   await page.waitForFunction(() => document.querySelector('[data-testid="editor-loading-veil"]'))
   await page.keyboard.press('Control+e')
   const name = page.getByRole('dialog', { name: 'Export' }).getByLabel('Name')
-  await expect.poll(() => name.inputValue(), { timeout: 20_000 }).toBe('Harbour day')
+  await expect.poll(() => name.inputValue()).toBe('Harbour day')
 })
 
 test('what is typed right after a text is added becomes its words and its name', async () => {

@@ -20,7 +20,6 @@ import {
 } from './studio'
 
 const run = promisify(execFile)
-const PATIENCE = { timeout: 30_000 }
 const PIXELS_PER_SECOND = 100
 
 const studio = studioOfTests()
@@ -40,13 +39,11 @@ beforeAll(async () => {
   await writeFile(join(folder, 'lines.srt'), '1\n00:00:01,000 --> 00:00:04,000\nThe boats leave at dawn\n')
   const inputs = ['boats.mp4', 'lines.srt'].flatMap((name) => ['-i', join(folder, name)])
   await encode('boats.mkv', [...inputs, '-map', '0', '-map', '1', '-c', 'copy', '-c:s', 'srt'])
-}, 60_000)
+})
 
 afterAll(() => rm(folder, { recursive: true, force: true }))
 
-test('a film is cut from footage, comes back after a reload, and is exported', {
-  timeout: 400_000,
-}, async () => {
+test('a film is cut from footage, comes back after a reload, and is exported', async () => {
   const { page, messages } = await openNewProject()
   const library = page.getByRole('listbox', { name: 'Assets' })
   await library.waitFor({ state: 'attached' })
@@ -87,24 +84,24 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   await page.mouse.click(middle.x, middle.y)
   await drag(page, middle, { x: middle.x + 60, y: middle.y + 40 })
   const x = page.getByRole('spinbutton', { name: 'Position X' })
-  await expect.poll(async () => Number(await x.inputValue()), PATIENCE).toBeGreaterThan(100)
+  await expect.poll(async () => Number(await x.inputValue())).toBeGreaterThan(100)
   const corner = { x: frame.x + 60, y: frame.y + 40 }
   const moved = await x.inputValue()
   await drag(page, corner, { x: corner.x + 96, y: corner.y + 54 })
-  await expect.poll(() => x.inputValue(), PATIENCE).not.toBe(moved)
+  await expect.poll(() => x.inputValue()).not.toBe(moved)
   const scaled = await x.inputValue()
   await page.keyboard.press('Control+z')
-  await expect.poll(() => x.inputValue(), PATIENCE).toBe(moved)
+  await expect.poll(() => x.inputValue()).toBe(moved)
   await page.keyboard.press('Control+Shift+z')
-  await expect.poll(() => x.inputValue(), PATIENCE).toBe(scaled)
+  await expect.poll(() => x.inputValue()).toBe(scaled)
 
   await page.getByRole('button', { name: 'Add a layer' }).click()
   await page.getByRole('menuitem', { name: 'Text' }).click()
   await page.getByRole('textbox', { name: 'Text' }).fill('Harbour at dawn')
   await page.mouse.click(time(2), time.rulerY)
-  await expect.poll(() => positionOf(page), PATIENCE).toBe('00:00:02:00')
+  await expect.poll(() => positionOf(page)).toBe('00:00:02:00')
   await page.keyboard.press('Space')
-  await expect.poll(() => positionOf(page), PATIENCE).not.toBe('00:00:02:00')
+  await expect.poll(() => positionOf(page)).not.toBe('00:00:02:00')
   await page.keyboard.press('k')
 
   const before = await clipsOnTimeline(page)
@@ -112,7 +109,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   await page.reload()
   await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
   await page.locator('[data-timeline-item]').first().waitFor()
-  await expect.poll(() => clipsOnTimeline(page), PATIENCE).toEqual(before)
+  await expect.poll(() => clipsOnTimeline(page)).toEqual(before)
   expect(await page.locator('[data-transition-id]').count()).toBe(1)
 
   const film = await exportFilm(page)
@@ -150,7 +147,7 @@ test('footage dropped on the timeline is cut down by keys alone', async () => {
 })
 
 test('a minute of film gets a J-cut, a voice over lower music, an inset, colour and captions', {
-  timeout: 400_000,
+  timeout: 180_000,
 }, async () => {
   const { page, panel } = await openNewProject()
   const asset = (name: string) => page.getByRole('option', { name })
@@ -199,7 +196,7 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
   await drag(page, head, { x: head.x - 50, y: head.y })
   await linked.click()
   const soundStart = async () => (await clip('streets.mp4', 1).boundingBox())!.x
-  await expect.poll(soundStart, PATIENCE).toBeLessThan(sound.x - 20)
+  await expect.poll(soundStart).toBeLessThan(sound.x - 20)
   await clip('streets.mp4').click()
   await page.keyboard.press('Shift+D')
   await page.locator('[data-transition-id]').waitFor()
@@ -241,7 +238,7 @@ test('a minute of film gets a J-cut, a voice over lower music, an inset, colour 
 })
 
 test('a motion piece of keyed shapes, a drawn path, moving letters and a solid before a camera is exported', {
-  timeout: 400_000,
+  timeout: 180_000,
 }, async () => {
   const { page, panel } = await openNewProject()
   const side = page.getByTestId('editor-side-panel-slot')
@@ -266,7 +263,7 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   ] as const) {
     await page.mouse.click(x + right, y + down)
   }
-  await expect.poll(() => page.getByRole('gridcell').count(), PATIENCE).toBe(2)
+  await expect.poll(() => page.getByRole('gridcell').count()).toBe(2)
   await panel('Inspector').click()
   await addMask(page, 'Rectangle')
   await addEffect(page, 'Blur', 'Gaussian Blur')
@@ -287,13 +284,13 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   await page.keyboard.press('Control+a')
   await page.getByRole('gridcell', { name: 'Tide' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Create compound clip' }).click()
-  await expect.poll(() => page.getByRole('gridcell').count(), PATIENCE).toBe(1)
+  await expect.poll(() => page.getByRole('gridcell').count()).toBe(1)
 
   await panel('Shapes').click()
   await side.getByRole('button', { name: '3D', exact: true }).click()
   await side.getByRole('button', { name: 'Torus' }).click()
   await side.getByRole('button', { name: 'Camera' }).click()
-  await expect.poll(() => page.getByRole('gridcell').count(), PATIENCE).toBe(3)
+  await expect.poll(() => page.getByRole('gridcell').count()).toBe(3)
 
   // Two of its five seconds.
   await page.keyboard.press('Home')
@@ -329,12 +326,11 @@ test('footage that the browser has locked since yesterday is told at once, and o
   await page.evaluate(() => sessionStorage.setItem('answer', 'granted'))
   await place()
   await shows(page, ['harbour.mp4 0–4', 'harbour.mp4 0–4'])
-  await expect.poll(() => page.getByText('No access').count(), PATIENCE).toBe(0)
+  await expect.poll(() => page.getByText('No access').count()).toBe(0)
 })
 
 test('footage chosen at home is placed although the page is loaded anew as the editor opens', async () => {
   const { page } = await studio.open()
-  page.setDefaultTimeout(PATIENCE.timeout)
   await page.getByRole('button', { name: 'Transcript' }).click()
   await dropFiles(
     page,
@@ -350,7 +346,6 @@ test('footage chosen at home is placed although the page is loaded anew as the e
 async function openNewProject() {
   const opened = await studio.open()
   const { page } = opened
-  page.setDefaultTimeout(PATIENCE.timeout)
   await startProject(page, 'Harbour')
   await page.locator('[data-timeline-ruler]').waitFor()
   const rail = page.getByTestId('editor-panel-rail')
@@ -415,7 +410,7 @@ function clipsOnTimeline(page: Page): Promise<string[]> {
 }
 
 async function shows(page: Page, clips: string[]): Promise<void> {
-  await expect.poll(() => clipsOnTimeline(page), PATIENCE).toEqual(clips)
+  await expect.poll(() => clipsOnTimeline(page)).toEqual(clips)
 }
 
 interface Probe {
@@ -433,10 +428,10 @@ async function exportFilm(page: Page, size = '854 × 480'): Promise<Probe> {
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
   await dialog.getByRole('button', { name: 'Keep editing' }).click()
   await page.keyboard.press('Home')
-  await expect.poll(() => positionOf(page), PATIENCE).toBe('00:00:00:00')
+  await expect.poll(() => positionOf(page)).toBe('00:00:00:00')
 
   const save = page.getByRole('button', { name: 'Save a copy…' })
-  await save.waitFor({ timeout: 240_000 })
+  await save.waitFor({ timeout: 0 })
   const download = page.waitForEvent('download')
   await save.click()
   expect((await download).suggestedFilename()).toBe('Harbour.mp4')

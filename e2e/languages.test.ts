@@ -15,7 +15,7 @@ test.each([
   ['tr-TR', turkish],
 ])(
   'in %s a film is made from home to its file without a word of English',
-  { timeout: 400_000 },
+  { timeout: 120_000 },
   async (locale, texts) => {
     const { page } = await studio.open('/', { locale })
     const text = (key: string) => findText(texts, key)!
@@ -53,7 +53,7 @@ test.each([
     await page.getByRole('option', { name: '854 × 480' }).click()
     await dialog.getByRole('button', { name: text('export.dialog.start'), exact: true }).click()
     const save = page.getByRole('button', { name: text('export.dialog.download') })
-    await save.waitFor({ timeout: 240_000 })
+    await save.waitFor({ timeout: 0 })
     await speaksIt()
     const download = page.waitForEvent('download')
     await save.click()

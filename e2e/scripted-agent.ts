@@ -12,7 +12,7 @@ import { expect, vi } from 'vitest'
 import { type AtEnd, connectDesktop } from './desktop-host'
 
 /** A run waits until the footage of its request is in the library. */
-const PATIENCE = { timeout: 120_000 }
+const PATIENCE = { timeout: 30_000 }
 
 /** Writes a request for a teaser on the home page, which brings the folder "Harbour trip" of the home along. */
 export async function writeRequest(page: Page, home: string, atEnd?: AtEnd): Promise<ScriptedAgent> {

@@ -12,9 +12,6 @@ import { CANVAS_ON_PROCESSOR, chromeLaunchArgs } from '../studio/headless/lib/ch
 
 const CONFIG = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
 
-/** A page with accounts is built first. */
-const START_TIMEOUT_MS = 120_000
-
 /** That its WebGPU is new, how pixels are read faster, and that a test looked at what is covered. */
 const REMARKS_OF_THE_BROWSER =
   /^(WebGPU is experimental|Canvas2D: Multiple readback|Rendering was performed in a subtree|Service Worker registration blocked)/
@@ -32,8 +29,8 @@ export function studioOfTests(service?: Connect.SimpleHandleFunction): Pick<Stud
   let studio: Studio
   beforeAll(async () => {
     studio = await startStudio(service)
-  }, START_TIMEOUT_MS)
-  afterAll(() => studio.close(), START_TIMEOUT_MS)
+  })
+  afterAll(() => studio.close())
   return { open: (...request) => studio.open(...request) }
 }
 
@@ -144,9 +141,7 @@ export async function addText(page: Page, words = ''): Promise<void> {
 
 /** Retried, as a project is on its way when its tab already shows. */
 export async function showsTime(page: Page, label: 'Position' | 'Duration', time: string): Promise<void> {
-  await expect
-    .poll(() => page.getByLabel(label, { exact: true }).textContent(), { timeout: 20_000 })
-    .toBe(time)
+  await expect.poll(() => page.getByLabel(label, { exact: true }).textContent()).toBe(time)
 }
 
 /** Of the inspector. */

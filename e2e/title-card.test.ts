@@ -67,7 +67,7 @@ test('a title card is made wholly by hand, from a soft mask and moving letters t
   await page.mouse.down()
   await page.mouse.move(middle.x + 75, middle.y)
   const position = page.getByLabel('Position', { exact: true })
-  await expect.poll(() => position.textContent(), { timeout: 20_000 }).not.toBe('00:00:00:00')
+  await expect.poll(() => position.textContent()).not.toBe('00:00:00:00')
   await page.mouse.move(middle.x + 150, middle.y + 90)
   await page.mouse.up()
   await page.getByRole('button', { name: 'Sketch motion', pressed: false }).waitFor()

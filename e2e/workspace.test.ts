@@ -77,9 +77,7 @@ test('a project of an older studio is kept as it was when this one opens it', as
   const [current] = await page.evaluate(storedVersions, null)
   await page.evaluate(storedVersions, OLDER_VERSION)
   await page.goto(address)
-  await expect
-    .poll(() => page.evaluate(storedVersions, null), { timeout: 20_000 })
-    .toEqual([OLDER_VERSION, current])
+  await expect.poll(() => page.evaluate(storedVersions, null)).toEqual([OLDER_VERSION, current])
 
   await page.reload()
   await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()

@@ -37,7 +37,9 @@ it('writes the same file in the worker and on the page, and copies an untouched 
   expect(await packetsOf(copied.result.blob)).toEqual(await packetsOf(file))
 })
 
-it('shows each frame once from films of other rates, starts, directions and sizes', async () => {
+it('shows each frame once from films of other rates, starts, directions and sizes', {
+  timeout: 60_000,
+}, async () => {
   const count = 12
   const frames = Array.from({ length: count }, (_, frame) => frame)
   const film = await makeTestVideo({ ...SIZE, fps: 30, frames: count, format: 'mp4' })

@@ -18,6 +18,8 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { spansOnTrack } from '@/document/core/timeline-fixture'
 import type { TimelineItem } from '@/document/records'
+// Loaded with the first edit otherwise, which then waits for a busy machine.
+import '@/executor/edits/edit-timeline'
 import { openEditor } from '@/executor/core/editor-fixture'
 import { executorPorts } from '@/executor/core/ports'
 import { AgentHost } from '../../agent-host/agent-host'

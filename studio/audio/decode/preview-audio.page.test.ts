@@ -32,7 +32,7 @@ async function clicks(seconds: number): Promise<Blob> {
 }
 
 const isStored = (id: string) =>
-  vi.waitFor(async () => expect(await decodedPreviewAudioStore.get(id)).not.toBeNull(), 20_000)
+  vi.waitFor(async () => expect(await decodedPreviewAudioStore.get(id)).not.toBeNull())
 
 function firstLoud(samples: Float32Array, from = 0): number {
   return samples.findIndex((sample, index) => index >= from && Math.abs(sample) > 0.25)

@@ -15,7 +15,7 @@ type Request<Op extends AgentHostRequest['op']> = Extract<AgentHostRequest, { op
 
 /** Waits for as long as a busy machine may take to load or draw. */
 export function until(check: () => void): Promise<void> {
-  return vi.waitFor(check, { timeout: 20_000, interval: 10 })
+  return vi.waitFor(check, { timeout: 10_000, interval: 10 })
 }
 
 /** For tests: a desktop host that keeps what it is asked, while the test tells what the agent does. */

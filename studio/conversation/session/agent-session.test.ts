@@ -4,6 +4,8 @@ import { stepEditorHistory } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { spansOnTrack } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
+// Loaded with the first edit otherwise, which then waits for a busy machine.
+import '@/executor/edits/edit-timeline'
 import { openEditor } from '@/executor/core/editor-fixture'
 import { readConversations, writeConversation } from '../history/conversation-files'
 import type { ToolEntry } from '../records'

@@ -116,7 +116,7 @@ it('tells a film that stops, flashes and shows nothing from one that flows', asy
   expect(await codesOf([white, ...bad, back])).toEqual(
     expect.arrayContaining(['flash', 'pops_in', 'pops_out', 'empty_frames', 'off_brand_colour']),
   )
-}, 60_000)
+})
 
 it('reviews a film of many files without its pictures', async () => {
   const photos = Array.from({ length: 41 }, (_, at) => ({ id: `photo-${at}`, mimeType: 'image/png' }))

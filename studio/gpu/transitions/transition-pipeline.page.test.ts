@@ -17,7 +17,7 @@ beforeAll(async () => {
   device = await testDevice()
   pipeline = TransitionPipeline.create(device)!
   await pipeline.prepare(transitionShaders.keys())
-}, 60_000)
+})
 
 afterEach(() => shaderTransitions.clear())
 

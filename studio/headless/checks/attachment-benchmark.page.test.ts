@@ -9,7 +9,7 @@ const FACE = 120
 
 beforeAll(() => installHarness())
 
-it('keeps layers on tracked faces, and blurs nothing but them', async () => {
+it('keeps layers on tracked faces, and blurs nothing but them', { timeout: 120_000 }, async () => {
   const faces = Array.from({ length: 4 }, (_, frame) => ({ x: 200 + 6 * frame, y: 150, size: FACE }))
   const film = await makeDrawnFilm({ ...SIZE, fps: 30, frames: faces.length }, (context, frame) => {
     drawSpots(context, { x: 0, y: 0, ...SIZE }, 1, 20)

@@ -90,4 +90,4 @@ it('judges what can be seen, in one frame and in the whole video', async () => {
   })
   const short = await window.quobrix.verifyProject({ project, brief: { durationSeconds: 9 }, waivers })
   expect(short).toMatchObject({ passed: false, findings: [{ code: 'length' }, {}, {}, {}, {}] })
-}, 60_000)
+})

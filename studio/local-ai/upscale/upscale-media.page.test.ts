@@ -83,7 +83,7 @@ it('stops when asked, and leaves nothing behind', async () => {
   const media = await importFilm(64, 60)
   const count = library().mediaItems.length
   const working = upscaleMedia(media.id, 'soft')
-  await vi.waitFor(() => expect(library().upscaleProgress[media.id]).toBeGreaterThan(0), 30_000)
+  await vi.waitFor(() => expect(library().upscaleProgress[media.id]).toBeGreaterThan(0))
   cancelUpscale(media.id)
   await working
   expect(library().upscaleStatus[media.id]).toBe('idle')

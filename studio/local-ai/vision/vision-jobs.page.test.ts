@@ -54,7 +54,7 @@ beforeAll(async () => {
 
 async function finish(job: VisionJob): Promise<void> {
   expect(await requestVisionJob(job, 'Subject matte', 'film')).toMatchObject({ state: 'working' })
-  await vi.waitFor(() => expect(visionJobState(job)?.state).not.toBe('working'), 60_000)
+  await vi.waitFor(() => expect(visionJobState(job)?.state).not.toBe('working'), 20_000)
   expect(visionJobState(job)).toMatchObject({ state: 'ready', manifest: { frames: FRAMES, chunkFrames: 30 } })
 }
 
@@ -106,13 +106,13 @@ it('works out what the clips of a project need, also the place behind an erased 
   const { mediaId, key } = segmentationJobFor(erased, FPS)!
   fillTimeline({ items: [erased], fps: FPS })
   const end = followClipVision('film')
-  await vi.waitFor(() => expect(fillJobState(mediaId, key)?.state).toBe('ready'), 60_000)
+  await vi.waitFor(() => expect(fillJobState(mediaId, key)?.state).toBe('ready'), 20_000)
   const shownFills = () => [...currentExportMattes().objectFills.values()]
   expect(shownFills()).toMatchObject([{ manifest: { matteKey: key, frames: FRAMES } }])
   end()
   expect(shownFills()).toEqual([])
   const endAgain = followClipVision('film')
-  await vi.waitFor(() => expect(shownFills()).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(shownFills()).toHaveLength(1))
   endAgain()
 })
 

@@ -124,7 +124,7 @@ it('speaks on a page where a worker cannot', async () => {
   ask('2', { text: 'hi', voiceName: 'anna' })
   ask('3', { action: 'dispose' })
   const responses = () => answers.filter(({ type }) => type === 'response')
-  await expect.poll(() => responses().length, { timeout: 100_000 }).toBe(3)
+  await expect.poll(() => responses().length).toBe(3)
   host.close()
   expect(responses()).toMatchObject([
     { requestId: '1', ok: false, error: 'Unsupported host action: stop' },

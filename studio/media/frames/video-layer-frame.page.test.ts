@@ -118,7 +118,7 @@ describe('an export', () => {
     render.videoElements.set('clip', video)
     // The element gets half a second for a frame, which a busy machine may need twice.
     for (const frame of [12, 13]) {
-      await expect.poll(() => draw(makeClip(src), frame, render), { timeout: 20_000 }).toBe(frame)
+      await expect.poll(() => draw(makeClip(src), frame, render)).toBe(frame)
     }
   })
 

@@ -56,7 +56,7 @@ it('puts a copy with twice the frames and the same sound beside a film', async (
 it('stops when another project opens, and leaves nothing behind', async () => {
   const media = await importFilm(40)
   const working = interpolateMedia(media.id, 4)
-  await vi.waitFor(() => expect(library().interpolationProgress[media.id]).toBeGreaterThan(0), 20_000)
+  await vi.waitFor(() => expect(library().interpolationProgress[media.id]).toBeGreaterThan(0))
   library().setCurrentProject('other')
   await working
   expect([library().mediaItems, library().interpolationStatus, await scratchFiles()]).toEqual([[], {}, []])

@@ -173,10 +173,7 @@ function renderIn(worker: Worker, composition: ExportComposition): Promise<unkno
   })
 }
 
-/** The test server sends the modules of a worker one by one. */
-const WORKER_TEST = { timeout: 180_000 }
-
-it('draws in a worker, and refuses there by name what only the page can draw', WORKER_TEST, async () => {
+it('draws in a worker, and refuses there by name what only the page can draw', async () => {
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#00ff00"/></svg>'
   const src = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))

@@ -10,7 +10,7 @@ it('tells tools in the page how a preview draws, once that is switched on', asyn
   })
   await orchestrator.renderFrame(7)
   const record = () => document.querySelector('script[type="application/json"]')?.textContent ?? ''
-  await vi.waitFor(() => expect(record()).toContain('"frame":7'), 30_000)
+  await vi.waitFor(() => expect(record()).toContain('"frame":7'))
   const { renders, canvasPools } = JSON.parse(record())
   expect(renders).toEqual([{ frame: 7, ms: expect.any(Number), slowTasks: expect.any(Array) }])
   expect(canvasPools[0].total).toBeGreaterThan(0)

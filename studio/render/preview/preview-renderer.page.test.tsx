@@ -293,10 +293,12 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
   const unsubscribe = PreviewCaptureStore.subscribe(({ displayedFrame }, previous) => {
     if (displayedFrame !== previous.displayedFrame) shown.push({ frame: displayedFrame, picture: picture() })
   })
+  /** On a busy machine it takes longer until there are several pictures to compare. */
   const playUntil = async (hasArrived: (frame: number) => boolean) => {
+    const enough = shown.length + 3
     const frame = await new Promise<number>((resolve) => {
       const stop = PlaybackStore.subscribe(({ currentFrame, pause }) => {
-        if (!hasArrived(currentFrame)) return
+        if (!hasArrived(currentFrame) || shown.length < enough) return
         stop()
         pause()
         resolve(currentFrame)
@@ -320,5 +322,4 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
   expect(back.filter(({ frame, picture }) => picture! < frame!)).toEqual([])
   expect(pictures(there)).toEqual(pictures(there).toSorted((a, b) => a - b))
   expect(pictures(back)).toEqual(pictures(back).toSorted((a, b) => b - a))
-  expect(Math.min(there.length, back.length)).toBeGreaterThan(2)
 })

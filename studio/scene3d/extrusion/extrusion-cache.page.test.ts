@@ -18,7 +18,7 @@ it('builds off the page, and tells when a solid comes late', async () => {
   const tell = vi.fn()
   const unsubscribe = subscribeLateSolids(tell)
   expect(await extrudeOutlines(outlines, bevelled(30), 0)).toBe('pending')
-  await vi.waitFor(() => expect(tell).toHaveBeenCalledTimes(1), 20_000)
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledTimes(1))
   expect(await extrudeOutlines(outlines, bevelled(30), 0)).toHaveLength(1)
   unsubscribe()
 })

@@ -3,6 +3,7 @@ import { createLogger } from '@/base/logger'
 import { projectMediaIds } from '@/document/load/storage-form'
 import type { MediaMetadata } from '../records'
 import { currentWorkspaceRoot, isScopeError, workspaceFileScope } from '../session'
+import { readPicture } from './binary-records'
 import { deleteHandleRecord, getHandle } from './handle-registry'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { storeMediaHandle } from './media-handles'
@@ -204,22 +205,13 @@ export async function getThumbnailsByMediaIds(mediaIds: readonly string[]): Prom
   const root = currentWorkspaceRoot()
   await mapWithConcurrency(mediaIds, READS_AT_ONCE, async (mediaId) => {
     try {
-      const file = await readWorkspaceFile(root, mediaPath(mediaId, 'thumbnail.jpg'))
-      if (file && file.size > 0) thumbnails.set(mediaId, await withPictureType(file))
+      const picture = await readPicture(root, mediaPath(mediaId, 'thumbnail.jpg'))
+      if (picture) thumbnails.set(mediaId, picture)
     } catch (error) {
       log.warn(`getThumbnailsByMediaIds(${mediaId}) failed`, error)
     }
   })
   return thumbnails
-}
-
-/** The file is always called `.jpg` and mostly holds WebP. */
-async function withPictureType(file: File): Promise<Blob> {
-  const start = new Uint8Array(await file.slice(0, 12).arrayBuffer())
-  const text = String.fromCharCode(...start)
-  if (text.startsWith('RIFF') && text.endsWith('WEBP')) return file.slice(0, file.size, 'image/webp')
-  if (text.startsWith('\u0089PNG')) return file.slice(0, file.size, 'image/png')
-  return file.slice(0, file.size, 'image/jpeg')
 }
 
 /** A damaged record stays in the lists that name it: its folder still holds the person's file. */

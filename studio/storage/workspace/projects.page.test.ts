@@ -20,7 +20,9 @@ import {
   createBackupProject,
   getAllProjects,
   getProject,
+  readProjectThumbnail,
   restoreMissingProject,
+  saveProjectCover,
   updateProject,
 } from './projects'
 import { listWorkspaceEntries, readJson, readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
@@ -52,6 +54,16 @@ it('keeps a project whole whatever stops its save, and finds it at the next star
       expect(await listProjectSummaries(workspace.root)).toHaveLength(1)
     }
   }
+})
+
+it('shows a cover until it is read again, also when another has been saved', async () => {
+  await create('film')
+  await saveProjectCover('film', new Blob(['first']))
+  const address = await readProjectThumbnail('film')
+  expect(await readProjectThumbnail('film')).toBe(address)
+  await saveProjectCover('film', new Blob(['second']))
+  expect(await (await fetch(address!)).text()).toBe('first')
+  expect(await (await fetch((await readProjectThumbnail('film'))!)).text()).toBe('second')
 })
 
 it('keeps the work of two writers', async () => {

@@ -2,6 +2,7 @@ import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { createStore } from '@/base/store'
 import { projectMediaIds } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
 import {
@@ -11,6 +12,7 @@ import {
   isScopeError,
   workspaceFileScope,
 } from '../session'
+import { readPicture } from './binary-records'
 import { deleteHandleRecord, saveHandleRecord } from './handle-registry'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { addMediaLinks, findUnusedMedia, readMediaLinks } from './media-links'
@@ -47,6 +49,9 @@ interface BackupNote {
 
 const BACKUP_NOTE = 'backup.json'
 const READS_AT_ONCE = 8
+
+/** How often this page has saved a project's cover, which comes after the record of the same save. */
+export const CoverSaves = createStore<Record<string, number>>(() => ({}))
 
 const log = createLogger('ProjectStore')
 const coverByProject = new Map<string, { url: string; lastModified: number }>()
@@ -176,17 +181,21 @@ export async function saveProjectCover(projectId: string, picture: Blob, guard?:
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
   await writeWorkspaceFile(root, projectPath(projectId, 'cover.jpg'), picture, scope)
+  CoverSaves.setState(({ [projectId]: saves = 0 }) => ({ [projectId]: saves + 1 }))
   return `project:${projectId}:cover`
 }
 
 /** The address of the project's picture; it lasts until the picture changes. */
 export async function readProjectThumbnail(projectId: string): Promise<string | null> {
-  const file = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(projectId, 'cover.jpg'))
+  const root = currentWorkspaceRoot()
+  const path = projectPath(projectId, 'cover.jpg')
+  const file = await readWorkspaceFile(root, path)
   const known = coverByProject.get(projectId)
   if (known && known.lastModified === file?.lastModified) return known.url
+  const picture = file && (await readPicture(root, path))
   releaseCover(projectId)
-  if (!file || file.size === 0) return null
-  const url = URL.createObjectURL(file)
+  if (!picture) return null
+  const url = URL.createObjectURL(picture)
   coverByProject.set(projectId, { url, lastModified: file.lastModified })
   return url
 }
@@ -285,7 +294,7 @@ async function copyProjectFonts(fromId: string, toId: string): Promise<void> {
 
 async function copyCover(fromId: string, copy: Project): Promise<Project> {
   try {
-    const picture = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(fromId, 'cover.jpg'))
+    const picture = await readPicture(currentWorkspaceRoot(), projectPath(fromId, 'cover.jpg'))
     if (!picture) return copy
     return await updateProject(copy.id, { thumbnailId: await saveProjectCover(copy.id, picture) })
   } catch (error) {

@@ -10,6 +10,7 @@ import type {
 } from '../records'
 import { currentWorkspaceRoot, isScopeError, workspaceFileScope } from '../session'
 import { deleteAiOutput, readAiOutput, readAiOutputAt, writeAiOutput, writeAiOutputAt } from './ai-outputs'
+import { readPicture } from './binary-records'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
 import { checkStoragePath, contentPath, mediaPath } from './paths'
 import { readWorkspaceFile, removeEntry, writeWorkspaceFile } from './workspace-files'
@@ -186,7 +187,7 @@ export async function readCaptionThumbnail(mediaId: string, path: string): Promi
   const names = checkStoragePath(path)
   const isOwn = names[0] === 'media' && names[1] === mediaId
   if ((!isOwn && names[0] !== 'content') || !names.includes('thumbnails')) return null
-  return readWorkspaceFile(currentWorkspaceRoot(), names)
+  return readPicture(currentWorkspaceRoot(), names)
 }
 
 /** Null when the asset was never analysed. */

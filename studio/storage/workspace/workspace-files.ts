@@ -65,20 +65,13 @@ export async function readJson(
   options: { signal?: AbortSignal; maxBytes?: number } = {},
 ): Promise<unknown> {
   const { signal, maxBytes } = options
-  const readText = async () => {
+  signal?.throwIfAborted()
+  const text = await readWhole(root, path, (file) => {
     signal?.throwIfAborted()
-    const file = await readWorkspaceFile(root, path)
-    signal?.throwIfAborted()
-    if (!file) return null
     if (maxBytes !== undefined && file.size > maxBytes) {
       throw new RangeError('JSON file exceeds the permitted read size')
     }
-    return nullWhenMissing(file.text())
-  }
-  const text = await readText().catch((error) => {
-    // Somebody replaced the file after it was opened.
-    if ((error as Error).name !== 'NotReadableError') throw error
-    return readText()
+    return file.text()
   })
   signal?.throwIfAborted()
   if (!text) return null
@@ -109,6 +102,22 @@ export async function readWorkspaceFile(
 ): Promise<File | null> {
   const handle = await findWorkspaceFile(root, path)
   return handle && nullWhenMissing(handle.getFile())
+}
+
+/** Null when the file is missing. A `File` can't be read any more once its file has been written anew. */
+export async function readWhole<T>(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+  read: (file: File) => Promise<T>,
+): Promise<T | null> {
+  const readOnce = async () => {
+    const file = await readWorkspaceFile(root, path)
+    return file && nullWhenMissing(read(file))
+  }
+  return readOnce().catch((error) => {
+    if ((error as Error).name !== 'NotReadableError') throw error
+    return readOnce()
+  })
 }
 
 export async function findWorkspaceFile(

@@ -140,9 +140,7 @@ describe('the look', () => {
     expect(captions().captionPresentation?.casing).toBe('upper')
     await userEvent.click(page.getByRole('radio', { name: 'Templates' }))
     const tile = page.getByRole('button', { name: 'Heritage Vanguard' })
-    await expect
-      .poll(() => tile.element().querySelector('img')?.dataset.drawn, { timeout: 20_000 })
-      .toBe('true')
+    await expect.poll(() => tile.element().querySelector('img')?.dataset.drawn).toBe('true')
     await userEvent.click(tile)
     await expect.element(tile).toHaveAttribute('aria-pressed', 'true')
     expect(captions().captionPresentation).toEqual({ recipeId: 'heritage-punch', recipeVersion: 1 })

@@ -17,7 +17,6 @@ import { ColorScopesMonitor } from './color-scopes-monitor'
 
 let root: Root
 
-const PATIENCE = { timeout: 20_000 }
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const wheel = (name: string) => page.getByRole('slider', { name, exact: true })
 const gradeOf = (id: string) => {
@@ -33,7 +32,7 @@ function shownPixel(): number[] {
   copy.drawImage(screen, -screen.width / 2, -screen.height / 2)
   return [...copy.getImageData(0, 0, 1, 1).data.slice(0, 3)]
 }
-const shows = (check: (pixel: number[]) => void) => vi.waitFor(() => check(shownPixel()), PATIENCE)
+const shows = (check: (pixel: number[]) => void) => vi.waitFor(() => check(shownPixel()))
 
 /** The right edge of a wheel pulls toward blue and magenta, the left one toward yellow and green. */
 async function dragWheel(name: string, x: number, release = true) {
@@ -142,7 +141,7 @@ test('the scopes follow the picture', async () => {
     const greens = Array.from({ length: canvas.height }, (_, row) => data[4 * row + 1]!)
     return greens.indexOf(Math.max(...greens)) / canvas.height
   }
-  await vi.waitFor(() => expect(litRow()).toBeCloseTo(0.5, 1), PATIENCE)
+  await vi.waitFor(() => expect(litRow()).toBeCloseTo(0.5, 1))
   ItemsStore.getState()._updateItem('first', { fillColor: '#e6e6e6' })
-  await vi.waitFor(() => expect(litRow()).toBeCloseTo(0.1, 1), PATIENCE)
+  await vi.waitFor(() => expect(litRow()).toBeCloseTo(0.1, 1))
 })

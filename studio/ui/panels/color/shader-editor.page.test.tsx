@@ -20,7 +20,6 @@ import { createShader } from './shader-starters'
 
 let root: Root
 
-const PATIENCE = { timeout: 20_000 }
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const code = () => page.getByRole('textbox', { name: 'Code', exact: true })
 const shader = () => ShadersStore.getState().shaders[0]!
@@ -29,7 +28,7 @@ const status = (expected: RegExp) =>
   vi.waitFor(() => {
     const pill = document.querySelector<HTMLElement>('[data-shader-status]')
     expect(pill?.dataset.shaderStatus).toMatch(expected)
-  }, PATIENCE)
+  })
 
 /** In the middle of what the viewer shows. */
 function shownPixel(): number[] {
@@ -86,7 +85,7 @@ test('a shader shows on the selected layer as it is typed, and is kept by a save
 
   await code().fill('fn shade() -> vec4f {\n  return vec4f(params.amount, 0.0, 0.0, 1.0);\n}')
   await status(/ready|heavy/)
-  await vi.waitFor(() => expect(shownPixel()).toEqual([255, 0, 0, 255]), PATIENCE)
+  await vi.waitFor(() => expect(shownPixel()).toEqual([255, 0, 0, 255]))
   expect(shader().source).toBe(written)
 
   await userEvent.fill(page.getByRole('textbox', { name: 'Name in the code' }).first(), 'level')
@@ -127,17 +126,17 @@ test('pasted code becomes a shader of the project, and is imported again over it
     )
   await page.getByRole('radio', { name: 'GLSL' }).click()
   await code().fill('void main() {\n  gl_FragColor = fog;\n}')
-  await expect.element(page.getByRole('button', { name: /^2:/ }), PATIENCE).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^2:/ })).toBeVisible()
   expect(document.querySelector('[data-shader-import-status="refused"]')).toBeTruthy()
   await paste('green')
-  await expect.element(button('Import'), PATIENCE).toBeEnabled()
+  await expect.element(button('Import')).toBeEnabled()
   await button('Import').click()
   await expect.element(page.getByText('Its license: MIT.')).toBeVisible()
   expect(shader()).toMatchObject({ kind: 'generator', controls: [{ name: 'green' }] })
 
   await button('Import again…').click()
   await paste('lush')
-  await expect.element(button('Replace shader'), PATIENCE).toBeEnabled()
+  await expect.element(button('Replace shader')).toBeEnabled()
   await button('Replace shader').click()
   await vi.waitFor(() => expect(shader().controls).toMatchObject([{ name: 'lush' }]))
   expect(ShadersStore.getState().shaders).toHaveLength(1)

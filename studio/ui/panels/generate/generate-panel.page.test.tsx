@@ -94,7 +94,7 @@ test('a picture is priced, paid for once and lands where the playhead stood', as
   EditorLayoutStore.getState().showPanelTab('text')
 
   view = makeView({ status: 'completed', outputs: [{ index: 0, kind: 'image', contentType: 'image/png' }] })
-  await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(1), { timeout: 30_000 })
+  await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(1))
   expect(ItemsStore.getState().items).toMatchObject([{ type: 'image', from: 45, label: 'Harbour' }])
   expect(MediaLibraryStore.getState().mediaItems).toMatchObject([
     {

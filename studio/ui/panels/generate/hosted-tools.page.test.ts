@@ -169,7 +169,7 @@ test('a presenter video renders in the background and lands once where it was me
 
   PlaybackStore.getState().setCurrentFrame(0)
   isRendered = true
-  await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(1), { timeout: 30_000 })
+  await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(1))
   expect(ItemsStore.getState().items).toMatchObject([{ type: 'video', from: 60, label: 'Noor · avatar' }])
   await vi.waitFor(() => expect(BackgroundTaskRegistry.get(AVATAR!)?.delivered).toBe(true))
   expect(await call('generate_voiceover', wanted)).toMatchObject({

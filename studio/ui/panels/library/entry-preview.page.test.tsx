@@ -8,7 +8,7 @@ test('a transition shader of the library plays between two shots, without a copy
   const host = document.body.appendChild(document.createElement('div'))
   const root = createRoot(host)
   root.render(<EntryPreview id="a" picture={{ kind: 'file', src: '', transition: shader }} active />)
-  await expect.poll(() => host.querySelector('canvas')?.dataset.drawn, { timeout: 20_000 }).toBe('true')
+  await expect.poll(() => host.querySelector('canvas')?.dataset.drawn).toBe('true')
   const canvas = host.querySelector('canvas')!
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
   expect(new Set(data).size).toBeGreaterThan(10)

@@ -45,9 +45,7 @@ test('fonts come in from the text section, and the text takes the first of them'
     this.dispatchEvent(new Event('change'))
   })
   await userEvent.click(page.getByRole('button', { name: 'Import…' }))
-  await expect
-    .poll(() => ItemsStore.getState().itemById.get('title'), { timeout: 20_000 })
-    .toMatchObject({ fontFamily: 'Inter' })
+  await expect.poll(() => ItemsStore.getState().itemById.get('title')).toMatchObject({ fontFamily: 'Inter' })
   expect(told.map((notice) => notice.title)).toEqual([
     'Inter was added',
     'notes.ttf could not be added: This is no font file. Choose a TTF, OTF, WOFF or WOFF2 file.',

@@ -72,7 +72,7 @@ test('a person tracks a point of a clip and lets a title follow it', async () =>
   const picture = page.getByRole('button', { name: 'Click a point on the preview' })
   const ball = ballAt(10)
   await userEvent.click(picture, { position: { x: ball.x / 2, y: ball.y / 2 } })
-  await vi.waitFor(() => expect(item('shot').motionTracks).toHaveLength(1), 30_000)
+  await vi.waitFor(() => expect(item('shot').motionTracks).toHaveLength(1))
 
   // Also on the frames before the playhead.
   const { samples } = item('shot').motionTracks![0]!

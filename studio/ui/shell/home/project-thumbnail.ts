@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
+import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
-import { readProjectThumbnail } from '@/storage/workspace/projects'
+import { CoverSaves, readProjectThumbnail } from '@/storage/workspace/projects'
 
 const MAX_CACHED = 200
 
@@ -17,7 +18,7 @@ const readById = new LruCache<
 /** The address of the picture to show for a project; all its cards share one read. */
 export function useProjectThumbnail(project: ProjectSummary): string | undefined {
   const { id, thumbnail, thumbnailId, updatedAt } = project
-  const key = `${thumbnailId} ${updatedAt}`
+  const key = `${thumbnailId} ${updatedAt} ${useStore(CoverSaves, (saves) => saves[id])}`
   const [address, setAddress] = useState(() => readById.get(id)?.known ?? thumbnail)
 
   useEffect(() => {

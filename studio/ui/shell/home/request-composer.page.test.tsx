@@ -68,7 +68,7 @@ test('a request reaches the agent with its settings, in a project of the wanted 
 
   await prompt.click()
   await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(asked.map(({ op }) => op)).toContain('start'), 30_000)
+  await vi.waitFor(() => expect(asked.map(({ op }) => op)).toContain('start'))
   const start = asked.find((request) => request.op === 'start')!
   expect(start.request).toMatchObject({ prompt: sent, providerId: 'codex' })
 

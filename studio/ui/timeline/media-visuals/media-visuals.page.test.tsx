@@ -123,9 +123,9 @@ it('shows the frames of a clip where they play', async () => {
   const clip = clipOf('film', { sourceStart: 5 * FPS })
   showClip(clip, <ClipFilmstrip item={clip} fps={FPS} />)
   const secondIn = (tile: number) => readFrameNumber(pictureAt(200 + tile * 160, 159))! / 2
-  await vi.waitFor(() => expect([0, 1, 2].map(secondIn)).toEqual([5, 7, 9]), 20_000)
+  await vi.waitFor(() => expect([0, 1, 2].map(secondIn)).toEqual([5, 7, 9]))
   await scrollTo(1_200)
-  await vi.waitFor(() => expect(readFrameNumber(pictureAt(120, 159))! / 2).toBe(17), 20_000)
+  await vi.waitFor(() => expect(readFrameNumber(pictureAt(120, 159))! / 2).toBe(17))
 })
 
 it('shows the sound of a clip where it plays, also backwards', async () => {
@@ -135,8 +135,8 @@ it('shows the sound of a clip where it plays, also backwards', async () => {
   }
   const clip = clipOf('beeps', { sourceStart: FPS / 2, speed: 2 })
   showClip(clip, <ClipWaveform item={clip} fps={FPS} />)
-  await vi.waitFor(() => expect([204, 227, 240, 277].map(loudAt)).toEqual([false, true, false, true]), 20_000)
+  await vi.waitFor(() => expect([204, 227, 240, 277].map(loudAt)).toEqual([false, true, false, true]))
   const reversed = clipOf('beeps', { sourceEnd: 50 * FPS, isReversed: true })
   showClip(reversed, <ClipWaveform item={reversed} fps={FPS} />)
-  await vi.waitFor(() => expect([204, 285, 292, 297].map(loudAt)).toEqual([false, false, true, true]), 20_000)
+  await vi.waitFor(() => expect([204, 285, 292, 297].map(loudAt)).toEqual([false, false, true, true]))
 })

@@ -1,0 +1,11 @@
+import { vi } from 'vitest'
+
+/** A picture may wait for the GPU, which the processor stands in for. The limit of `expect.poll` stands in the configuration. */
+const LONGEST_WAIT_MS = 10_000
+
+const { waitFor } = vi
+vi.waitFor = (check, options = LONGEST_WAIT_MS) => waitFor(check, options)
+
+/** Test files share the storage of a browser: what one keeps there is none of the next one's business. */
+localStorage.clear()
+sessionStorage.clear()
