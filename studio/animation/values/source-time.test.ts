@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { splitClip } from '@/document/core/clip-pieces'
 import type { Keyframe, TimelineItem } from '@/document/records'
 import { makeKeyframes, makeLayer } from './layer-fixture'
 import {
@@ -35,13 +36,28 @@ describe('constant speed', () => {
       [25, 30],
       [30, 60],
     ] as const) {
-      for (let durationInFrames = 5; durationInFrames < 65; durationInFrames++) {
-        const sourceEnd = Math.round((durationInFrames * sourceFps) / fps)
+      for (let sourceEnd = 3; sourceEnd < 65; sourceEnd++) {
+        const durationInFrames = Math.round((sourceEnd * fps) / sourceFps)
         const film = clip({ sourceFps, sourceEnd, durationInFrames })
         for (const shown of [film, { ...film, isReversed: true } as TimelineItem]) {
           const frames = clipFrameMapping(shown, fps)
           expect([Math.min(...frames), Math.max(...frames)]).toEqual([0, sourceEnd - 1])
         }
+      }
+    }
+  })
+
+  it.each([24_000 / 1001, 25, 50, 60])('shows the same frames of %d fps once it is cut', (sourceFps) => {
+    for (const fps of [24, 25, 30, 60]) {
+      for (const fields of [{}, { speed: 0.7 }, { speed: 1.3 }, { isReversed: true, sourceEnd: 1500 }]) {
+        const film = clip({ sourceFps, sourceStart: 100, durationInFrames: 300, ...fields })
+        const pieces = [film]
+        for (let frame = 299; frame > 0; frame -= 1 + (frame % 7)) {
+          const { left, right } = splitClip(pieces.shift()!, frame, fps)!
+          pieces.unshift(left, right)
+        }
+        const shown = pieces.flatMap((piece) => clipFrameMapping(piece, fps))
+        expect(shown, JSON.stringify({ fps, ...fields })).toEqual(clipFrameMapping(film, fps))
       }
     }
   })

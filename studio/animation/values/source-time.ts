@@ -1,7 +1,6 @@
 import { endsOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
-import { itemEnd } from '@/document/core/item-rules'
-import { type ClipSourceTiming, clipSourceTiming, isLimitedBySource } from '@/document/core/source-window'
+import { playedTiming } from '@/document/core/source-window'
 import type { Extrapolation, ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import { timecodeText } from '@/document/values/timecode'
 import type { RenderSpan } from '../records'
@@ -22,12 +21,12 @@ export interface SourceTimeRequest {
   timeRemapExtrapolation?: Extrapolation
   speedRampKeyframes?: readonly Keyframe[]
   maxSourceTimeSeconds?: number
-  /** Of the clip: frames before its end show nothing from behind the end of its source. */
-  durationInFrames?: number
 }
 
 /** Of a source frame: what is left of a whole one by its fractions. */
 const ROUNDING_SLACK = 1e-6
+/** Just before the middle. */
+const HALF_FRAME = 0.4999
 const SLOWEST = 0.01
 const INTEGRAL_STEPS = 16
 /** Frames over which the slope at an end of the keys is taken. */
@@ -48,8 +47,8 @@ export function sourceMoment(request: SourceTimeRequest): number {
 }
 
 /**
- * The source frame that shows: the one that its sound has reached in the middle of the frame. A faster clip shows the
- * frame that it begins with, as its keys name it.
+ * The source frame that shows: the one that its sound has reached in the middle of the frame, and between two the earlier
+ * one. A clip that was made faster shows the frame that it begins with, as its keys name it.
  */
 export function localFrameToSourceFrame(request: SourceTimeRequest): number {
   const isKeyed = hasTimeKeys(request)
@@ -58,13 +57,13 @@ export function localFrameToSourceFrame(request: SourceTimeRequest): number {
     return isKeyed ? sourceMoment(moment) * request.sourceFps : sourcePosition(moment)
   }
   const position = positionAt(request.localFrame)
-  const ahead = Math.max(-0.5, Math.min(positionAt(request.localFrame + 0.5) - position, 0.5))
+  const half = positionAt(request.localFrame + HALF_FRAME) - position
+  const furthest = isKeyed ? 0.5 : Math.max(0.5, request.sourceFps / request.timelineFps / 2)
+  const ahead = Math.max(-furthest, Math.min(half, furthest))
   // Backward, a frame shows until the moment at which it begins.
-  const frame =
-    ahead < 0
-      ? Math.ceil(position + 1 + ahead - ROUNDING_SLACK) - 1
-      : Math.floor(position + ahead + ROUNDING_SLACK)
-  return isKeyed ? frame : withinWindow(frame, request)
+  return ahead < 0
+    ? Math.ceil(position + 1 + ahead - ROUNDING_SLACK) - 1
+    : Math.floor(position + ahead + ROUNDING_SLACK)
 }
 
 /** Filled in from a clip and its time lanes. */
@@ -74,7 +73,7 @@ export function sourceTimeRequest(
   localFrame: number,
   fps: number,
 ): SourceTimeRequest {
-  const { sourceFps = fps, sourceStart, sourceEnd, sourceDuration, speed } = timingOf(item)
+  const { sourceFps = fps, sourceStart, sourceEnd, sourceDuration, speed } = playedTiming(item)
   return {
     localFrame,
     timelineFps: fps,
@@ -86,7 +85,6 @@ export function sourceTimeRequest(
     timeRemapKeyframes: propertyKeysOf(keyframes, 'timeRemap'),
     timeRemapExtrapolation: item.timeRemapExtrapolation,
     speedRampKeyframes: propertyKeysOf(keyframes, 'speedRamp'),
-    durationInFrames: item.durationInFrames,
     maxSourceTimeSeconds:
       sourceDuration === undefined ? undefined : Math.max(0, (sourceDuration - 1) / sourceFps),
   }
@@ -173,13 +171,7 @@ export function itemSourceFrameAt(
 
 /** Source frames at which a drawn span begins. */
 function renderSpanSourceStart(item: TimelineItem, renderSpan: RenderSpan): number {
-  return renderSpan.from === item.from ? timingOf(item).sourceStart : Math.max(0, renderSpan.sourceStart)
-}
-
-/** Pictures, Lottie layers and models loop, so nothing ends them, but they too start somewhere and have a speed. */
-function timingOf(item: TimelineItem): ClipSourceTiming {
-  if (isLimitedBySource(item)) return clipSourceTiming(item)
-  return { sourceStart: item.sourceStart ?? 0, sourceFps: item.sourceFps, speed: item.speed ?? 1 }
+  return renderSpan.from === item.from ? playedTiming(item).sourceStart : Math.max(0, renderSpan.sourceStart)
 }
 
 /** Time lanes count from the clip's own start, and a reversed clip from its own end. */
@@ -195,7 +187,6 @@ function drawnRequest(
   return {
     ...request,
     localFrame: frame - renderSpan.from,
-    durationInFrames: itemEnd(item) - renderSpan.from,
     sourceStart: renderSpanSourceStart(item, renderSpan),
   }
 }
@@ -214,14 +205,6 @@ function sourcePosition(request: SourceTimeRequest): number {
 
 function withinSource(seconds: number, { maxSourceTimeSeconds }: SourceTimeRequest): number {
   return Math.max(0, Math.min(seconds, maxSourceTimeSeconds ?? Number.POSITIVE_INFINITY))
-}
-
-/** The source of a clip ends at a whole frame, which its last one may meet too early. */
-function withinWindow(frame: number, request: SourceTimeRequest): number {
-  const { localFrame, durationInFrames = 0, isReversed, sourceStart = 0, reverseSourceEnd } = request
-  if (localFrame >= durationInFrames) return frame
-  if (isReversed) return frame === sourceStart - 1 ? sourceStart : frame
-  return frame === reverseSourceEnd && frame > sourceStart ? frame - 1 : frame
 }
 
 function hasTimeKeys({ timeRemapKeyframes, speedRampKeyframes }: SourceTimeRequest): boolean {

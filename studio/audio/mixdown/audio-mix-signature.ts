@@ -5,7 +5,7 @@ import type { Fields } from '@/document/values/stored-fields'
 const HEARD_FIELDS = [
   ...['id', 'type', 'trackId', 'from', 'durationInFrames', 'hidden', 'linkedGroupId'],
   ...['mediaId', 'audioSrc', 'compositionId', 'compositionControlOverrides'],
-  ...['sourceStart', 'sourceEnd', 'sourceDuration', 'sourceFps', 'trimStart'],
+  ...['sourceStart', 'sourceEnd', 'sourceDuration', 'sourceRemainder', 'sourceFps', 'trimStart'],
   ...['speed', 'isReversed', 'timeRemapExtrapolation'],
   ...['volume', 'audioGainLeft', 'audioGainRight', 'audioPan', 'embeddedAudioMuted', 'soundRole'],
   ...['fadeIn', 'fadeOut', 'audioFadeIn', 'audioFadeOut'],

@@ -1,6 +1,7 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
-import { isContinuousSound } from './continuous-sound'
 import { linkedAudioTransitions } from './linked-crossfades'
 
 /** Where a clip sounds when transitions take it past its ends; timeline frames. */
@@ -10,6 +11,9 @@ export interface SoundCrossing {
   fadeIn?: number
   fadeOut?: number
 }
+
+const CONTINUOUS_FRAMES = 2
+const SAME_VALUE = 1e-4
 
 /** The crossfades of sound that come with transitions, by clip. Linked sound crosses in place of its video's. */
 export function soundCrossings(
@@ -35,4 +39,22 @@ export function soundCrossings(
     extend(right.id, { startFrame, fadeIn: durationInFrames })
   }
   return crossings
+}
+
+/** The second clip goes on where the first one stops, so a crossfade would only double the sound. */
+function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number): boolean {
+  const mediumOf = ({ compositionId, mediaId, src }: TimelineItem) => compositionId ?? mediaId ?? src
+  const isSameMedia = !!mediumOf(left) && mediumOf(left) === mediumOf(right)
+  if (!isSameMedia || left.isReversed || right.isReversed) return false
+  if (left.originId && right.originId && left.originId !== right.originId) return false
+  const first = clipSourceTiming(left)
+  const second = clipSourceTiming(right)
+  const { sourceFps = fps, speed } = first
+  if (Math.abs(speed - second.speed) > SAME_VALUE) return false
+  if (Math.abs(sourceFps - (second.sourceFps ?? fps)) > SAME_VALUE) return false
+  if (Math.abs(right.from - itemEnd(left)) > CONTINUOUS_FRAMES) return false
+  const played = timelineFramesToSourceFrames(left.durationInFrames, speed, sourceFps, fps)
+  return [first.sourceStart + played, first.sourceEnd].some(
+    (end) => end !== undefined && Math.abs(second.sourceStart - end) <= CONTINUOUS_FRAMES,
+  )
 }

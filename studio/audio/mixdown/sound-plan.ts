@@ -14,7 +14,6 @@ import { audioEqStages } from '@/document/values/audio-eq'
 import type { ExportComposition } from '@/media/records'
 import { volumeGain } from '../gains'
 import type { DuckingSpan } from '../records'
-import { soundShifts } from './continuous-sound'
 import { soundCrossings } from './crossings'
 import { duckingSpansFor } from './ducking'
 import type { SoundStage } from './sound-stage'
@@ -114,7 +113,6 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
   const itemById = new Map(timeline.items.map((item) => [item.id, item]))
   const windows = buildTransitionWindows(timeline.transitions, itemById)
   const crossings = soundCrossings(windows, timeline.items, timeline.fps)
-  const shifts = soundShifts(timeline.items, timeline.fps)
   const keyframesOf = new Map(timeline.keyframes.map((container) => [container.itemId, container]))
   const timed = timedClips(itemById, timeline.items, timeline.keyframes)
   const trackById = new Map(soundingTracks(timeline.tracks).map((track) => [track.id, track]))
@@ -149,7 +147,6 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
       heard,
       path,
       eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq),
-      sourceShift: shifts.get(item.id) ?? 0,
       timed: timed.get(item.id),
     }
     if (item.compositionId) addCompoundClip(plan, clip, timeline, composition)
@@ -163,8 +160,6 @@ interface HeardClip {
   heard: { from: number; to: number }
   path: SoundPath
   eqStages: readonly AudioEqSettings[]
-  /** Source frames that its sound begins later than the clip tells, to go on from the piece before. */
-  sourceShift: number
   timed?: TimedClip
 }
 
@@ -188,14 +183,12 @@ function clipSegments(clip: HeardClip, timeline: HeardTimeline, topLevelFps: num
 }
 
 function clipSegment(
-  { stage, heard, path, eqStages, sourceShift }: HeardClip,
+  { stage, heard, path, eqStages }: HeardClip,
   timeline: HeardTimeline,
   topLevelFps: number,
 ): AudioSegment {
   const { item } = stage
   const speed = ((item.speed ?? 1) * timeline.pace * topLevelFps) / timeline.fps
-  const source = clipSourceSeconds(item, timeline.fps)
-  const shift = sourceShift / (item.sourceFps ?? timeline.fps)
   return {
     itemId: item.id,
     type: item.type === 'video' ? 'video' : 'audio',
@@ -203,7 +196,7 @@ function clipSegment(
     src: item.audioSrc || item.src || '',
     startFrame: toTopLevel(timeline, heard.from),
     endFrame: toTopLevel(timeline, heard.to),
-    source: { start: source.start + shift, end: source.end + shift },
+    source: clipSourceSeconds(item, timeline.fps),
     speed: nearlyOne(speed),
     isReversed: item.isReversed ?? false,
     pitchShiftSemitones: (item.audioPitchSemitones ?? 0) + (item.audioPitchCents ?? 0) / 100,
@@ -219,7 +212,7 @@ function addCompoundClip(
   timeline: HeardTimeline,
   composition: HeardComposition,
 ): void {
-  const { stage, heard, sourceShift, timed } = clip
+  const { stage, heard, timed } = clip
   const { item } = stage
   const inner = item.compositionId && composition.compositionById.get(item.compositionId)
   if (!inner || timeline.compositionIds.includes(inner.id)) return
@@ -250,8 +243,7 @@ function addCompoundClip(
     plan.voices.push(...played.voices)
     return
   }
-  const { sourceEnd, sourceFps = inner.fps, speed, ...timing } = clipSourceTiming(item)
-  const sourceStart = timing.sourceStart + sourceShift
+  const { sourceStart, sourceEnd, sourceFps = inner.fps, speed } = clipSourceTiming(item)
   const innerFrames = (frames: number) => timelineFramesToSourceFrames(frames, speed, sourceFps, timeline.fps)
   const pace = timeline.pace * innerFrames(1)
   const playedEnd = sourceStart + innerFrames(heard.to - item.from)

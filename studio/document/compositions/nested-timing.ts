@@ -5,6 +5,7 @@ import {
   clipSourceTiming,
   isLimitedBySource,
   sourceFramesToTimelineFrames,
+  sourceWindowPatch,
   timelineFramesToSourceFrames,
 } from '../core/source-window'
 import { visibleTracks } from '../core/tracks'
@@ -113,7 +114,7 @@ export function mapItemThroughWrapper(
     wrapperDuration: wrapper.durationInFrames,
     wrapperSpeed: wrapper.speed,
     wrapperSourceFps: wrapper.sourceFps,
-    wrapperSourceStart: wrapper.sourceStart ?? wrapper.trimStart,
+    wrapperSourceStart: clipSourceTiming(wrapper).sourceStart,
     wrapperSourceEnd: wrapper.sourceEnd,
     timelineFps: fps,
     fallbackSourceFps: innerFps,
@@ -130,19 +131,13 @@ export function mapItemThroughWrapper(
   if (!isLimitedBySource(item)) return sped
 
   const { sourceStart, sourceEnd, sourceFps = innerFps, speed: ownSpeed } = clipSourceTiming(item)
-  const inSource = (frames: number) => {
-    const span = timelineFramesToSourceFrames(frames, ownSpeed, sourceFps, innerFps)
-    return item.type === 'graphic' ? span : Math.round(span)
-  }
+  const inSource = (frames: number) => timelineFramesToSourceFrames(frames, ownSpeed, sourceFps, innerFps)
   const [before, after] = item.isReversed
     ? [mapping.clippedEndFrames, mapping.clippedStartFrames]
     : [mapping.clippedStartFrames, mapping.clippedEndFrames]
   const start = sourceStart + inSource(before)
-  return patchItem(sped, {
-    sourceStart: start,
-    sourceFps,
-    ...(sourceEnd !== undefined && { sourceEnd: Math.max(start + 1, sourceEnd - inSource(after)) }),
-  })
+  const end = sourceEnd === undefined ? undefined : Math.max(start + 1, sourceEnd - inSource(after))
+  return patchItem(sped, { ...sourceWindowPatch(sped, start, end), sourceFps })
 }
 
 /** The same at its place on the outer timeline. */

@@ -3,7 +3,7 @@ import type { TextAnimator, TimelineItem } from '../records'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd } from './item-rules'
 import { startLater } from './later-starts'
-import { clipSourceTiming, timelineFramesToSourceFrames } from './source-window'
+import { playedTiming, sourceWindowPatch, timelineFramesToSourceFrames } from './source-window'
 import { clipsMeetAtCut } from './transition-rules'
 
 /** Source frames by which two pieces may miss each other and still run on. */
@@ -125,27 +125,18 @@ function cutSource(
   sourceFrame?: number,
 ): { left: ItemPatch; right: ItemPatch } {
   if (item.sourceStart === undefined && item.type !== 'graphic') return { left: {}, right: {} }
-  const { sourceStart = 0, sourceEnd } = item
-  const { sourceFps = item.sourceFps ?? fps, speed } = clipSourceTiming(item)
-  const spanOf = (count: number) => timelineFramesToSourceFrames(count, item.speed ?? speed, sourceFps, fps)
-  // Counted from where the uncut clip began, so that the roundings of many cuts don't add up.
-  const { ageAtStart = 0 } = item
-  const toSource = (count: number) =>
-    item.type === 'graphic'
-      ? spanOf(count)
-      : Math.round(spanOf(ageAtStart + count)) - Math.round(spanOf(ageAtStart))
+  const { sourceStart, sourceFps = fps, speed, ...timing } = playedTiming(item)
+  const toSource = (count: number) => timelineFramesToSourceFrames(count, speed, sourceFps, fps)
   if (item.isReversed) {
-    const end = sourceEnd ?? sourceStart + toSource(item.durationInFrames)
+    const end = timing.sourceEnd ?? sourceStart + toSource(item.durationInFrames)
     // Speed keys may run on past the window.
     const cut = sourceFrame === undefined ? Math.max(sourceStart, end - toSource(frames)) : sourceFrame + 1
     return {
-      left: { sourceStart: cut, sourceEnd: Math.max(end, cut + toSource(1)) },
-      right: { sourceStart: Math.min(sourceStart, sourceFrame ?? sourceStart), sourceEnd: cut },
+      left: sourceWindowPatch(item, cut, Math.max(end, cut + toSource(1))),
+      right: sourceWindowPatch(item, Math.min(sourceStart, sourceFrame ?? sourceStart), cut),
     }
   }
   const cut = sourceFrame ?? sourceStart + toSource(frames)
-  return {
-    left: { sourceStart, sourceEnd: cut },
-    right: { sourceStart: cut, ...(sourceEnd !== undefined && { sourceEnd: Math.max(cut, sourceEnd) }) },
-  }
+  const end = item.sourceEnd === undefined ? undefined : Math.max(cut, item.sourceEnd)
+  return { left: sourceWindowPatch(item, sourceStart, cut), right: sourceWindowPatch(item, cut, end) }
 }

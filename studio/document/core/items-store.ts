@@ -7,7 +7,7 @@ import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd, normalizeTimelineItem } from './item-rules'
 import { patchRecord } from './patch-record'
 import { differingRecords, RecordIndex, replaceInList } from './record-index'
-import { clampTrimToNeighbours, trimItemEnd, trimItemStart } from './source-window'
+import { clampTrimToNeighbours, sourceWindowPatch, trimItemEnd, trimItemStart } from './source-window'
 import { useTimelineStore } from './timeline-store'
 import { tracksInOrder } from './tracks'
 
@@ -169,7 +169,12 @@ function patchTransform(item: TimelineItem, patch: Partial<ItemTransform>): Time
 }
 
 function startAtSource(item: TimelineItem, sourceFrame: number): TimelineItem {
-  return patchItem(item, item.isReversed ? { sourceEnd: sourceFrame + 1 } : { sourceStart: sourceFrame })
+  return patchItem(
+    item,
+    item.isReversed
+      ? sourceWindowPatch(item, item.sourceStart ?? 0, sourceFrame + 1)
+      : sourceWindowPatch(item, sourceFrame),
+  )
 }
 
 function byStart(a: TimelineItem, b: TimelineItem): number {

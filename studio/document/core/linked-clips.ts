@@ -292,7 +292,7 @@ export function linkedAudioItemFor(video: TimelineItem, trackId: string): Timeli
 }
 
 const SOUND_FIELD =
-  /^(?:volume|audio\w+|soundRole|src|mediaId|compositionId|linkedGroupId|source(?:End|Duration|Fps)|trim(?:Start|End)|speed|isReversed)$/
+  /^(?:volume|audio\w+|soundRole|src|mediaId|compositionId|linkedGroupId|source(?:End|Duration|Remainder|Fps)|trim(?:Start|End)|speed|isReversed)$/
 
 /**
  * Equal for the clips of one group. An unlinked clip has its own id as group; in old projects without groups a
@@ -304,7 +304,7 @@ function linkKeyOf(item: TimelineItem): string {
   return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
 }
 
-export function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
+function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
   const source = playedSourceOf(a)
   return source !== undefined && source === playedSourceOf(b)
 }

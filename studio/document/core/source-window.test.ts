@@ -90,12 +90,18 @@ it.each([
   ['end past the source', clip(), 'end', 400, { sourceEnd: 300 }],
   ['end without a stored one', clip({ sourceEnd: undefined, speed: 2 }), 'end', 10, { sourceEnd: 240 }],
   ['end, reversed', clip({ isReversed: true }), 'end', 10, { sourceStart: 10 }],
-  ['a source at another rate', clip({ sourceFps: 25 }), 'start', 10, { sourceStart: 28 }],
+  [
+    'a source at another rate',
+    clip({ sourceFps: 25 }),
+    'start',
+    10,
+    { sourceStart: 28, sourceRemainder: expect.closeTo(1 / 3) },
+  ],
   ['an animated picture', clip({ type: 'image' } as never), 'start', 10, { sourceStart: 30 }],
   ['a text', clip({ type: 'text' } as never), 'start', 10, null],
 ] as const)('moves the source bound along with a trimmed edge: %s', (_, item, edge, amount, patch) => {
   const duration = item.durationInFrames + (edge === 'end' ? amount : -amount)
-  expect(trimSourcePatch(item, edge, amount, duration, FPS)).toEqual(patch)
+  expect(trimSourcePatch(item, edge, amount, duration, FPS)).toEqual(patch && expect.objectContaining(patch))
 })
 
 it('keeps a frame of the clip and what it shows in place', () => {
@@ -104,6 +110,23 @@ it('keeps a frame of the clip and what it shows in place', () => {
   expect(timelineFrameOfSource(shorter, 3, FPS)).toBe(timelineFrameOfSource(clip(), 3, FPS))
   expect(trimItemEnd(clip(), -500, FPS)).toMatchObject({ durationInFrames: 1, sourceEnd: 21 })
   expect(trimItemStart(clip(), 0, FPS)).toEqual(clip())
+})
+
+it.each([{}, { isReversed: true }])('trims by single frames as far as at once: %j', (fields) => {
+  const film = clip({ sourceFps: 25, ...fields })
+  for (const [trim, frames] of [
+    [trimItemStart, 17],
+    [trimItemEnd, -17],
+    [trimItemEnd, 17],
+  ] as const) {
+    let trimmed = film
+    for (let at = 0; at < Math.abs(frames); at++) trimmed = trim(trimmed, Math.sign(frames), FPS)
+    const { sourceRemainder = 0, ...rest } = trim(film, frames, FPS)
+    expect(trimmed).toEqual({
+      ...rest,
+      ...(sourceRemainder && { sourceRemainder: expect.closeTo(sourceRemainder) }),
+    })
+  }
 })
 
 it('drops a reversed copy that does not reach back to a new start', () => {

@@ -1,9 +1,9 @@
 import { firstPlace } from '@/base/binary-search'
 import type { ItemType, TimelineItem } from '../records'
-import { patchItem } from './item-patch'
+import { type ItemPatch, patchItem } from './item-patch'
 import { startLater } from './later-starts'
 
-/** Frames of the source at `sourceFps`. */
+/** Frames of the source at `sourceFps`; where the clip begins to play is exact, between two frames too. */
 export interface ClipSourceTiming {
   sourceStart: number
   sourceEnd?: number
@@ -35,16 +35,42 @@ export function isLimitedBySource(item: Pick<TimelineItem, 'type'>): boolean {
 export function clipSourceTiming(item: TimelineItem): ClipSourceTiming {
   if (!isLimitedBySource(item)) return { sourceStart: 0, speed: 1 }
   const scene = item.type === 'graphic' ? item.scene : undefined
+  const { sourceStart = item.trimStart ?? 0, sourceEnd, sourceRemainder = 0, isReversed } = item
   return {
-    sourceStart: item.sourceStart ?? item.trimStart ?? 0,
-    sourceEnd: item.sourceEnd,
+    sourceStart: isReversed ? sourceStart : Math.max(0, sourceStart + sourceRemainder),
+    sourceEnd: isReversed && sourceEnd ? sourceEnd + sourceRemainder : sourceEnd,
     sourceDuration: item.sourceDuration ?? scene?.durationFrames,
     sourceFps: item.sourceFps ?? scene?.fps,
     speed: item.speed ?? 1,
   }
 }
 
-/** Unrounded: media shows whole source frames, a graphic any moment of its scene. */
+/** Pictures, Lottie layers and models loop, so nothing ends them, but they too start somewhere and have a speed. */
+export function playedTiming(item: TimelineItem): ClipSourceTiming {
+  if (isLimitedBySource(item)) return clipSourceTiming(item)
+  const { sourceStart = 0, sourceRemainder = 0, sourceFps, speed = 1, isReversed } = item
+  return { sourceStart: isReversed ? sourceStart : sourceStart + sourceRemainder, sourceFps, speed }
+}
+
+/** A stretch of source as clips store it: in whole frames, with what is left of one where they begin; graphics as it is. */
+export function sourceWindowPatch(
+  { type, isReversed }: Pick<TimelineItem, 'type' | 'isReversed'>,
+  start: number,
+  end?: number,
+): ItemPatch {
+  const entry = (isReversed ? end : start) ?? 0
+  const sourceRemainder = entry - storedFrame(type, entry)
+  return {
+    sourceStart: storedFrame(type, start),
+    ...(end !== undefined && { sourceEnd: storedFrame(type, end) }),
+    sourceRemainder: Math.abs(sourceRemainder) > ROUNDING_SLACK ? sourceRemainder : undefined,
+  }
+}
+
+function storedFrame(type: ItemType, position: number): number {
+  return type === 'graphic' ? position : Math.round(position)
+}
+
 export function timelineFramesToSourceFrames(
   frames: number,
   speed: number,
@@ -135,30 +161,35 @@ export function trimSourcePatch(
   amount: number,
   newDuration: number,
   fps: number,
-): { sourceStart: number } | { sourceEnd: number } | null {
-  if (LOOPING.has(item.type)) return trimLoopingSource(item, edge, amount, fps)
-  if (!isLimitedBySource(item)) return null
-  const timing = clipSourceTiming(item)
-  const { sourceStart, sourceDuration, speed } = timing
-  const sourceFps = timing.sourceFps ?? fps
-  const inSource = (frames: number) => {
-    const span = timelineFramesToSourceFrames(frames, speed, sourceFps, fps)
-    return item.type === 'graphic' ? span : Math.round(span)
+): ItemPatch | null {
+  const { sourceStart, sourceEnd, sourceDuration, sourceFps = fps, speed } = playedTiming(item)
+  const { type, isReversed, durationInFrames } = item
+  const inSource = (frames: number) => timelineFramesToSourceFrames(frames, speed, sourceFps, fps)
+  if (LOOPING.has(type)) {
+    if (edge === 'end' || item.sourceStart === undefined) return null
+    return sourceWindowPatch({ type }, Math.max(0, sourceStart + inSource(amount)))
   }
-  const smallest = item.type === 'graphic' ? inSource(1) : 1
+  if (!isLimitedBySource(item)) return null
+  const smallest = type === 'graphic' ? inSource(1) : 1
   const length = sourceDuration ?? Number.POSITIVE_INFINITY
-  const moved = inSource(amount)
-  const reversedEnd = timing.sourceEnd ?? sourceStart + inSource(item.durationInFrames)
+  const reversedEnd = sourceEnd ?? sourceStart + inSource(durationInFrames)
+  const possibleEnd = (end: number) => Math.max(sourceStart + smallest, Math.min(length, end))
 
   if (edge === 'start') {
-    if (!item.isReversed) return { sourceStart: Math.max(0, sourceStart + moved) }
-    return { sourceEnd: Math.max(sourceStart + smallest, Math.min(length, reversedEnd - moved)) }
+    return isReversed
+      ? sourceWindowPatch(item, sourceStart, possibleEnd(reversedEnd - inSource(amount)))
+      : sourceWindowPatch(item, Math.max(0, sourceStart + inSource(amount)))
   }
-  if (item.isReversed) {
-    return { sourceStart: Math.min(reversedEnd - smallest, Math.max(0, sourceStart - moved)) }
+  // Counted from where the clip begins to play, so that the roundings of many trims don't add up.
+  const playedTo = (frames: number) =>
+    storedFrame(type, isReversed ? reversedEnd - inSource(frames) : sourceStart + inSource(frames))
+  const moved = playedTo(newDuration) - playedTo(durationInFrames)
+  if (isReversed) {
+    const start = Math.min(reversedEnd - smallest, Math.max(0, sourceStart + moved))
+    return sourceWindowPatch(item, start, reversedEnd)
   }
-  const end = timing.sourceEnd === undefined ? sourceStart + inSource(newDuration) : timing.sourceEnd + moved
-  return { sourceEnd: Math.max(sourceStart + smallest, Math.min(length, end)) }
+  const end = sourceEnd === undefined ? playedTo(newDuration) : sourceEnd + moved
+  return sourceWindowPatch(item, sourceStart, possibleEnd(end))
 }
 
 /** The clip as a trim leaves it; `clampTrimToSource` tells how far its source allows one. */
@@ -233,18 +264,6 @@ function rampRoom(travel: SpeedTravel, source: number): number {
   let reach = 1
   while (!isBeyond(reach) && reach < MAX_RAMP_FRAMES) reach *= 2
   return Math.max(0, firstPlace(reach, isBeyond) - 1)
-}
-
-/** Only where they begin tells something: a loop has no end to hold to. */
-function trimLoopingSource(
-  item: TimelineItem,
-  edge: Edge,
-  amount: number,
-  fps: number,
-): { sourceStart: number } | null {
-  if (edge === 'end' || item.sourceStart === undefined) return null
-  const moved = timelineFramesToSourceFrames(amount, item.speed ?? 1, item.sourceFps ?? fps, fps)
-  return { sourceStart: Math.max(0, item.sourceStart + Math.round(moved)) }
 }
 
 function wholeRoom(frames: number): number {

@@ -177,6 +177,8 @@ const CLIP_FIELDS = {
   /** The frame after the last one used; absent where length and speed decide. */
   sourceEnd: readLength,
   sourceDuration: readLength,
+  /** Part of a frame to add where the clip begins to play, as cuts seldom meet whole ones. */
+  sourceRemainder: readNumber,
   sourceFps: readPositive,
   /** Older projects: stands for a missing `sourceStart`. */
   trimStart: readLength,

@@ -15,6 +15,7 @@ import { PlanStore } from '@/document/core/plan-store'
 import {
   clipSourceTiming,
   sourceFramesToTimelineFrames,
+  sourceWindowPatch,
   timelineFramesToSourceFrames,
 } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -242,6 +243,7 @@ export function reverseItems(
             item.id,
             {
               isReversed: reversed || undefined,
+              ...(!item.isReversed === reversed && { sourceRemainder: undefined }),
               ...NO_REVERSE_COPY,
               ...windows.get(item.id)?.source,
               ...(conform && reverseCopyFields(conform)),
@@ -293,15 +295,19 @@ function windowInStep(
   if (isSameMiddle || clipSourceTiming(picture).speed !== speed) return undefined
 
   const pace = timelineFramesToSourceFrames(1, speed, sourceFps, fps)
-  const turnedOrigin = sourceOrigin(patchItem(picture, { isReversed: reversed }), fps)
-  const origin = turnedOrigin + sourceOrigin(picture, fps) - sourceOrigin(sound, fps)
+  const turnedPicture = patchItem(picture, { isReversed: reversed, sourceRemainder: undefined })
+  const origin = sourceOrigin(turnedPicture, fps) + sourceOrigin(picture, fps) - sourceOrigin(sound, fps)
   const start = (reversed ? origin - itemEnd(sound) : from - origin) * pace
   const end = start + durationInFrames * pace
   const framesFor = (source: number) => Math.max(0, Math.ceil(source / pace - ROUNDING_SLACK))
   const [before, after] = [framesFor(-start), framesFor(end - sourceDuration)]
   if (before + after >= durationInFrames) return undefined
   return {
-    source: { sourceStart: Math.round(start + before * pace), sourceEnd: Math.round(end - after * pace) },
+    source: sourceWindowPatch(
+      { type: 'audio', isReversed: reversed },
+      start + before * pace,
+      end - after * pace,
+    ),
     missing: reversed ? { start: after, end: before } : { start: before, end: after },
   }
 }

@@ -12,7 +12,7 @@ import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { linkedAudioItemOf, playsSameSource, sourceOrigin } from '@/document/core/linked-clips'
+import { linkedAudioItemOf } from '@/document/core/linked-clips'
 import { patchRecord } from '@/document/core/patch-record'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -22,7 +22,7 @@ import { openTimelineCanvas } from '../keys/evaluation-context'
 import type { SplitRecord } from '../records'
 import { openTransformResolver } from '../structure/parents'
 import { changeTriggers, rebindLayers } from './layer-bonds'
-import { sourceFrameAtCut, speedTravelOf } from './time-lanes'
+import { sourceFrameAtCut } from './time-lanes'
 
 /**
  * Cuts every clip of these tracks that runs across the frame, with all that hangs on it; inside a command. The right
@@ -85,7 +85,7 @@ function crossedClips(trackIds: readonly string[], frames: readonly number[]): C
 
 /** The right pieces of one link group and cut share a fresh group; the left ones do where the rest of it lies behind. */
 function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
-  const { items, itemById, _putPieces } = ItemsStore.getState()
+  const { items, _putPieces } = ItemsStore.getState()
   const linked = groupBy(items, ({ linkedGroupId }) => linkedGroupId)
   const { fps } = useTimelineStore.getState()
   const records: SplitRecord[] = []
@@ -95,9 +95,7 @@ function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
     const { id, linkedGroupId: originalLinkedGroupId } = item
     const cut = `${originalLinkedGroupId ?? id}@${frame}`
     const companions = companionsOf.get(cut) ?? []
-    const sourceFrame =
-      sourceFrameAtCut(item, frame - item.from) ?? sourceFrameOfCompanion(item, companions, itemById)
-    const pieces = splitClip(item, frame, fps, sourceFrame)
+    const pieces = splitClip(item, frame, fps, sourceFrameAtCut(item, frame - item.from))
     if (!pieces) continue
     const textMotion = continueTextLoop(pieces.left, pieces.right)
     const result = { leftItem: pieces.left, rightItem: patchItem(pieces.right, { textMotion }) }
@@ -164,25 +162,6 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
     return silent.length === 1 ? [firstOf(silent).id] : []
   })
   _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
-}
-
-/** Picture and sound in step are cut at one frame of their source, however the start of each was rounded. */
-function sourceFrameOfCompanion(
-  item: TimelineItem,
-  companions: readonly SplitRecord[],
-  before: ReadonlyMap<string, TimelineItem>,
-): number | undefined {
-  const { fps } = useTimelineStore.getState()
-  const { speed = 1, sourceFps = fps, isReversed } = item
-  const isInStep = (other: TimelineItem) =>
-    playsSameSource(other, item) &&
-    (other.speed ?? 1) === speed &&
-    !other.isReversed === !isReversed &&
-    !speedTravelOf(other) &&
-    Math.abs(sourceOrigin(other, fps) - sourceOrigin(item, fps)) * speed * sourceFps <= fps
-  const companion = companions.find(({ originalId }) => isInStep(lookUp(before, originalId)))
-  const { sourceStart, sourceEnd } = companion?.result.rightItem ?? {}
-  return isReversed ? sourceEnd && sourceEnd - 1 : sourceStart
 }
 
 function handKeyframesOn(records: readonly SplitRecord[]): void {

@@ -1,6 +1,6 @@
 import { keepKeysOnPicture } from '@/animation/presets/exit-moves'
 import { propertyKeysOf } from '@/animation/values/interpolation'
-import { localFrameToSourceFrame, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
+import { sourceMoment, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { ItemsStore } from '@/document/core/items-store'
 import { withScaledSpeed } from '@/document/core/keyframe-lanes'
@@ -56,7 +56,8 @@ export function sourceFrameAtCut(
   { fps }: { fps: number } = useTimelineStore.getState(),
 ): number | undefined {
   if (speedKeysOf(item, keyframes).length === 0) return undefined
-  return localFrameToSourceFrame(sourceTimeRequest(item, keyframes, localFrame, fps))
+  const request = sourceTimeRequest(item, keyframes, localFrame, fps)
+  return sourceMoment(request) * request.sourceFps
 }
 
 /** Moves one edge, whatever lies beside the clip. Answers the frames by which it moved. */

@@ -120,7 +120,8 @@ export function reverseConformSource<Item extends TimelineItem>(
     usesPreview && clip.reverseConformPreviewIsSourceLevel
       ? wholeSourceTiming(clip, fps)
       : clipCopyTiming(clip, fps)
-  return patchItem(clip, { src, audioSrc: src, isReversed: undefined, ...timing }) as Item
+  const forward = { isReversed: undefined, sourceRemainder: undefined, ...timing }
+  return patchItem(clip, { src, audioSrc: src, ...forward }) as Item
 }
 
 function clipCopyTiming(

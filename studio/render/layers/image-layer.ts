@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import { playedTiming } from '@/document/core/source-window'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import type { ItemDrawRequest } from '../records'
@@ -16,7 +17,7 @@ export async function drawImageItem(
     return
   }
   const { still, animation } = picture
-  const { speed = 1, sourceStart = 0, sourceFps = fps } = item
+  const { speed, sourceStart, sourceFps = fps } = playedTiming(item)
   const milliseconds = (((frame - item.from) * speed) / fps + sourceStart / sourceFps) * 1000
   const source = animation?.frames.length
     ? gifFrameCache.getFrameAtTime(animation, milliseconds).frame

@@ -1,5 +1,5 @@
 import { wrap } from '@/base/clamp'
-import { sourceFramesToTimelineFrames } from '@/document/core/source-window'
+import { playedTiming, sourceFramesToTimelineFrames } from '@/document/core/source-window'
 import type { LottieItem } from '@/document/records'
 
 interface LottieTime extends Pick<LottieItem, 'loopMode' | 'reversed' | 'segmentStart' | 'segmentEnd'> {
@@ -45,7 +45,7 @@ export function lottieFrameAtTime({
 
 /** A trimmed layer goes on where it was cut. */
 export function lottieFrameOf(item: LottieItem, frame: number, fps: number): number {
-  const { speed = 1, sourceStart = 0, sourceFps = fps } = item
+  const { speed, sourceStart, sourceFps = fps } = playedTiming(item)
   const trimmed = sourceFramesToTimelineFrames(sourceStart, speed, sourceFps, fps)
   const localFrame = frame - item.from + trimmed
   return lottieFrameAtTime({ ...item, localFrame, projectFps: fps })

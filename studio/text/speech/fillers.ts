@@ -158,7 +158,7 @@ export async function detectFillersInClips(
   for (const clip of itemIds.map((id) => itemById.get(id))) {
     if (isSpeechClip(clip)) clipsOf.set(clip.mediaId, [...(clipsOf.get(clip.mediaId) ?? []), clip])
   }
-  let foreign: unknown
+  let cause: unknown
   const found = await Promise.all(
     Array.from(clipsOf, async ([mediaId, clips]) => {
       try {
@@ -167,7 +167,7 @@ export async function detectFillersInClips(
         return [mediaId, findFillerRanges(transcript, settings)] as const
       } catch (error) {
         signal?.throwIfAborted()
-        if (error instanceof NotSpokenEnglishError) foreign = error
+        if (!(cause instanceof NotSpokenEnglishError)) cause = error
         log.warn('Filler word detection failed for media', { mediaId, error })
         return null
       }
@@ -175,8 +175,8 @@ export async function detectFillersInClips(
   )
   const heard = found.filter((entry) => entry !== null)
   if (clipsOf.size > 0 && heard.length === 0) {
-    if (foreign) throw foreign
-    throw new Error('Could not generate word-timestamp transcript for filler detection')
+    if (cause instanceof NotSpokenEnglishError) throw cause
+    throw new Error('Could not generate word-timestamp transcript for filler detection', { cause })
   }
   return Object.fromEntries(heard.filter(([, ranges]) => ranges.length > 0))
 }

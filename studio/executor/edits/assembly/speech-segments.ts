@@ -143,6 +143,7 @@ export function speechAssemblyItems(
       captionAutoAttach,
       linkedGroupId: item.linkedGroupId,
       audioSrc: undefined,
+      sourceRemainder: undefined,
       ownership: undefined,
     })
   })

@@ -32,7 +32,8 @@ interface JoinPreparation {
 
 /** Where a clip lies and what a join works out anew; the rest must be alike in both pieces. */
 const OWN_FIELDS: ReadonlySet<string> = new Set([
-  ...['id', 'from', 'durationInFrames', 'sourceStart', 'sourceEnd', 'trimStart', 'trimEnd', 'offset'],
+  ...['id', 'from', 'durationInFrames', 'offset'],
+  ...['sourceStart', 'sourceEnd', 'sourceRemainder', 'trimStart', 'trimEnd'],
   ...['linkedGroupId', 'originId', 'ageAtStart', 'label', 'ownership', 'alignedTo'],
   ...['fadeIn', 'fadeOut', 'audioFadeIn', 'audioFadeOut', 'audioFadeInCurve', 'audioFadeInCurveX'],
   ...['audioFadeOutCurve', 'audioFadeOutCurveX'],

@@ -6,6 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { documentPorts } from '@/document/load/ports'
 import type { Project } from '@/document/records'
 import { canChangeFrameRate, changeProjectSettings, changeSceneSettings } from './canvas-edits'
@@ -44,6 +45,17 @@ test('the frame rate is free until the first clip', () => {
   expect(canChangeFrameRate()).toBe(true)
   fillTimeline({ items: [makeClip('shot', 'V1', 0, 90)] })
   expect(canChangeFrameRate()).toBe(false)
+})
+
+test('clips stay at their moments when the project takes the rate of its first film', () => {
+  fillTimeline({ items: [makeClip('shot', 'V1', 30, 90, { sourceStart: 10, sourceEnd: 70 })] })
+  changeProjectSettings({ fps: 25 })
+  expect(useTimelineStore.getState().fps).toBe(25)
+  const taken = { from: 25, durationInFrames: 50, sourceStart: 10, sourceFps: 30 }
+  expect(ItemsStore.getState().itemById.get('shot')).toMatchObject(taken)
+  stepEditorHistory('undo')
+  expect(useTimelineStore.getState().fps).toBe(30)
+  expect(ItemsStore.getState().itemById.get('shot')).toMatchObject({ from: 30, durationInFrames: 60 })
 })
 
 test('an open compound clip has a 3D scene of its own', () => {

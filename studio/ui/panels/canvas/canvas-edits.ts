@@ -6,12 +6,14 @@ import {
   updateProjectMetadata,
 } from '@/document/compositions/canvas-and-controls'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
+import { captureCompositionSnapshot, restoreCompositionSnapshot } from '@/document/core/composition-snapshots'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import type { Composition, ProjectMetadata, Scene3DSettings } from '@/document/records'
+import type { Composition, CompositionSnapshot, ProjectMetadata, Scene3DSettings } from '@/document/records'
 import { checkCanvas } from '@/document/values/canvas-rules'
+import { clipsAtFrameRate } from '@/editing/clips/clip-copies'
 import { resizeCanvasWithConstraints } from '@/editing/structure/layouts'
 
 /** Clips count in frames: with another rate they would last longer or shorter than their sources. */
@@ -20,7 +22,15 @@ export function canChangeFrameRate(): boolean {
   return timelines.every(({ items }) => items.length === 0)
 }
 
-/** One undo step; the layers follow another size by their constraints. */
+/** Compositions would have to be taken along, each with the clips that play it. */
+export function canMatchFrameRate(): boolean {
+  return allCompositions().length === 0 || canChangeFrameRate()
+}
+
+/**
+ * One undo step; the layers follow another size by their constraints, and begin and end at the same moments at another
+ * frame rate.
+ */
 export function changeProjectSettings(patch: Partial<ProjectMetadata>): void {
   const before = CurrentProjectStore.getState().currentProject?.metadata
   if (!before) return
@@ -31,9 +41,23 @@ export function changeProjectSettings(patch: Partial<ProjectMetadata>): void {
     return
   }
   const payload = { fields: Object.keys(patch) }
+  const timeline = captureCompositionSnapshot(null)
   HistoryStore.getState().group({ type: 'UPDATE_PROJECT_METADATA', payload }, () => {
-    if (updateProjectMetadata(patch)) resizeCanvasWithConstraints(before, next)
+    if (!updateProjectMetadata(patch)) return
+    if (next.fps !== before.fps) restoreCompositionSnapshot(timelineAtFrameRate(timeline, next.fps))
+    resizeCanvasWithConstraints(before, next)
   })
+}
+
+function timelineAtFrameRate(timeline: CompositionSnapshot, fps: number): CompositionSnapshot {
+  const frameOf = (frame: number) => Math.round((frame * fps) / timeline.fps)
+  const { currentFrame, inPoint, outPoint } = timeline
+  return {
+    ...clipsAtFrameRate(timeline, fps),
+    currentFrame: frameOf(currentFrame),
+    inPoint: inPoint && frameOf(inPoint),
+    outPoint: outPoint && frameOf(outPoint),
+  }
 }
 
 /** The open compound clip, which has a 3D scene of its own; sequences share the project's. */

@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
 import { useStore } from '@/base/use-store'
 import { offerMatchToFirstVideo } from '@/conversation/lock/first-video'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ProjectMediaMatchStore } from '@/editing/interaction/project-media-match'
 import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { canChangeFrameRate, changeProjectSettings } from '@/ui/panels/canvas/canvas-edits'
+import { canMatchFrameRate, changeProjectSettings } from '@/ui/panels/canvas/canvas-edits'
 import './media-match-offer.css'
 
 /** The first video of a project may set its size and rate. The person can go on working and answer later. */
@@ -17,12 +18,15 @@ export function MediaMatchOffer() {
   const metadata = useStore(CurrentProjectStore, ({ currentProject }) => currentProject?.metadata)
   useEffect(() => (projectId ? offerMatchToFirstVideo(projectId) : undefined), [projectId])
   useEffect(() => close, [close])
+  const canMatch = useStore(CompositionsStore, canMatchFrameRate)
 
   if (!metadata || !offer || offer.projectId !== projectId) return null
   const { fileName: name, width, height, fps } = offer.video
-  if (metadata.width === width && metadata.height === height && metadata.fps === fps) return null
+  const isOtherRate = metadata.fps !== fps
+  const isOther = isOtherRate || metadata.width !== width || metadata.height !== height
+  if (!isOther || (isOtherRate && !canMatch)) return null
   const match = () => {
-    changeProjectSettings({ width, height, ...(canChangeFrameRate() && { fps }) })
+    changeProjectSettings({ width, height, fps })
     close()
   }
   const rate = Math.round(fps * 100) / 100

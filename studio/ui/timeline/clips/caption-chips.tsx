@@ -1,5 +1,6 @@
 import { useStore } from '@/base/use-store'
 import type { CaptionCue, CaptionItem } from '@/document/records'
+import { parseSubtitleMarkup } from '@/text/captions/markup'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
@@ -35,7 +36,8 @@ export function CaptionChips({ item, fps }: { item: CaptionItem; fps: number }) 
 
 function CaptionPhrase({ item, cue, fps }: { item: CaptionItem; cue: CaptionCue; fps: number }) {
   const translate = useTranslate()
-  const { text, emoji, hidden } = cue
+  const { emoji, hidden } = cue
+  const { plainText: text } = parseSubtitleMarkup(cue.text)
   const isSelected = useStore(
     CaptionSelectionStore,
     ({ selected }) => selected?.cueId === cue.id && selected.captionId === item.id,

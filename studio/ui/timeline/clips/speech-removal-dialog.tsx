@@ -14,6 +14,7 @@ import {
   NotSpokenEnglishError,
   scoreFillers,
 } from '@/text/speech/fillers'
+import { ModelUnavailableError } from '@/text/speech/ports'
 import { removeFromLongSpeech, showRemovalOverlays } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { Button } from '@/ui/kit/button'
@@ -40,7 +41,8 @@ interface Candidate extends SourceRange {
   text?: string
 }
 
-type Findings = { candidates: Candidate[] } | { failure: 'failed' | 'noTranscript' | 'notEnglish' }
+type Findings =
+  { candidates: Candidate[] } | { failure: 'failed' | 'noModel' | 'noTranscript' | 'notEnglish' }
 
 const OVERLAY_ID = 'speech-removal'
 const NONE: readonly Candidate[] = []
@@ -259,13 +261,17 @@ function useFindings(
       (error) => {
         if (stop.signal.aborted) return
         log.warn('Nothing could be looked for in the clips', error)
-        const isForeign = error instanceof NotSpokenEnglishError
-        setFindings({ failure: kind === 'silence' ? 'failed' : isForeign ? 'notEnglish' : 'noTranscript' })
+        setFindings({ failure: kind === 'silence' ? 'failed' : whyNoFillers(error) })
       },
     )
     return () => stop.abort()
   }, [kind, itemIds, choice])
   return { findings, progress }
+}
+
+function whyNoFillers(error: Error): 'noModel' | 'noTranscript' | 'notEnglish' {
+  if (error instanceof NotSpokenEnglishError) return 'notEnglish'
+  return error.cause instanceof ModelUnavailableError ? 'noModel' : 'noTranscript'
 }
 
 async function findPauses(
@@ -305,7 +311,10 @@ function describeFindings(
   const textOf = (name: TextIn<'timeline.speechRemoval'>, values?: object) =>
     translate(`timeline.speechRemoval.${name}`, { ...values })
   if (!findings) return textOf('searching')
-  if ('failure' in findings) return textOf(findings.failure)
+  if ('failure' in findings) {
+    const { failure } = findings
+    return failure === 'noModel' ? translate('media.transcribe.modelUnavailable') : textOf(failure)
+  }
   if (findings.candidates.length === 0) return textOf('nothing')
   const total = chosen.reduce((sum, { start, end }) => sum + end - start, 0)
   return textOf(`${kind}Found`, { count: chosen.length, seconds: formatDecimals(total, 1) })
