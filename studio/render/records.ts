@@ -207,7 +207,6 @@ export interface CompositionRenderData {
   expressionItems: readonly TimelineItem[]
   transitions: readonly Transition[]
   markers: readonly Marker[]
-  adjustmentLayers: readonly AdjustmentLayer[]
   scene3d?: Scene3DSettings
   activeCameraAt(frame: number): string | null
 }

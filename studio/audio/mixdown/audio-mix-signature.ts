@@ -13,6 +13,9 @@ const HEARD_FIELDS = [
   ...['audioPitchSemitones', 'audioPitchCents', 'audioEffects', 'audioDucking'],
 ] as const
 
+/** An edit replaces the items that it changes, a few of thousands. */
+const heardTexts = new WeakMap<TimelineItem, string>()
+
 const HEARD_LANES = new Set(['volume', 'speedRamp', 'timeRemap'])
 
 /** Two equal ones mean that nothing which shapes the sound has changed. */
@@ -23,10 +26,8 @@ export function audioMixSignature(
   keyframes: readonly ItemKeyframes[],
   extra?: unknown,
 ): string {
-  return JSON.stringify([
-    items
-      .filter(({ type }) => type === 'audio' || type === 'video' || type === 'composition')
-      .map(heardParts),
+  const heard = items.filter(({ type }) => type === 'audio' || type === 'video' || type === 'composition')
+  const mix = [
     tracks.map(({ id, muted, solo, volume, kind, audioEq }) => [id, muted, solo, volume, kind, audioEq]),
     transitions.map(({ leftClipId, rightClipId, durationInFrames }) => [
       leftClipId,
@@ -38,12 +39,16 @@ export function audioMixSignature(
       properties.filter(({ property }) => HEARD_LANES.has(property)),
     ]),
     extra,
-  ])
+  ]
+  return [...heard.map(heardText), JSON.stringify(mix)].join()
 }
 
-function heardParts(item: TimelineItem): unknown[] {
-  return [
-    ...HEARD_FIELDS.map((name) => (item as TimelineItem & Fields)[name]),
-    Object.entries(item).filter(([name]) => name.startsWith('audioEq')),
-  ]
+function heardText(item: TimelineItem): string {
+  let text = heardTexts.get(item)
+  if (text === undefined) {
+    const fields = HEARD_FIELDS.map((name) => (item as TimelineItem & Fields)[name])
+    text = JSON.stringify([...fields, Object.entries(item).filter(([name]) => name.startsWith('audioEq'))])
+    heardTexts.set(item, text)
+  }
+  return text
 }

@@ -9,9 +9,11 @@ export function matteSourceKey(item: TimelineItem): string {
 
 /** Ids of all pieces of the items that others take as matte or effect input; they are never drawn as layers. */
 export function matteSourceIds(items: readonly TimelineItem[]): Set<string> {
-  const itemById = new Map(items.map((item) => [item.id, item]))
   const keys = new Set<string>()
-  for (const item of items) {
+  const takers = items.filter(({ sceneInputs, trackMatte, effects }) => sceneInputs ?? trackMatte ?? effects)
+  if (takers.length === 0) return keys
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  for (const item of takers) {
     for (const sourceId of consumedIds(item)) {
       const source = itemById.get(sourceId)
       if (source && source !== item && !hangsOn(item, source, itemById)) keys.add(matteSourceKey(source))

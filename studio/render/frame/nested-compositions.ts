@@ -10,7 +10,7 @@ import type { Composition, CompositionItem, Scene3DSettings } from '@/document/r
 import type { ExportComposition } from '@/media/records'
 import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
 import type { CompositionRenderData, RenderContext } from '../records'
-import { buildRenderPlan, type RenderPlan, withoutGuideTracks } from './render-plan'
+import { buildRenderPlan, buildTrackRenderState, type RenderPlan, withoutGuideTracks } from './render-plan'
 import { tracksOnCopies } from './reversed-copies'
 
 type DrawnTimeline = Pick<ExportComposition, 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> &
@@ -26,7 +26,7 @@ export function buildCompositionRenderData(
   // A preview decodes ahead for its clips, so it puts them on their copies itself.
   const tracks =
     renderMode === 'export' ? tracksOnCopies(timeline.tracks, fps, keyframes, transitions) : timeline.tracks
-  const { trackRenderState, visibleAdjustmentLayers } = buildRenderPlan({ tracks })
+  const { visibleTrackIds } = buildTrackRenderState(tracks)
   return {
     fps,
     durationInFrames: timeline.durationInFrames,
@@ -38,7 +38,7 @@ export function buildCompositionRenderData(
       .map(({ id, order, items }) => ({
         id,
         order: order ?? 0,
-        visible: trackRenderState.visibleTrackIds.has(id),
+        visible: visibleTrackIds.has(id),
         items,
       }))
       .sort((a, b) => b.order - a.order),
@@ -52,7 +52,6 @@ export function buildCompositionRenderData(
     ).root.getItems(),
     transitions,
     markers,
-    adjustmentLayers: visibleAdjustmentLayers,
     scene3d: timeline.scene3d,
     activeCameraAt: cameraSchedule(
       tracks,

@@ -66,30 +66,33 @@ export function buildRenderPlan({
 }): RenderPlan {
   const trackRenderState = buildTrackRenderState(tracks)
   const items = tracks.flatMap((track) => track.items)
-  const placed = trackRenderState.visibleTracksByOrderDesc.flatMap((track) =>
-    track.items.map((item) => ({ item, trackOrder: track.order })),
-  )
-  const visualItems = placed.map(({ item }) => item).filter(isVisual)
-  const visibleIds = new Set(placed.map(({ item }) => item.id))
+  const shown = trackRenderState.visibleTracksByOrderDesc
+  const visualItems = shown.flatMap((track) => track.items.filter(isVisual))
   return {
     trackRenderState,
     visualItems,
     videoItems: visualItems.filter((item) => item.type === 'video'),
-    visibleShapeMasks: placed.flatMap(({ item, trackOrder }) =>
-      isMaskShape(item) ? { mask: item, trackOrder } : [],
+    visibleShapeMasks: shown.flatMap(({ items, order: trackOrder }) =>
+      items.filter(isMaskShape).map((mask) => ({ mask, trackOrder })),
     ),
-    visibleAdjustmentLayers: placed.flatMap(({ item, trackOrder }) =>
-      item.type === 'adjustment' ? { layer: item, trackOrder } : [],
+    visibleAdjustmentLayers: shown.flatMap(({ items, order: trackOrder }) =>
+      items.filter(({ type }) => type === 'adjustment').map((layer) => ({ layer, trackOrder })),
     ),
-    transitionWindows: buildTransitionWindows(
-      transitions,
-      new Map(items.map((item) => [item.id, item])),
-    ).filter(
-      ({ leftClip, rightClip }) =>
-        isVisual(leftClip) && visibleIds.has(leftClip.id) && visibleIds.has(rightClip.id),
-    ),
+    transitionWindows: transitions.length > 0 ? shownWindows(transitions, items, shown) : [],
     matteSources: matteSourceIds(items),
   }
+}
+
+function shownWindows(
+  transitions: readonly Transition[],
+  items: readonly TimelineItem[],
+  shown: readonly RenderTrack[],
+): TransitionWindow[] {
+  const shownIds = new Set(shown.flatMap((track) => track.items.map(({ id }) => id)))
+  return buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item]))).filter(
+    ({ leftClip, rightClip }) =>
+      isVisual(leftClip) && shownIds.has(leftClip.id) && shownIds.has(rightClip.id),
+  )
 }
 
 /** The tasks of a frame, the bottom one first; nothing from under a track that hides all below it. */

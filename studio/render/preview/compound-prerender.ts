@@ -113,9 +113,11 @@ async function drawAhead(request: CompoundRequest, prerender: Prerender): Promis
 
 function selectedCompound(): CompositionItem | undefined {
   const { items, itemById } = ItemsStore.getState()
+  const compounds = items.filter(({ type }) => type === 'composition')
+  if (compounds.length === 0) return undefined
   for (const id of SelectionStore.getState().selectedItemIds) {
     const item = itemById.get(id)
-    const clip = item && resolveDrawnClip(items, item)
+    const clip = item && resolveDrawnClip(compounds, item)
     if (clip?.type === 'composition') return clip
   }
   return undefined

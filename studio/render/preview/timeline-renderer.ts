@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { createRenderCanvasContext } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
@@ -40,6 +41,8 @@ export class TimelineRenderer {
   /** The picture stays the renderer's and is good until the next frame. Null once it is disposed. */
   async draw(frame: number): Promise<OffscreenCanvas | null> {
     await openTimelineMedia(drawnTimeline(), frame)
+    // The page has just been drawn anew for the same edit.
+    if (this.opened && this.opened.timeline !== drawnTimeline()) await yieldToBrowserEventLoop()
     const timeline = drawnTimeline()
     const previous = this.opened
     try {
@@ -123,6 +126,8 @@ export class TimelineRenderer {
       onPriorityMediaReady: () => notePreviewReadiness({ rendererPriorityMediaReadyMs: performance.now() }),
     })
     notePreviewReadiness({ rendererPreloadFinishedMs: performance.now() })
+    // The heads of its films have just been read.
+    await yieldToBrowserEventLoop()
     return opened
   }
 

@@ -1,7 +1,8 @@
 import type { BrokenMediaRecord, MediaMetadata } from '../records'
+import { currentWorkspaceRoot } from '../session'
 import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { validateMediaHandle } from '../workspace/media-handles'
-import { workspaceMediaFile } from '../workspace/media-records'
+import { walkFolders } from '../workspace/walk-folders'
 import { getMediaFile } from './media-files'
 
 const CHECKS_AT_ONCE = 8
@@ -14,15 +15,18 @@ export interface MediaHealth {
 
 /** Looks for every medium's file without asking the person for anything. */
 export async function checkMediaHealth(items: readonly MediaMetadata[]): Promise<MediaHealth[]> {
-  const checks = await mapWithConcurrency(items, CHECKS_AT_ONCE, async (media) => {
-    const broken = await findFault(media)
+  const request = { root: currentWorkspaceRoot(), media: items.map(({ id, fileName }) => ({ id, fileName })) }
+  const hasSource = await walkFolders('lookForSources', request, items.length)
+  const checks = await mapWithConcurrency(items, CHECKS_AT_ONCE, async (media, at) => {
+    if (hasSource[at] === null) return null
+    const broken = hasSource[at] ? null : await findFault(media)
     return { mediaId: media.id, ...(broken && { broken }) }
   })
   return checks.filter((check) => check !== null)
 }
 
+/** Of one that has no source in the workspace. */
 async function findFault(media: MediaMetadata): Promise<BrokenMediaRecord | null> {
-  if (await workspaceMediaFile(media.id, media)) return null
   if (media.storageType === 'handle') {
     const { kind } = await validateMediaHandle(media.id)
     if (kind === 'ok') return null

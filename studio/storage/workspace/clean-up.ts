@@ -1,34 +1,21 @@
-import { askNewWorker } from '@/base/ask-worker'
 import { proxyKeyOf } from '../library/proxy-key'
 import type { Workspace } from '../records'
-import { type LeftoverFolders, removeLeftovers } from './leftovers'
-import type { LeftoversAnswer } from './leftovers.worker'
 import { readAllMediaMetadata } from './media-records'
-import { nativeEntryOf } from './native-storage'
 import { MEDIA_FOLDER, PRIVATE_CACHES } from './paths'
 import { autoPurgeExpiredTrash } from './project-trash'
 import { currentWorkspaceScope } from './storage-scope'
+import { walkFolders } from './walk-folders'
 import { listWorkspaceEntries, removeEntry } from './workspace-files'
 
 /** Behind the media id in the name of a waveform. */
 const WAVEFORM_ENDING = /(\.range\.[\d-]+)?\.bin$/
 
 /** What crashes left behind, projects whose time in the trash is over, and caches of media that are gone. */
-export async function cleanUpWorkspace({ root, signal }: Workspace): Promise<void> {
+export async function cleanUpWorkspace({ root }: Workspace): Promise<void> {
   const privateRoot = await currentWorkspaceScope().getRoot()
-  const folders: LeftoverFolders = { root, privateRoot }
-  // Only the page reaches the files of the desktop's host.
-  if (nativeEntryOf(root) || nativeEntryOf(privateRoot)) await removeLeftovers(folders, signal)
-  else await removeLeftoversInWorker(folders, signal)
+  await walkFolders('removeLeftovers', { root, privateRoot })
   await autoPurgeExpiredTrash()
   await removeOrphanedCaches(root, privateRoot)
-}
-
-/** Letting go of the handles of thousands of files would hold the page. */
-async function removeLeftoversInWorker(folders: LeftoverFolders, signal: AbortSignal): Promise<void> {
-  const createWorker = () => new Worker(new URL('./leftovers.worker.ts', import.meta.url), { type: 'module' })
-  const { error } = await askNewWorker<LeftoversAnswer>(createWorker, folders, { signal })
-  if (error) throw new Error(error)
 }
 
 /** A medium may go while nobody looks after its caches: with its project, or by the engine. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
+import { checkMediaHealth } from '../library/media-health'
 import { persistGeneratedMediaAsset } from '../library/store-media'
 import type { MediaMetadata, VisualCaptions, WaveformRecord, Workspace } from '../records'
 import { readAiOutput, saveScenes } from './ai-outputs'
@@ -100,6 +101,26 @@ it('mends the media list of a project and loses no medium whose record is damage
     mediaIds: ['linked', null, 3],
   })
   expect((await readMediaLinks('film')).map(({ id }) => id)).toEqual(['linked'])
+})
+
+it('tells of a large library what it tells of a small one, though a worker reads it', async () => {
+  const ids = Array.from({ length: 60 }, (_, at) => `m${at}`)
+  await createProject({ name: 'film', description: '', width: 1920, height: 1080, fps: 30 }, 'film')
+  await addMediaLinks('film', ids)
+  for (const id of ids) await createMediaRecord(makeMedia(id))
+  for (const id of ids.slice(2)) await writeMediaSource(id, 'film.mp4', new Blob(['film']))
+  await writeWorkspaceFile(workspace.root, ['media', 'm0', 'metadata.json'], new Blob(['{"id":']))
+  await writeWorkspaceFile(
+    workspace.root,
+    ['media', 'm5', 'cache', 'ai', 'transcript.json'],
+    new Blob(['{}']),
+  )
+
+  const media = await getMediaForProject('film')
+  expect(media.map(({ id }) => id)).toEqual(ids.slice(1))
+  expect(await getTranscriptMediaIds(ids)).toEqual(new Set(['m5']))
+  const broken = (await checkMediaHealth(media)).filter((check) => check.broken)
+  expect(broken).toEqual([{ mediaId: 'm1', broken: { reason: 'file_missing' } }])
 })
 
 it('has a whole medium or nothing after the page ended at any step of an import', async () => {

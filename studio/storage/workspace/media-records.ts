@@ -10,7 +10,9 @@ import { storeMediaHandle } from './media-handles'
 import { addMediaLinks, readMediaLinks, removeMediaLinks } from './media-links'
 import { isMediaSourceName, MEDIA_FOLDER, mediaPath, UNFINISHED_MARK } from './paths'
 import { readProjectRecord } from './project-records'
+import { findMediaSource } from './stored-media'
 import { deleteCaptions } from './visual-captions'
+import { walkFolders } from './walk-folders'
 import {
   CorruptJsonError,
   findFolder,
@@ -25,8 +27,6 @@ import {
 } from './workspace-files'
 
 const READS_AT_ONCE = 8
-/** They are small, and a project opens once all have come: the way to the disk takes longer than the reading. */
-const RECORDS_AT_ONCE = 128
 
 const log = createLogger('MediaRecords')
 
@@ -135,7 +135,11 @@ export async function getMediaForProject(
     await recoverMediaLinks(root, projectId)
     const ids = (await readMediaLinks(projectId, root)).map(({ id }) => id)
     const known = new Map(ahead.map((media) => [media.id, media]))
-    const records = await readRecords(root, ids, 'getMediaForProject', known)
+    const unread = ids.filter((id) => !known.has(id))
+    const records = [
+      ...ids.flatMap((id) => known.get(id) ?? []),
+      ...(await readRecords(root, unread, 'getMediaForProject')),
+    ]
     const found = new Set(records.map(({ id }) => id))
     await dropOrphanedLinks(
       root,
@@ -156,19 +160,9 @@ export async function workspaceMediaFile(
   known?: MediaMetadata,
 ): Promise<FileSystemFileHandle | null> {
   const root = currentWorkspaceRoot()
-  const folder = await findFolder(root, mediaPath(mediaId))
-  if (!folder) return null
   const record =
     known ?? ((await readJson(root, recordPath(mediaId)).catch(ignoreCorrupt)) as MediaMetadata | null)
-  if (record && isMediaSourceName(record.fileName)) {
-    // What is wrong beyond a missing file shows below. Not every name of a linked file may be asked for.
-    const named = await folder.getFileHandle(record.fileName).catch(() => null)
-    if (named) return named
-  }
-  for await (const [name, handle] of folder.entries()) {
-    if (handle.kind === 'file' && isMediaSourceName(name)) return handle as FileSystemFileHandle
-  }
-  return null
+  return findMediaSource(root, mediaId, record?.fileName)
 }
 
 /** `fileName` is a cleaned name; the record then bears the same one. */
@@ -219,20 +213,8 @@ async function readRecords(
   root: FileSystemDirectoryHandle,
   mediaIds: readonly string[],
   label: string,
-  known?: ReadonlyMap<string, MediaMetadata>,
 ): Promise<MediaMetadata[]> {
-  const errors: unknown[] = []
-  const records = await mapWithConcurrency(mediaIds, RECORDS_AT_ONCE, async (mediaId) => {
-    try {
-      return known?.get(mediaId) ?? ((await readJson(root, recordPath(mediaId))) as MediaMetadata | null)
-    } catch (error) {
-      if (error instanceof CorruptJsonError) {
-        log.warn(`${label}: skipping corrupt metadata.json for ${mediaId}`, error)
-      } else errors.push(error)
-      return null
-    }
-  })
-  if (errors.length > 0) throw errors[0]
+  const records = await walkFolders('readMediaRecords', { root, mediaIds, label }, mediaIds.length)
   return records.filter((record) => record !== null)
 }
 

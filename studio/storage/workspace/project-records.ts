@@ -1,9 +1,12 @@
+import { runInSlices } from '@quobrix/agent-core/event-loop'
 import { loadStoredProject, projectStorageForm } from '@/document/load/storage-form'
 import type { CaptionCue, Project, TimelineItem } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
 import { fileFactsOf } from './native-storage'
 import { projectPath } from './paths'
 import { findWorkspaceFile, nullWhenMissing, readJson, writeWorkspaceFile } from './workspace-files'
+
+const ITEMS_A_PIECE = 200
 
 /** A list keeps its text as long as it lives: an autosave writes the same ones again and again. */
 const textByCues = new WeakMap<readonly CaptionCue[], string>()
@@ -67,7 +70,7 @@ export async function writeProjectRecord(
     throw new Error(`The project "${project.name}" was not saved: its ${place} is invalid. ${issue?.message}`)
   }
   const path = projectPath(project.id, 'project.json')
-  const content = new Blob([textOfRecord(record)])
+  const content = new Blob(await runInSlices(textOfRecord(record)))
   await writeWorkspaceFile(root, path, content, scope, async () => {
     if (!basis || known?.project.deref() !== basis) return
     const facts = await findFacts(root, project.id)
@@ -129,12 +132,20 @@ export function compactProjectForSave(project: Project): Project {
   }
 }
 
-/** The shared cue lists are half of a film of speech, and mostly have their text: it goes in where the record ends. */
-function textOfRecord({ timeline, ...record }: Project): string {
-  if (!timeline?.transcriptCues) return JSON.stringify({ ...record, timeline })
-  const { transcriptCues, ...others } = timeline
-  const text = JSON.stringify({ ...record, timeline: others })
-  return `${text.slice(0, -2)},"transcriptCues":[${transcriptCues.map(textOfCues).join()}]}}`
+/** In pieces, as a long film has thousands of items. The shared cue lists mostly have their text already. */
+function* textOfRecord({ timeline, ...record }: Project): Generator<void, string[]> {
+  if (!timeline) return [JSON.stringify(record)]
+  const { items, transcriptCues, ...others } = timeline
+  const text = [JSON.stringify({ ...record, timeline: others }).slice(0, -2), ',"items":[']
+  for (let at = 0; at < items.length; at += ITEMS_A_PIECE) {
+    const piece = JSON.stringify(items.slice(at, at + ITEMS_A_PIECE))
+    text.push(at > 0 ? ',' : '', piece.slice(1, -1))
+    yield
+  }
+  text.push(']')
+  if (transcriptCues) text.push(`,"transcriptCues":[${transcriptCues.map(textOfCues).join()}]`)
+  text.push('}}')
+  return text
 }
 
 function textOfCues(cues: readonly CaptionCue[]): string {

@@ -10,9 +10,11 @@ import type {
 } from '../records'
 import { currentWorkspaceRoot, isScopeError } from '../session'
 import { readAiOutput, writeAiOutput } from './ai-outputs'
-import { aiOutputPath, mediaPath } from './paths'
+import { aiOutputPath } from './paths'
 import { mergeSourceRanges } from './source-ranges'
-import { findFolder, findWorkspaceFile, readJson, readWorkspaceFile, removeEntry } from './workspace-files'
+import { legacyTranscriptPath } from './stored-media'
+import { walkFolders } from './walk-folders'
+import { readJson, readWorkspaceFile, removeEntry } from './workspace-files'
 
 const HOSTED_MODEL = 'quobrix-cloud-v1'
 
@@ -61,17 +63,7 @@ export async function getTranscriptMediaIds(mediaIds: readonly string[]): Promis
   if (mediaIds.length === 0) return new Set()
   const root = currentWorkspaceRoot()
   try {
-    const found = await Promise.all(
-      mediaIds.map(async (mediaId) => {
-        // Most media have none, and neither the folder for it.
-        if (!(await findFolder(root, legacyPath(mediaId).slice(0, -1)))) return null
-        const file =
-          (await findWorkspaceFile(root, aiOutputPath(mediaId, 'transcript'))) ??
-          (await findWorkspaceFile(root, legacyPath(mediaId)))
-        return file ? mediaId : null
-      }),
-    )
-    return new Set(found.filter((mediaId) => mediaId !== null))
+    return new Set(await walkFolders('findMediaWithTranscript', { root, mediaIds }, mediaIds.length))
   } catch (error) {
     if (isScopeError(error)) throw error
     log.error('getTranscriptMediaIds failed', error)
@@ -85,7 +77,7 @@ export async function saveTranscript(transcript: Transcript): Promise<Transcript
   try {
     const { service, model, params, data } = toTranscriptEnvelope(transcript)
     const stored = await writeAiOutput(mediaId, 'transcript', { service, model, params, data })
-    removeEntry(currentWorkspaceRoot(), legacyPath(mediaId)).catch((error) => {
+    removeEntry(currentWorkspaceRoot(), legacyTranscriptPath(mediaId)).catch((error) => {
       log.warn(`legacy transcript cleanup failed for ${mediaId}`, error)
     })
     return fromTranscriptEnvelope(stored)
@@ -99,7 +91,7 @@ export async function saveTranscript(transcript: Transcript): Promise<Transcript
 export async function deleteTranscript(mediaId: string): Promise<void> {
   const root = currentWorkspaceRoot()
   await removeEntry(root, aiOutputPath(mediaId, 'transcript'))
-  await removeEntry(root, legacyPath(mediaId))
+  await removeEntry(root, legacyTranscriptPath(mediaId))
 }
 
 export function toTranscriptEnvelope(transcript: Transcript): TranscriptEnvelope {
@@ -219,12 +211,8 @@ async function renameProvider(transcript: Transcript): Promise<void> {
 }
 
 async function readLegacyTranscript(mediaId: string): Promise<Transcript | null> {
-  const stored = (await readJson(currentWorkspaceRoot(), legacyPath(mediaId))) as Transcript | null
+  const stored = (await readJson(currentWorkspaceRoot(), legacyTranscriptPath(mediaId))) as Transcript | null
   return stored && { ...stored, id: mediaId, mediaId, segments: normalizeTranscriptSegments(stored.segments) }
-}
-
-function legacyPath(mediaId: string): string[] {
-  return mediaPath(mediaId, 'cache', 'transcript.json')
 }
 
 /** Only then what was heard later can join the earlier transcript. Who names no language takes any. */

@@ -1,0 +1,14 @@
+import { removeLeftovers } from './leftovers'
+import { findMediaWithTranscript, lookForSources, readMediaRecords } from './stored-media'
+
+/** What goes through thousands of folders. */
+export const folderWalks = { findMediaWithTranscript, lookForSources, readMediaRecords, removeLeftovers }
+
+export type FolderWalks = typeof folderWalks
+
+export interface WalkQuestion {
+  walk: keyof FolderWalks
+  request: unknown
+}
+
+export type WalkAnswer = { result: unknown } | { error: unknown }
