@@ -27,7 +27,7 @@ export function traceStages() {
   exportPorts.createCompositionRenderer = async (...request) => {
     const renderer = await createCompositionRenderer(...request)
     const renderFrame = renderer.renderFrame.bind(renderer)
-    renderer.renderFrame = (frame) => during('draw', () => renderFrame(frame))
+    renderer.renderFrame = (...request) => during('draw', () => renderFrame(...request))
     return renderer
   }
   exportPorts.canvasAudio = {
@@ -64,22 +64,22 @@ export function traceStages() {
   }
 
   return {
-    /** Seconds that each stage worked, and that two or more did at once. */
-    stop(): Record<Stage | 'two or more' | 'all', number> {
+    /** Seconds that each stage worked, that two or more did at once, and how much longer the whole took than the slowest. */
+    stop(): Record<Stage | 'two or more' | 'all' | 'all ÷ slowest stage', number> {
       Object.assign(exportPorts, { createCompositionRenderer, canvasAudio })
       AudioSampleSource.prototype.add = add
       globalThis.VideoEncoder = VideoEncoder
-      const stages = [...spans].map(([stage, own]) => [
-        stage,
-        secondsAtWork(
-          own.map((span) => [span]),
-          1,
-        ),
-      ])
+      const stages = [...spans].map(([stage, own]) => {
+        const pieces = own.map((span) => [span])
+        return [stage, secondsAtWork(pieces, 1)] as const
+      })
+      const all = round(performance.now() - startedAt)
+      const slowest = Math.max(...stages.map(([, seconds]) => seconds))
       return {
-        ...Object.fromEntries(stages),
+        ...(Object.fromEntries(stages) as Record<Stage, number>),
         'two or more': secondsAtWork([...spans.values()], 2),
-        all: round(performance.now() - startedAt),
+        all,
+        'all ÷ slowest stage': Math.round((100 * all) / slowest) / 100,
       }
     },
   }

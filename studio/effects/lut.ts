@@ -82,29 +82,37 @@ export function bakeLutLattice(
   effects: readonly EffectChainEntry[],
   size: number,
 ): Float32Array | null {
-  const canvas = new OffscreenCanvas(size * size, size)
-  const context = canvas.getContext('2d', { willReadFrequently: true })
-  if (!context) return null
-  const lattice = context.createImageData(canvas.width, canvas.height)
+  const lattice = new ImageData(size * size, size)
   const level = (step: number) => Math.round((step / (size - 1)) * 255)
   for (let index = 0; index < size ** 3; index++) {
     const [red, green, blue] = [index % size, Math.floor(index / size) % size, Math.floor(index / size ** 2)]
     lattice.data.set([level(red), level(green), level(blue), 255], index * 4)
   }
-  context.putImageData(lattice, 0, 0)
-
-  const graded = pipeline.applyEffectsToCanvas(canvas, effects)
-  if (!graded) return null
-  context.globalCompositeOperation = 'copy'
-  context.drawImage(graded, 0, 0)
-  const { data } = context.getImageData(0, 0, canvas.width, canvas.height)
-  // A lost device leaves the picture blank.
-  if (data[3] === 0) return null
+  const data = gradePixels(pipeline, effects, lattice)?.data
+  if (!data) return null
   const colors = new Float32Array(size ** 3 * 3)
   for (let index = 0; index < colors.length; index++) {
     colors[index] = data[Math.floor(index / 3) * 4 + (index % 3)]! / 255
   }
   return colors
+}
+
+/** Opaque pixels with the effects on them; null when the GPU gives nothing. */
+export function gradePixels(
+  pipeline: EffectsPipeline,
+  effects: readonly EffectChainEntry[],
+  pixels: ImageData,
+): ImageData | null {
+  const canvas = new OffscreenCanvas(pixels.width, pixels.height)
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  context?.putImageData(pixels, 0, 0)
+  const graded = context && pipeline.applyEffectsToCanvas(canvas, effects)
+  if (!graded) return null
+  context.globalCompositeOperation = 'copy'
+  context.drawImage(graded, 0, 0)
+  const result = context.getImageData(0, 0, canvas.width, canvas.height)
+  // A lost device leaves the picture blank.
+  return result.data[3] === 0 ? null : result
 }
 
 function readTitle(line: string): string {

@@ -32,18 +32,21 @@ export async function renderProject(
   startExportWorker()
   if (request.settings.mode === 'video') void requestCachedDevice()
   prefetchScenes(request.scenes)
-  const [loaded] = await Promise.all([loadHarnessProject(request), fetchSubjectMattes(request.subjectMattes)])
+  const [loaded, { settings, warnings: codecWarnings }] = await Promise.all([
+    loadHarnessProject(request),
+    resolveRenderSettings(request.settings),
+    fetchSubjectMattes(request.subjectMattes),
+  ])
   const { strict = false } = request
-  const { settings, warnings: codecWarnings } = await resolveRenderSettings(request.settings)
   const composition = renderedComposition(loaded, request, settings)
-  const warnings: RenderWarning[] = [
-    ...repairWarnings(loaded),
-    ...codecWarnings,
-    ...(await compositionFindings(composition)),
-    ...(settings.mode === 'video' ? await readyFonts(composition, loaded.fonts) : []),
-    ...(settings.mode === 'video' ? await checkGpu(composition) : []),
-    ...(await checkSound(composition, strict)),
-  ]
+  const isVideo = settings.mode === 'video'
+  const checks = await Promise.all([
+    compositionFindings(composition),
+    isVideo ? readyFonts(composition, loaded.fonts) : [],
+    isVideo ? checkGpu(composition) : [],
+    checkSound(composition, strict),
+  ])
+  const warnings: RenderWarning[] = [...repairWarnings(loaded), ...codecWarnings, ...checks.flat()]
 
   const render = (signal: AbortSignal) =>
     renderExport({
@@ -53,7 +56,7 @@ export async function renderProject(
       signal,
       onProgress,
     })
-  const { result, renderPath, fallbackReason } = await (settings.mode === 'video'
+  const { result, renderPath, fallbackReason } = await (isVideo
     ? drawOnSteadyGpu(render)
     : render(new AbortController().signal))
   const { blob, mimeType, duration: durationSeconds, leftOut, reachedLufs } = result

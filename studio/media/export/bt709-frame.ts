@@ -1,8 +1,16 @@
 import type { Rect, Size } from '@/base/geometry'
 
-const RED_LUMA = 0.2126
-const BLUE_LUMA = 0.0722
-const GREEN_LUMA = 1 - RED_LUMA - BLUE_LUMA
+export const RED_LUMA = 0.2126
+export const BLUE_LUMA = 0.0722
+export const GREEN_LUMA = 1 - RED_LUMA - BLUE_LUMA
+
+/** The grey of each code of luma, and what each code of chroma adds to a colour; white is 255, and some lie beyond. */
+export const LEVELS = levelsOf(255 / 219, 16)
+export const RED_OF_CR = chromaLevels(1 - RED_LUMA)
+export const BLUE_OF_CB = chromaLevels(1 - BLUE_LUMA)
+export const GREEN_OF_CR = chromaLevels((-RED_LUMA / GREEN_LUMA) * (1 - RED_LUMA))
+export const GREEN_OF_CB = chromaLevels((-BLUE_LUMA / GREEN_LUMA) * (1 - BLUE_LUMA))
+
 /** Shares are whole numbers of 2^16, as a film has millions of pixels a second. */
 const UNIT = 1 << 16
 const LUMA_RANGE = (219 / 255) * UNIT
@@ -149,12 +157,11 @@ function chromaOf([red, green, blue]: Shares, reds: number, greens: number, blue
 }
 
 /** As a word of red, green and blue. */
-function colorOf(luma: number, cb: number, cr: number): number {
-  const light = (luma - 16) * (255 / 219)
-  const [blueness, redness] = [(cb - 128) * (255 / 224), (cr - 128) * (255 / 224)]
-  const red = light + 2 * (1 - RED_LUMA) * redness
-  const blue = light + 2 * (1 - BLUE_LUMA) * blueness
-  const green = (light - RED_LUMA * red - BLUE_LUMA * blue) / GREEN_LUMA
+export function colorOf(luma: number, cb: number, cr: number): number {
+  const level = LEVELS[luma]!
+  const red = level + RED_OF_CR[cr]!
+  const green = level + GREEN_OF_CR[cr]! + GREEN_OF_CB[cb]!
+  const blue = level + BLUE_OF_CB[cb]!
   return OPAQUE | (toByte(blue) << 16) | (toByte(green) << 8) | toByte(red)
 }
 
@@ -165,4 +172,12 @@ function toByte(value: number): number {
 function roundShares(shares: Shares, range: number): Shares {
   const [red, green, blue] = shares
   return [Math.round(red * range), Math.round(green * range), Math.round(blue * range)]
+}
+
+function chromaLevels(reach: number): Float64Array {
+  return levelsOf((2 * reach * 255) / 224, 128)
+}
+
+function levelsOf(unit: number, zero: number): Float64Array {
+  return Float64Array.from({ length: 256 }, (_, code) => (code - zero) * unit)
 }

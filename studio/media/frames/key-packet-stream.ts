@@ -47,12 +47,9 @@ async function* decodeFromKeyPacket(
   try {
     let isFlushed = false
     while (true) {
-      const frame = decoder.take()
-      if (frame) {
-        const times = timing.get(frame.timestamp)
-        timing.delete(frame.timestamp)
-        yield new VideoSample(frame, { rotation, ...times })
-      } else if (packet && decoder.queueSize < MAX_QUEUED_CHUNKS) {
+      // Also when a picture is ready, so that the next ones are decoded while somebody works on it.
+      const hasRoom = packet && decoder.queueSize < MAX_QUEUED_CHUNKS
+      if (packet && hasRoom) {
         if (wanted() !== target) {
           target = wanted()
           startTime = await startOf(target)
@@ -63,8 +60,14 @@ async function* decodeFromKeyPacket(
           decoder.decode(packet.toEncodedVideoChunk())
         }
         packet = await packets.getNextPacket(packet)
+      }
+      const frame = decoder.take()
+      if (frame) {
+        const times = timing.get(frame.timestamp)
+        timing.delete(frame.timestamp)
+        yield new VideoSample(frame, { rotation, ...times })
       } else if (packet) {
-        await decoder.changed()
+        if (!hasRoom) await decoder.changed()
       } else if (!isFlushed) {
         isFlushed = true
         await decoder.flush()

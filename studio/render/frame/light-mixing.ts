@@ -5,9 +5,9 @@ const OPAQUE = 0xff000000
 const DITHER_SIDE = 64
 
 /** Light of each 8-bit code. */
-const LIGHT = Float32Array.from({ length: 256 }, (_, code) => srgbToLinear(code / 255) * BRIGHTEST)
+export const LIGHT = Float32Array.from({ length: 256 }, (_, code) => srgbToLinear(code / 255) * BRIGHTEST)
 /** And back, in steps of 1/256 of a code. */
-const CODES = Uint16Array.from({ length: BRIGHTEST + 1 }, (_, light) =>
+export const CODES = Uint16Array.from({ length: BRIGHTEST + 1 }, (_, light) =>
   Math.round(linearToSrgb(light / BRIGHTEST) * 255 * 256),
 )
 /** Breaks up the bands of soft gradients, yet too weak to move a colour that 8 bits hold exactly. */

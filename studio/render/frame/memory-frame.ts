@@ -48,7 +48,7 @@ export async function drawInMemory(
 }
 
 /** With opaque pixels alone, and without a need of the GPU. */
-async function coversFrame(task: LayerTask, stack: LayerStack): Promise<boolean> {
+export async function coversFrame(task: LayerTask, stack: LayerStack): Promise<boolean> {
   if (task.type === 'item') {
     return isPlainLayer(task, stack) && (await isFullyOccludingItem(task.item, task.trackOrder, stack))
   }

@@ -239,3 +239,40 @@ it('hands over the picture of a film that fills the frame, with the layers above
     expect([change, await handedOver(film(change))]).toEqual([change, undefined])
   }
 })
+
+it('fades and grades films on their planes, with the same pixels', async () => {
+  const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 60, format: 'mp4' })
+  const source = { type: 'video', src: URL.createObjectURL(file), sourceFps: 30, sourceDuration: 60 }
+  const warm = {
+    type: 'gpu-effect',
+    gpuEffectType: 'gpu-color-wheels',
+    params: { temperature: 60, gain: 1.2 },
+  }
+  const graded = { effects: [{ id: 'warm', effect: warm }] }
+  const [left, right] = [
+    makeSolid('left', '', { ...source, sourceStart: 0, durationInFrames: 30 }),
+    makeSolid('right', '', { ...source, ...graded, sourceStart: 20, from: 30, durationInFrames: 30 }),
+  ]
+  for (const [frame, presentation] of [
+    [26, 'fade'],
+    [33, 'dissolve'],
+    [50, 'fade'],
+  ] as const) {
+    const transitions = [makeTransition('left', 'right', { presentation })]
+    await open(makeComposition([left, right, fadedTitle], { transitions }), true)
+    const taken: VideoFrame[] = []
+    // A grade gets its table once it has stayed for a frame.
+    for (const at of [frame - 1, frame]) {
+      await renderer.renderFrame(at, { fits: () => true, take: (picture) => void taken.push(picture) })
+    }
+    await renderer.renderFrame(frame)
+    const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    const picture = taken.at(-1)!
+    context.drawImage(picture, 0, 0)
+    for (const each of taken) each.close()
+    const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
+    expect(others.length / drawn.length, `${presentation} ${frame}`).toBeLessThan(0.03)
+    renderer.dispose()
+  }
+})

@@ -8,7 +8,7 @@ import type { CompositionItem, TimelineItem } from '@/document/records'
 import { drawCanvasTransition, gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import { releaseLayerResult } from '../frame/layer-composition'
-import type { ActiveTransition, DrawOptions, LayerResult, LayerStack } from '../records'
+import type { ActiveTransition, DrawOptions, LayerRenderRequest, LayerResult, LayerStack } from '../records'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
 import { type LayerOptions, resolveLayerRenderRequest } from './layer-task'
 import { resolveRenderTransform } from './layer-values'
@@ -112,6 +112,23 @@ export function transitionSpanOf(
   }
 }
 
+/** A clip's values, effects and masks while the transition runs. */
+export function resolveTransitionSide(
+  clip: TimelineItem,
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+): LayerRenderRequest {
+  const { frame, rctx } = stack
+  const { canvasSettings: canvas } = rctx
+  const request = resolveLayerRenderRequest(clip, trackOrder, stack)
+  const { item, renderFrame } = request
+  const renderSpan = transitionSpanOf(item, entry, canvas.fps)
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const transform = resolveRenderTransform(item, keyframes, renderFrame, canvas, renderSpan, frame)
+  return { ...request, transform, renderSpan }
+}
+
 async function renderSide(
   clip: TimelineItem,
   entry: ActiveTransition,
@@ -119,19 +136,14 @@ async function renderSide(
   stack: LayerStack,
   options: LayerOptions,
 ): Promise<LayerResult> {
-  const { frame, matteSources } = stack
+  const { matteSources } = stack
   const rctx = { ...stack.rctx, isRenderingTransition: true }
   const { canvasSettings: canvas, canvasPool } = rctx
   if (matteSources.has(clip.id)) {
     const empty = canvasPool.acquire({ width: canvas.width, height: canvas.height }).canvas
     return { source: empty, poolCanvases: [empty] }
   }
-  const request = resolveLayerRenderRequest(clip, trackOrder, stack)
-  const { item, renderFrame } = request
-  const renderSpan = transitionSpanOf(item, entry, canvas.fps)
-  const keyframes = rctx.getCurrentKeyframes(item.id)
-  const transform = resolveRenderTransform(item, keyframes, renderFrame, canvas, renderSpan, frame)
-  const side = { ...request, transform, renderSpan }
+  const side = resolveTransitionSide(clip, entry, trackOrder, stack)
   const result = await renderWithMattes(side, { ...stack, rctx }, options)
   return result ?? { poolCanvases: [] }
 }
