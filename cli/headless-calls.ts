@@ -1,10 +1,13 @@
+import { describePlan } from '@quobrix/agent-core/plan/figures'
+import { projectPlanSchema } from '@quobrix/agent-core/plan/records'
+import type { ReceiptStatus } from '@quobrix/agent-core/records'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
-import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
 import { counted } from '@quobrix/agent-core/wording/counted'
+import { loadProjectFile } from '@/headless/lib/workspace'
 import { type EngineOutput, runEngineLine } from './engine-line'
 import type { EngineOptions } from './engine-options'
-import { type EngineWork, HEADLESS, NO_PROJECT, type ToolArgs } from './headless-tools'
-import { readPlanFile } from './plan-file'
+import { type EngineWork, type GivenArgs, HEADLESS, NO_PROJECT } from './headless-tools'
 import { settings } from './settings'
 import { capturePage, fetchLink, type Outcome } from './web-import'
 
@@ -20,12 +23,12 @@ const NEEDS_EDITOR = `This needs the open editor: open the project in Quobrix an
 /** What a tool answers on a project file. */
 export async function answerCall(
   tool: ToolName,
-  args: ToolArgs,
+  args: GivenArgs,
   sequence: string | undefined,
   engine: EngineOptions,
 ): Promise<Outcome> {
   if (sequence !== undefined && sequence.toLowerCase() !== 'main') return denied(MAIN_ONLY)
-  const { link, page } = (tool === 'import_assets' ? args : {}) as Partial<ImportAssetsArgs>
+  const { link, page } = (tool === 'import_assets' ? args : {}) as Partial<ToolArgs<'import_assets'>>
   const { toolbelt } = settings
   if ((link || page) && !toolbelt) return denied(NEEDS_APP)
   const row = HEADLESS.get(tool)
@@ -73,4 +76,16 @@ function resultOf({ ok: _, command: __, error: ___, ...result }: EngineOutput): 
 
 function denied(summary: string): Outcome {
   return { status: 'denied', summary }
+}
+
+/** The saved plan of a project, or one of its versions. */
+function readPlanFile(
+  projectFile: string,
+  options: { version?: number; versions?: boolean },
+): { status: ReceiptStatus; summary: string; data?: unknown } {
+  const stored = loadProjectFile(projectFile).project.timeline?.plan
+  const plan = projectPlanSchema.optional().safeParse(stored ?? undefined)
+  if (plan.success) return { status: 'success', ...describePlan(plan.data, settings.prices, options) }
+  const summary = "The project's plan could not be read; open the project in Quobrix to repair it."
+  return { status: 'error', summary }
 }

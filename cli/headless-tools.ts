@@ -3,14 +3,14 @@ import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
 import { isSoundContainer } from '@quobrix/agent-core/export-formats'
-import type { ExportProjectArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { FONT_FILE } from '@/headless/lib/engine-verbs'
 import { loadProjectFile } from '@/headless/lib/workspace'
 import type { RenderWarning } from '@/headless/records'
 import { cleanFileName } from '@/storage/workspace/paths'
 
-export type ToolArgs = Readonly<Record<string, unknown>>
+export type GivenArgs = Readonly<Record<string, unknown>>
 
 /** The words of one engine command. */
 type EngineWords = string[]
@@ -19,7 +19,7 @@ type EngineWords = string[]
 export type EngineWork = { words: EngineWords; warnings?: RenderWarning[] } | { imports: EngineWords[] }
 
 /** Nothing for a call that only the open editor can run. */
-type ToolRow = (args: ToolArgs, project: string) => EngineWork | undefined
+type ToolRow = (args: GivenArgs, project: string) => EngineWork | undefined
 
 /** The engine runs them with their arguments as they are. */
 const UNCHANGED_TOOLS = [
@@ -83,7 +83,7 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
   [
     'verify_video',
     ({ brief = {}, waivers }, project) => {
-      const { durationSeconds, ...rest } = brief as ToolArgs
+      const { durationSeconds, ...rest } = brief as GivenArgs
       const wanted = [...flag('duration', durationSeconds), ...flags(rest, 'kind', 'colors')]
       return { words: ['verify', project, ...wanted, ...flag('waivers', waivers)] }
     },
@@ -116,7 +116,7 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
   [
     'edit_timeline',
     ({ operations }, project) => {
-      const [operation, ...others] = operations as ToolArgs[]
+      const [operation, ...others] = operations as GivenArgs[]
       if (operation?.type !== 'set_html_paint' || others.length > 0) return undefined
       const { itemIds, graphicItemId } = operation
       const painted = [...flag('ids', itemIds), ...flag('graphic', graphicItemId ?? 'none')]
@@ -125,8 +125,14 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
   ],
 ])
 
-function exportWork(args: ToolArgs, project: string): EngineWork {
-  const { fileName = 'export.mp4', format, range, loudness, kind } = args as Partial<ExportProjectArgs>
+function exportWork(args: GivenArgs, project: string): EngineWork {
+  const {
+    fileName = 'export.mp4',
+    format,
+    range,
+    loudness,
+    kind,
+  } = args as Partial<ToolArgs<'export_project'>>
   const { metadata } = loadProjectFile(project).project
   const fps = metadata?.fps ?? 30
   // Without a word about it the project's own loudness would master the film.
@@ -141,12 +147,12 @@ function exportWork(args: ToolArgs, project: string): EngineWork {
       ...(isSilentOff ? [] : flag('lufs', loudness)),
       ...flag('kind', kind),
     ],
-    warnings: ignoredSettings(args as Partial<ExportProjectArgs>),
+    warnings: ignoredSettings(args as Partial<ToolArgs<'export_project'>>),
   }
 }
 
-function subtitleWork(args: ToolArgs, project: string): EngineWork {
-  const { fileName, format, range, source } = args as ExportSubtitlesArgs
+function subtitleWork(args: GivenArgs, project: string): EngineWork {
+  const { fileName, format, range, source } = args as ToolArgs<'export_subtitles'>
   const name = `${fileName.trim().replace(/\.(srt|vtt)$/i, '')}.${format}`
   return {
     words: [
@@ -170,7 +176,7 @@ function ignoredSettings({
   colorSpace = 'srgb',
   matteColor,
   maxSize = 1080,
-}: Partial<ExportProjectArgs>): RenderWarning[] {
+}: Partial<ToolArgs<'export_project'>>): RenderWarning[] {
   const ignored = {
     ...(captions !== 'burn' && { captions }),
     ...(colorSpace !== 'srgb' && { colorSpace }),
@@ -184,7 +190,7 @@ function ignoredSettings({
 }
 
 function importsOf(
-  { projectFiles }: ToolArgs,
+  { projectFiles }: GivenArgs,
   project: string,
   isFont: (file: string) => boolean,
 ): EngineWork | undefined {
@@ -208,7 +214,7 @@ function rangeText(range: unknown): string | undefined {
 }
 
 /** The options of those arguments that are given. */
-function flags(args: ToolArgs, ...names: string[]): EngineWords {
+function flags(args: GivenArgs, ...names: string[]): EngineWords {
   return names.flatMap((name) => flag(kebabCase(name), args[name]))
 }
 

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
-import { dirname } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { sameToken } from '@/headless/lib/same-token'
 import { filmTaken } from '@/headless/output-claim'
-import { filmOf } from './awaited-films'
+import { ENGINE_WORD, splitEngineOptions } from './engine-options'
 import { failedCommand } from './failed-command'
 import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
 import type { CommandLineResult } from './settings'
@@ -28,6 +28,11 @@ export interface CommandService {
   /** Runs the task once all earlier work is done. */
   enqueue<T>(task: () => Promise<T>): Promise<T>
   close(): Promise<void>
+}
+
+interface CommandLine {
+  cwd: string
+  argv: readonly string[]
 }
 
 const UNREADABLE = { exit: 2, text: 'The quobrix client sent a request this service does not read.' }
@@ -169,4 +174,22 @@ function isOwnRecord(file: string): boolean {
   } catch {
     return false
   }
+}
+
+/** The file that the words name for a render; one named otherwise is kept apart once its turn has come. */
+function filmOf({ cwd, argv }: CommandLine): string | undefined {
+  if (argv[0] === ENGINE_WORD) {
+    const out = argv[1] === 'render' ? optionValue(argv, 'out') : undefined
+    return out === undefined ? undefined : resolve(cwd, out)
+  }
+  const { command, engine } = splitEngineOptions(argv)
+  const name = command[0] === 'render' ? optionValue(command, 'file-name') : undefined
+  if (name === undefined || typeof engine.project !== 'string') return undefined
+  return resolve(cwd, dirname(engine.project), 'exports', name.trim())
+}
+
+function optionValue(words: readonly string[], name: string): string | undefined {
+  const at = words.findLastIndex((word) => word === `--${name}` || word.startsWith(`--${name}=`))
+  const word = words[at]
+  return word?.includes('=') ? word.slice(word.indexOf('=') + 1) : word && words[at + 1]
 }

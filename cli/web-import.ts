@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import type { ReceiptStatus } from '@quobrix/agent-core/records'
-import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import {
   type Attribution,
   captureFolderName,
@@ -28,8 +28,8 @@ interface WebImport {
   toolbelt: HeadlessToolbelt
 }
 
-type Link = NonNullable<ImportAssetsArgs['link']>
-type Page = Partial<NonNullable<ImportAssetsArgs['page']>> & { url: string }
+type Link = NonNullable<ToolArgs<'import_assets'>['link']>
+type Page = Partial<NonNullable<ToolArgs<'import_assets'>['page']>> & { url: string }
 
 /** Brings the media behind a link into the library, with their source. */
 export async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
-import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type {
   AgentHostEvent,
@@ -45,7 +45,7 @@ export type ProviderEvent = WithoutRun<
 >
 
 /** The question on the card that shows an operation to the person. */
-export type OperationPrompt = RequestAgentAccessArgs
+export type OperationPrompt = ToolArgs<'request_agent_access'>
 
 export interface EditorCalls {
   signal: AbortSignal

@@ -1,4 +1,6 @@
-import { tmpdir } from 'node:os'
+import { accessSync, constants, statSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { delimiter, isAbsolute, join } from 'node:path'
 import {
   PROVIDER_LABELS,
   type ProviderId,
@@ -12,7 +14,7 @@ import type { Installation } from './contract'
 import { discoverCopilot } from './copilot/discovery'
 import { copilotExecutable } from './copilot/executable'
 import type { ProviderPlaces } from './create-runtime'
-import { findProgram } from './find-program'
+import { programFolders } from './environment'
 import { needsSignIn, UnfitAgentError } from './provider-errors'
 
 /** Looks for one coding agent on this machine, and asks it for its models. */
@@ -78,4 +80,23 @@ function findExecutable(id: ProviderId, { copilotRuntime }: ProviderPlaces): str
   const command = findProgram({ codex: 'codex', 'claude-code': 'claude', copilot: 'copilot' }[id])
   if (!command || id === 'claude-code') return command
   return id === 'codex' ? codexExecutable(command) : copilotExecutable(command)
+}
+
+/** The installed command of that name. Started from the dock, an app has a shorter search path than a shell. */
+function findProgram(name: string, env: NodeJS.ProcessEnv = process.env): string | undefined {
+  const searched = [...(env.PATH ?? '').split(delimiter), ...programFolders(env.HOME || homedir())]
+  const names = process.platform === 'win32' ? [`${name}.exe`, `${name}.cmd`] : [name]
+  return searched
+    .filter((folder) => isAbsolute(folder))
+    .flatMap((folder) => names.map((file) => join(folder, file)))
+    .find(isProgram)
+}
+
+function isProgram(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK)
+    return statSync(file).isFile()
+  } catch {
+    return false
+  }
 }

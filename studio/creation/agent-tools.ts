@@ -1,11 +1,10 @@
-import type { ToolName } from '@quobrix/agent-core/tools/names'
-import type { ToolHandler } from '@/executor/core/tool-handlers'
+import type { ToolHandlers } from '@/executor/core/tool-handlers'
 
 const generation = () => import('./generation/agent-generation')
 const stock = () => import('./generation/agent-stock')
 
 /** What the tools of the executor take over from here. */
-export const creationToolHandlers: Partial<Record<ToolName, ToolHandler>> = {
+export const creationToolHandlers: ToolHandlers = {
   run_script: async (...call) => (await import('./scripts/run-script-tool')).runScript(...call),
   regenerate_recipe: async (...call) =>
     (await import('./scripts/regenerate-recipe-tool')).regenerateRecipe(...call),

@@ -1,6 +1,5 @@
 import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { OrganizeAssetsArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { refuseInvalid } from '@/executor/core/errors'
 import { organizeAssets as organizeLibraryAndPlan } from '@/executor/edits/organize-assets'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
@@ -19,8 +18,11 @@ const ALONE: Readonly<Record<WorkspaceOperation['type'], string>> = {
 }
 
 /** Series and blueprints are kept here; every other operation goes on to the executor. */
-export async function organizeAssets(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { operations } = call.args as OrganizeAssetsArgs
+export async function organizeAssets(
+  call: ToolCall<'organize_assets'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { operations } = call.args
   const operation = operations.find((candidate) => candidate.type in ALONE) as WorkspaceOperation | undefined
   if (!operation) return organizeLibraryAndPlan(call, context, await savedBlueprints(operations))
   if (operations.length > 1) refuseInvalid(ALONE[operation.type])

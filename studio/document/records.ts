@@ -1,3 +1,4 @@
+import type { Size } from '@/base/geometry'
 import '@quobrix/agent-core/no-generated-code'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { z } from 'zod'
@@ -52,9 +53,7 @@ export interface Project {
   timeline?: StoredTimeline
 }
 
-export interface ProjectMetadata {
-  width: number
-  height: number
+export interface ProjectMetadata extends Size {
   fps: number
   backgroundColor?: string
   colorBlending: 'linear' | 'srgb'
@@ -140,16 +139,14 @@ export interface LiveTimeline {
   keyframes: ItemKeyframes[]
 }
 
-export interface Canvas {
-  width: number
-  height: number
+export interface Canvas extends Size {
   fps: number
   textParentScale?: 'scale' | 'reflow'
   /** The frames that have passed before frame 0, for what moves with the seconds of the film. */
   startFrame?: number
 }
 
-export interface Composition {
+export interface Composition extends Size {
   id: string
   name: string
   editorKind: 'sequence' | 'composite-2d'
@@ -159,8 +156,6 @@ export interface Composition {
   keyframes?: ItemKeyframes[]
   markers?: Marker[]
   fps: number
-  width: number
-  height: number
   durationInFrames: number
   /** Where its layers began on the timeline that they were taken from: seconds count on from there. */
   startFrame?: number

@@ -8,6 +8,7 @@ import type {
 } from '@quobrix/agent-core/records'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
+import type { Rect, Size } from '@/base/geometry'
 import type {
   Canvas,
   Composition,
@@ -90,6 +91,7 @@ export interface ToolResult {
 
 /** What an edit handler returns before anything changes. */
 export interface ToolPlan extends Approval {
+  /** Runs only while timeline and revision are those that the plan was made for. */
   commit(): ToolResult
   /** Answered at once, without a commit. */
   noOp?: ToolResult
@@ -106,15 +108,13 @@ export interface ToolPlan extends Approval {
 }
 
 /** One timeline as plain data, which all reviews and reads take. */
-export interface ReviewTimeline {
+export interface ReviewTimeline extends Size {
   items: TimelineItem[]
   tracks: Track[]
   keyframes: ItemKeyframes[]
   transitions: Transition[]
   compositionById: ReadonlyMap<string, Composition>
   fps: number
-  width: number
-  height: number
   textParentScale?: Canvas['textParentScale']
   startFrame?: Canvas['startFrame']
 }
@@ -154,13 +154,11 @@ export interface SceneLayer {
   drawnText?: string
 }
 
-export interface SceneComposition {
+export interface SceneComposition extends Size {
   node: string
   compositionId: string
   name: string
   fps: number
-  width: number
-  height: number
   durationInFrames: number
   backgroundColor: string
   scene: ScriptScene
@@ -262,19 +260,13 @@ export interface Waiver {
 }
 
 /** Canvas px. */
-export interface LayerEdges {
+export interface LayerEdges extends Size {
   left: number
   top: number
-  width: number
-  height: number
 }
 
 /** A layer's box at a frame: its centre from the centre of the canvas, px and degrees. */
-export interface LayerGeometry {
-  x: number
-  y: number
-  width: number
-  height: number
+export interface LayerGeometry extends Rect {
   rotation: number
   skew: number
   skewAxis: number

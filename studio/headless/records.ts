@@ -3,6 +3,7 @@ import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { SafeArea, ToolEffect, VideoKind } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { z } from 'zod'
+import type { Point, Size } from '@/base/geometry'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import type { CheckSummary, ReviewFinding, Waiver } from '@/executor/records'
 import type { SubtitleRequest } from '@/media/export/subtitle-export'
@@ -273,11 +274,9 @@ export interface PictureAnswer {
   [fact: string]: unknown
 }
 
-export interface CropRect {
+export interface CropRect extends Size {
   left: number
   top: number
-  width: number
-  height: number
 }
 
 export interface RenderWarning {
@@ -405,10 +404,8 @@ export interface FileEvidence {
 
 export type FileFinding = Omit<ReviewFinding, 'category' | 'itemId'> & { category?: string }
 
-export interface PixelProbe {
+export interface PixelProbe extends Point {
   name: string
-  x: number
-  y: number
 }
 
 export type ProbedPixels = Record<string, [r: number, g: number, b: number, a: number]>

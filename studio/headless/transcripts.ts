@@ -1,14 +1,14 @@
+import { removeFillers } from '@quobrix/agent-core/tools/speech'
 import type { Project } from '@/document/records'
 import type { SourceRange, TranscriptEnvelope } from '@/storage/records'
-import { engineCall, runEngine } from './engine-calls'
+import { type EngineRequest, engineCall, runEngine } from './engine-calls'
 import { readJson } from './files'
 import { CliError } from './lib/cli-error'
-import { listOption, type Options, type ParsedCommand } from './lib/engine-cli'
+import { listOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
 import { type HeardSpeech, whisperModelName, whisperRun } from './lib/heard-speech'
 import { withScratchFolder } from './lib/scratch-folder'
 import { findMedium, readStoredTranscript, writeStoredTranscript } from './lib/workspace'
-import { projectToEdit, required, requiredWorkspace } from './project-edits'
-import { speechCleaning } from './speech-cleaning'
+import { projectEdit, projectToEdit, required, requiredWorkspace } from './project-edits'
 import { chooseEngine, transcribeHosted, transcribeLocal } from './speech-recognition'
 
 interface TranscriptSummary {
@@ -29,6 +29,9 @@ interface HeardMedium extends HeardSpeech {
   /** The file of the whisper.cpp model. */
   modelFile?: string
 }
+
+/** Seconds of a pause that stay on each side. */
+const PAD_SECONDS = 0.1
 
 const DEFAULT_MODEL_FILE = 'ggml-base.bin'
 
@@ -157,4 +160,34 @@ function transcriptSummary(assetId: string, { model, data }: TranscriptEnvelope)
     words: segments.reduce((sum, { words = [] }) => sum + words.length, 0),
     segments: segments.length,
   }
+}
+
+/** What `speech clean` asks of the page; filler words are found in the stored transcripts. */
+function speechCleaning({ options }: ParsedCommand): EngineRequest {
+  const itemIds = listOption(options, 'ids') ?? []
+  if (itemIds.length === 0) throw new CliError('usage', 'Pass --ids <clip ids>.')
+  const pause = numberOption(options, 'pauses')
+  const { fillers } = options
+  if (pause === undefined && fillers === undefined) {
+    throw new CliError('usage', 'Pass --pauses <seconds>, --fillers <preset>, or both.')
+  }
+  if (fillers !== undefined && !removeFillers.schema.shape.preset.safeParse(fillers).success) {
+    throw new CliError('usage', '--fillers is conservative, balanced or aggressive.')
+  }
+  const milliseconds = (seconds: number) => Math.round(seconds * 1000)
+  const input = {
+    itemIds,
+    ...(pause !== undefined && {
+      pauses: {
+        minSilenceMs: milliseconds(pause),
+        paddingMs: milliseconds(numberOption(options, 'pad', PAD_SECONDS)),
+      },
+    }),
+    ...(fillers !== undefined && { fillers }),
+  }
+  return projectEdit(options, input, ({ removed, seconds, itemIds: pieces }) => ({
+    removed,
+    seconds,
+    itemIds: pieces,
+  }))
 }

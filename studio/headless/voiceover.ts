@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { importMedia } from './imports'
 import { CliError } from './lib/cli-error'
 import type { Options } from './lib/engine-cli'
@@ -9,7 +9,7 @@ import { withScratchFolder } from './lib/scratch-folder'
 import { required } from './project-edits'
 import { chooseVoiceEngine, synthesizeLocally, synthesizeSpeech, type VoiceEngine } from './speech-synthesis'
 
-type Script = Partial<Pick<GenerateVoiceoverArgs, 'text' | 'voiceId' | 'language' | 'operationId'>>
+type Script = Partial<Pick<ToolArgs<'generate_voiceover'>, 'text' | 'voiceId' | 'language' | 'operationId'>>
 
 const TEST_VOICE_NOTE = 'Read by Piper on this machine: a test voice for evals, not one to deliver.'
 

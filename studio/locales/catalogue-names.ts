@@ -42,11 +42,11 @@ export function effectParamLabel(
 export function effectParamOptions(
   { id, custom }: GpuEffectDefinition,
   { options = [] }: EffectParamSpec,
-): { value: string; label: string }[] {
-  if (custom) return [...options]
+): [value: string, name: string][] {
   return options.map(({ value, label }) => {
+    if (custom) return [value, label]
     const english = translateOr(`effects.options.${value}`, label)
-    return { value, label: translateOr(`effects.optionsOf.${id}.${value}`, english) }
+    return [value, translateOr(`effects.optionsOf.${id}.${value}`, english)]
   })
 }
 

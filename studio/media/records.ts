@@ -31,10 +31,8 @@ import type { OpticalFlowEngine } from '@/gpu/compositing/optical-flow'
 import type { MatteManifest } from '@/storage/workspace/vision-format'
 
 /** One timeline ready to render; its tracks hold their items. */
-export interface ExportComposition {
+export interface ExportComposition extends Size {
   fps: number
-  width: number
-  height: number
   durationInFrames: number
   /** The frame of its timeline that is frame 0 here; the first when left out. */
   firstFrame?: number
@@ -447,21 +445,17 @@ export interface GraphicFrameRequest {
 }
 
 /** As large as the scene. */
-export interface GraphicFrame {
+export interface GraphicFrame extends Size {
   image: ImageBitmap
-  width: number
-  height: number
 }
 
 /** An animated picture; times are milliseconds. The cache owns the frames. */
-export interface AnimatedImageFrames {
+export interface AnimatedImageFrames extends Size {
   frames: ImageBitmap[]
   durations: number[]
   /** The end of each frame. */
   cumulativeDelays: number[]
   totalDuration: number
-  width: number
-  height: number
   sizeBytes: number
   isComplete: boolean
 }

@@ -1,6 +1,6 @@
 import type { CanvasSettings, RenderSpan } from '@/animation/records'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
-import type { Matrix2D, Rect } from '@/base/geometry'
+import type { Matrix2D, Rect, Size } from '@/base/geometry'
 import type {
   BlendMode,
   Composition,
@@ -180,22 +180,18 @@ export interface ItemPicture {
   animation?: AnimatedImageFrames
 }
 
-interface DecodedImage {
+interface DecodedImage extends Size {
   source: HTMLImageElement | ImageBitmap | OffscreenCanvas
-  width: number
-  height: number
   /** Every pixel is known to be opaque. */
   isOpaque?: boolean
 }
 
 /** A nested composition, ready to draw. */
-export interface CompositionRenderData {
+export interface CompositionRenderData extends Size {
   fps: number
   durationInFrames: number
   /** Those that have passed before frame 0, for what moves with the seconds of the film. */
   startFrame: number
-  width: number
-  height: number
   compositionControls?: Composition['compositionControls']
   /** The bottom one first. */
   sortedTracks: readonly RenderTrack[]

@@ -1,6 +1,7 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ModelSummary } from '@/assets/records'
 import type { EditGuard } from '@/base/abort-guard'
+import type { Size } from '@/base/geometry'
 
 /** Two records are the same account only when they are the same object. */
 export interface Account {
@@ -44,7 +45,7 @@ export interface SourceColor {
 export type AlphaInterpretation = 'straight' | 'premultiplied' | 'ignore'
 
 /** One asset of the library. Times are seconds, sizes bytes or pixels, and 0 where they do not apply. */
-export interface MediaMetadata {
+export interface MediaMetadata extends Size {
   id: string
   fileName: string
   fileSize: number
@@ -58,8 +59,6 @@ export interface MediaMetadata {
   fileHandle?: FileSystemFileHandle
 
   duration: number
-  width: number
-  height: number
   fps: number
   codec: string
   bitrate: number
@@ -329,14 +328,12 @@ export interface DecodedPreviewAudioBinRecord {
 
 export type DecodedPreviewAudioRecord = DecodedPreviewAudioMetaRecord | DecodedPreviewAudioBinRecord
 
-export interface GifFramesRecord {
+export interface GifFramesRecord extends Size {
   id: string
   mediaId: string
   /** Milliseconds of each frame. */
   durations: number[]
   totalDuration: number
-  width: number
-  height: number
   frameCount: number
   createdAt: number
   frames: Blob[]

@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Matrix2D, PathCurve, Point, Rect } from '@/base/geometry'
+import type { Matrix2D, PathCurve, Point, Rect, Size } from '@/base/geometry'
 import type { CaptionWord, CaptionWordStyle, SpanStyle, TextItem, TextSpan } from '@/document/records'
 import type { TextMeasureCache } from './drawing/measure-cache'
 
@@ -223,11 +223,7 @@ export interface TextLayoutResult {
 }
 
 /** The item's box in canvas px, its centre measured from the canvas centre. */
-export interface TextBox {
-  x: number
-  y: number
-  width: number
-  height: number
+export interface TextBox extends Rect {
   /** The text is laid out in the box without these scales and drawn with them. */
   contentScaleX?: number
   contentScaleY?: number
@@ -354,15 +350,13 @@ export interface CaptionPageWord {
 export type CaptionLineBreaker = (words: readonly CaptionPageWord[]) => boolean
 
 /** A caption word at its place, px from the corner of the captions' box. */
-export interface CaptionWordBox {
+export interface CaptionWordBox extends Size {
   word: CaptionPageWord
   text: string
   rtl: boolean
   x: number
   top: number
   baselineY: number
-  width: number
-  height: number
   ascent: number
   descent: number
   /** Of the blank beside it. */

@@ -1,7 +1,28 @@
 import { z } from 'zod'
 import { headlineOf, type TurnMessage } from '../turn'
-import { codexFailure, turnErrorSchema } from './failures'
 import { type CodexItem, codexItemSchema, describeCodexItem } from './items'
+
+const httpErrorSchema = z.record(z.string(), z.object({ httpStatusCode: z.number().nullish() }))
+
+const turnErrorSchema = z.object({ message: z.string(), codexErrorInfo: z.unknown() })
+
+const CONNECTION_ERRORS = [
+  'httpConnectionFailed',
+  'responseStreamConnectionFailed',
+  'responseStreamDisconnected',
+]
+
+class CodexFailure extends Error {
+  override name = 'CodexFailure'
+
+  constructor(
+    message: string,
+    /** The model service doesn't know the account or key. */
+    readonly isRefusal = false,
+  ) {
+    super(message)
+  }
+}
 
 const text = z.string()
 
@@ -88,4 +109,24 @@ function stateOf({ type, summary }: CodexItem): TurnMessage | undefined {
   const state = STATES[type]
   const thought = headlineOf(summary?.at(-1) ?? '')
   return state && { type: 'status', status: 'working', ...state, ...(thought && { thought }) }
+}
+
+/** Why a turn failed, as the person reads it. */
+function codexFailure(error: z.infer<typeof turnErrorSchema> | null | undefined): CodexFailure {
+  if (!error) return new CodexFailure('Codex ended this request early. Completed edits are kept.')
+  const { message, codexErrorInfo } = error
+  const [kind, info] = Object.entries(httpErrorSchema.safeParse(codexErrorInfo).data ?? {})[0] ?? []
+  const status = info?.httpStatusCode
+  if (codexErrorInfo === 'unauthorized' || status === 401 || status === 403) {
+    return new CodexFailure(
+      'The model service refused the sign-in of Codex. Sign in to Codex again, then continue. Completed edits are kept.',
+      true,
+    )
+  }
+  if (kind && CONNECTION_ERRORS.includes(kind) && !status) {
+    return new CodexFailure(
+      'Codex could not reach its model service. Check the internet connection, then continue. Completed edits are kept.',
+    )
+  }
+  return new CodexFailure(message || 'Codex could not complete this request.')
 }

@@ -36,6 +36,11 @@ export const revisionSchema = z.int().min(0)
 
 export const optionalRevision = revisionSchema.optional()
 
+/** Of an edit, which holds for one revision of the timeline. */
+export function editArguments<Fields extends z.ZodRawShape>(fields: Fields) {
+  return z.strictObject({ expectedRevision: revisionSchema, ...fields })
+}
+
 const sourceSeconds = z.number().min(0).max(100_000_000)
 
 /** Seconds of the source media, the end exclusive. Whoever takes one refuses an empty or reversed range. */

@@ -35,7 +35,6 @@ export interface FollowLanes {
   position?: VectorKeyframe[]
   layerScale?: Keyframe[]
   rotation?: Keyframe[]
-  /** By corner-pin property. */
   cornerPin?: ReadonlyMap<CornerPinProperty, Keyframe[]>
 }
 

@@ -17,9 +17,7 @@ import { lastKeyAt } from '../values/key-search'
 import { localFrameToSourceFrame, sourceTimeRequest } from '../values/source-time'
 
 /** A tracked place as it shows on the canvas, from whose centre it counts. */
-export interface TrackPlacement {
-  x: number
-  y: number
+export interface TrackPlacement extends Point {
   /** 0 for a place without a size. */
   boxWidth: number
   boxHeight: number

@@ -32,7 +32,6 @@ interface SegmentTiming {
   easingConfig?: EasingConfig
   outgoing?: TemporalHandle
   incoming?: TemporalHandle
-  /** Frames. */
   frameDuration: number
   valueDistance: number
   fps: number

@@ -9,9 +9,7 @@ export interface WeightedBasis {
 }
 
 /** A basis as seen from the layer's pivot; angles in radians. */
-interface BasisPose {
-  x: number
-  y: number
+interface BasisPose extends Point {
   rotation: number
   scaleX: number
   scaleY: number

@@ -1,9 +1,6 @@
 /** A row of the timeline: px from the element that was measured with. */
-export interface TrackRow {
-  x: number
-  y: number
-  width: number
-  height: number
+import type { Rect } from '@/base/geometry'
+export interface TrackRow extends Rect {
   /** Of the row's width that one frame takes. */
   share: number
 }

@@ -1,5 +1,5 @@
 import { isPlanApproved, isPlanOperation } from '@quobrix/agent-core/plan/contents'
-import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { StudioSettingsStore } from '@/base/settings'
 import { PlanStore } from '@/document/core/plan-store'
 import type { ApprovalKind, ApprovalRequest } from '@/executor/records'
@@ -83,6 +83,6 @@ export function autoApprovalMode(): ApprovalMode {
   return StudioSettingsStore.getState().keepFullAccess ? 'full-access' : 'auto-edit'
 }
 
-function accessOf({ call }: ApprovalRequest): Partial<RequestAgentAccessArgs> {
-  return call.tool === 'request_agent_access' ? (call.args as RequestAgentAccessArgs) : {}
+function accessOf({ call }: ApprovalRequest): Partial<ToolArgs<'request_agent_access'>> {
+  return call.tool === 'request_agent_access' ? (call.args as ToolArgs<'request_agent_access'>) : {}
 }

@@ -42,7 +42,6 @@ export function sendPointedTargets(targets: readonly PointedTargetInput[]): Poin
   return describeNow(targets)
 }
 
-/** The tool `read_pointed_targets`. */
 export async function readPointedTargets(): Promise<ToolResult> {
   const targets = describeNow(sentTargets)
   if (targets.length === 0) return { summary: 'The last message points at nothing.', data: { targets: [] } }

@@ -1,6 +1,5 @@
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { GenerateMediaArgs, ListGenerationModelsArgs } from '@quobrix/agent-core/tools/generation'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { waitFor } from '@/base/hosted-api'
@@ -30,10 +29,9 @@ interface InputFile {
 }
 
 export async function listGenerationModels(
-  { args }: CapabilityCall,
+  { args: { modality } }: ToolCall<'list_generation_models'>,
   { signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { modality } = args as ListGenerationModelsArgs
   const { rateCardVersion, models } = await requestCatalogue(signal)
   const shown = models.filter((model) => !modality || model.modality === modality)
   return {
@@ -43,8 +41,11 @@ export async function listGenerationModels(
 }
 
 /** One operation id, one generation: a later call with it only waits on. */
-export async function generateMedia({ args }: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
-  const request = args as GenerateMediaArgs
+export async function generateMedia(
+  { args }: ToolCall<'generate_media'>,
+  context: HandlerContext,
+): Promise<ToolResult> {
+  const request = args
   const { operationId, modelId } = request
   const { signal, onProgress, assertCurrent } = context
   const { models } = await requestCatalogue(signal)
@@ -88,7 +89,7 @@ export async function generateMedia({ args }: CapabilityCall, context: HandlerCo
 /** An id that stands for another generation would give its outputs for an answer. */
 function refuseOtherRequest(
   model: GenerationModel,
-  { operationId, prompt, params, references }: GenerateMediaArgs,
+  { operationId, prompt, params, references }: ToolArgs<'generate_media'>,
   earlier: GenerationView,
 ): void {
   const recorded = recordedRequest(operationId, earlier)
@@ -108,7 +109,7 @@ function refuseOtherRequest(
 
 async function submitAgentGeneration(
   model: GenerationModel,
-  { operationId, prompt, params, references }: GenerateMediaArgs,
+  { operationId, prompt, params, references }: ToolArgs<'generate_media'>,
   { signal, assertCurrent, approveService, onProgress }: HandlerContext,
 ): Promise<GenerationView> {
   if (!isAvailable(model)) refuseInvalid(`${model.name} is unavailable right now. Choose another model.`)
@@ -138,7 +139,7 @@ async function submitAgentGeneration(
 
 async function generationReferenceFiles(
   { name, inputs }: GenerationModel,
-  references: GenerateMediaArgs['references'],
+  references: ToolArgs<'generate_media'>['references'],
   signal: AbortSignal,
 ): Promise<InputFile[]> {
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
@@ -189,7 +190,7 @@ function generationApprovalDetails(
 /** Until it ends, or for about ten minutes; then it goes on in the background. */
 async function awaitAgentGeneration(
   { name }: GenerationModel,
-  request: GenerateMediaArgs,
+  request: ToolArgs<'generate_media'>,
   started: GenerationView,
   { signal, onProgress, assertCurrent }: HandlerContext,
 ): Promise<GenerationView> {
@@ -217,7 +218,7 @@ async function awaitAgentGeneration(
 
 async function importOutputs(
   model: GenerationModel,
-  request: GenerateMediaArgs,
+  request: ToolArgs<'generate_media'>,
   view: GenerationView,
   { signal, onProgress, assertCurrent, importAsset }: HandlerContext,
 ): Promise<unknown[]> {
@@ -243,11 +244,11 @@ async function importOutputs(
   }
 }
 
-function jobFields({ prompt = '', operationId, references }: GenerateMediaArgs) {
+function jobFields({ prompt = '', operationId, references }: ToolArgs<'generate_media'>) {
   return { prompt, idempotencyKey: operationId, references: sentReferences(references) }
 }
 
-function sentReferences(references: GenerateMediaArgs['references']) {
+function sentReferences(references: ToolArgs<'generate_media'>['references']) {
   return references.map(({ input, assetId }) => ({ input, mediaId: assetId }))
 }
 

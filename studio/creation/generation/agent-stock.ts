@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ImportStockArgs, SearchStockArgs } from '@quobrix/agent-core/tools/generation'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { refuseInvalid } from '@/executor/core/errors'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { downloadStock, type StockResult, searchStock } from './stock'
@@ -8,10 +7,10 @@ import { downloadStock, type StockResult, searchStock } from './stock'
 const found = new Map<string, StockResult>()
 
 export async function searchStockMedia(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'search_stock'>,
   { signal, approveService, assertCurrent }: HandlerContext,
 ): Promise<ToolResult> {
-  const search = args as SearchStockArgs
+  const search = args
   const { kind, query } = search
   await approveService({
     summary: `Search Pexels for ${kind === 'video' ? 'videos' : 'images'}: ${query}`,
@@ -35,10 +34,9 @@ export async function searchStockMedia(
 }
 
 export async function importStockMedia(
-  { args }: CapabilityCall,
+  { args: { resultId } }: ToolCall<'import_stock'>,
   { signal, approve, assertCurrent, onProgress, importAsset }: HandlerContext,
 ): Promise<ToolResult> {
-  const { resultId } = args as ImportStockArgs
   const result = found.get(resultId)
   if (!result || result.expires < Date.now()) {
     return refuseInvalid('This stock result is not known any more. Search again and use a new resultId.')

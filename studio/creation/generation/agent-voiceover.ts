@@ -1,6 +1,5 @@
 import { voiceoverCredits } from '@quobrix/agent-core/plan/figures'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
 import { lookUp } from '@/base/known-entries'
@@ -31,17 +30,17 @@ import { requestSpeech } from './voices'
 
 /** Reads a script aloud into Assets, or has a presenter speak it in a video. */
 export async function generateVoiceover(
-  { args, scope }: CapabilityCall,
+  { args, scope }: ToolCall<'generate_voiceover'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const request = args as GenerateVoiceoverArgs
+  const request = args
   return request.avatar
     ? makeAvatarVideo(request, request.avatar, scope.projectId, context)
     : narrate(request, scope.projectId, context)
 }
 
 async function narrate(
-  { operationId, text = '', voiceId = '', language }: GenerateVoiceoverArgs,
+  { operationId, text = '', voiceId = '', language }: ToolArgs<'generate_voiceover'>,
   projectId: string,
   context: HandlerContext,
 ): Promise<ToolResult> {
@@ -113,7 +112,7 @@ function usedForAnother(operationId: string): ToolCallError {
 }
 
 async function makeAvatarVideo(
-  args: GenerateVoiceoverArgs,
+  args: ToolArgs<'generate_voiceover'>,
   avatar: AvatarArgs,
   projectId: string,
   { signal, assertCurrent, approveService, onProgress }: HandlerContext,

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListAudioOptionsArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { soundLibraryCatalogue } from '@/audio/sfx/sound-library'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { listPresenters } from './presenters'
@@ -11,14 +10,13 @@ interface AudioOption {
   label: string
 }
 
-type Paging = Pick<ListAudioOptionsArgs, 'query' | 'offset' | 'limit'>
+type Paging = Pick<ToolArgs<'list_audio_options'>, 'query' | 'offset' | 'limit'>
 
 /** The sounds of the library, and the voices and presenters of the hosted service. */
 export async function listAudioOptions(
-  { args }: CapabilityCall,
+  { args: { category, ...paging } }: ToolCall<'list_audio_options'>,
   { signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { category, ...paging } = args as ListAudioOptionsArgs
   if (category === 'avatars') return listAvatarPresenters(paging, signal)
   if (category === 'sfx') {
     const sounds = soundLibraryCatalogue.map(({ id, name: label, tags, category: kind }) => {

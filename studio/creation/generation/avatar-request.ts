@@ -1,5 +1,5 @@
 import { avatarCredits, narrationSeconds, voiceoverCredits } from '@quobrix/agent-core/plan/figures'
-import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
@@ -15,7 +15,7 @@ import { listPresenters } from './presenters'
 import { SERVICE_PRICES } from './service-prices'
 import { listVoices, type Voice } from './voices'
 
-export type AvatarArgs = NonNullable<GenerateVoiceoverArgs['avatar']>
+export type AvatarArgs = NonNullable<ToolArgs<'generate_voiceover'>['avatar']>
 
 interface AvatarRequest {
   source: AvatarSource
@@ -30,7 +30,7 @@ const MOST_PICTURE_BYTES = 10 * 1024 ** 2
 
 /** Looks everything up and prices it. An operation id stands for one video. */
 export async function prepareAvatarRequest(
-  args: GenerateVoiceoverArgs,
+  args: ToolArgs<'generate_voiceover'>,
   avatar: AvatarArgs,
 ): Promise<AvatarRequest> {
   const { operationId } = args
@@ -53,7 +53,7 @@ export async function prepareAvatarRequest(
 }
 
 async function speechOf(
-  { text = '', voiceId = '', language }: GenerateVoiceoverArgs,
+  { text = '', voiceId = '', language }: ToolArgs<'generate_voiceover'>,
   { audioAssetId }: AvatarArgs,
 ): Promise<{ speech: AvatarSource['speech']; speaker: string }> {
   if (audioAssetId === undefined) {

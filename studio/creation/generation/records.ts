@@ -74,7 +74,6 @@ export interface GenerationPricing {
   fallbackSeconds?: number
 }
 
-/** What a request is priced by. */
 export interface PricedRequest {
   params: Readonly<Record<string, SettingValue>>
   prompt: string

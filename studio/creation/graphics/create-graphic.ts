@@ -5,7 +5,7 @@ import {
   runtimeHtmlGraphicSchema,
 } from '@quobrix/agent-core/graphics/records'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { CreateGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { firstOf, lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -42,8 +42,11 @@ interface Planned {
 type WorkingCanvas = ReturnType<typeof workingCanvas>
 
 /** Places scenes as clips, one undo step for all of them. */
-export async function createGraphic(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const args = call.args as CreateGraphicArgs
+export async function createGraphic(
+  call: ToolCall<'create_graphic'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const args = call.args
   const { projectId, compositionId } = call.scope
   const { summary } = args
   const canvas = workingCanvas(compositionId)
@@ -66,20 +69,18 @@ export async function createGraphic(call: CapabilityCall, context: HandlerContex
       for (const clip of planned.clips) clips.push({ ...clip, item: await storeClip(clip, call, context) })
       ready = { ...planned, clips }
     },
-    commit() {
-      context.assertCurrent()
-      return runAgentEdit(call.callId, summary, () => {
+    commit: () =>
+      runAgentEdit(call.callId, summary, () => {
         applySourceEdit(placementOf(ready, canvas))
         const first = firstOf(ready.clips)
         if (first.sceneId === undefined) return { itemId: first.item.id }
         return { itemIds: Object.fromEntries(ready.clips.map(({ sceneId, item }) => [sceneId, item.id])) }
-      })
-    },
+      }),
   }
 }
 
 async function planCreateGraphic(
-  { placeholder, target, atFrame, values: given, ...request }: CreateGraphicArgs,
+  { placeholder, target, atFrame, values: given, ...request }: ToolArgs<'create_graphic'>,
   projectId: string,
   canvas: WorkingCanvas,
   context: HandlerContext,
@@ -102,7 +103,7 @@ async function planCreateGraphic(
 
 /** Each scene becomes a clip; the tracks of the manifest lie above the call's own from the second on. */
 async function planCreateGraphicSequence(
-  { target, atFrame }: CreateGraphicArgs,
+  { target, atFrame }: ToolArgs<'create_graphic'>,
   sequenceFile: string,
   projectId: string,
   { fps }: WorkingCanvas,
@@ -166,7 +167,7 @@ function valuesOf(source: GraphicSource, given: GraphicValues): GraphicValues {
 
 /** Empty, with what is planned as its storyboard. */
 function placeholderScene(
-  { name, durationFrames, beats = [] }: NonNullable<CreateGraphicArgs['placeholder']>,
+  { name, durationFrames, beats = [] }: NonNullable<ToolArgs<'create_graphic'>['placeholder']>,
   { width, height, fps }: WorkingCanvas,
 ): GraphicScene {
   const storyboard = beats.map(({ frame, title }, at) => ({

@@ -1,6 +1,6 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditGraphicArgs, GraphicEditOperation } from '@quobrix/agent-core/tools/graphics'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import type { GraphicEditOperation } from '@quobrix/agent-core/tools/graphics'
 import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -36,8 +36,11 @@ interface Step {
 }
 
 /** Changes the parts and beats of placed graphics, as a person does by hand. */
-export async function editGraphic(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { operations } = call.args as EditGraphicArgs
+export async function editGraphic(
+  call: ToolCall<'edit_graphic'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { operations } = call.args
   const { fps } = workingCanvas(call.scope.compositionId)
   const steps: Step[] = []
   for (const operation of operations) {
@@ -58,10 +61,7 @@ export async function editGraphic(call: CapabilityCall, context: HandlerContext)
     ...(steps.every(({ isChange }) => !isChange) && {
       noOp: { changed: false, summary: 'The graphics already have these edits.' },
     }),
-    commit() {
-      context.assertCurrent()
-      return runAgentEdit(call.callId, summary, () => ({ results: steps.map((step) => step.apply()) }))
-    },
+    commit: () => runAgentEdit(call.callId, summary, () => ({ results: steps.map((step) => step.apply()) })),
   }
 }
 

@@ -1,6 +1,5 @@
 import type { GraphicResourceReference } from '@quobrix/agent-core/graphics/records'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ImportGraphicResourcesArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { lastOf } from '@/base/known-entries'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import type { HandlerContext, ToolResult } from '@/executor/records'
@@ -35,10 +34,9 @@ const MIME_TYPES: Readonly<Record<string, GraphicResourceReference['mimeType']>>
 
 /** Lets the person pick the files that a scene needs, and keeps them in the project. */
 export async function importGraphicResources(
-  { args, scope }: CapabilityCall,
+  { args: { maxFiles }, scope }: ToolCall<'import_graphic_resources'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const { maxFiles } = args as ImportGraphicResourcesArgs
   await context.approve({
     summary: 'Choose files for a graphic scene',
     details: [

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { PreviewGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { context2D } from '@/base/canvas-pool'
 import { refuseInvalid } from '@/executor/core/errors'
 import { type CaptureCell, shareCapture } from '@/executor/perception/shared-capture'
@@ -10,8 +9,11 @@ import { loadSceneFiles } from './scene-files'
 import { emptyBackground } from './scene-revision'
 
 /** Pictures of a scene that lies on no timeline. */
-export async function previewGraphic(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
-  const { frames, values, ...request } = call.args as PreviewGraphicArgs
+export async function previewGraphic(
+  call: ToolCall<'preview_graphic'>,
+  context: HandlerContext,
+): Promise<ToolResult> {
+  const { frames, values, ...request } = call.args
   const { projectId } = call.scope
   const scene = await requestedSource(request, projectId, context)
   if (scene?.kind !== 'html') {

@@ -1,6 +1,5 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { GraphicItem } from '@/document/records'
 import { findClip, summarizeClip } from '@/executor/core/edit-transaction'
@@ -15,8 +14,11 @@ import { readGraphicParts } from './scene-parts'
 /** Characters of a whole source that a receipt carries. */
 const MAX_INCLUDED_SOURCE = 48_000
 
-export async function readGraphicHandler(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
-  const args = call.args as ReadGraphicArgs
+export async function readGraphicHandler(
+  call: ToolCall<'read_graphic'>,
+  context: HandlerContext,
+): Promise<ToolResult> {
+  const args = call.args
   const clip = findClip(args.itemId)
   const { revision } = context
   const summary = `Read the source for ${outsideText(clip.label || clip.id)}.`
@@ -56,7 +58,7 @@ function describeGraphic(clip: GraphicItem, source: GraphicScene, fps: number, i
 }
 
 /** A stretch of one text of the scene; none when none is asked for. */
-function readSourceRange(source: GraphicScene, { field, module, offset, limit }: ReadGraphicArgs) {
+function readSourceRange(source: GraphicScene, { field, module, offset, limit }: ToolArgs<'read_graphic'>) {
   if (field === undefined) return undefined
   const text = field === 'module' ? source.modules?.[module ?? ''] : source[field]
   if (text === undefined) return refuseInvalid('The requested source module does not exist.')

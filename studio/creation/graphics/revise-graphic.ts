@@ -5,7 +5,7 @@ import {
   runtimeHtmlGraphicSchema,
 } from '@quobrix/agent-core/graphics/records'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReviseGraphicArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { mapTuple } from '@/base/map-tuple'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -39,8 +39,11 @@ const ROUNDING_SLACK = 1e-3
 type LottieItem = Extract<TimelineItem, { type: 'lottie' }>
 
 /** Changes the scene of one placed clip, which keeps its trim, its place and what the person changed. */
-export async function planReviseGraphic(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { itemId, summary, sourceEdits, values, ...request } = call.args as ReviseGraphicArgs
+export async function planReviseGraphic(
+  call: ToolCall<'revise_graphic'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { itemId, summary, sourceEdits, values, ...request } = call.args
   const clip = findEditableClip(itemId)
   const given = await requestedSource(request, call.scope.projectId, context)
   const nextOf = (current: GraphicSource) => {
@@ -68,7 +71,6 @@ export async function planReviseGraphic(call: CapabilityCall, context: HandlerCo
       change = await revision.prepare()
     },
     commit() {
-      context.assertCurrent()
       const revise = () => {
         ItemsStore.getState()._updateItem(clip.id, change)
         return { itemId: clip.id, ...(revision.report && { overrides: revision.report }) }

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { SetGraphicInputsArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { soundBeats } from '@/audio/analysis/clip-beats'
 import { ItemsStore } from '@/document/core/items-store'
 import type { GraphicItem, GraphicSceneInputs, TimelineItem } from '@/document/records'
@@ -14,10 +13,10 @@ const INPUTS: readonly GraphicInput[] = ['matte', 'track', 'words', 'beats']
 
 /** Chooses what the scene of a graphic reads from other clips. */
 export async function setGraphicInputs(
-  { callId, args }: CapabilityCall,
+  { callId, args }: ToolCall<'set_graphic_inputs'>,
   context: HandlerContext,
 ): Promise<ToolPlan> {
-  const request = args as SetGraphicInputsArgs
+  const request = args
   const graphic = editableGraphic(request.itemId)
   const inputs: GraphicSceneInputs = { ...graphic.sceneInputs }
   const details: string[] = []
@@ -49,9 +48,8 @@ export async function setGraphicInputs(
     summary,
     details: [...details, 'Only this graphic clip changes. One Undo step.'],
     ...(isSame && { noOp: { changed: false, summary: 'The graphic already reads these inputs.' } }),
-    commit() {
-      context.assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const current = editableGraphic(graphic.id)
         for (const input of INPUTS) {
           const { itemId } = inputs[input] ?? {}
@@ -60,8 +58,7 @@ export async function setGraphicInputs(
         const sceneInputs = Object.keys(inputs).length > 0 ? inputs : undefined
         ItemsStore.getState()._updateItem(current.id, { sceneInputs })
         return { itemId: current.id, inputs: receiptOf(inputs) }
-      })
-    },
+      }),
   }
 }
 

@@ -1,15 +1,13 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { StageGraphicSourceArgs } from '@quobrix/agent-core/tools/graphics'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { refusingMistakes } from './requested-source'
 import { stageGraphicSourceChunk } from './source-drafts'
 
 /** Keeps a piece of a source that is too large for one call. */
 export async function stageGraphicSource(
-  { args, scope }: CapabilityCall,
+  { args: { draftId, offset, text, finish }, scope }: ToolCall<'stage_graphic_source'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const { draftId, offset, text, finish } = args as StageGraphicSourceArgs
   await context.approve({
     summary: finish ? 'Finish the graphic source draft' : 'Stage graphic source',
     details: [

@@ -1,4 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { expect, test, vi } from 'vitest'
 import { queuePendingRequest } from '@/conversation/requests/pending-request'
 import { PlanStore } from '@/document/core/plan-store'
@@ -11,7 +11,10 @@ import { BlueprintStore } from './blueprints'
 
 const context = { assertCurrent() {} } as HandlerContext
 const ask = (...operations: object[]) =>
-  organizeAssets({ args: { operations }, scope: { projectId: 'film' } } as unknown as CapabilityCall, context)
+  organizeAssets(
+    { args: { operations }, scope: { projectId: 'film' } } as unknown as ToolCall<'organize_assets'>,
+    context,
+  )
 
 test('the agent keeps a project as a blueprint, and throws one away', async () => {
   for (const level of ['info', 'warn', 'error'] as const)

@@ -1,8 +1,9 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
+import { rewriteExpressionReferences } from '@/animation/drivers/expressions'
 import { lookUp } from '@/base/known-entries'
 import { isGroupController, isIn3D } from '@/document/core/item-rules'
 import { withScriptEffects } from '@/effects/param-checks'
-import type { SceneLayer, ScriptScene } from '@/executor/records'
+import type { SceneExpression, SceneLayer, ScriptScene } from '@/executor/records'
 import type { SvgDocument } from '@/storage/intake/svg-document'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
@@ -17,7 +18,6 @@ import { scriptLayout } from './scene-layout'
 import { compileScriptPrecomps, compositionSize, splitPrecomps } from './scene-precomps'
 import { checkPrecompEnds, scriptTiming } from './scene-timing'
 import { checkScriptAssets, checkVideoLengths } from './script-assets'
-import { collectScriptExpressions } from './script-expressions'
 import { bindShaderInputs, declareScriptShaders } from './script-shaders'
 import { readDrawings, sizeOfDrawing } from './svg-nodes'
 
@@ -180,4 +180,32 @@ function sized(node: PlanNode, context: SceneContext): PlanNode {
   if (node.kind !== 'shape' && node.kind !== 'primitive') return node
   const side = node.width ?? node.height ?? DEFAULT_SIDE
   return { ...node, width: node.width ?? side, height: node.height ?? side }
+}
+
+/** The expressions of a scene, with its nodes under the ids of their layers. */
+function collectScriptExpressions(
+  { animations }: Pick<ScenePlan, 'animations'>,
+  itemIds: Readonly<Record<string, string>>,
+): { expressions: SceneExpression[]; issues: PlanIssue[] } {
+  const expressions: SceneExpression[] = []
+  const issues: PlanIssue[] = []
+  const driven = new Set<string>()
+  for (const [at, call] of animations.entries()) {
+    if (call.recipe !== 'expression') continue
+    const { node, property, source, enabled = true } = call
+    const pointer = `/animations/${at}`
+    const itemId = Object.hasOwn(itemIds, node) ? itemIds[node] : undefined
+    if (driven.has(`${node} ${property}`)) {
+      const message = `“${node}” has two expressions on ${property}; a property takes one.`
+      issues.push({ pointer, message })
+    } else if (itemId === undefined) {
+      const message = `“${node}” draws no layer for an expression to drive.`
+      issues.push({ pointer: `${pointer}/node`, message })
+    } else {
+      const mapId = (id: string) => (Object.hasOwn(itemIds, id) ? itemIds[id]! : id)
+      expressions.push({ itemId, property, source: rewriteExpressionReferences(source, mapId), enabled })
+    }
+    driven.add(`${node} ${property}`)
+  }
+  return { expressions, issues }
 }

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { RegenerateRecipeArgs } from '@quobrix/agent-core/tools/scripts'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { findClip, runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
@@ -10,8 +9,11 @@ import { toolIssues } from './run-script-tool'
 import { requireDrawableShaders } from './script-shaders'
 
 /** Runs the script of a recipe group again, with other settings or revised. */
-export async function regenerateRecipe(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { summary, recipeId, values, source, kind } = call.args as RegenerateRecipeArgs
+export async function regenerateRecipe(
+  call: ToolCall<'regenerate_recipe'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { summary, recipeId, values, source, kind } = call.args
   const canvas = workingCanvas(call.scope.compositionId)
   const { recipe } = recipeGroup(recipeId)
   const run = await rebuildRecipe(
@@ -39,7 +41,6 @@ export async function regenerateRecipe(call: CapabilityCall, context: HandlerCon
       'Keeps your changes to its layers; layers you deleted stay deleted. One Undo step.',
     ],
     commit() {
-      context.assertCurrent()
       // The person's own keys keep their marks; only keys between them are the script's.
       return runAgentEdit(
         call.callId,

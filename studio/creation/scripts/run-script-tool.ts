@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { RunScriptArgs } from '@quobrix/agent-core/tools/scripts'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
@@ -11,8 +10,8 @@ import { checkSceneEdits, commitScene, wrapSceneInRecipe } from './scene-edit'
 import { requireDrawableShaders } from './script-shaders'
 
 /** Builds a whole scene on new tracks as one undo step. */
-export async function runScript(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { summary, source, safeArea, recipe, override, kind } = call.args as RunScriptArgs
+export async function runScript(call: ToolCall<'run_script'>, context: HandlerContext): Promise<ToolPlan> {
+  const { summary, source, safeArea, recipe, override, kind } = call.args
   const { compositionId } = call.scope
   const canvas = workingCanvas(compositionId)
   const { signal } = context
@@ -39,7 +38,6 @@ export async function runScript(call: CapabilityCall, context: HandlerContext): 
       ...(override ? ['Overrides changes you made to these properties in the editor.'] : []),
     ],
     commit() {
-      context.assertCurrent()
       hold?.assertCurrent()
       const edit = { callId: call.callId, summary, canvas, compositionId, recipeId, kind }
       return commitScene(scene, { ...edit, allowOverride: override })

@@ -1,4 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
@@ -80,7 +80,10 @@ test('the agent keeps a rule only once the person agrees', async () => {
   const context = { signal, assertCurrent() {} } as HandlerContext
   const ask = (...rules: string[]) => {
     const operations = rules.map((rule) => ({ type: 'remember_series', rule }))
-    const call = { args: { operations }, scope: { projectId: 'film' } } as unknown as CapabilityCall
+    const call = {
+      args: { operations },
+      scope: { projectId: 'film' },
+    } as unknown as ToolCall<'organize_assets'>
     return organizeAssets(call, context) as Promise<ToolPlan>
   }
   await expect(ask('Be brief')).rejects.toThrow('not an episode of a series')

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { AnalyzeAudioArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import type { TrackAnalysisSummary } from '@/audio/records'
@@ -14,7 +13,7 @@ import { checkSoundAsset, openAssetReadSet } from '@/executor/media/asset-read-s
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import type { MediaMetadata } from '@/storage/records'
 
-type Detail = AnalyzeAudioArgs['detail'][number]
+type Detail = ToolArgs<'analyze_audio'>['detail'][number]
 
 interface Range {
   start: number
@@ -28,10 +27,9 @@ const REPORT_STEP = 0.5
 
 /** Tempo, loudness and the moments to cut to, of an asset or of what a clip plays of it. */
 export async function analyzeAudio(
-  { args, scope }: CapabilityCall,
+  { args: { target, sourceRange, detail }, scope }: ToolCall<'analyze_audio'>,
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolResult> {
-  const { target, sourceRange, detail } = args as AnalyzeAudioArgs
   const { assetId, clip } = soundOf(target)
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
@@ -92,7 +90,7 @@ export async function readAnalysis(media: MediaMetadata, signal: AbortSignal): P
   }
 }
 
-function soundOf(target: AnalyzeAudioArgs['target']): { assetId: string; clip?: TimelineItem } {
+function soundOf(target: ToolArgs<'analyze_audio'>['target']): { assetId: string; clip?: TimelineItem } {
   if (target.type === 'asset') return target
   const { itemId } = target
   const clip = ItemsStore.getState().itemById.get(itemId)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ImportSfxArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { makeLibraryFile } from '@/audio/sfx/library-file'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
 import { createLogger } from '@/base/logger'
@@ -11,10 +10,9 @@ const log = createLogger('SoundLibrary')
 
 /** Brings a sound of the library into the project. */
 export async function importSfx(
-  { args }: CapabilityCall,
+  { args: { soundId } }: ToolCall<'import_sfx'>,
   { approve, assertScope, signal, importAsset }: HandlerContext,
 ): Promise<ToolResult> {
-  const { soundId } = args as ImportSfxArgs
   const sound = librarySoundOf(soundId) ?? refuseInvalid('Choose a bundled sound ID from list_audio_options.')
   await approve({
     summary: `Import sound: ${sound.name}`,

@@ -1,5 +1,5 @@
-import type { AgentScope, CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadWaveformArgs } from '@quobrix/agent-core/tools/audio'
+import type { AgentScope } from '@quobrix/agent-core/records'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { measureClipping } from '@/audio/analysis/clipping'
 import { analyzeTrack } from '@/audio/analysis/track-analysis'
 import { decodeMediaStretch } from '@/audio/decode/decoded-media'
@@ -47,10 +47,9 @@ const LEGENDS = {
 
 /** A stretch of sound as text. */
 export async function readWaveform(
-  { args, scope }: CapabilityCall,
+  { args: { target, mode, columns }, scope }: ToolCall<'read_waveform'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const { target, mode, columns } = args as ReadWaveformArgs
   const stretch =
     target.type === 'asset'
       ? await readAssetStretch(target, scope, context.signal)
@@ -84,7 +83,7 @@ export async function readWaveform(
 }
 
 async function readAssetStretch(
-  { assetId, sourceRange }: Extract<ReadWaveformArgs['target'], { type: 'asset' }>,
+  { assetId, sourceRange }: Extract<ToolArgs<'read_waveform'>['target'], { type: 'asset' }>,
   scope: AgentScope,
   signal: AbortSignal,
 ): Promise<ReadStretch> {
@@ -110,7 +109,7 @@ async function readAssetStretch(
 }
 
 async function readTimelineStretch(
-  { fromFrame, toFrame }: Extract<ReadWaveformArgs['target'], { type: 'timeline' }>,
+  { fromFrame, toFrame }: Extract<ToolArgs<'read_waveform'>['target'], { type: 'timeline' }>,
   signal: AbortSignal,
 ): Promise<ReadStretch> {
   const { fps } = useTimelineStore.getState()
@@ -156,7 +155,7 @@ async function readTimelineStretch(
 
 function waveformMarkRows(
   { channels, sampleRate, start, end, analysis }: ReadStretch,
-  mode: ReadWaveformArgs['mode'],
+  mode: ToolArgs<'read_waveform'>['mode'],
   columns: number,
 ): MarkRow[] {
   const isInside = ({ time }: WaveformMark) => time >= start && time < end

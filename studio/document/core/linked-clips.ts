@@ -196,7 +196,6 @@ export function linkedAudioForVideo({
 }: {
   video: TimelineItem
   tracks: readonly Track[]
-  /** By `from` on each track. */
   itemsByTrackId: ReadonlyMap<string, readonly TimelineItem[]>
 }): { updatedVideo: TimelineItem; audioItem: TimelineItem; newTrack: Track | null } {
   const updatedVideo = video.linkedGroupId ? video : { ...video, linkedGroupId: newId() }

@@ -2,7 +2,7 @@ import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
-import { linkedGroupMembers } from '../core/linked-clips'
+import { addLinkedAudioLanes, linkedGroupMembers } from '../core/linked-clips'
 import { releaseLiveEdits } from '../core/live-edits'
 import { PlanStore } from '../core/plan-store'
 import { PlaybackStore } from '../core/playback-store'
@@ -10,7 +10,7 @@ import { CurrentProjectStore } from '../core/project-store'
 import { SelectionStore } from '../core/selection-store'
 import { useTimelineStore } from '../core/timeline-store'
 import { repairTransitionsAfterEdit } from '../core/transition-repair'
-import type { ItemType, Project, TimelineItem, TimelineRepair } from '../records'
+import type { ItemType, Project, StoredTimeline, TimelineItem, TimelineRepair, Track } from '../records'
 import { openStoredTimeline } from './fill-stores'
 import { keepHistory, recallHistory } from './kept-history'
 import { hasOutsideEdits, knownRecord, rememberRecord } from './known-records'
@@ -20,7 +20,7 @@ import { documentPorts, type ProjectMedia } from './ports'
 import { assertProjectNotNewer, loadProjectDocument } from './read-project'
 import { restoreReplacementSound } from './replacement-sound'
 import { abortCovers, pendingSaveOf } from './save-timeline'
-import { repairStoredTracks } from './stored-tracks'
+import { changeTimelines } from './stored-timelines'
 
 export interface MissingMedia {
   itemId: string
@@ -45,6 +45,8 @@ interface RunningLoad {
   opened: Project | null
   done: Promise<void>
 }
+
+const NUMBERED_AUDIO_TRACK = /^A(\d+)$/i
 
 const log = createLogger('TimelineLoad')
 
@@ -196,4 +198,32 @@ function tellRepairs(repairs: readonly string[]): void {
 /** Captions and texts name the medium that they tell of, but play none. */
 function isWording({ type }: TimelineItem): boolean {
   return type === 'subtitle' || type === 'text'
+}
+
+/** Gives videos that sound their linked clips, and drops empty audio tracks below the last one in use. */
+function repairStoredTracks(
+  project: Project,
+  media: readonly ProjectMedia[],
+): { project: Project; repaired: boolean } {
+  let repaired = false
+  const videoHasAudioByMediaId = new Map(media.map(({ id, audioCodec }) => [id, Boolean(audioCodec)]))
+  const withSound = changeTimelines(project, ({ tracks, items, keyframes }) => {
+    const { changed, ...lists } = addLinkedAudioLanes({ tracks, items, keyframes, videoHasAudioByMediaId })
+    repaired ||= changed
+    return changed ? lists : {}
+  })
+  const { timeline } = withSound
+  if (!timeline) return { project, repaired }
+  const tracks = withoutSurplusAudioTracks(timeline)
+  repaired ||= tracks !== timeline.tracks
+  return { project: repaired ? { ...withSound, timeline: { ...timeline, tracks } } : project, repaired }
+}
+
+function withoutSurplusAudioTracks({ tracks, items }: Pick<StoredTimeline, 'tracks' | 'items'>): Track[] {
+  const used = new Set(items.map((item) => item.trackId))
+  const numberOf = (track: Track) =>
+    track.kind === 'audio' ? Number(NUMBERED_AUDIO_TRACK.exec(track.name)?.[1] ?? 0) : 0
+  const last = Math.max(0, ...tracks.filter((track) => used.has(track.id)).map(numberOf))
+  const isSurplus = (track: Track) => last > 0 && numberOf(track) > last && !used.has(track.id)
+  return tracks.some(isSurplus) ? tracks.filter((track) => !isSurplus(track)) : tracks
 }

@@ -1,5 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
-import type { Matrix2D } from '@/base/geometry'
+import type { Matrix2D, Size } from '@/base/geometry'
 import {
   choiceOf,
   type Found,
@@ -17,14 +17,12 @@ import {
 } from '../values/field-readers'
 import { isNumber } from '../values/stored-fields'
 
-export interface ItemTransform {
+export interface ItemTransform extends Size {
   /** Centre of the box from the centre of the canvas, px. */
   x: number
   y: number
   /** px away from the viewer. */
   z?: number
-  width: number
-  height: number
   depth?: number
   /** px from the top left corner of the box; its centre when absent. */
   anchorX?: number

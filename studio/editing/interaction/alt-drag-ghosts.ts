@@ -1,12 +1,10 @@
-import type { Point } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import { TIMELINE_ITEM, timelineScrollContainer } from './timeline-marks'
 
-interface Ghost {
+interface Ghost extends Size {
   id: string
   left: number
   top: number
-  width: number
-  height: number
 }
 
 interface GhostLayer {

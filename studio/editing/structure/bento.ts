@@ -1,4 +1,4 @@
-import type { Size } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 
 export interface BentoTile {
   id: string
@@ -16,11 +16,7 @@ export interface BentoOptions {
   rows?: number
 }
 
-interface TileTransform {
-  x: number
-  y: number
-  width: number
-  height: number
+interface TileTransform extends Rect {
   rotation: 0
 }
 

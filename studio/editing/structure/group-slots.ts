@@ -1,12 +1,9 @@
+import type { Rect } from '@/base/geometry'
 import type { ContainerLayout } from '@/document/records'
 
 /** A layer's box in its group's own frame, by its centre. */
-export interface LayoutMember {
+export interface LayoutMember extends Rect {
   id: string
-  x: number
-  y: number
-  width: number
-  height: number
   /** Of a clip that was cut: the pieces share one place, as they follow each other. */
   piece?: ClipPiece
 }

@@ -1,10 +1,9 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolPlan } from '../records'
 
 /** Shows the person an operation of the agent's own runtime; the plan changes nothing. */
-export async function reviewAgentAccess({ args }: CapabilityCall): Promise<ToolPlan> {
-  const { summary, details, required } = args as RequestAgentAccessArgs
+export async function reviewAgentAccess({ args }: ToolCall<'request_agent_access'>): Promise<ToolPlan> {
+  const { summary, details, required } = args
   return {
     summary,
     details,

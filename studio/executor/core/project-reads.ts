@@ -1,8 +1,7 @@
 import { describePlan } from '@quobrix/agent-core/plan/figures'
-import type { AgentScope, CapabilityCall } from '@quobrix/agent-core/records'
+import type { AgentScope } from '@quobrix/agent-core/records'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
-import type { ReadProjectSnapshotArgs } from '@quobrix/agent-core/tools/lists'
-import type { ReadProjectArgs } from '@quobrix/agent-core/tools/project'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -27,10 +26,9 @@ const MAX_NAME = 300
 
 /** What the agent starts from: the open timeline, what is selected, and the library. */
 export async function readProject(
-  { args, scope }: CapabilityCall,
+  { args: { plan }, scope }: ToolCall<'read_project'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const { plan } = args as ReadProjectArgs
   if (plan) return readPlan(scope, plan)
   const capabilityManifest = await getCapabilityManifest()
   context.assertCurrent()
@@ -85,7 +83,7 @@ export async function readProject(
 
 async function readPlan(
   { projectId }: AgentScope,
-  options: NonNullable<ReadProjectArgs['plan']>,
+  options: NonNullable<ToolArgs<'read_project'>['plan']>,
 ): Promise<ToolResult> {
   const { projectId: owner, plan, unreadable } = PlanStore.getState()
   if (unreadable !== undefined) {
@@ -97,10 +95,10 @@ async function readPlan(
 
 /** Every layer as one line of text. */
 export async function readProjectSnapshot(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'read_project_snapshot'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const { offset, limit, atFrame = PlaybackStore.getState().currentFrame } = args as ReadProjectSnapshotArgs
+  const { offset, limit, atFrame = PlaybackStore.getState().currentFrame } = args
   const view = openReviewTimeline()
   const { items, tracks, keyframes, width, height, fps } = view
   const { text, layerCount, listed, nextOffset } = timelineSnapshotText({

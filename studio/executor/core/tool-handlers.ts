@@ -1,4 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { loadTool } from '@quobrix/agent-core/tools/families'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
@@ -6,7 +7,12 @@ import { withWholeIds } from './call-ids'
 import { ToolCallError } from './errors'
 
 /** Edit and service tools answer a plan, the others a result. The arguments are parsed already. */
-export type ToolHandler = (call: CapabilityCall, context: HandlerContext) => Promise<ToolPlan | ToolResult>
+type ToolHandler<Call = CapabilityCall> = (
+  call: Call,
+  context: HandlerContext,
+) => Promise<ToolPlan | ToolResult>
+
+export type ToolHandlers = { [Name in ToolName]?: ToolHandler<ToolCall<Name>> }
 
 const frameTools = () => import('../perception/frame-tools')
 const timelineLists = () => import('../perception/timeline-lists')
@@ -21,7 +27,7 @@ const exportFiles = () => import('../media/export-files')
 const exportJobs = () => import('../media/export-jobs')
 
 /** Every page of the studio has the table; the work behind a tool comes when it is called. */
-const handlers: Partial<Record<ToolName, ToolHandler>> = {
+const handlers: ToolHandlers = {
   request_agent_access: async (call) => (await import('./agent-access')).reviewAgentAccess(call),
   read_project: async (...call) => (await projectReads()).readProject(...call),
   read_project_snapshot: async (...call) => (await projectReads()).readProjectSnapshot(...call),
@@ -38,13 +44,13 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   get_export_job: async (...call) => (await exportJobs()).getExportJob(...call),
   cancel_export: async (...call) => (await exportJobs()).cancelExport(...call),
   edit_timeline: async (...call) => (await import('../edits/edit-timeline')).editTimeline(...call),
-  edit_tracks: async (...call) => (await import('../edits/edit-tracks')).editTracks(...call),
+  edit_tracks: async (call) => (await import('../edits/edit-tracks')).editTracks(call),
   edit_markers: async (...call) => (await import('../edits/edit-markers')).editMarkers(...call),
-  edit_properties: async (...call) => (await import('../edits/properties')).editProperties(...call),
+  edit_properties: async (call) => (await import('../edits/properties')).editProperties(call),
   normalize_audio: async (...call) => (await import('../edits/normalize-audio')).normalizeAudio(...call),
   get_edit_history: async (...call) => (await import('../edits/history')).readEditHistory(...call),
-  undo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
-  redo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
+  undo_edit: async (call) => (await import('../edits/history')).stepHistory(call),
+  redo_edit: async (call) => (await import('../edits/history')).stepHistory(call),
   organize_assets: async (...call) => (await import('../edits/organize-assets')).organizeAssets(...call),
   list_compositions: async (...call) =>
     (await import('../edits/list-compositions')).listCompositions(...call),
@@ -59,16 +65,15 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   make_music: async (...call) => (await import('../media/make-music')).makeMusic(...call),
   fit_music: async (...call) => (await import('../edits/source/fit-music')).fitMusic(...call),
   generate_sfx: async (...call) => (await import('../edits/source/generate-sfx')).generateSfx(...call),
-  duplicate_clips: async (...call) =>
-    (await import('../edits/structure/duplicate-clips')).duplicateClips(...call),
-  reorder_clips: async (...call) => (await import('../edits/structure/reorder-clips')).reorderClips(...call),
+  duplicate_clips: async (call) => (await import('../edits/structure/duplicate-clips')).duplicateClips(call),
+  reorder_clips: async (call) => (await import('../edits/structure/reorder-clips')).reorderClips(call),
   join_clips: async (...call) => (await import('../edits/structure/join-clips')).joinClips(...call),
-  link_clips: async (...call) => (await import('../edits/structure/link-clips')).linkClips(...call),
-  unlink_clips: async (...call) => (await import('../edits/structure/link-clips')).unlinkClips(...call),
-  close_gap: async (...call) => (await import('../edits/structure/ripple-clips')).closeGap(...call),
-  close_gaps: async (...call) => (await import('../edits/structure/ripple-clips')).closeGaps(...call),
-  ripple_delete_clips: async (...call) =>
-    (await import('../edits/structure/ripple-clips')).rippleDeleteClips(...call),
+  link_clips: async (call) => (await import('../edits/structure/link-clips')).linkClips(call),
+  unlink_clips: async (call) => (await import('../edits/structure/link-clips')).unlinkClips(call),
+  close_gap: async (call) => (await import('../edits/structure/ripple-clips')).closeGap(call),
+  close_gaps: async (call) => (await import('../edits/structure/ripple-clips')).closeGaps(call),
+  ripple_delete_clips: async (call) =>
+    (await import('../edits/structure/ripple-clips')).rippleDeleteClips(call),
   reverse_clips: async (...call) => (await import('../edits/structure/reverse-clips')).reverseClips(...call),
   split_voiceover: async (...call) =>
     (await import('../edits/structure/split-voiceover')).splitVoiceover(...call),
@@ -97,13 +102,13 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
     (await import('../edits/finishing/finish-timeline')).finishTimeline(...call),
   apply_presets: async (...call) => (await import('../edits/finishing/apply-presets')).applyPresets(...call),
   edit_3d: async (...call) => (await import('../edits/scene/scene-3d-tool')).edit3D(...call),
-  matte_person: async (...call) => (await subjectMattes()).mattePerson(...call),
-  lift_subject: async (...call) => (await subjectMattes()).liftSubject(...call),
-  matte_box: async (...call) => (await subjectMattes()).matteBox(...call),
-  refine_matte: async (...call) => (await subjectMattes()).refineMatte(...call),
-  remove_matte: async (...call) => (await subjectMattes()).removeMatte(...call),
-  place_behind_subject: async (...call) => (await occlusions()).placeBehindSubject(...call),
-  occlude_layers: async (...call) => (await occlusions()).occludeLayers(...call),
+  matte_person: async (call) => (await subjectMattes()).mattePerson(call),
+  lift_subject: async (call) => (await subjectMattes()).liftSubject(call),
+  matte_box: async (call) => (await subjectMattes()).matteBox(call),
+  refine_matte: async (call) => (await subjectMattes()).refineMatte(call),
+  remove_matte: async (call) => (await subjectMattes()).removeMatte(call),
+  place_behind_subject: async (call) => (await occlusions()).placeBehindSubject(call),
+  occlude_layers: async (call) => (await occlusions()).occludeLayers(call),
   read_matte_status: async (call) => (await matteReads()).readMatteStatus(call),
   read_matte_candidates: async (...call) => (await matteReads()).readMatteCandidates(...call),
   edit_shader: async (...call) => (await import('../edits/shaders/edit-shader')).editShader(...call),
@@ -154,12 +159,12 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
 
 /** Runs one tool, without the admission and the receipt of a run. */
 export function toolHandler(tool: ToolName): ToolHandler {
-  const handler = handlers[tool] ?? refuseMissingTool
+  const handler = (handlers[tool] ?? refuseMissingTool) as ToolHandler
   return (call, context) => handler({ ...call, args: withWholeIds(call.args) }, context)
 }
 
 /** Takes in the tools whose work lies in a later folder. */
-export function registerToolHandlers(later: Partial<Record<ToolName, ToolHandler>>): void {
+export function registerToolHandlers(later: ToolHandlers): void {
   Object.assign(handlers, later)
 }
 

@@ -1,6 +1,5 @@
 import type { MarkerOperation, MarkerPatch } from '@quobrix/agent-core/operations/markers'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditMarkersArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { beatMarkerFrames } from '@/audio/analysis/clip-beats'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
@@ -30,7 +29,6 @@ import { clipName } from './edit-targets'
 
 type TriggerOperation = Extract<MarkerOperation, { type: 'trigger' }>
 
-/** The frames that each operation marks with beats. */
 type BeatFrames = ReadonlyMap<MarkerOperation, readonly number[]>
 
 const DEFAULT_ZOOM = 1.2
@@ -38,10 +36,9 @@ const DEFAULT_ZOOM = 1.2
 const LEAST_BEAT_CONFIDENCE = 0.5
 
 export async function editMarkers(
-  { callId, args }: CapabilityCall,
+  { callId, args: { operations } }: ToolCall<'edit_markers'>,
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { operations } = args as EditMarkersArgs
   const lines = operations.map(checkMarkerOperation)
   const beatFrames = await prepareBeatMarkers(operations, signal)
   assertCurrent()
@@ -52,9 +49,8 @@ export async function editMarkers(
       ...lines,
       'Changes markers, the in/out range, and the cuts and sound starts that markers hold, as one Undo step. No media, uploads or paid work.',
     ],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const { items } = ItemsStore.getState()
         const { markers } = MarkersStore.getState()
         const markerIds = operations.flatMap((operation) => {
@@ -64,8 +60,7 @@ export async function editMarkers(
         layMarkedEdits({ items, markers })
         for (const operation of operations) if (operation.type === 'trigger') checkHeld(operation)
         return { markerIds }
-      })
-    },
+      }),
   }
 }
 

@@ -1,20 +1,16 @@
 import type { TrackOperation } from '@quobrix/agent-core/operations/tracks'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditTracksArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Track } from '@/document/records'
 import { runAgentEdit } from '../core/edit-transaction'
-import type { HandlerContext, ToolPlan } from '../records'
+import type { ToolPlan } from '../records'
 import { applyTrackOperations } from './track-operations'
 
 const ALREADY_SO = 'The tracks already match this request.'
 
-export async function editTracks(
-  { callId, args }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
-): Promise<ToolPlan> {
-  const { operations } = args as EditTracksArgs
+export async function editTracks({ callId, args }: ToolCall<'edit_tracks'>): Promise<ToolPlan> {
+  const { operations } = args
   const work = () => {
     const { tracks, items } = ItemsStore.getState()
     return { before: tracks, ...applyTrackOperations(tracks, items, operations) }
@@ -29,15 +25,13 @@ export async function editTracks(
       'Changes tracks only, as one Undo step. Clips keep their places. No media, uploads or paid work.',
     ],
     ...(!changed && { noOp: { summary: ALREADY_SO } }),
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const { before: known, tracks } = work()
         ItemsStore.getState().setTracks(tracks)
         const added = tracks.filter(({ id }) => !known.some((track) => track.id === id))
         return { newTracks: added.map(({ id, name, kind }) => ({ id, name, kind })) }
-      })
-    },
+      }),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { EditHistory, HistoryEdit } from '@quobrix/agent-core/operations/timeline'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { GetEditHistoryArgs } from '@quobrix/agent-core/tools/history'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import {
   describeHistoryEntry,
   HistoryStore,
@@ -20,10 +20,9 @@ type Direction = 'undo' | 'redo'
 const MAX_CHANGED_CLIPS = 1000
 
 export async function readEditHistory(
-  { args }: CapabilityCall,
+  { args: { limit } }: ToolCall<'get_edit_history'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const { limit } = args as GetEditHistoryArgs
   const { undoStack, redoStack } = HistoryStore.getState()
   const listed = (stack: readonly HistoryEntry[]) => stack.toReversed().slice(0, limit).map(summarizeEntry)
   const data: EditHistory = {
@@ -40,7 +39,7 @@ export async function readEditHistory(
 }
 
 /** Steps the history by the named entry, which must be the next one; it records no step of its own. */
-export async function stepHistory(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+export async function stepHistory(call: CapabilityCall): Promise<ToolPlan> {
   const { entryId } = call.args as HistoryEdit
   const direction: Direction = call.tool === 'undo_edit' ? 'undo' : 'redo'
   const entry = nextHistoryEntry(direction)
@@ -68,7 +67,6 @@ export async function stepHistory(call: CapabilityCall, context: HandlerContext)
       'Files and completed service charges stay unchanged.',
     ],
     commit() {
-      context.assertCurrent()
       if (nextHistoryEntry(direction) !== entry) {
         throw new ToolCallError('stale', 'The edit history changed during review. Read it again.')
       }

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListCompositionsArgs } from '@quobrix/agent-core/tools/lists'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { compositionNestingDepth, compositionsPlayedBy } from '@/document/compositions/composition-rules'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
@@ -9,10 +8,9 @@ import type { HandlerContext, ToolResult } from '../records'
 
 /** Compound clips, or with `sequences` the main timeline and the sequence tabs. */
 export async function listCompositions(
-  { args }: CapabilityCall,
+  { args: { offset, limit, sequences } }: ToolCall<'list_compositions'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const { offset, limit, sequences } = args as ListCompositionsArgs
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const page = { revision, openCompositionId: activeCompositionId }
   if (sequences) {

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { NormalizeAudioArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import { runMusicWorkerRequest } from '@/audio/music/music'
@@ -35,10 +34,9 @@ const MAX_SECONDS = 1800
 
 /** Listens to each clip, then turns all of them to the same loudness. */
 export async function normalizeAudio(
-  { callId, args, scope }: CapabilityCall,
+  { callId, args: { itemIds, targetLufs }, scope }: ToolCall<'normalize_audio'>,
   { signal, assertCurrent, onProgress }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { itemIds, targetLufs } = args as NormalizeAudioArgs
   const clips = audibleClips(itemIds)
   const { fps } = workingCanvas(scope.compositionId)
   const seconds = clips.reduce((sum, clip) => sum + clip.durationInFrames, 0) / fps
@@ -68,9 +66,8 @@ export async function normalizeAudio(
     ...(levelled.length === 0 && {
       noOp: { changed: false, summary: ['No clip was changed.', ...skippedLines].join(' '), data },
     }),
-    commit() {
-      assertCurrent()
-      return runAgentEdit(
+    commit: () =>
+      runAgentEdit(
         callId,
         summary,
         () => {
@@ -78,8 +75,7 @@ export async function normalizeAudio(
           return data
         },
         summarize,
-      )
-    },
+      ),
   }
 }
 

@@ -51,7 +51,6 @@ export async function planOperationBatch(
       closing,
     ],
     commit() {
-      context.assertCurrent()
       const outcome = emptyOutcome()
       const write = () => {
         for (const [index, { operation, family }] of steps.entries()) {

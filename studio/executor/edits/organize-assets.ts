@@ -3,8 +3,7 @@ import { isPlanOperation } from '@quobrix/agent-core/plan/contents'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { SavedPlanBlueprint } from '@quobrix/agent-core/plan/revise'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { OrganizeAssetsArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { runHistoryCommand } from '@/document/core/history'
@@ -37,12 +36,12 @@ const LIBRARY_OPERATIONS: ReadonlySet<string> = new Set([
 
 /** The library or the plan of the open project; `propose_plan` may start from one of the blueprints. */
 export async function organizeAssets(
-  call: CapabilityCall,
+  call: ToolCall<'organize_assets'>,
   context: HandlerContext,
   blueprints: ReadonlyMap<string, SavedPlanBlueprint> = new Map(),
 ): Promise<ToolPlan> {
-  const { operations } = call.args as OrganizeAssetsArgs
-  if (operations.every(isPlanOperation)) return planPlanEdit(call, context, operations, blueprints)
+  const { operations } = call.args
+  if (operations.every(isPlanOperation)) return planPlanEdit(call, operations, blueprints)
   if (operations.every(isLibraryOperation)) return planLibraryEdit(call, context, operations)
   if (operations.some(isPlanOperation)) {
     refuseInvalid('Plan operations and library operations go in separate calls.')
@@ -55,12 +54,10 @@ function isLibraryOperation(operation: OrganizationOperation): operation is Libr
 }
 
 function planPlanEdit(
-  { callId, args, scope }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
+  { callId, args: { summary }, scope }: ToolCall<'organize_assets'>,
   operations: readonly PlanOperation[],
   blueprints: ReadonlyMap<string, SavedPlanBlueprint>,
 ): ToolPlan {
-  const { summary } = args as OrganizeAssetsArgs
   const before = openPlan(scope.projectId)
   const next = planAfter(before, operations, Date.now(), blueprints)
   return {
@@ -71,7 +68,6 @@ function planPlanEdit(
     ],
     ...(next === before && { noOp: { summary: 'The plan already says this.', changed: false } }),
     commit() {
-      assertCurrent()
       if (openPlan(scope.projectId) !== before) {
         throw new ToolCallError('stale', 'The plan changed during review. Read it again.')
       }
@@ -104,11 +100,10 @@ function describePlanOperation(operation: PlanOperation): string {
 }
 
 function planLibraryEdit(
-  { callId, args, scope }: CapabilityCall,
-  { assertCurrent, signal }: HandlerContext,
+  { callId, args: { summary }, scope }: ToolCall<'organize_assets'>,
+  { signal }: HandlerContext,
   operations: readonly LibraryOperation[],
 ): ToolPlan {
-  const { summary } = args as OrganizeAssetsArgs
   const assetIds = [...new Set(operations.flatMap(namedAssets))]
   const assets = openAssetReadSet(scope, assetIds, signal)
   try {
@@ -125,7 +120,6 @@ function planLibraryEdit(
         noOp: { summary: 'The library already matches this organization.', changed: false },
       }),
       commit() {
-        assertCurrent()
         assets.assertCurrent()
         return runAgentEdit(callId, summary, () => {
           setAssetOrganization(change)

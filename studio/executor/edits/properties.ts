@@ -1,6 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditPropertiesArgs } from '@quobrix/agent-core/tools/finishing'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { propertyMatches } from '@/animation/properties/animatable-properties'
 import { fieldPathOf, readField } from '@/animation/properties/field-paths'
@@ -14,7 +14,7 @@ import { findKeyframeLane } from '@/editing/keys/lanes'
 import { writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-writer'
 import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
-import type { HandlerContext, ToolPlan } from '../records'
+import type { ToolPlan } from '../records'
 import { layersName, soundOf } from './edit-targets'
 
 export interface PropertyEdit {
@@ -24,11 +24,10 @@ export interface PropertyEdit {
   atFrame?: number
 }
 
-export async function editProperties(
-  { callId, args }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
-): Promise<ToolPlan> {
-  const { summary, override, edits } = args as Omit<EditPropertiesArgs, 'edits'> & { edits: PropertyEdit[] }
+export async function editProperties({ callId, args }: CapabilityCall): Promise<ToolPlan> {
+  const { summary, override, edits } = args as Omit<ToolArgs<'edit_properties'>, 'edits'> & {
+    edits: PropertyEdit[]
+  }
   checkPropertyEdits(edits)
   return {
     summary,
@@ -38,7 +37,6 @@ export async function editProperties(
       'Changes layer properties only, as one Undo step. No media, uploads or paid work.',
     ],
     commit() {
-      assertCurrent()
       checkPropertyEdits(edits)
       const write = () => {
         applyPropertyEdits(edits)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { AnalyzeMediaArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { isAbortError } from '@/base/failures'
 import type { MediaAnalysisJob } from '@/storage/records'
 import { ToolCallError } from '../core/errors'
@@ -11,10 +10,9 @@ const MOST_FAILURES = 20
 
 /** Describes footage on this device, so that it can be searched; the timeline stays as it is. */
 export async function analyzeMedia(
-  { args, scope }: CapabilityCall,
+  { args: { assetIds }, scope }: ToolCall<'analyze_media'>,
   { signal, onProgress }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { assetIds } = args as AnalyzeMediaArgs
   if (assetIds) openAssetReadSet(scope, assetIds, signal).dispose()
   const count = assetIds && new Set(assetIds).size
   let job: MediaAnalysisJob | null = null

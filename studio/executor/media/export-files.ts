@@ -1,5 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ExportLutArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { bakeClipGradeLut } from '@/media/export/grade-lut'
 import { writeTimelineSubtitles } from '@/media/export/subtitle-export'
@@ -8,9 +8,11 @@ import { findClip } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolResult } from '../records'
 
-/** The tool `export_subtitles`. */
-export async function exportSubtitles(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
-  const { format, fileName, range, source } = call.args as ExportSubtitlesArgs
+export async function exportSubtitles(
+  call: ToolCall<'export_subtitles'>,
+  context: HandlerContext,
+): Promise<ToolResult> {
+  const { format, fileName, range, source } = call.args
   const { fromFrame, toFrame } = range
   if (toFrame <= fromFrame) refuseInvalid('The range is empty: toFrame must be after fromFrame.')
   const { text, captionCount } = writeTimelineSubtitles({
@@ -31,9 +33,8 @@ export async function exportSubtitles(call: CapabilityCall, context: HandlerCont
   }
 }
 
-/** The tool `export_lut`. */
-export async function exportLut(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
-  const { itemId, fileName, frame, size } = call.args as ExportLutArgs
+export async function exportLut(call: ToolCall<'export_lut'>, context: HandlerContext): Promise<ToolResult> {
+  const { itemId, fileName, frame, size } = call.args
   const clip = findClip(itemId)
   const bakeFrame = frame ?? clip.from
   if (!coversFrame(clip, bakeFrame)) {

@@ -1,11 +1,6 @@
 import { EXPORT_FORMATS } from '@quobrix/agent-core/export-formats'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type {
-  CancelExportArgs,
-  ExportProjectArgs,
-  GetExportJobArgs,
-  PreviewTimelineArgs,
-} from '@quobrix/agent-core/tools/delivery'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import type { Size } from '@/base/geometry'
 import { getTimelineForComposition, type TimelineView } from '@/document/compositions/compositions'
@@ -26,9 +21,11 @@ type JobRequest = Parameters<typeof exportJobService.enqueue>[0]
 const PREVIEW_SECONDS = 30
 const PREVIEW_SHORT_SIDE = 720
 
-/** The tool `export_project`. */
-export async function exportProject(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
-  const args = call.args as ExportProjectArgs
+export async function exportProject(
+  call: ToolCall<'export_project'>,
+  context: HandlerContext,
+): Promise<ToolResult> {
+  const args = call.args
   const { format, fileName, quality, maxSize, captions, colorSpace, matteColor, kind } = args
   const { label: _, ...file } = EXPORT_FORMATS[format]
   const view = openTimelineView()
@@ -54,10 +51,12 @@ export async function exportProject(call: CapabilityCall, context: HandlerContex
   })
 }
 
-/** The tool `preview_timeline`. */
-export async function previewTimeline(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
+export async function previewTimeline(
+  call: ToolCall<'preview_timeline'>,
+  context: HandlerContext,
+): Promise<ToolResult> {
   const view = openTimelineView()
-  const range = renderedRange(view, (call.args as PreviewTimelineArgs).range, true)
+  const range = renderedRange(view, call.args.range, true)
   if (range.outPoint - range.inPoint > PREVIEW_SECONDS * view.fps) {
     refuseInvalid(`A preview is at most ${PREVIEW_SECONDS} seconds long. Choose a shorter range.`)
   }
@@ -75,12 +74,11 @@ export async function previewTimeline(call: CapabilityCall, context: HandlerCont
   })
 }
 
-/** The tool `get_export_job`. */
 export async function getExportJob(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'get_export_job'>,
   { signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const job = await findJob((args as GetExportJobArgs).jobId, signal)
+  const job = await findJob(args.jobId, signal)
   const data = exportJobStatus(job)
   const { fileName, status, progress, queuePaused, savedPath, error } = data
   const told = {
@@ -93,12 +91,11 @@ export async function getExportJob(
   return { summary: `${fileName} ${told}`.replace(/\.?$/, '.'), data }
 }
 
-/** The tool `cancel_export`. */
 export async function cancelExport(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'cancel_export'>,
   { signal, assertScope }: HandlerContext,
 ): Promise<ToolResult> {
-  const { id, assistant, fileName, status } = await findJob((args as CancelExportArgs).jobId, signal)
+  const { id, assistant, fileName, status } = await findJob(args.jobId, signal)
   assertScope()
   if (!assistant) refuseInvalid('The person started this export. Only they can cancel it.')
   if (status !== 'queued' && status !== 'rendering') {
@@ -180,7 +177,7 @@ function openTimelineView(): TimelineView {
 /** What there is to render of a range. On the main timeline a film ends with its picture. */
 function renderedRange(
   { id, tracks, items, durationFrames }: TimelineView,
-  { fromFrame, toFrame }: PreviewTimelineArgs['range'],
+  { fromFrame, toFrame }: ToolArgs<'preview_timeline'>['range'],
   isFilm: boolean,
 ): { inPoint: number; outPoint: number } {
   const shown = new Set(visibleTracks(tracks).flatMap((track) => (track.guide ? [] : track.id)))

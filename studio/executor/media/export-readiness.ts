@@ -5,7 +5,6 @@ import { snapshotOpenTimeline } from '@/media/export/render-queue'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { ToolResult } from '../records'
 
-/** The tool `inspect_export`. */
 export async function exportReadiness(): Promise<ToolResult> {
   const { inPoint, outPoint } = MarkersStore.getState()
   const composition = snapshotOpenTimeline({}, inPoint, outPoint)

@@ -1,14 +1,12 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { MakeMusicArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { HandlerContext, ToolResult } from '../records'
 import { composeMusic } from './generated-music'
 
 /** Composes music on this device and brings it into the library. */
 export async function makeMusic(
-  { args }: CapabilityCall,
+  { args: { expectedRevision: _, ...request } }: ToolCall<'make_music'>,
   { signal, assertScope, onProgress, approve, importAsset }: HandlerContext,
 ): Promise<ToolResult> {
-  const { expectedRevision: _, ...request } = args as MakeMusicArgs
   const { style, durationSeconds } = request
   await approve({
     summary: `Make ${style} music, ${durationSeconds} s`,

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { summarizeMediaSound } from '@/audio/analysis/heard-sound'
 import { firstOf } from '@/base/known-entries'
@@ -11,10 +10,9 @@ const WHOLE = { startSeconds: 0, endSeconds: Number.POSITIVE_INFINITY }
 
 /** How loud an asset is, and where it has sound. */
 export async function measureAudio(
-  { args, scope }: CapabilityCall,
+  { args: { assetId, sourceRange, silenceDb, minSilenceSeconds }, scope }: ToolCall<'measure_audio'>,
   { signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { assetId, sourceRange, silenceDb, minSilenceSeconds } = args as MeasureAudioArgs
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
     const asset = firstOf(sources.assets)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ExportProjectBundleArgs } from '@quobrix/agent-core/tools/delivery'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { assembleProjectDocument, saveTimeline } from '@/document/load/save-timeline'
 import {
   exportProjectBundleStreaming,
@@ -18,11 +17,11 @@ const MIB = 1024 ** 2
 
 /** Saves the project, packs it with its media into its exports folder and reads the file once more. */
 export async function exportProjectBundle(
-  { args, scope }: CapabilityCall,
+  { args, scope }: ToolCall<'export_project_bundle'>,
   { signal, assertScope, approve, onProgress }: HandlerContext,
 ): Promise<ToolResult> {
   const { projectId } = scope
-  const fileName = `${(args as ExportProjectBundleArgs).fileName.replace(/(\.quobrix)?\.zip$/i, '')}${BUNDLE_EXTENSION}`
+  const fileName = `${args.fileName.replace(/(\.quobrix)?\.zip$/i, '')}${BUNDLE_EXTENSION}`
   checkBundleTimeline(assembleProjectDocument())
   const bytes = checkBundleSources(await getMediaForProject(projectId))
   await approve({

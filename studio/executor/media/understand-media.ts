@@ -1,6 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { UnderstandMediaArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
@@ -41,10 +40,9 @@ const keptShots = keptMeasures<{ version: number; shots: ShotRecord[] }>('shots.
 
 /** Logs what the project's footage and music hold, without pictures. */
 export async function understandMedia(
-  { args, scope }: CapabilityCall,
+  { args: { assetIds, refresh, notes }, scope }: ToolCall<'understand_media'>,
   { signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { assetIds, refresh, notes } = args as UnderstandMediaArgs
   const { projectId } = scope
   signal.throwIfAborted()
   if (notes) {

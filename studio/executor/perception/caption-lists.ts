@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListCaptionsArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { frameOfCueTime } from '@/document/values/cue-times'
@@ -13,10 +12,9 @@ import { pageOf } from './list-page'
 
 /** The lines that a clip shows, with the ids and words that caption edits name. */
 export async function listCaptions(
-  { args }: CapabilityCall,
+  { args: { itemId, ...request } }: ToolCall<'list_captions'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const { itemId, ...request } = args as ListCaptionsArgs
   const clip = findClip(itemId)
   const caption =
     findCaption(clip.id) ??

@@ -1,13 +1,13 @@
 import { COLOR_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/color-properties'
 import { DISCRETE_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/properties'
-import type { CapabilityCall, LayerKind } from '@quobrix/agent-core/records'
-import type { DescribePropertiesArgs } from '@quobrix/agent-core/tools/lists'
+import type { LayerKind } from '@quobrix/agent-core/records'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolResult } from '../records'
 
 /** What can be set and keyed, of all layers or of one type. */
-export async function describeProperties({ args }: CapabilityCall): Promise<ToolResult> {
-  const { itemType } = args as DescribePropertiesArgs
+export async function describeProperties({ args }: ToolCall<'describe_properties'>): Promise<ToolResult> {
+  const { itemType } = args
   const isUsed = ({ appliesTo }: { appliesTo: readonly LayerKind[] }) =>
     itemType === undefined || appliesTo.includes(itemType)
   const properties = PROPERTY_DEFINITIONS.filter(isUsed).map((property) => ({

@@ -1,11 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type {
-  ReadContactSheetArgs,
-  ReadFilmstripArgs,
-  ReadLayerRenderArgs,
-  ReadSourceFrameArgs,
-  ReadTimelineFrameArgs,
-} from '@quobrix/agent-core/tools/pictures'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { refuseInvalid } from '../core/errors'
 import { readShotLog } from '../media/shot-log'
@@ -22,17 +16,17 @@ const SHOT_CELL_EDGE = 384
 type FrameTool = (call: CapabilityCall, context: CaptureContext) => Promise<ToolResult>
 
 export const readTimelineFrame: FrameTool = (call, context) => {
-  const { frame, maxSize } = call.args as ReadTimelineFrameArgs
+  const { frame, maxSize } = call.args as ToolArgs<'read_timeline_frame'>
   return captureTimelineFrames(call, { frames: [frame], longEdge: maxSize }, context)
 }
 
 export const readSourceFrame: FrameTool = (call, context) => {
-  const { assetId, atSeconds, maxSize } = call.args as ReadSourceFrameArgs
+  const { assetId, atSeconds, maxSize } = call.args as ToolArgs<'read_source_frame'>
   return captureSourceFrames(call, { assetId, pictures: [atSeconds], longEdge: maxSize }, context)
 }
 
 export const readContactSheet: FrameTool = async (call, context) => {
-  const { target } = call.args as ReadContactSheetArgs
+  const { target } = call.args as ToolArgs<'read_contact_sheet'>
   if (target.type === 'timeline') {
     return captureTimelineFrames(call, { frames: target.frames, longEdge: SHEET_CELL_EDGE }, context)
   }
@@ -49,7 +43,7 @@ export const readContactSheet: FrameTool = async (call, context) => {
 }
 
 export const readFilmstrip: FrameTool = (call, context) => {
-  const { frames, range, count, cellSize } = call.args as ReadFilmstripArgs
+  const { frames, range, count, cellSize } = call.args as ToolArgs<'read_filmstrip'>
   const end = activeTimelineEnd()
   const { fromFrame, toFrame } = range ?? { fromFrame: 0, toFrame: end }
   const shown = frames ?? spreadFrames(fromFrame, toFrame === end + 1 ? end : toFrame, count)
@@ -57,4 +51,4 @@ export const readFilmstrip: FrameTool = (call, context) => {
 }
 
 export const readLayerRender: FrameTool = async (call, context) =>
-  captureSoloLayers(call, call.args as ReadLayerRenderArgs, context)
+  captureSoloLayers(call, call.args as ToolArgs<'read_layer_render'>, context)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { InspectClipsArgs } from '@quobrix/agent-core/tools/history'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -12,11 +11,11 @@ import type { HandlerContext, ToolResult } from '../records'
 
 /** Timing, place, sound and captions as they are stored. */
 export async function inspectClips(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'inspect_clips'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
   const { fps } = useTimelineStore.getState()
-  const clips = findClips((args as InspectClipsArgs).itemIds).map((clip) => ({
+  const clips = findClips(args.itemIds).map((clip) => ({
     ...summarizeClip(clip),
     ...(clip.mediaId && { source: sourceDetails(clip, fps) }),
     ...transformDetails(clip),

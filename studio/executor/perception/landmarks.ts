@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadFacesArgs, ReadPoseArgs } from '@quobrix/agent-core/tools/mattes'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { isAbortError } from '@/base/failures'
 import { coversFrame } from '@/document/core/item-rules'
 import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
@@ -23,16 +22,20 @@ interface SampleRequest {
 }
 
 /** Where the faces of a clip are. */
-export async function readFaces({ args }: CapabilityCall, { signal }: HandlerContext): Promise<ToolResult> {
-  const { landmarks, ...request } = args as ReadFacesArgs
+export async function readFaces(
+  { args: { landmarks, ...request } }: ToolCall<'read_faces'>,
+  { signal }: HandlerContext,
+): Promise<ToolResult> {
   return readLandmarkSamples('faces', request, signal, ({ faces = [] }) => ({
     faces: landmarks ? faces : faces.map(({ box }: VisionFace) => ({ box })),
   }))
 }
 
 /** Where the joints of the bodies or hands in a clip are. */
-export async function readPose({ args }: CapabilityCall, { signal }: HandlerContext): Promise<ToolResult> {
-  const { hands: wantsHands, ...request } = args as ReadPoseArgs
+export async function readPose(
+  { args: { hands: wantsHands, ...request } }: ToolCall<'read_pose'>,
+  { signal }: HandlerContext,
+): Promise<ToolResult> {
   return wantsHands
     ? readLandmarkSamples('hands', request, signal, ({ hands = [] }) => ({ hands }))
     : readLandmarkSamples('poses', request, signal, ({ poses = [] }) => ({ poses }))

@@ -1,6 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListAssetsArgs } from '@quobrix/agent-core/tools/lists'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { AssetPlacement } from '@/document/records'
@@ -19,8 +18,8 @@ const MAX_TAGS = 200
 const OBSERVATION_READ =
   'Use read_media_observations or search_media_observations for saved content evidence before requesting pixels or new analysis.'
 
-export async function listAssets({ args }: CapabilityCall): Promise<ToolResult> {
-  const { offset, limit, ...filters } = args as ListAssetsArgs
+export async function listAssets({ args }: ToolCall<'list_assets'>): Promise<ToolResult> {
+  const { offset, limit, ...filters } = args
   const organization = readyOrganization('Wait for this project library to finish loading.')
   const { folderId } = filters
   if (folderId && !organization.folders.some(({ id }) => id === folderId)) {

@@ -1,8 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type {
-  ReadMediaObservationsArgs,
-  SearchMediaObservationsArgs,
-} from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { firstOf } from '@/base/known-entries'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import {
@@ -37,10 +33,9 @@ const IMAGE_DIMENSION = 512
 
 /** What is known of one asset, page by page. */
 export async function readMediaObservations(
-  { args, scope }: CapabilityCall,
+  { args: { assetId, kind, offset, limit, expectedVersion }, scope }: ToolCall<'read_media_observations'>,
   { revision, signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { assetId, kind, offset, limit, expectedVersion } = args as ReadMediaObservationsArgs
   if (offset > 0 && !expectedVersion) {
     refuseInvalid('Read the first page, then include its expectedVersion for subsequent pages.')
   }
@@ -78,10 +73,9 @@ export async function readMediaObservations(
 
 /** Finds moments of the library by words and, where there are vectors, by meaning. */
 export async function searchMediaObservations(
-  { args, scope }: CapabilityCall,
+  { args: { query, assetIds, kind, mode, limit }, scope }: ToolCall<'search_media_observations'>,
   { revision, signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { query, assetIds, kind, mode, limit } = args as SearchMediaObservationsArgs
   const library = MediaLibraryStore.getState().mediaItems
   const searched = assetIds ?? library.slice(0, MOST_ASSETS).map(({ id }) => id)
   const sources = openAssetReadSet(scope, searched, signal)

@@ -1,5 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadLayerRenderArgs } from '@quobrix/agent-core/tools/pictures'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import type { EditGuard } from '@/base/abort-guard'
 import { context2D } from '@/base/canvas-pool'
@@ -12,7 +12,7 @@ import { drawnBounds, findSoloLayers, soloCopyAlongPath } from './solo-layers'
 import { type CaptureContext, captureSnapshot } from './timeline-captures'
 import { visualReadSnapshot } from './visual-snapshot'
 
-type SoloRequest = Pick<ReadLayerRenderArgs, 'itemIds' | 'frame' | 'maxSize' | 'padding'>
+type SoloRequest = Pick<ToolArgs<'read_layer_render'>, 'itemIds' | 'frame' | 'maxSize' | 'padding'>
 
 /** px. Enough to see that there is nothing. */
 const EMPTY_PICTURE_EDGE = 128

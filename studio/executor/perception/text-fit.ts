@@ -3,17 +3,27 @@ import { boundsOfPoints, cornersOfRect, type Rect } from '@/base/geometry'
 import type { Canvas, TextItem } from '@/document/records'
 import { shownTextChange, withTextChange } from '@/document/values/text-changes'
 import { layoutTextItem, type TextFitReading } from '@/text/layout/item-text'
-import type { TextLayoutResult, TextLine } from '@/text/records'
+import { setTextMetricsMode } from '@/text/layout/text-layout'
+import type { TextLayoutResult, TextLine, TextRun } from '@/text/records'
 import type { InspectedText } from '../records'
 import { colourLuminance } from './css-colour'
 import { type DrawnLayer, placeInQuad, type Quad } from './drawn-layers'
-import { inkMeasurer, measureInkBox } from './text-ink'
 
 export interface TextFit {
   text: InspectedText
   /** Where its lines lie when its box has these corners. */
   linesIn(quad: Quad): Rect
 }
+
+/** How far the drawn letters reach from their origin, px. */
+interface InkExtents {
+  left: number
+  right: number
+  ascent: number
+  descent: number
+}
+
+type MeasureInk = (run: Pick<TextRun, 'text' | 'cssFont' | 'letterSpacing'>) => InkExtents | undefined
 
 /** A fainter colour has no luminance of its own. */
 const MIN_FILL_ALPHA = 0.01
@@ -167,4 +177,41 @@ function measuringContext(): OffscreenCanvasRenderingContext2D | null {
     context = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d')
   }
   return context
+}
+
+function inkMeasurer(context: OffscreenCanvasRenderingContext2D): MeasureInk {
+  setTextMetricsMode(context)
+  return ({ text, cssFont, letterSpacing }) => {
+    context.font = cssFont
+    context.letterSpacing = `${letterSpacing}px`
+    context.textAlign = 'left'
+    context.textBaseline = 'alphabetic'
+    const measured = context.measureText(text)
+    const extents = {
+      left: measured.actualBoundingBoxLeft,
+      right: measured.actualBoundingBoxRight,
+      ascent: measured.actualBoundingBoxAscent,
+      descent: measured.actualBoundingBoxDescent,
+    }
+    return Object.values(extents).every(Number.isFinite) ? extents : undefined
+  }
+}
+
+/** The letters of one run as they are painted, in px of the text's box; nothing for blank and upright runs. */
+function measureInkBox(line: TextLine, run: TextRun, measure: MeasureInk): Rect | undefined {
+  if (run.vertical || !run.text.trim()) return undefined
+  const extents = measure(run)
+  if (!extents) return undefined
+  const start = line.startX + run.offsetX
+  const end = start + Math.max(0, run.width - run.letterSpacing)
+  const left = start - extents.left
+  const right = start + extents.right
+  const x = run.rtl ? Math.min(start, left) : left
+  const y = line.baselineY - extents.ascent
+  return {
+    x,
+    y,
+    width: (run.rtl ? Math.max(end, right) : right) - x,
+    height: extents.ascent + extents.descent,
+  }
 }

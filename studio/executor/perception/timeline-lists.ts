@@ -1,7 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListClipsArgs, ListMarkersArgs, ListTracksArgs } from '@quobrix/agent-core/tools/lists'
-import type { SearchTranscriptArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
@@ -23,13 +21,13 @@ const MARKERS_NOTE =
   'Markers sit at absolute timeline frames; a clip marker (clipId) rides on its clip. Triggers move with their marker. No seek, save or export.'
 
 export async function listTracks(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'list_tracks'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
   const { tracks, items } = ItemsStore.getState()
   const effective = new Map(resolveTracks(tracks).map((track) => [track.id, track]))
   const inOrder = tracks.toSorted((a, b) => a.order - b.order)
-  const { page, total, nextOffset } = pageOf(inOrder, args as ListTracksArgs)
+  const { page, total, nextOffset } = pageOf(inOrder, args)
   const rows = page.map((track) => ({
     id: track.id,
     name: cutText(track.name, MAX_TRACK_NAME),
@@ -50,12 +48,12 @@ export async function listTracks(
 }
 
 export async function listMarkers(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'list_markers'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
   const { markers, inPoint, outPoint } = MarkersStore.getState()
   const inOrder = markers.toSorted((a, b) => a.frame - b.frame || a.id.localeCompare(b.id))
-  const { page, total, nextOffset } = pageOf(inOrder, args as ListMarkersArgs)
+  const { page, total, nextOffset } = pageOf(inOrder, args)
   return {
     summary: `Read ${page.length} of ${total} timeline markers.`,
     data: {
@@ -72,8 +70,10 @@ export async function listMarkers(
   }
 }
 
-export async function listClips({ args }: CapabilityCall, { revision }: HandlerContext): Promise<ToolResult> {
-  const { query, assetId, ...request } = args as ListClipsArgs
+export async function listClips(
+  { args: { query, assetId, ...request } }: ToolCall<'list_clips'>,
+  { revision }: HandlerContext,
+): Promise<ToolResult> {
   const wanted = query?.toLowerCase() ?? ''
   const found = ItemsStore.getState().items.filter(
     ({ mediaId, label, type }) =>
@@ -94,10 +94,9 @@ export async function listClips({ args }: CapabilityCall, { revision }: HandlerC
 
 /** Only in the transcripts that there are. */
 export async function searchTranscript(
-  { args }: CapabilityCall,
+  { args: { query } }: ToolCall<'search_transcript'>,
   { revision, signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { query } = args as SearchTranscriptArgs
   const hits = await searchTimelineTranscripts(query, MAX_SPOKEN_MATCHES, signal)
   const matches = hits.map(({ itemId, startFrame, text }) => ({
     itemId,

@@ -1,4 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { beforeAll, expect, it } from 'vitest'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
@@ -31,8 +31,8 @@ beforeAll(() => {
 
 const context = { signal: new AbortController().signal, assertCurrent() {} }
 
-function callWith(args: object): CapabilityCall {
-  return { args, scope: { projectId: 'film' } } as CapabilityCall
+function callWith(args: object): ToolCall<'inspect_layout'> {
+  return { args, scope: { projectId: 'film' } } as ToolCall<'inspect_layout'>
 }
 
 it('tells where layers lie, and refuses what is no clip', async () => {

@@ -1,5 +1,5 @@
 import type { CapabilityCall, SafeArea } from '@quobrix/agent-core/records'
-import type { InspectLayoutArgs } from '@quobrix/agent-core/tools/pictures'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import type { EditGuard } from '@/base/abort-guard'
 import { boundsOfPoints, type Point, type Rect, type Size } from '@/base/geometry'
@@ -45,9 +45,11 @@ function estimateLayerBounds(item: TimelineItem, transform: ItemTransform, canva
   }
 }
 
-/** The tool `inspect_layout`. */
-export async function inspectLayout(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
-  const { frame, itemIds, report, safeArea, contrast } = call.args as InspectLayoutArgs
+export async function inspectLayout(
+  call: ToolCall<'inspect_layout'>,
+  context: EditGuard,
+): Promise<ToolResult> {
+  const { frame, itemIds, report, safeArea, contrast } = call.args
   const snapshot = visualReadSnapshot([frame])
   const view = viewOfSnapshot(snapshot)
   const ids = new Set(view.items.map((item) => item.id))

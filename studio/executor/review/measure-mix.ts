@@ -1,6 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { MeasureMixArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { measureMediaHit } from '@/audio/analysis/heard-sound'
 import { playedSamples } from '@/audio/decode/decoded-media'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
@@ -38,9 +37,8 @@ const SHORT_TERM_VALUES_MAX = 240
 
 const log = createLogger('MixReview')
 
-/** The tool `measure_mix`. */
-export async function measureMix({ args }: CapabilityCall, context: EditGuard): Promise<ToolResult> {
-  const { range, target } = args as MeasureMixArgs
+export async function measureMix({ args }: ToolCall<'measure_mix'>, context: EditGuard): Promise<ToolResult> {
+  const { range, target } = args
   const { report, findings, fromFrame, toFrame } = await analyseTimelineMix(
     { ...range, target },
     context.signal,

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadScopesArgs } from '@quobrix/agent-core/tools/pictures'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { EditGuard } from '@/base/abort-guard'
 import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../perception/snapshot-pictures'
 import { visualReadSnapshot } from '../perception/visual-snapshot'
@@ -13,9 +12,8 @@ const NOTES = [
   'Levels are % of full scale: BT.709 luma of display values, as the scopes draw them. Saturation and cast strength are % of the vectorscope 100% ring.',
 ]
 
-/** The tool `read_scopes`. */
-export async function readScopes(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
-  const { frame, expectedRevision: revision } = call.args as ReadScopesArgs
+export async function readScopes(call: ToolCall<'read_scopes'>, context: EditGuard): Promise<ToolResult> {
+  const { frame, expectedRevision: revision } = call.args
   const snapshot = visualReadSnapshot([frame])
   const { data } = await withSnapshotMedia(call, snapshot, context, (guard) =>
     snapshotPictures(guard).frame(frame, RENDERED_EDGE, viewOfSnapshot(snapshot)),

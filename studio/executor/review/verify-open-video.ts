@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { VerifyVideoArgs } from '@quobrix/agent-core/tools/pictures'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import type { EditGuard } from '@/base/abort-guard'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -12,9 +11,11 @@ import { answerChecks, verifyVideo } from './checks'
 import { analyseTimelineMix } from './measure-mix'
 import { readReviewSources, storedKnowledge } from './review-sources'
 
-/** The tool `verify_video`. */
-export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
-  const { brief = {}, safeArea, waivers } = call.args as VerifyVideoArgs
+export async function verifyOpenVideo(
+  call: ToolCall<'verify_video'>,
+  context: EditGuard,
+): Promise<ToolResult> {
+  const { brief = {}, safeArea, waivers } = call.args
   const snapshot = visualReadSnapshot([])
   const target = deliveryLoudness(
     CurrentProjectStore.getState().currentProject?.metadata.loudness,

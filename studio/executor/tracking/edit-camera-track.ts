@@ -1,6 +1,5 @@
 import type { CameraTrackOperation } from '@quobrix/agent-core/operations/footage'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditCameraTrackArgs } from '@quobrix/agent-core/tools/tracking'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import { isFilmClip, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -23,10 +22,9 @@ type Operation<Type extends CameraTrackOperation['type']> = Extract<CameraTrackO
 type Solves = ReadonlyMap<string, CameraSolve>
 
 export async function editCameraTrack(
-  { callId, args, scope }: CapabilityCall,
+  { callId, args: { operations }, scope }: ToolCall<'edit_camera_track'>,
   context: HandlerContext,
 ): Promise<ToolPlan> {
-  const { operations } = args as EditCameraTrackArgs
   const canvas = workingCanvas(scope.compositionId)
   const lines = checkOperations(operations)
   const summary = `Solve the 3D camera: ${operations.length} operations`
@@ -42,7 +40,6 @@ export async function editCameraTrack(
       context.assertCurrent()
     },
     commit() {
-      context.assertCurrent()
       checkOperations(operations)
       return runAgentEdit(
         callId,

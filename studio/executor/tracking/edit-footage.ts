@@ -1,7 +1,6 @@
 import type { FootageOperation } from '@quobrix/agent-core/operations/footage'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditFootageArgs } from '@quobrix/agent-core/tools/tracking'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { toThousandths } from '@/base/rounding'
 import { isFilmClip } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -43,10 +42,9 @@ interface Findings {
 }
 
 export async function editFootage(
-  { callId, args }: CapabilityCall,
+  { callId, args: { operations } }: ToolCall<'edit_footage'>,
   context: HandlerContext,
 ): Promise<ToolPlan> {
-  const { operations } = args as EditFootageArgs
   const lines = operations.map(checkOperation)
   const summary = `Fix footage: ${operations.length} operations`
   const findings: Findings = { reframed: new Map(), reshaped: new Map(), zoomed: new Map(), eyes: new Map() }
@@ -64,7 +62,6 @@ export async function editFootage(
       context.assertCurrent()
     },
     commit() {
-      context.assertCurrent()
       operations.map(checkOperation)
       return runAgentEdit(
         callId,

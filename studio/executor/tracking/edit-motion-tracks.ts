@@ -1,7 +1,6 @@
 import type { SourceBox } from '@quobrix/agent-core/fields'
 import type { MotionTrackOperation } from '@quobrix/agent-core/operations/footage'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditMotionTracksArgs } from '@quobrix/agent-core/tools/tracking'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import {
   attachTrackFollow,
   blurFaces,
@@ -47,10 +46,9 @@ const SUBJECTS: Record<RunOperation['type'], string> = {
 }
 
 export async function editMotionTracks(
-  { callId, args }: CapabilityCall,
+  { callId, args: { operations } }: ToolCall<'edit_motion_tracks'>,
   context: HandlerContext,
 ): Promise<ToolPlan> {
-  const { operations } = args as EditMotionTracksArgs
   const { assertCurrent } = context
   const lines = checkOperations(operations)
   const summary = `Track motion: ${operations.length} operations`
@@ -66,7 +64,6 @@ export async function editMotionTracks(
       assertCurrent()
     },
     commit() {
-      assertCurrent()
       checkOperations(operations)
       return runAgentEdit(
         callId,

@@ -1,6 +1,5 @@
 import type { StabilizationOperation } from '@quobrix/agent-core/operations/footage'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { EditStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { isFilmClip } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { FilmClip, StabilisationRecord, TimelineItem } from '@/document/records'
@@ -23,10 +22,9 @@ type StabilizeOperation = Extract<StabilizationOperation, { type: 'stabilize' }>
 type Measured = ReadonlyMap<string, CameraPath>
 
 export async function editStabilization(
-  { callId, args }: CapabilityCall,
+  { callId, args: { operations } }: ToolCall<'edit_stabilization'>,
   context: HandlerContext,
 ): Promise<ToolPlan> {
-  const { operations } = args as EditStabilizationArgs
   const lines = operations.map(checkOperation)
   const summary = `Stabilise: ${operations.length} operations`
   let measured: Measured = new Map()
@@ -40,7 +38,6 @@ export async function editStabilization(
       measured = await measureClips(operations, context)
     },
     commit() {
-      context.assertCurrent()
       operations.map(checkOperation)
       return runAgentEdit(
         callId,

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { FollowCaptionsArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { endTrackFollow, followCaptions, storeMotionTrack } from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { firstOf } from '@/base/known-entries'
@@ -15,12 +14,11 @@ import { refusingFailures } from './tracking-jobs'
 
 /** Captions stay with the face that speaks them, or go back to their own place. */
 export async function followSpeaker(
-  { callId, args }: CapabilityCall,
+  { callId, args: { itemIds, place, trackId, smoothing, behind, stop } }: ToolCall<'follow_captions'>,
   { signal, onProgress, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { itemIds, place, trackId, smoothing, behind, stop } = args as FollowCaptionsArgs
   const captions = captionsOf(itemIds)
-  if (stop) return stopFollowing(callId, captions, assertCurrent)
+  if (stop) return stopFollowing(callId, captions)
   const clips = captions.map(speakingClip)
   const unseen = trackId ? [] : [...new Set(clips)].filter((clip) => !faceTrackOf(clip))
   if (unseen.length > 0 && !hasVisionFramework()) {
@@ -47,9 +45,8 @@ export async function followSpeaker(
         )
       }
     },
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () =>
+    commit: () =>
+      runAgentEdit(callId, summary, () =>
         refusingErrors(() => {
           for (const [clipId, track] of found) storeMotionTrack(clipId, track)
           const captionIds = captions.flatMap((caption) =>
@@ -62,29 +59,22 @@ export async function followSpeaker(
           )
           return { captionIds }
         }),
-      )
-    },
+      ),
   }
 }
 
-function stopFollowing(
-  callId: string,
-  captions: readonly CaptionItem[],
-  assertCurrent: () => void,
-): ToolPlan {
+function stopFollowing(callId: string, captions: readonly CaptionItem[]): ToolPlan {
   const idle = captions.filter(({ trackFollow }) => !trackFollow)
   if (idle.length > 0) refuseInvalid(`${idle.map(({ id }) => id).join(', ')} follow no speaker.`)
   const summary = `Stop ${captions.length} caption(s) following the speaker`
   return {
     summary,
     details: ['The captions go back to their own place; their follow keys go.'],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         for (const { id } of captions) endTrackFollow(id, { bake: false })
         return { captionIds: captions.map(({ id }) => id) }
-      })
-    },
+      }),
   }
 }
 

@@ -1,15 +1,13 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListMotionTracksArgs } from '@quobrix/agent-core/tools/tracking'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { ItemsStore } from '@/document/core/items-store'
 import { findClips } from '../core/edit-transaction'
 import type { HandlerContext, ToolResult } from '../records'
 import { timelineFramesOfTrack } from './track-frames'
 
 export async function listMotionTracks(
-  { args }: CapabilityCall,
+  { args: { itemIds } }: ToolCall<'list_motion_tracks'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const { itemIds } = args as ListMotionTracksArgs
   const items = itemIds ? findClips(itemIds) : ItemsStore.getState().items
   const tracks = items.flatMap((clip) =>
     (clip.motionTracks ?? []).map(({ id, kind, label, leans = false, samples }) => ({

@@ -1,9 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type {
-  ReadCameraTrackArgs,
-  ReadFootageArgs,
-  ReadStabilizationArgs,
-} from '@quobrix/agent-core/tools/tracking'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { toThousandths } from '@/base/rounding'
 import { ItemsStore } from '@/document/core/items-store'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
@@ -18,35 +13,33 @@ import type { HandlerContext, ToolResult } from '../records'
 import { lensOfSolve } from './lens'
 
 export async function readStabilization(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'read_stabilization'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const clips = clipsNamed((args as ReadStabilizationArgs).itemIds).flatMap(
-    ({ id, stabilization: record }) => {
-      if (!record) return []
-      const { strength, mode, crop, path, sourceWidth: width, sourceHeight: height, fps } = record
-      const { zoom } = stabilisationWarps(path, record, { width, height, fps })
-      return [
-        {
-          itemId: id,
-          strength,
-          mode,
-          crop,
-          zoom: toThousandths(zoom),
-          sourceFrames: [path[0]?.frame ?? 0, path.at(-1)?.frame ?? 0],
-          shake: measureShake(record),
-        },
-      ]
-    },
-  )
+  const clips = clipsNamed(args.itemIds).flatMap(({ id, stabilization: record }) => {
+    if (!record) return []
+    const { strength, mode, crop, path, sourceWidth: width, sourceHeight: height, fps } = record
+    const { zoom } = stabilisationWarps(path, record, { width, height, fps })
+    return [
+      {
+        itemId: id,
+        strength,
+        mode,
+        crop,
+        zoom: toThousandths(zoom),
+        sourceFrames: [path[0]?.frame ?? 0, path.at(-1)?.frame ?? 0],
+        shake: measureShake(record),
+      },
+    ]
+  })
   return { summary: `${clips.length} stabilised clips.`, data: { revision, clips } }
 }
 
 export async function readCameraTrack(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'read_camera_track'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const clips = clipsNamed((args as ReadCameraTrackArgs).itemIds).flatMap(({ id, cameraSolve: solve }) => {
+  const clips = clipsNamed(args.itemIds).flatMap(({ id, cameraSolve: solve }) => {
     if (!solve) return []
     const { error, focal, frames, points, ground, cameraItemId = null } = solve
     return [
@@ -66,10 +59,10 @@ export async function readCameraTrack(
 }
 
 export async function readFootage(
-  { args }: CapabilityCall,
+  { args }: ToolCall<'read_footage'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const items = clipsNamed((args as ReadFootageArgs).itemIds)
+  const items = clipsNamed(args.itemIds)
   const { fps } = useTimelineStore.getState()
   const eyeContact = items.flatMap(({ id, eyeContact: record }) => {
     if (!record) return []

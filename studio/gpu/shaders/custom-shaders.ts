@@ -1,15 +1,22 @@
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { registerCustomGpuEffects } from '@/document/core/effect-registry'
-import type { CustomShaderDefinition, EffectParamSpec } from '@/document/records'
+import type { CustomShaderDefinition, EffectParamSpec, EffectValues } from '@/document/records'
 import { controlToEffectParams, effectTypeOfShader, labelFromName } from '@/document/values/custom-shader'
 import { numberOr } from '@/document/values/stored-fields'
+import { createUniformBuffer } from '../full-screen'
 import type { CompiledShader, ShaderIssue } from '../records'
-import { shaderTransitionKey, shaderTransitions } from '../transitions/shader-transitions'
+import {
+  type ShaderTransitionFrame,
+  shaderTransitionKey,
+  shaderTransitions,
+} from '../transitions/shader-transitions'
+import { drawShaderTiles, requireDrawableShader } from './draw-program'
 import { wrapShader } from './generated-code'
 import { sha256Hex } from './sha256'
-import { passPlan } from './shader-bindings'
+import { ShaderAdmission } from './shader-admission'
+import { passPlan, shaderBindings } from './shader-bindings'
 import { checkPassList, checkShaderFunction, checkShaderModule } from './shader-guard'
-import { drawShaderTransition } from './transition-pass'
+import { shaderBindGroup } from './shader-program'
 import { FAINTEST_IMPORTED_ALPHA, packShaderUniforms, uniformBlockSize } from './uniform-block'
 
 const CATEGORIES = { effect: 'stylize', generator: 'generate', transition: 'transition' } as const
@@ -145,4 +152,40 @@ function shaderHash({ controls, inputs, passes }: CustomShaderDefinition, code: 
     description: undefined,
   }))
   return sha256Hex(JSON.stringify([code, facts, passes]))
+}
+
+/** Mixes both sides by a project's shader. False when it can't draw now; in an export that throws. */
+function drawShaderTransition(shader: CompiledShader, frame: ShaderTransitionFrame): boolean {
+  const { device, from, to, output, width, height, progress, colorSpace, mode } = frame
+  const engine = ShaderAdmission.forDevice(device)
+  const program = requireDrawableShader(engine, shader, width, height, mode)
+  if (!program || program.graph) return false
+
+  const values: EffectValues = {
+    ...plainValues(frame.values),
+    fxProgress: progress,
+    fxColorSpace: colorSpace,
+  }
+  const time = typeof values.fxTime === 'number' ? values.fxTime : 0
+  const packed = shader.packUniforms(values, width, height, time)
+  const uniforms = createUniformBuffer(device, `${shader.id}-uniforms`, packed.byteLength)
+  device.queue.writeBuffer(uniforms, 0, packed)
+  const { pipeline, layout, discards } = program
+  const bindGroup = shaderBindGroup(device, layout, shaderBindings('transition', 0, discards !== undefined), {
+    sampler: device.createSampler({ magFilter: 'linear', minFilter: 'linear' }),
+    pictures: [from, to],
+    uniforms,
+    inputs: [],
+    inputSamplers: [],
+    discards,
+  })
+  const draw = { device, engine, program, shader, use: shader.id, values, width, height }
+  const didDraw = drawShaderTiles(draw, pipeline, bindGroup, output)
+  uniforms.destroy()
+  return didDraw
+}
+
+function plainValues(values: ShaderTransitionFrame['values']): EffectValues {
+  const isPlain = (value: unknown) => ['number', 'boolean', 'string'].includes(typeof value)
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => isPlain(value))) as EffectValues
 }

@@ -8,13 +8,16 @@ import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
 import { translate } from '@/base/translate'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { MotionTrack, MotionTrackSample, TimelineItem } from '@/document/records'
 import type { TrackFacesRequest, TrackMotionRequest } from '@/executor/core/ports'
 import type { TrackTarget } from '@/executor/tracking/region-trackers'
 import { steadySamples } from '@/executor/tracking/steady-tracks'
 import { requestTracking } from '@/executor/tracking/worker-client'
+import { currentExportMattes } from '@/media/export/mattes'
 import { stabilisationWarpAt } from '@/media/frames/stabilisation'
-import { trackFromCutOut } from './tracks-cut-out'
+import { decodeMatteChunk, matteFrameIndex, storedResultId } from '@/storage/workspace/vision-format'
+import { matteBounds } from './fill-hole'
 import { boxAround, groupFaceRuns, readVisionBoxes } from './tracks-people'
 import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
 
@@ -152,4 +155,44 @@ function asShown(
 
 function knowLean(samples: readonly MotionTrackSample[]): boolean {
   return samples.some(({ rotation }) => rotation !== undefined)
+}
+
+/** The box around what a clip's matte cuts out, on each frame that the matte covers. */
+async function trackFromCutOut(
+  clip: TimelineItem,
+  fps: number,
+  { fromFrame, toFrame, sourceFps }: ClipSourceRange,
+  { signal, onProgress }: { signal?: AbortSignal; onProgress?(share: number): void },
+): Promise<MotionTrackSample[]> {
+  const job = segmentationJobFor(clip, fps)
+  if (!job) throw new Error('Draw a box around what to track, or cut it out first.')
+  const matte = currentExportMattes().subjectMattes.get(storedResultId(job))
+  if (!matte) throw new Error('The clip’s cut-out is still being worked out: track it once it shows.')
+  const { manifest, chunks } = matte
+  const { width, height, chunkFrames } = manifest
+  const across = manifest.sourceWidth / width
+  const down = manifest.sourceHeight / height
+  const first = Math.max(fromFrame, Math.ceil(manifest.start * sourceFps))
+  const end = Math.min(toFrame, Math.floor(manifest.end * sourceFps))
+  const samples: MotionTrackSample[] = []
+  let open: { chunk: number; frames: Uint8Array } | undefined
+  for (let frame = first; frame < end; frame++) {
+    signal?.throwIfAborted()
+    const index = matteFrameIndex(manifest, frame / sourceFps)
+    const chunk = Math.floor(index / chunkFrames)
+    if (open?.chunk !== chunk) open = { chunk, frames: await decodeMatteChunk(chunks[chunk]!) }
+    const start = (index % chunkFrames) * width * height
+    const box = matteBounds([open.frames.subarray(start, start + width * height)], manifest)
+    if (box) {
+      samples.push({
+        frame,
+        x: (box.x + box.width / 2) * across,
+        y: (box.y + box.height / 2) * down,
+        width: box.width * across,
+        height: box.height * down,
+      })
+    }
+    onProgress?.((frame - first + 1) / Math.max(1, end - first))
+  }
+  return samples
 }

@@ -96,7 +96,6 @@ export function createManagedModelPath(key?: string): string {
   return `${MANAGED_SCHEME}${encoded}`
 }
 
-/** Null for a path that is not managed. */
 export function parseManagedModelKey(path: string): string | null {
   return isManagedModelPath(path) ? decodeURIComponent(path.trim().slice(MANAGED_SCHEME.length)) : null
 }

@@ -1,12 +1,12 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { decodeFullAudio, decodeFullAudioIncremental, StreamDecoder } from './codec-decode'
 import { type GenerationOptions, generateAudioFrames, warmUpFrames } from './frame-generation'
-import { buildVoiceCloneRequestRows } from './prompt-rows'
 import type {
   AudioChunk,
   ChunkResult,
   CodeFrame,
   PreparedText,
+  TtsManifest,
   VoiceCloneResult,
   VoicePreset,
 } from './records'
@@ -32,6 +32,9 @@ interface VoiceCloneRequest extends ChunkOptions {
   enableWeTextProcessing?: boolean
   onPreparedText?(prepared: PreparedText): void | Promise<void>
 }
+
+/** A text or slot token, then a code of each codebook. */
+type PromptRow = readonly number[]
 
 /** Of the silence after a piece of text: a short one stands by itself and gets more. */
 const DEFAULT_VOICE_CLONE_INTER_CHUNK_PAUSE_SHORT_SECONDS = 0.4
@@ -166,4 +169,29 @@ async function decodeWithinMemory(
     models.log(`Full codec decode failed, falling back to incremental decode: ${message}`)
     return decodeFullAudioIncremental(models, frames)
   }
+}
+
+/** Shows the model how the voice sounds, then what it is to say; ends where the sound begins. */
+function buildVoiceCloneRequestRows(
+  manifest: TtsManifest,
+  promptAudioCodes: readonly CodeFrame[],
+  textTokenIds: readonly number[],
+): PromptRow[] {
+  const { prompt_templates: template, tts_config: config } = manifest
+  const silence = new Array<number>(config.n_vq).fill(config.audio_pad_token_id)
+  const textRows = (...tokens: readonly number[]): PromptRow[] => tokens.map((token) => [token, ...silence])
+  return [
+    ...textRows(...template.user_prompt_prefix_token_ids, config.audio_start_token_id),
+    ...promptAudioCodes.map((codes) => [
+      config.audio_user_slot_token_id,
+      ...silence.map((pad, channel) => codes[channel] ?? pad),
+    ]),
+    ...textRows(
+      config.audio_end_token_id,
+      ...template.user_prompt_after_reference_token_ids,
+      ...textTokenIds,
+      ...template.assistant_prompt_prefix_token_ids,
+      config.audio_start_token_id,
+    ),
+  ]
 }

@@ -1,6 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
-import type { Point } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import type { EyeShape } from '@/document/records'
 
 /** An eye in px of the picture, and how far its pupil moves. */
@@ -9,11 +9,9 @@ export interface EyeShift {
   shift: Point
 }
 
-interface Region {
+interface Region extends Size {
   left: number
   top: number
-  width: number
-  height: number
 }
 
 type Rgba = [red: number, green: number, blue: number, alpha: number]

@@ -1,10 +1,14 @@
 import { multiply, placePoint } from '@/animation/values/box-matrix'
-import { boundsOfPoints, type Rect } from '@/base/geometry'
+import { boundsOfPoints, type Rect, type Size } from '@/base/geometry'
 import { layerAge } from '@/document/core/later-starts'
+import type { TextItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { outputScale } from '@/document/values/output-scale'
 import { measureSubtitleBounds } from '@/text/captions/draw-captions'
 import { measureTextContentBounds } from '@/text/drawing/draw-text'
+import { textContentBounds } from '@/text/drawing/text-bounds'
+import { fontLoadGeneration } from '@/text/fonts/load-notices'
+import { layoutText, sharedTextMeasurer } from '@/text/layout/text-layout'
 import type { TextBox } from '@/text/records'
 import type { ItemDrawRequest } from '../records'
 import { shapeContentBounds, strokeOutset } from '../shapes/shape-bounds'
@@ -13,7 +17,14 @@ import { clippingGroupsOf, drawsAsOne } from './group-box'
 import { layerMaskPlan } from './item-masks'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
 import { authoredCanvas } from './layer-values'
-import { textInk } from './text-ink'
+
+interface MeasuredInk extends Size {
+  fonts: number
+  ink: Rect
+}
+
+/** Records are replaced when they change. */
+const measured = new WeakMap<TextItem, MeasuredInk>()
 
 /** Soft edges reach a little past the outline. */
 const EDGE_PX = 2
@@ -98,4 +109,15 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
     { ...rctx, canvasSettings: authoredCanvas(canvas) },
     { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
   )
+}
+
+/** What the letters of a text at rest cover, px from the corner of its box, which may be far larger. */
+function textInk(item: TextItem, { width, height }: Size): Rect {
+  const fonts = fontLoadGeneration()
+  const known = measured.get(item)
+  if (known && known.fonts === fonts && known.width === width && known.height === height) return known.ink
+  const layout = layoutText(item, width, height, sharedTextMeasurer()!)
+  const ink = textContentBounds(item, layout) ?? { x: 0, y: 0, width: 0, height: 0 }
+  measured.set(item, { width, height, fonts, ink })
+  return ink
 }

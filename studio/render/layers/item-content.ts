@@ -2,8 +2,10 @@ import type { CanvasSettings } from '@/animation/records'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { layerAge } from '@/document/core/later-starts'
+import { playedTiming } from '@/document/core/source-window'
 import type { ItemTransform, ItemType, TimelineItem } from '@/document/records'
-import { mediaDrawRects } from '@/media/frames/draw-media'
+import { gifFrameCache } from '@/media/frames/animated-images'
+import { drawMediaFitted, mediaDrawRects } from '@/media/frames/draw-media'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawSubtitleItem } from '@/text/captions/draw-captions'
@@ -14,10 +16,9 @@ import { drawShape } from '../shapes/draw-shape'
 import { renderCompositionItem } from './compound-clip'
 import { renderGraphicLayer, renderHtmlPaint } from './graphic-layer'
 import { drawGroupBox } from './group-box'
-import { drawImageItem } from './image-layer'
 import { authoredBox, boxOnCanvas, drawInAuthoredPixels } from './layer-placement'
 import { authoredCanvas } from './layer-values'
-import { drawLottieItem } from './lottie-layer'
+import { lottieFrameOf } from './lottie-time'
 import { correctPicture, needsCorrections } from './picture-corrections'
 import { uprightLayer } from './upright-layer'
 
@@ -167,4 +168,44 @@ function frameInfoOf(
   { fps, startFrame }: CanvasSettings,
 ): TextFrameInfo {
   return { relativeFrame: frame - from, fps, durationInFrames, startFrame }
+}
+
+async function drawLottieItem(
+  context: Canvas2D,
+  { item, transform, frame, rctx, sourceFrameOffset }: ItemDrawRequest,
+): Promise<void> {
+  if (item.type !== 'lottie') return
+  const { canvasSettings: canvas, canvasPool: pool, fps } = rctx
+  const animation = await rctx.ensureLottieItemReady(item, rctx.markActivePreviewFallbackUsed)
+  // Drawn at once, as others may ask the same player for another frame.
+  animation?.renderFrame(lottieFrameOf(item, frame + sourceFrameOffset, fps))
+  if (!animation?.isLoaded) {
+    if (rctx.strictMedia) throw new Error('An animation frame could not be rendered for visual evidence.')
+    rctx.reportLeftOut(item.id, 'The animation could not be played.')
+    return
+  }
+  const { canvas: picture } = animation
+  drawMediaFitted(context, picture, picture.width, picture.height, transform, canvas, item.crop, { pool })
+}
+
+/** A still picture, or the frame that an animated one shows at the time. */
+async function drawImageItem(
+  context: Canvas2D,
+  { item, transform, frame, rctx }: ItemDrawRequest,
+): Promise<void> {
+  const { canvasSettings: canvas, canvasPool: pool, fps } = rctx
+  const picture = await rctx.ensureImageItemReady(item)
+  if (!picture) {
+    if (rctx.strictMedia) throw new Error('An image could not be decoded for visual evidence.')
+    rctx.reportLeftOut(item.id, 'The picture could not be decoded.')
+    return
+  }
+  const { still, animation } = picture
+  const { speed, sourceStart, sourceFps = fps } = playedTiming(item)
+  const milliseconds = (((frame - item.from) * speed) / fps + sourceStart / sourceFps) * 1000
+  const source = animation?.frames.length
+    ? gifFrameCache.getFrameAtTime(animation, milliseconds).frame
+    : still.source
+  const { width, height } = animation?.frames.length ? animation : still
+  drawMediaFitted(context, source, width, height, transform, canvas, item.crop, { pool })
 }

@@ -80,7 +80,6 @@ export async function renderLayerTask(
   }
 }
 
-/** What the adjustment layers above a track do to it. */
 export function adjustmentEffectsAbove(
   trackOrder: number,
   { adjustmentLayers, rctx, frame }: LayerStack,

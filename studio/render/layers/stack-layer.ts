@@ -1,8 +1,9 @@
+import { applyAudioAnalysis } from '@/audio/analysis/effect-audio'
+import { getGpuEffect } from '@/document/core/effect-registry'
 import { matteSourceItemAt } from '@/document/core/matte-sources'
-import type { TimelineItem } from '@/document/records'
+import type { EffectEntry, TimelineItem } from '@/document/records'
 import { releaseLayerResult } from '../frame/layer-composition'
 import type { LayerRenderRequest, LayerResult, LayerStack } from '../records'
-import { hearEffectSounds } from './effect-sound'
 import { isTimeEffect } from './frame-effects'
 import type { PictureOf } from './layer-effects'
 import { layerInputIds, withLayerInputs } from './layer-inputs'
@@ -98,4 +99,23 @@ async function renderOverTime(
   } finally {
     releaseLayerResult(drawn, rctx)
   }
+}
+
+/** The layer's effects with what those among them that draw a sound are to draw. */
+async function hearEffectSounds(
+  request: LayerRenderRequest,
+  { frame, getItems, rctx }: LayerStack,
+): Promise<LayerRenderRequest> {
+  const { effects, layerEffects } = request
+  if (![...effects, ...layerEffects].some(drawsSound)) return request
+  const items = getItems()
+  const keyframes = items.flatMap(({ id }) => rctx.getCurrentKeyframes(id) ?? [])
+  const context = { items, frame, fps: rctx.canvasSettings.fps, keyframes }
+  const hear = (entries: readonly EffectEntry[]) =>
+    Promise.all(entries.map((entry) => applyAudioAnalysis(entry, context)))
+  return { ...request, effects: await hear(effects), layerEffects: await hear(layerEffects) }
+}
+
+function drawsSound({ effect }: EffectEntry): boolean {
+  return getGpuEffect(effect.gpuEffectType)?.audio !== undefined
 }

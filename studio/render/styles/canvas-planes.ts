@@ -1,10 +1,9 @@
 import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
-import type { Matrix2D } from '@/base/geometry'
-import type { LayerStyles } from '@/document/records'
-import { alphaPlaneCanvas, edgeDistances, type PixelField, readAlpha } from './alpha-field'
+import type { Matrix2D, Point } from '@/base/geometry'
+import type { LayerStyles, SatinStyle } from '@/document/records'
+import { alphaPlaneCanvas, blurField, edgeDistances, type PixelField, readAlpha } from './alpha-field'
 import { type BevelPlanes, bevelMaps } from './bevel'
-import { satinMask } from './satin'
 import { shadowGlowMask } from './shadow-glow'
 import type { StylePlanes } from './style-plan'
 import { bevelLight, completeSatin, completeStroke, rayOf } from './style-values'
@@ -100,4 +99,39 @@ function outlineReach({ stroke, bevel, satin }: LayerStyles): number {
     bevel ? bevel.size + 1.5 * bevel.soften : 0,
     distance / 2 + 1.5 * size,
   )
+}
+
+/** The difference of two soft copies of the layer that lie apart by `offset`, px of the field. */
+function satinMask(
+  alpha: PixelField,
+  { invert }: Pick<SatinStyle, 'invert'>,
+  { offset, size }: { offset: Point; size: number },
+): Float32Array {
+  const { width, height } = alpha
+  const soft = blurField(alpha.values, alpha, size / 2)
+  const read = sampler(soft, width, height)
+  const values = new Float32Array(soft.length)
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const apart = Math.abs(
+        read(x - offset.x / 2, y - offset.y / 2) - read(x + offset.x / 2, y + offset.y / 2),
+      )
+      values[y * width + x] = invert ? 1 - apart : apart
+    }
+  }
+  return values
+}
+
+/** Between pixels; 0 outside. */
+function sampler(values: Float32Array, width: number, height: number): (x: number, y: number) => number {
+  const at = (x: number, y: number) =>
+    x < 0 || y < 0 || x >= width || y >= height ? 0 : values[y * width + x]!
+  return (x, y) => {
+    const left = Math.floor(x)
+    const top = Math.floor(y)
+    const across = x - left
+    const upper = at(left, top) + (at(left + 1, top) - at(left, top)) * across
+    const lower = at(left, top + 1) + (at(left + 1, top + 1) - at(left, top + 1)) * across
+    return upper + (lower - upper) * (y - top)
+  }
 }

@@ -19,7 +19,6 @@ import { addSceneLayer } from './new-layer'
 
 interface SolvedKeys {
   zoom: number
-  /** By property. */
   lanes: Readonly<Record<SolvedProperty, Keyframe[]>>
 }
 

@@ -36,9 +36,7 @@ export interface ShadowCaster {
 }
 
 /** Premultiplied linear light, RGBA. */
-export interface FloatImage {
-  width: number
-  height: number
+export interface FloatImage extends Size {
   data: Float32Array
 }
 

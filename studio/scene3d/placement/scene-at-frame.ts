@@ -1,6 +1,6 @@
 import { cameraSchedule } from '@/animation/values/camera-schedule'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
-import { cornersOfRect, distanceBetween, edgesOf, type Point } from '@/base/geometry'
+import { cornersOfRect, distanceBetween, edgesOf, type Point, type Size } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, ItemTransform, TimelineItem, Track } from '@/document/records'
@@ -9,13 +9,11 @@ import type { Layer3DPlacement } from '../records'
 import { Scene3DResolver } from './scene-resolver'
 import { makeSceneSource } from './scene-route'
 
-export interface SceneTimeline {
+export interface SceneTimeline extends Size {
   items: readonly TimelineItem[]
   tracks: readonly Track[]
   keyframes: readonly ItemKeyframes[]
   fps: number
-  width: number
-  height: number
   /** What is being dragged, by item id. */
   previews?: Readonly<Record<string, Partial<ItemTransform>>>
 }

@@ -29,7 +29,6 @@ export interface ScenePose {
   local: ItemTransform
   flipX: boolean
   flipY: boolean
-  /** Only of a 3D layer. */
   layer3d?: Layer3D
   /** Stays in the picture plane. */
   planar: boolean

@@ -13,7 +13,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 3, 14, '#000000b3'],
     words: {
-      default: { fontFamily: 'Inter', fontWeight: 'bold', color: '#ffffff' },
+      default: { font: ['Inter', 'bold'] },
       active: { color: '#ffe14d' },
       emphasis: { color: '#ffe14d' },
     },
@@ -30,19 +30,8 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'first' },
     shadow: [0, 4, 20, '#000000a6'],
     words: {
-      default: {
-        fontFamily: 'Junicode',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.04,
-        color: '#fffdf8',
-        wordSpacingEm: 0.2,
-      },
-      emphasis: {
-        fontFamily: 'Ostrich Sans',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 1.65,
-        color: '#ffffff',
-      },
+      default: { font: ['Junicode', 'normal', 1.04], color: '#fffdf8', wordSpacingEm: 0.2 },
+      emphasis: { font: ['Ostrich Sans', 'bold', 1.65], color: '#ffffff' },
     },
   }),
   captionLook({
@@ -56,12 +45,10 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'longest' },
     shadow: [0, 3, 18, '#00000099'],
     words: {
-      default: { fontFamily: 'Inter', fontWeight: 'semibold', color: '#ffffff', wordSpacingEm: 0.18 },
+      default: { font: ['Inter', 'semibold'], wordSpacingEm: 0.18 },
       emphasis: {
-        fontFamily: 'STIX Two Text',
-        fontWeight: 'bold',
+        font: ['STIX Two Text', 'bold', 1.58],
         fontStyle: 'italic',
-        fontSizeMultiplier: 1.58,
         color: '#ffffff',
         baselineShiftEm: -0.04,
       },
@@ -79,8 +66,8 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'longest' },
     shadow: [0, 5, 22, '#000000ad'],
     words: {
-      default: { fontFamily: 'Arimo', fontWeight: 'bold', color: '#ffffff', wordSpacingEm: 0.2 },
-      emphasis: { fontFamily: 'Blackout', fontWeight: 'bold', fontSizeMultiplier: 1.6, color: '#ffffff' },
+      default: { font: ['Arimo', 'bold'], wordSpacingEm: 0.2 },
+      emphasis: { font: ['Blackout', 'bold', 1.6], color: '#ffffff' },
     },
   }),
   captionLook({
@@ -97,20 +84,8 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     layout: { breakAroundEmphasis: true },
     shadow: [0, 4, 18, '#000000a6'],
     words: {
-      default: {
-        fontFamily: 'Ostrich Sans',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 1.32,
-        color: '#ffffff',
-        wordSpacingEm: 0.2,
-      },
-      emphasis: {
-        fontFamily: 'Shadows Into Light',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.95,
-        color: '#ffffff',
-        baselineShiftEm: -0.1,
-      },
+      default: { font: ['Ostrich Sans', 'bold', 1.32], wordSpacingEm: 0.2 },
+      emphasis: { font: ['Shadows Into Light', 'normal', 1.95], color: '#ffffff', baselineShiftEm: -0.1 },
     },
   }),
   captionLook({
@@ -125,14 +100,8 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'first' },
     shadow: [0, 5, 22, '#000000ad'],
     words: {
-      default: { fontFamily: 'Archivo', fontWeight: 'medium', color: '#ffffff', wordSpacingEm: 0.22 },
-      emphasis: {
-        fontFamily: 'Abril Fatface',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.46,
-        color: '#ffffff',
-        baselineShiftEm: -0.04,
-      },
+      default: { font: ['Archivo', 'medium'], wordSpacingEm: 0.22 },
+      emphasis: { font: ['Abril Fatface', 'normal', 1.46], color: '#ffffff', baselineShiftEm: -0.04 },
     },
   }),
   captionLook({
@@ -146,7 +115,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [2, 2, 8, '#00000066'],
     stroke: [2, '#000000cc'],
     words: {
-      default: { fontFamily: 'Geologica', fontWeight: 'normal', color: '#ffffff', wordSpacingEm: 0.2 },
+      default: { font: ['Geologica', 'normal'], wordSpacingEm: 0.2 },
       future: { opacity: 0 },
     },
   }),
@@ -163,7 +132,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'longest' },
     shadow: [0, 2, 20, '#ffcb3d80'],
     words: {
-      default: { fontFamily: 'Urbanist', fontWeight: 'bold', color: '#fffe41', wordSpacingEm: 0.2 },
+      default: { font: ['Urbanist', 'bold'], color: '#fffe41', wordSpacingEm: 0.2 },
       emphasis: { fontSizeMultiplier: 1.14, color: '#ffffff' },
     },
   }),
@@ -180,13 +149,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 10, '#0000008c'],
     stroke: [3, '#000000e6'],
     words: {
-      default: {
-        fontFamily: 'Work Sans',
-        fontWeight: 'medium',
-        color: '#ffffff',
-        letterSpacingEm: 0.02,
-        wordSpacingEm: 0.22,
-      },
+      default: { font: ['Work Sans', 'medium'], letterSpacingEm: 0.02, wordSpacingEm: 0.22 },
     },
   }),
   captionLook({
@@ -202,7 +165,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [3, 3, 4, '#3d2817b3'],
     stroke: [3, '#2c1810'],
     words: {
-      default: { fontFamily: 'Montserrat', fontWeight: 'bold', color: '#f4a460', wordSpacingEm: 0.2 },
+      default: { font: ['Montserrat', 'bold'], color: '#f4a460', wordSpacingEm: 0.2 },
     },
   }),
   captionLook({
@@ -217,18 +180,10 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 4, 20, '#000000a6'],
     words: {
-      default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 1.12,
-        color: '#ffffff',
-        wordSpacingEm: 0.16,
-      },
+      default: { font: ['Hubot Sans Condensed', 'bold', 1.12], wordSpacingEm: 0.16 },
       accent: {
-        fontFamily: 'Feroniapi',
-        fontWeight: 'medium',
+        font: ['Feroniapi', 'medium', 1.48],
         fontStyle: 'italic',
-        fontSizeMultiplier: 1.48,
         color: '#f5c7d8',
         baselineShiftEm: -0.08,
       },
@@ -246,17 +201,13 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 14, '#0000008c'],
     words: {
       default: {
-        fontFamily: 'Bodoni Moda',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 1.56,
+        font: ['Bodoni Moda', 'bold', 1.56],
         color: '#ff3345',
         letterSpacingEm: -0.06,
         wordSpacingEm: 0.1,
       },
       accent: {
-        fontFamily: 'Caveat',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.84,
+        font: ['Caveat', 'bold', 0.84],
         color: '#d8ff16',
         letterSpacingEm: -0.02,
         translateXEm: 0.16,
@@ -278,21 +229,8 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     layout: { breakAroundEmphasis: true },
     shadow: [0, 4, 14, '#00000099'],
     words: {
-      default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.68,
-        color: '#ffffff',
-        letterSpacingEm: 0.02,
-        wordSpacingEm: 0.14,
-      },
-      accent: {
-        fontFamily: 'Anton',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 2,
-        color: '#ff1717',
-        letterSpacingEm: -0.08,
-      },
+      default: { font: ['Hubot Sans Condensed', 'bold', 0.68], letterSpacingEm: 0.02, wordSpacingEm: 0.14 },
+      accent: { font: ['Anton', 'normal', 2], color: '#ff1717', letterSpacingEm: -0.08 },
     },
   }),
   captionLook({
@@ -308,9 +246,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 12, '#00000080'],
     words: {
       default: {
-        fontFamily: 'Anton',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 0.94,
+        font: ['Anton', 'normal', 0.94],
         color: '#ff2b24',
         letterSpacingEm: -0.06,
         wordSpacingEm: 0.04,
@@ -330,17 +266,9 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     layout: { breakAroundEmphasis: true, textAlign: 'left' },
     shadow: [0, 6, 20, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Plus Jakarta Sans',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.82,
-        color: '#ffffff',
-        wordSpacingEm: 0.22,
-      },
+      default: { font: ['Plus Jakarta Sans', 'bold', 0.82], wordSpacingEm: 0.22 },
       emphasis: {
-        fontFamily: 'Anton',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.9,
+        font: ['Anton', 'normal', 1.9],
         casing: 'upper',
         fill: { type: 'linear-gradient', from: '#d7ff5c', to: '#7fd41f', angleDegrees: 90 },
         letterSpacingEm: -0.02,
@@ -360,19 +288,10 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     layout: { breakAroundEmphasis: true, textAlign: 'left' },
     shadow: [0, 5, 18, '#000000a6'],
     words: {
-      default: {
-        fontFamily: 'Familjen Grotesk',
-        fontWeight: 'medium',
-        fontSizeMultiplier: 0.8,
-        color: '#ffffff',
-        letterSpacingEm: 0.02,
-        wordSpacingEm: 0.2,
-      },
+      default: { font: ['Familjen Grotesk', 'medium', 0.8], letterSpacingEm: 0.02, wordSpacingEm: 0.2 },
       future: { opacity: 0.55 },
       emphasis: {
-        fontFamily: 'Ostrich Sans',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 2.05,
+        font: ['Ostrich Sans', 'bold', 2.05],
         casing: 'upper',
         fill: { type: 'linear-gradient', from: '#ffc83d', to: '#9aa0a8', angleDegrees: 90 },
         letterSpacingEm: 0.01,
@@ -392,21 +311,9 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     layout: { breakAroundEmphasis: true, textAlign: 'left' },
     shadow: [0, 5, 18, '#000000a6'],
     words: {
-      default: {
-        fontFamily: 'Inter',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.78,
-        color: '#ffffff',
-        wordSpacingEm: 0.22,
-      },
+      default: { font: ['Inter', 'bold', 0.78], wordSpacingEm: 0.22 },
       future: { opacity: 0.6 },
-      emphasis: {
-        fontFamily: 'Bebas Neue',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 2.2,
-        casing: 'upper',
-        letterSpacingEm: 0.01,
-      },
+      emphasis: { font: ['Bebas Neue', 'normal', 2.2], casing: 'upper', letterSpacingEm: 0.01 },
     },
   }),
   captionLook({
@@ -423,17 +330,13 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 8, 26, '#000000c0'],
     words: {
       default: {
-        fontFamily: 'Figtree',
-        fontWeight: 'medium',
-        fontSizeMultiplier: 0.76,
+        font: ['Figtree', 'medium', 0.76],
         color: '#f2ede4',
         letterSpacingEm: 0.03,
         wordSpacingEm: 0.2,
       },
       emphasis: {
-        fontFamily: 'Instrument Serif',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.94,
+        font: ['Instrument Serif', 'normal', 1.94],
         casing: 'upper',
         color: '#e2483c',
         letterSpacingEm: -0.02,
@@ -450,7 +353,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 3, 16, '#000000b3'],
     words: {
-      default: { fontFamily: 'Bodoni Moda', fontWeight: 'semibold', color: '#ffffff', letterSpacingEm: 0.02 },
+      default: { font: ['Bodoni Moda', 'semibold'], letterSpacingEm: 0.02 },
       future: { opacity: 0.5 },
       active: { color: '#ffffff' },
       emphasis: { fontStyle: 'italic', fontSizeMultiplier: 1.14 },
@@ -467,7 +370,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 3, 16, '#00000099'],
     words: {
-      default: { fontFamily: 'Cormorant Garamond', fontWeight: 'semibold', color: '#fdf6f2' },
+      default: { font: ['Cormorant Garamond', 'semibold'], color: '#fdf6f2' },
       future: { opacity: 0.5 },
       active: { color: '#ffffff' },
       emphasis: { fontStyle: 'italic', fontSizeMultiplier: 1.16, color: '#d98a9a' },
@@ -484,7 +387,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.22,
     shadow: [0, 2, 14, '#000000a6'],
     words: {
-      default: { fontFamily: 'Libre Baskerville', fontWeight: 'normal', color: '#ffffff' },
+      default: { font: ['Libre Baskerville', 'normal'] },
       active: { underline: true },
       emphasis: { fontStyle: 'italic' },
     },
@@ -501,7 +404,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.14,
     shadow: [0, 3, 14, '#00000099'],
     words: {
-      default: { fontFamily: 'Space Grotesk', fontWeight: 'medium', color: '#ffffff', letterSpacingEm: 0.08 },
+      default: { font: ['Space Grotesk', 'medium'], letterSpacingEm: 0.08 },
       future: { opacity: 0.55 },
       emphasis: { fontWeight: 'bold' },
     },
@@ -517,7 +420,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.12,
     shadow: [0, 4, 20, '#000000b3'],
     words: {
-      default: { fontFamily: 'Schibsted Grotesk', fontWeight: 'bold', color: '#d3d7dc' },
+      default: { font: ['Schibsted Grotesk', 'bold'], color: '#d3d7dc' },
       active: { color: '#ffffff' },
       emphasis: { fontSizeMultiplier: 1.12, color: '#ffffff' },
     },
@@ -534,9 +437,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 16, '#000000a6'],
     words: {
       default: {
-        fontFamily: 'Plus Jakarta Sans',
-        fontWeight: 'semibold',
-        color: '#ffffff',
+        font: ['Plus Jakarta Sans', 'semibold'],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.22,
         backgroundPaddingEm: 0.14,
@@ -556,7 +457,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 3, 16, '#000000a6'],
     words: {
-      default: { fontFamily: 'Fraunces', fontWeight: 'semibold', color: '#f4f2ea' },
+      default: { font: ['Fraunces', 'semibold'], color: '#f4f2ea' },
       future: { opacity: 0.5 },
       active: { color: '#ffffff' },
       emphasis: { fontStyle: 'italic', fontSizeMultiplier: 1.14, color: '#7c9473' },
@@ -575,9 +476,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 16, '#000000a6'],
     words: {
       default: {
-        fontFamily: 'Figtree',
-        fontWeight: 'semibold',
-        color: '#ffffff',
+        font: ['Figtree', 'semibold'],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.24,
         backgroundPaddingEm: 0.14,
@@ -602,9 +501,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 6, 20, '#000000b3'],
     words: {
       default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.8,
+        font: ['Hubot Sans Condensed', 'bold', 0.8],
         color: '#eef0e6',
         letterSpacingEm: 0.02,
         wordSpacingEm: 0.16,
@@ -624,7 +521,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 3, 18, '#000000a6'],
     words: {
-      default: { fontFamily: 'Sora', fontWeight: 'medium', color: '#ffffff' },
+      default: { font: ['Sora', 'medium'] },
       future: { opacity: 0.5 },
       active: { color: '#ffffff' },
       emphasis: { fontWeight: 'semibold', color: '#869a7a' },
@@ -641,7 +538,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.18,
     shadow: [0, 3, 18, '#000000a6'],
     words: {
-      default: { fontFamily: 'Instrument Serif', fontWeight: 'normal', color: '#f7f4ea' },
+      default: { font: ['Instrument Serif', 'normal'], color: '#f7f4ea' },
       active: { underline: true },
       emphasis: { fontStyle: 'italic', color: '#5f7a5a' },
     },
@@ -657,7 +554,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 3, 16, '#000000a6'],
     words: {
-      default: { fontFamily: 'Cormorant Garamond', fontWeight: 'semibold', color: '#faf4ec' },
+      default: { font: ['Cormorant Garamond', 'semibold'], color: '#faf4ec' },
       future: { opacity: 0.5 },
       active: { color: '#ffffff' },
       emphasis: { fontStyle: 'italic', fontSizeMultiplier: 1.16, color: '#c66a4e' },
@@ -676,8 +573,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 16, '#000000a6'],
     words: {
       default: {
-        fontFamily: 'Outfit',
-        fontWeight: 'semibold',
+        font: ['Outfit', 'semibold'],
         color: '#f7efe3',
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.24,
@@ -703,9 +599,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 6, 20, '#000000b3'],
     words: {
       default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.8,
+        font: ['Hubot Sans Condensed', 'bold', 0.8],
         color: '#f1e8db',
         letterSpacingEm: 0.02,
         wordSpacingEm: 0.16,
@@ -724,9 +618,9 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 3, 14, '#0000008c'],
     words: {
-      default: { fontFamily: 'Familjen Grotesk', fontWeight: 'semibold', color: '#f7efe3' },
+      default: { font: ['Familjen Grotesk', 'semibold'], color: '#f7efe3' },
       emphasis: { fontSizeMultiplier: 1.12, color: '#c66a4e' },
-      accent: { fontFamily: 'Caveat', fontWeight: 'bold', color: '#c1573a', baselineShiftEm: -0.06 },
+      accent: { font: ['Caveat', 'bold'], color: '#c1573a', baselineShiftEm: -0.06 },
     },
   }),
   captionLook({
@@ -739,7 +633,7 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.18,
     shadow: [0, 3, 18, '#000000a6'],
     words: {
-      default: { fontFamily: 'Instrument Serif', fontWeight: 'normal', color: '#f7f0e4' },
+      default: { font: ['Instrument Serif', 'normal'], color: '#f7f0e4' },
       active: { underline: true },
       emphasis: { fontStyle: 'italic', color: '#a85a3c' },
     },
@@ -759,20 +653,12 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 6, 20, '#000000b3'],
     words: {
       default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.8,
+        font: ['Hubot Sans Condensed', 'bold', 0.8],
         color: '#eef1f4',
         letterSpacingEm: 0.02,
         wordSpacingEm: 0.16,
       },
-      emphasis: {
-        fontFamily: 'Anton',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.9,
-        color: '#2563eb',
-        letterSpacingEm: -0.02,
-      },
+      emphasis: { font: ['Anton', 'normal', 1.9], color: '#2563eb', letterSpacingEm: -0.02 },
     },
   }),
   captionLook({
@@ -790,20 +676,12 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 6, 20, '#000000b3'],
     words: {
       default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.8,
+        font: ['Hubot Sans Condensed', 'bold', 0.8],
         color: '#edf1ec',
         letterSpacingEm: 0.02,
         wordSpacingEm: 0.16,
       },
-      emphasis: {
-        fontFamily: 'Teko',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 2,
-        color: '#1f9d5a',
-        letterSpacingEm: 0.01,
-      },
+      emphasis: { font: ['Teko', 'normal', 2], color: '#1f9d5a', letterSpacingEm: 0.01 },
     },
   }),
   captionLook({
@@ -821,20 +699,12 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 6, 20, '#000000b3'],
     words: {
       default: {
-        fontFamily: 'Hubot Sans Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.8,
+        font: ['Hubot Sans Condensed', 'bold', 0.8],
         color: '#eef2f1',
         letterSpacingEm: 0.02,
         wordSpacingEm: 0.16,
       },
-      emphasis: {
-        fontFamily: 'Ostrich Sans',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.95,
-        color: '#12a3a0',
-        letterSpacingEm: -0.01,
-      },
+      emphasis: { font: ['Ostrich Sans', 'normal', 1.95], color: '#12a3a0', letterSpacingEm: -0.01 },
     },
   }),
   captionLook({
@@ -851,17 +721,13 @@ export const DESIGNED_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 8, 26, '#000000c0'],
     words: {
       default: {
-        fontFamily: 'Figtree',
-        fontWeight: 'medium',
-        fontSizeMultiplier: 0.76,
+        font: ['Figtree', 'medium', 0.76],
         color: '#f1ece5',
         letterSpacingEm: 0.03,
         wordSpacingEm: 0.2,
       },
       emphasis: {
-        fontFamily: 'Instrument Serif',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.94,
+        font: ['Instrument Serif', 'normal', 1.94],
         casing: 'upper',
         color: '#8e3d63',
         letterSpacingEm: -0.02,

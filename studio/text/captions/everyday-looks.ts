@@ -13,7 +13,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.25,
     shadow: [0, 2, 8, '#000000cc'],
     words: {
-      default: { fontFamily: 'Inter', fontWeight: 'medium', color: '#ffffff' },
+      default: { font: ['Inter', 'medium'] },
     },
   }),
   captionLook({
@@ -26,7 +26,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.3,
     background: { color: '#000000a6', radius: 16, padding: 18 },
     words: {
-      default: { fontFamily: 'DM Sans', fontWeight: 'medium', color: '#ffffff' },
+      default: { font: ['DM Sans', 'medium'] },
       active: { color: '#ffffff' },
       past: { opacity: 0.75 },
       future: { opacity: 0.75 },
@@ -42,7 +42,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.3,
     background: { color: '#0b0d10', radius: 0, padding: 14 },
     words: {
-      default: { fontFamily: 'Public Sans', fontWeight: 'semibold', color: '#ffffff' },
+      default: { font: ['Public Sans', 'semibold'] },
     },
   }),
   captionLook({
@@ -56,7 +56,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.25,
     shadow: [0, 2, 10, '#000000b3'],
     words: {
-      default: { fontFamily: 'Intel One Mono', fontWeight: 'medium', color: '#f2f2f2' },
+      default: { font: ['Intel One Mono', 'medium'], color: '#f2f2f2' },
       active: { color: '#9be7ff' },
     },
   }),
@@ -72,13 +72,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.18,
     shadow: [0, 2, 12, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Barlow',
-        fontWeight: 'medium',
-        color: '#e8ecf1',
-        letterSpacingEm: 0.06,
-        wordSpacingEm: 0.04,
-      },
+      default: { font: ['Barlow', 'medium'], color: '#e8ecf1', letterSpacingEm: 0.06, wordSpacingEm: 0.04 },
       active: { color: '#ffffff' },
     },
   }),
@@ -92,7 +86,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 3, 14, '#000000a6'],
     words: {
-      default: { fontFamily: 'Manrope', fontWeight: 'medium', color: '#ffffff' },
+      default: { font: ['Manrope', 'medium'] },
       future: { opacity: 0.35 },
     },
   }),
@@ -107,7 +101,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.24,
     shadow: [0, 2, 16, '#000000b3'],
     words: {
-      default: { fontFamily: 'Raleway', fontWeight: 'normal', color: '#ffffff', letterSpacingEm: 0.04 },
+      default: { font: ['Raleway', 'normal'], letterSpacingEm: 0.04 },
       emphasis: { fontWeight: 'semibold' },
     },
   }),
@@ -122,7 +116,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.16,
     shadow: [0, 3, 14, '#000000a6'],
     words: {
-      default: { fontFamily: 'Outfit', fontWeight: 'semibold', color: '#ffffff' },
+      default: { font: ['Outfit', 'semibold'] },
       past: { opacity: 0.45 },
       future: { opacity: 0.45 },
     },
@@ -137,7 +131,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.22,
     shadow: [0, 2, 12, '#000000b3'],
     words: {
-      default: { fontFamily: 'Karla', fontWeight: 'semibold', color: '#ffffff' },
+      default: { font: ['Karla', 'semibold'] },
       active: { underline: true },
       emphasis: { color: '#ffd9a0' },
     },
@@ -154,9 +148,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 12, '#00000099'],
     words: {
       default: {
-        fontFamily: 'Lexend',
-        fontWeight: 'medium',
-        color: '#ffffff',
+        font: ['Lexend', 'medium'],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.2,
         backgroundPaddingEm: 0.12,
@@ -177,9 +169,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 12, '#00000099'],
     words: {
       default: {
-        fontFamily: 'Rubik',
-        fontWeight: 'semibold',
-        color: '#ffffff',
+        font: ['Rubik', 'semibold'],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.5,
         backgroundPaddingEm: 0.12,
@@ -200,7 +190,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.16,
     stroke: [3, '#10141a'],
     words: {
-      default: { fontFamily: 'Titillium Web', fontWeight: 'semibold', color: '#ffffff' },
+      default: { font: ['Titillium Web', 'semibold'] },
       active: { color: '#8fd3ff' },
     },
   }),
@@ -217,7 +207,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 0, '#000000cc'],
     stroke: [5, '#000000'],
     words: {
-      default: { fontFamily: 'Anton', fontWeight: 'normal', color: '#ffffff' },
+      default: { font: ['Anton', 'normal'] },
       active: { color: '#ffd60a' },
       emphasis: { fontSizeMultiplier: 1.1, color: '#ffd60a' },
     },
@@ -235,9 +225,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 10, '#00000099'],
     words: {
       default: {
-        fontFamily: 'Archivo Black',
-        fontWeight: 'normal',
-        color: '#ffffff',
+        font: ['Archivo Black', 'normal'],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.08,
         backgroundPaddingEm: 0.12,
@@ -257,13 +245,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.04,
     shadow: [0, 4, 16, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Bebas Neue',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.25,
-        color: '#ffffff',
-        letterSpacingEm: 0.02,
-      },
+      default: { font: ['Bebas Neue', 'normal', 1.25], letterSpacingEm: 0.02 },
       active: { color: '#ff3b30' },
       emphasis: { color: '#ff3b30' },
     },
@@ -281,7 +263,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'longest' },
     shadow: [0, 4, 14, '#000000b3'],
     words: {
-      default: { fontFamily: 'Teko', fontWeight: 'bold', fontSizeMultiplier: 1.3, color: '#ffffff' },
+      default: { font: ['Teko', 'bold', 1.3] },
       emphasis: { fontSizeMultiplier: 1.3, color: '#ffc400' },
     },
   }),
@@ -297,12 +279,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 5, 0, '#00000099'],
     stroke: [3, '#1a1a1a'],
     words: {
-      default: {
-        fontFamily: 'Alfa Slab One',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 0.9,
-        color: '#ffffff',
-      },
+      default: { font: ['Alfa Slab One', 'normal', 0.9] },
       active: { color: '#ffb199' },
     },
   }),
@@ -319,7 +296,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [4, 4, 0, '#000000'],
     stroke: [5, '#000000'],
     words: {
-      default: { fontFamily: 'Bungee', fontWeight: 'normal', fontSizeMultiplier: 0.86, color: '#ffffff' },
+      default: { font: ['Bungee', 'normal', 0.86] },
       active: { color: '#ffe600' },
       emphasis: { color: '#ff5a5f' },
     },
@@ -336,7 +313,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.14,
     shadow: [0, 0, 22, '#00b8d4cc'],
     words: {
-      default: { fontFamily: 'Saira', fontWeight: 'semibold', color: '#d9fbff', letterSpacingEm: 0.03 },
+      default: { font: ['Saira', 'semibold'], color: '#d9fbff', letterSpacingEm: 0.03 },
       active: { color: '#00e5ff' },
     },
   }),
@@ -351,7 +328,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.14,
     shadow: [0, 4, 16, '#000000a6'],
     words: {
-      default: { fontFamily: 'Poppins', fontWeight: 'bold', color: '#ffffff' },
+      default: { font: ['Poppins', 'bold'] },
       active: { color: '#ff4fa3' },
       emphasis: { fontSizeMultiplier: 1.12, color: '#ff4fa3' },
     },
@@ -369,10 +346,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 12, '#00000099'],
     words: {
       default: {
-        fontFamily: 'Montserrat',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 0.94,
-        color: '#ffffff',
+        font: ['Montserrat', 'bold', 0.94],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.06,
         backgroundPaddingEm: 0.12,
@@ -394,7 +368,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 14, '#000000b3'],
     stroke: [3, '#000000cc'],
     words: {
-      default: { fontFamily: 'Kanit', fontWeight: 'semibold', color: '#ffffff' },
+      default: { font: ['Kanit', 'semibold'] },
       active: { color: '#ff8a1f' },
       emphasis: { fontSizeMultiplier: 1.15, color: '#ff8a1f' },
     },
@@ -410,12 +384,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.1,
     shadow: [0, 6, 22, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'League Spartan',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 1.7,
-        color: '#ffffff',
-      },
+      default: { font: ['League Spartan', 'bold', 1.7] },
     },
   }),
   captionLook({
@@ -430,7 +399,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.18,
     shadow: [0, 4, 18, '#000000a6'],
     words: {
-      default: { fontFamily: 'Unbounded', fontWeight: 'bold', fontSizeMultiplier: 0.92, color: '#ffffff' },
+      default: { font: ['Unbounded', 'bold', 0.92] },
       active: { color: '#b9a7ff' },
     },
   }),
@@ -446,7 +415,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.12,
     shadow: [0, 5, 16, '#000000b3'],
     words: {
-      default: { fontFamily: 'Oswald', fontWeight: 'semibold', color: '#ffffff' },
+      default: { font: ['Oswald', 'semibold'] },
       emphasis: {
         fontSizeMultiplier: 1.2,
         fill: { type: 'linear-gradient', from: '#ffffff', to: '#8a94a3', angleDegrees: 90 },
@@ -466,12 +435,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     layout: { textAlign: 'left' },
     shadow: [0, 4, 16, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Barlow Condensed',
-        fontWeight: 'bold',
-        fontSizeMultiplier: 1.2,
-        color: '#ffffff',
-      },
+      default: { font: ['Barlow Condensed', 'bold', 1.2] },
       active: { color: '#ffde59' },
     },
   }),
@@ -487,8 +451,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 16, '#000000a6'],
     words: {
       default: {
-        fontFamily: 'Red Hat Display',
-        fontWeight: 'bold',
+        font: ['Red Hat Display', 'bold'],
         fill: { type: 'linear-gradient', from: '#ffd36e', to: '#ff5f6d', angleDegrees: 90 },
       },
       future: { opacity: 0.5 },
@@ -505,7 +468,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { primary: 'longest' },
     shadow: [0, 3, 16, '#000000a6'],
     words: {
-      default: { fontFamily: 'Playfair Display', fontWeight: 'semibold', color: '#fffaf0' },
+      default: { font: ['Playfair Display', 'semibold'], color: '#fffaf0' },
       emphasis: { fontStyle: 'italic', fontSizeMultiplier: 1.18 },
     },
   }),
@@ -519,12 +482,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.24,
     shadow: [0, 2, 14, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'EB Garamond',
-        fontWeight: 'medium',
-        fontSizeMultiplier: 1.08,
-        color: '#fbf6ea',
-      },
+      default: { font: ['EB Garamond', 'medium', 1.08], color: '#fbf6ea' },
       emphasis: { fontStyle: 'italic' },
     },
   }),
@@ -540,13 +498,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.24,
     shadow: [0, 2, 14, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Cormorant Garamond',
-        fontWeight: 'medium',
-        color: '#ffffff',
-        letterSpacingEm: 0.1,
-        wordSpacingEm: 0.1,
-      },
+      default: { font: ['Cormorant Garamond', 'medium'], letterSpacingEm: 0.1, wordSpacingEm: 0.1 },
     },
   }),
   captionLook({
@@ -559,12 +511,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.28,
     shadow: [0, 2, 14, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Merriweather',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 0.92,
-        color: '#ffffff',
-      },
+      default: { font: ['Merriweather', 'normal', 0.92] },
       future: { opacity: 0.55 },
       emphasis: { fontWeight: 'bold' },
     },
@@ -580,7 +527,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 3, 14, '#000000a6'],
     words: {
-      default: { fontFamily: 'Lora', fontWeight: 'medium', color: '#ffffff' },
+      default: { font: ['Lora', 'medium'] },
       accent: { fontStyle: 'italic', color: '#f0c987' },
     },
   }),
@@ -596,13 +543,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.24,
     shadow: [0, 2, 16, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Italiana',
-        fontWeight: 'normal',
-        color: '#ffffff',
-        letterSpacingEm: 0.12,
-        wordSpacingEm: 0.14,
-      },
+      default: { font: ['Italiana', 'normal'], letterSpacingEm: 0.12, wordSpacingEm: 0.14 },
     },
   }),
   captionLook({
@@ -617,7 +558,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     autoEmphasis: { accent: 'last' },
     shadow: [0, 4, 18, '#000000a6'],
     words: {
-      default: { fontFamily: 'DM Serif Display', fontWeight: 'normal', color: '#ffffff' },
+      default: { font: ['DM Serif Display', 'normal'] },
       accent: { fontSizeMultiplier: 1.1, color: '#f0a9b7' },
       active: { color: '#ffe9ee' },
     },
@@ -632,12 +573,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.18,
     shadow: [0, 3, 14, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Crimson Text',
-        fontWeight: 'semibold',
-        fontSizeMultiplier: 1.06,
-        color: '#ffffff',
-      },
+      default: { font: ['Crimson Text', 'semibold', 1.06] },
       active: { color: '#ff7a7a' },
       emphasis: { fontStyle: 'italic', color: '#ff7a7a' },
     },
@@ -652,7 +588,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 2, 12, '#000000b3'],
     words: {
-      default: { fontFamily: 'Bitter', fontWeight: 'medium', color: '#f6f1e4' },
+      default: { font: ['Bitter', 'medium'], color: '#f6f1e4' },
       active: { underline: true },
       emphasis: { color: '#c9d8a3' },
     },
@@ -667,7 +603,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 3, 18, '#0a1030cc'],
     words: {
-      default: { fontFamily: 'Source Serif 4', fontWeight: 'semibold', color: '#eef2ff' },
+      default: { font: ['Source Serif 4', 'semibold'], color: '#eef2ff' },
       future: { opacity: 0.45 },
       emphasis: { color: '#a9b8ff' },
     },
@@ -684,7 +620,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 8, '#00000066'],
     stroke: [6, '#ffffff'],
     words: {
-      default: { fontFamily: 'Gabarito', fontWeight: 'bold', color: '#1c1c22' },
+      default: { font: ['Gabarito', 'bold'], color: '#1c1c22' },
       active: { color: '#ff3d71' },
       emphasis: { color: '#3d6bff' },
     },
@@ -700,7 +636,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.08,
     shadow: [0, 2, 10, '#000000b3'],
     words: {
-      default: { fontFamily: 'Caveat', fontWeight: 'bold', fontSizeMultiplier: 1.35, color: '#ffffff' },
+      default: { font: ['Caveat', 'bold', 1.35] },
       active: { color: '#ffe66d' },
       emphasis: { underline: true },
     },
@@ -716,7 +652,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 3, 12, '#7a1f5299'],
     words: {
-      default: { fontFamily: 'Comfortaa', fontWeight: 'bold', color: '#ffe3f3' },
+      default: { font: ['Comfortaa', 'bold'], color: '#ffe3f3' },
       active: { color: '#ff6fc0' },
     },
   }),
@@ -732,7 +668,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 4, 0, '#1d2b5399'],
     stroke: [4, '#1d2b53'],
     words: {
-      default: { fontFamily: 'M PLUS Rounded 1c', fontWeight: 'bold', color: '#ffffff' },
+      default: { font: ['M PLUS Rounded 1c', 'bold'] },
       active: { color: '#6ee7ff' },
       emphasis: { color: '#b8ff8f' },
     },
@@ -748,7 +684,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.14,
     shadow: [0, 4, 10, '#00000099'],
     words: {
-      default: { fontFamily: 'Lobster', fontWeight: 'normal', fontSizeMultiplier: 1.1, color: '#fff4d6' },
+      default: { font: ['Lobster', 'normal', 1.1], color: '#fff4d6' },
       active: { color: '#ffb26b' },
     },
   }),
@@ -763,12 +699,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.12,
     shadow: [0, 2, 10, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Shadows Into Light',
-        fontWeight: 'normal',
-        fontSizeMultiplier: 1.3,
-        color: '#ffffff',
-      },
+      default: { font: ['Shadows Into Light', 'normal', 1.3] },
       emphasis: { fontSizeMultiplier: 1.2, color: '#ffd166' },
     },
   }),
@@ -784,9 +715,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 12, '#00000099'],
     words: {
       default: {
-        fontFamily: 'Nunito',
-        fontWeight: 'bold',
-        color: '#ffffff',
+        font: ['Nunito', 'bold'],
         backgroundColor: 'transparent',
         backgroundRadiusEm: 0.3,
         backgroundPaddingEm: 0.12,
@@ -807,14 +736,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.24,
     shadow: [0, 2, 14, '#000000b3'],
     words: {
-      default: {
-        fontFamily: 'Jost',
-        fontWeight: 'medium',
-        fontSizeMultiplier: 0.86,
-        color: '#ffffff',
-        letterSpacingEm: 0.12,
-        wordSpacingEm: 0.1,
-      },
+      default: { font: ['Jost', 'medium', 0.86], letterSpacingEm: 0.12, wordSpacingEm: 0.1 },
     },
   }),
   captionLook({
@@ -830,8 +752,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     shadow: [0, 3, 14, '#000000b3'],
     words: {
       default: {
-        fontFamily: 'Josefin Sans',
-        fontWeight: 'semibold',
+        font: ['Josefin Sans', 'semibold'],
         fill: { type: 'linear-gradient', from: '#fff1c4', to: '#c89a3c', angleDegrees: 90 },
         letterSpacingEm: 0.06,
         wordSpacingEm: 0.04,
@@ -848,7 +769,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.22,
     shadow: [0, 3, 20, '#000000e6'],
     words: {
-      default: { fontFamily: 'Abel', fontWeight: 'normal', fontSizeMultiplier: 1.04, color: '#d8d8d8' },
+      default: { font: ['Abel', 'normal', 1.04], color: '#d8d8d8' },
       active: { color: '#ffffff' },
       future: { opacity: 0.5 },
     },
@@ -863,12 +784,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.24,
     shadow: [0, 0, 14, '#1fae4a99'],
     words: {
-      default: {
-        fontFamily: 'Source Code Pro',
-        fontWeight: 'semibold',
-        fontSizeMultiplier: 0.9,
-        color: '#7dff9b',
-      },
+      default: { font: ['Source Code Pro', 'semibold', 0.9], color: '#7dff9b' },
       future: { opacity: 0 },
     },
   }),
@@ -884,7 +800,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.2,
     shadow: [0, 0, 20, '#8b2cffcc'],
     words: {
-      default: { fontFamily: 'Orbitron', fontWeight: 'bold', fontSizeMultiplier: 0.86, color: '#f4e9ff' },
+      default: { font: ['Orbitron', 'bold', 0.86], color: '#f4e9ff' },
       active: { color: '#ff3df2' },
     },
   }),
@@ -900,13 +816,7 @@ export const EVERYDAY_LOOKS: readonly CaptionRecipe[] = [
     lineHeight: 1.12,
     shadow: [0, 0, 12, '#00141acc'],
     words: {
-      default: {
-        fontFamily: 'Rajdhani',
-        fontWeight: 'semibold',
-        fontSizeMultiplier: 1.1,
-        color: '#e6fbff',
-        letterSpacingEm: 0.04,
-      },
+      default: { font: ['Rajdhani', 'semibold', 1.1], color: '#e6fbff', letterSpacingEm: 0.04 },
       active: { color: '#5ce1ff' },
       past: { opacity: 0.7 },
     },

@@ -1,5 +1,5 @@
 import { multiply, radians } from '@/animation/values/box-matrix'
-import type { Matrix2D, Point, Rect } from '@/base/geometry'
+import type { Matrix2D, Point, Rect, Size } from '@/base/geometry'
 import { lastOf, lookUp } from '@/base/known-entries'
 import type { TextItem, TextSpan } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
@@ -11,10 +11,8 @@ import type { CaptionPageWord, CaptionWordBox, TextMeasurer } from '../records'
 const BACKGROUND_RADIUS_EM = 0.18
 const BACKGROUND_PADDING_EM = 0.08
 
-export interface CaptionLine {
+export interface CaptionLine extends Size {
   words: CaptionWordBox[]
-  width: number
-  height: number
   /** From the line's top. */
   baselineOffset: number
 }

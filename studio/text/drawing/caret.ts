@@ -1,4 +1,5 @@
 import { staggerTiming } from '@/animation/presets/text-units'
+import type { Rect } from '@/base/geometry'
 import { firstOf } from '@/base/known-entries'
 import type { TextCaretSettings, TextItem } from '@/document/records'
 import { lineClusters } from '../layout/clusters'
@@ -7,11 +8,7 @@ import type { PlacedCluster, TextFrameInfo, TextLine, TextMeasurer, TextRun } fr
 import type { TextMotionState } from './glyph-motion'
 import { resolveTextMotionSlot } from './motion-slots'
 
-export interface CaretRect {
-  x: number
-  y: number
-  width: number
-  height: number
+export interface CaretRect extends Rect {
   color: string
 }
 

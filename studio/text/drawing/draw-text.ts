@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Point, Rect } from '@/base/geometry'
+import type { Point, Rect, Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import type { TextItem } from '@/document/records'
 import { TEXT_STATE_KEYS } from '@/document/values/text-changes'
@@ -17,9 +17,7 @@ import { drawTextThroughRaster } from './text-raster'
 export { drawTextThroughRaster }
 
 /** A text as its frame has it in the box that it is laid out in. */
-interface PlacedText {
-  width: number
-  height: number
+interface PlacedText extends Size {
   scaleX: number
   scaleY: number
   measurer: TextMeasurer

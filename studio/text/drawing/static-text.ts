@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Point } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import type { TextItem, TextStroke } from '@/document/records'
 import { placeColumnGlyphs } from '../layout/column-glyphs'
 import { decorationsOf } from '../layout/decorations'
@@ -148,11 +148,9 @@ export function paintPathDecorations(
   }
 }
 
-export interface TextBar {
+export interface TextBar extends Size {
   x: number
   y: number
-  width: number
-  height: number
 }
 
 /** Underlines and strikethroughs of a run, px of the text's box; beside the letters in columns. */

@@ -5,6 +5,7 @@ import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem } from '@/document/records'
+import { platformSafeArea } from '@/document/values/caption-box'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
@@ -17,8 +18,7 @@ import { useGizmoDisplayTransforms } from './gizmo-transforms'
 import type { GizmoStage } from './layer-drags'
 import { type FrameHandle, LayerFrame } from './layer-frame'
 import { pressLayer, takeNudge } from './layer-press'
-import type { OverlayView } from './overlay-mapping'
-import { SafeAreaGuides } from './safe-area-guides'
+import { type OverlayView, overlayViewScale } from './overlay-mapping'
 
 type TriedLooks = readonly (ItemPatch | undefined)[]
 
@@ -157,4 +157,32 @@ function useCaptionTargets(
     const shown = items.map((item, at) => patchItem(item, tried[at] ?? {}) as CaptionItem)
     return measurer ? captionGizmoTargets(shown, boxes, frame, openTimelineCanvas(), measurer) : []
   }, [items, boxes, tried, frame, fonts])
+}
+
+/** The edges of what platform buttons leave free, each with its margin. */
+function SafeAreaGuides({ view }: { view: OverlayView }) {
+  const { width, height } = view.projectSize
+  const scale = overlayViewScale(view)
+  const safe = platformSafeArea(width, height)
+  const [right, bottom] = [safe.left + safe.width, safe.top + safe.height]
+  const margin = (px: number) => `${Math.round(px)}px`
+  const labelTop = safe.top * scale + 16
+  const top = translate('preview.captions.safeTop')
+  const below = translate('preview.captions.safeBottom')
+  return (
+    <>
+      <div className="quobrix-safe-guide" data-direction="horizontal" style={{ top: safe.top * scale }}>
+        <span>{`${top} ${margin(safe.top)}`}</span>
+      </div>
+      <div className="quobrix-safe-guide" data-direction="horizontal" style={{ top: bottom * scale }}>
+        <span>{`${below} ${margin(height - bottom)}`}</span>
+      </div>
+      <div className="quobrix-safe-guide" data-direction="vertical" style={{ left: safe.left * scale }}>
+        <span style={{ top: labelTop, left: 4 }}>{margin(safe.left)}</span>
+      </div>
+      <div className="quobrix-safe-guide" data-direction="vertical" style={{ left: right * scale }}>
+        <span style={{ top: labelTop, right: 4, left: 'auto' }}>{margin(width - right)}</span>
+      </div>
+    </>
+  )
 }

@@ -1,15 +1,21 @@
 import { useMemo, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import { placePoint4, type Vector3 } from '@/base/matrix4'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { isTrackLocked } from '@/document/core/open-timeline'
-import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { isTrackLocked, liveTimeline } from '@/document/core/open-timeline'
+import type { ItemKeyframes, TimelineItem, VectorValue } from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { projectPoint } from '@/scene3d/math/projection'
+import { add3, subtract3 } from '@/scene3d/math/vectors'
+import { evaluateScene3d } from '@/scene3d/placement/scene-at-frame'
+import type { CameraRecord } from '@/scene3d/records'
 import { CanvasKnob } from './canvas-knob'
 import type { GizmoScene } from './gizmo-scene'
 import type { GizmoStage } from './layer-drags'
-import { flatPathSpace, type MotionPathPoint, sampleMotionPath } from './motion-path'
+import { flatPathSpace, type MotionPathPoint, type PathSpace, sampleMotionPath } from './motion-path'
 import {
   movePathKey,
   pullPathTangent,
@@ -18,7 +24,8 @@ import {
   toggleSmoothKey,
 } from './motion-path-edits'
 import { type OverlayView, overlayViewScale } from './overlay-mapping'
-import { scenePathSpace } from './scene-motion-path'
+import { intoSpace } from './placed-target'
+import { cameraAxes, meetPlane, viewRay } from './view-rays'
 
 interface MotionPathHandlesProps {
   item: TimelineItem
@@ -102,4 +109,39 @@ export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionP
         ))}
     </>
   )
+}
+
+/** Of 3D layers: their anchor, seen through a camera. What is dragged stays as far from it. */
+function scenePathSpace(camera: CameraRecord): PathSpace {
+  return {
+    placeAt({ item, itemKeyframes }, frame, way) {
+      const shown = projectPoint(camera, placeInWorld(sceneAt(frame, itemKeyframes), item.id, way))
+      return shown && { x: shown[0], y: shown[1] }
+    },
+    storedWay(item, { frame }, way, tangent) {
+      const scene = sceneAt(frame)
+      const place = placeInWorld(scene, item.id, tangent)
+      const shown = projectPoint(camera, place)
+      const aim = shown && viewRay(camera, { x: shown[0] + way.x, y: shown[1] + way.y })
+      const moved = aim && meetPlane(aim, place, cameraAxes(camera)[2])
+      const [x, y, z] = intoSpace(scene.valueSpace(item.id), moved ? subtract3(moved, place) : [0, 0, 0])
+      return { x, y, z }
+    },
+  }
+}
+
+/** Of the layer's anchor, or so far from it in the layer's own values. */
+function placeInWorld(scene: ReturnType<typeof sceneAt>, itemId: string, way?: VectorValue): Vector3 {
+  const place = scene.positionInWorld(itemId)
+  if (!way) return place
+  const space = scene.valueSpace(itemId)
+  return add3(place, subtract3(placePoint4(space, [way.x, way.y, way.z ?? 0]), placePoint4(space, [0, 0, 0])))
+}
+
+function sceneAt(frame: number, own?: ItemKeyframes) {
+  const timeline = liveTimeline()
+  const keyframes = own
+    ? timeline.keyframes.map((container) => (container.itemId === own.itemId ? own : container))
+    : timeline.keyframes
+  return evaluateScene3d({ ...timeline, ...openTimelineCanvas(), keyframes }, frame)
 }

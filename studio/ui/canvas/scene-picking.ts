@@ -1,5 +1,6 @@
 import { context2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
 import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { isIn3D } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,7 +12,6 @@ import { buildShapeOutline, hasStroke } from '@/render/shapes/draw-shape'
 import { projectPoint } from '@/scene3d/math/projection'
 import { add3, cross3, dot3, placedCorners, subtract3 } from '@/scene3d/math/vectors'
 import { posedShapeOf } from '@/scene3d/pass/drawn-models'
-import { loadAlphaMask } from './alpha-masks'
 import type { GizmoScene } from './gizmo-scene'
 import { type Ray, viewRay } from './view-rays'
 
@@ -26,6 +26,21 @@ interface PickStack {
   icons: { id: string; point: Vector3 }[]
   entries: ({ kind: 'run'; targets: PickTarget[] } | { kind: 'flat'; id: string })[]
 }
+
+/** How opaque a picture is, a byte a px. */
+interface AlphaMask {
+  width: number
+  height: number
+  alpha: Uint8Array
+}
+
+/** px of the longer side. */
+const LARGEST_SIDE = 256
+
+const log = createLogger('Canvas')
+
+/** Null while it loads and when it can't be had. */
+const masks = new Map<string, AlphaMask | null>()
 
 /** px of the canvas, at a view of full size. */
 const ICON_REACH = 14
@@ -182,4 +197,30 @@ function boxTriangles({ width, height }: Size, depth: number): number[] {
     for (const at of [0, 1, 2, 0, 2, 3]) triangles.push(...corners[sides[side + at]!]!)
   }
   return triangles
+}
+
+/** Starts loading on the first call and answers null until the mask is there. */
+function loadAlphaMask(url: string): AlphaMask | null {
+  if (!masks.has(url)) {
+    masks.set(url, null)
+    readAlpha(url).then(
+      (mask) => masks.set(url, mask),
+      (error: unknown) => log.warn('The clear parts of a picture are unknown', error),
+    )
+  }
+  return masks.get(url) ?? null
+}
+
+async function readAlpha(url: string): Promise<AlphaMask> {
+  const image = new Image()
+  image.src = url
+  await image.decode()
+  const { naturalWidth, naturalHeight } = image
+  const scale = Math.min(1, LARGEST_SIDE / Math.max(naturalWidth, naturalHeight))
+  const width = Math.max(1, Math.round(naturalWidth * scale))
+  const height = Math.max(1, Math.round(naturalHeight * scale))
+  const context = context2D(new OffscreenCanvas(width, height), { willReadFrequently: true })
+  context.drawImage(image, 0, 0, width, height)
+  const { data } = context.getImageData(0, 0, width, height)
+  return { width, height, alpha: Uint8Array.from({ length: width * height }, (_, at) => data[at * 4 + 3]!) }
 }

@@ -6,9 +6,9 @@ import type { TimelineItem } from '@/document/records'
 import { customViewOf } from '@/render/frame/editor-view'
 import { type CameraTool, type GizmoMode, type SceneView, View3DStore } from '@/render/frame/view-3d-store'
 import { fitOrthoViewToPoints, fitPerspectiveViewToPoints } from '@/scene3d/math/views'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import type { GizmoScene } from './gizmo-scene'
 import type { OverlayView } from './overlay-mapping'
 
@@ -40,10 +40,12 @@ export function SceneToolbar({ gizmoScene, items, view }: SceneToolbarProps) {
       aria-label={translate('scene3d.toolbar.label')}
       onPointerDown={(event) => event.stopPropagation()}
     >
-      <Choice
-        label={translate('scene3d.toolbar.view')}
+      <CompactChoice
+        aria-label={translate('scene3d.toolbar.view')}
+        data-tooltip={translate('scene3d.toolbar.view')}
+        data-tooltip-side="bottom"
         value={viewport.view}
-        options={VIEWS.map((name) => [name, translate(`scene3d.view.${name}`)] as const)}
+        options={VIEWS.map((name) => [name, translate(`scene3d.view.${name}`)])}
         onChange={(name) => store.setView(compositionKey, name)}
       />
       {viewport.view !== 'camera' && (
@@ -74,8 +76,10 @@ export function SceneToolbar({ gizmoScene, items, view }: SceneToolbarProps) {
           onClick={() => store.setCameraTool(cameraTool === tool ? null : tool)}
         />
       ))}
-      <Choice
-        label={translate('scene3d.gizmo.axes')}
+      <CompactChoice
+        aria-label={translate('scene3d.gizmo.axes')}
+        data-tooltip={translate('scene3d.gizmo.axes')}
+        data-tooltip-side="bottom"
         value={axisSpace}
         options={[
           ['local', translate('scene3d.gizmo.localAxes')],
@@ -84,8 +88,10 @@ export function SceneToolbar({ gizmoScene, items, view }: SceneToolbarProps) {
         onChange={store.setAxisSpace}
       />
       {gizmoMode === 'rotate' && (
-        <Choice
-          label={translate('scene3d.gizmo.turnInto')}
+        <CompactChoice
+          aria-label={translate('scene3d.gizmo.turnInto')}
+          data-tooltip={translate('scene3d.gizmo.turnInto')}
+          data-tooltip-side="bottom"
           value={turnInto}
           options={[
             ['rotation', translate('scene3d.gizmo.rotation')],
@@ -106,41 +112,15 @@ interface ToolProps {
 }
 
 function Tool({ name, label, isOn, onClick }: ToolProps) {
-  const Icon = ICONS[name]
   return (
-    <Button
-      variant="ghost"
+    <IconButton
+      icon={ICONS[name]}
       size="icon-sm"
-      data-tooltip={label}
       data-tooltip-side="bottom"
-      aria-label={label}
+      label={label}
       aria-pressed={isOn}
       onClick={onClick}
-    >
-      <Icon />
-    </Button>
-  )
-}
-
-interface ChoiceProps<Value extends string> {
-  label: string
-  value: Value
-  options: readonly (readonly [value: Value, label: string])[]
-  onChange(value: Value): void
-}
-
-function Choice<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
-  return (
-    <Select value={value} onValueChange={(next) => onChange(next as Value)}>
-      <CompactSelectTrigger aria-label={label} data-tooltip={label} data-tooltip-side="bottom" />
-      <SelectContent>
-        {options.map(([option, name]) => (
-          <SelectItem key={option} value={option}>
-            {name}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    />
   )
 }
 

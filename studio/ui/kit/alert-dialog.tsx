@@ -1,10 +1,11 @@
 import * as Primitive from 'radix-ui/alert-dialog'
-import { type ComponentProps, useContext } from 'react'
+import { type ComponentProps, type ReactNode, useContext } from 'react'
 import { Button, type ButtonProps } from './button'
 import { classNames } from './class-names'
-import './dialog.css'
+import { DialogFooter, DialogHeader } from './dialog'
 import { useFocusBefore } from './focus-return'
 import { PortalClass } from './portal-class'
+import { useTranslate } from './use-translate'
 
 export const AlertDialog = Primitive.Root
 
@@ -49,5 +50,41 @@ export function AlertDialogCancel(props: ButtonProps) {
     <Primitive.Cancel asChild>
       <Button variant="secondary" {...props} />
     </Primitive.Cancel>
+  )
+}
+
+interface ConfirmDialogProps {
+  open?: boolean
+  title: ReactNode
+  description: ReactNode
+  /** Says what happens on a yes. */
+  action: string
+  /** What a no says; else it cancels. */
+  refusal?: string
+  isDestructive?: boolean
+  onConfirm(): void
+  onOpenChange(open: boolean): void
+  onCloseAutoFocus?(event: Event): void
+}
+
+/** One question with a yes and a no. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { open = true, isDestructive = true, onOpenChange, onCloseAutoFocus } = props
+  const translate = useTranslate()
+  return (
+    <AlertDialog open={open} onOpenChange={onOpenChange}>
+      <AlertDialogContent onCloseAutoFocus={onCloseAutoFocus}>
+        <DialogHeader>
+          <AlertDialogTitle>{props.title}</AlertDialogTitle>
+          <AlertDialogDescription>{props.description}</AlertDialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <AlertDialogCancel>{props.refusal ?? translate('common.cancel')}</AlertDialogCancel>
+          <AlertDialogAction variant={isDestructive ? 'destructive' : 'default'} onClick={props.onConfirm}>
+            {props.action}
+          </AlertDialogAction>
+        </DialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
   )
 }

@@ -17,12 +17,12 @@ interface ColorFieldProps {
   disabled?: boolean
   className?: string
   /** With each valid colour on the way to a commit; leaving without one gives the first colour again. */
-  onLiveChange(color: string): void
+  onLiveChange?(color: string): void
   onCommit(color: string): void
 }
 
 export function ColorField(props: ColorFieldProps) {
-  const { color, id, allowAlpha = false, disabled, className, onLiveChange, onCommit } = props
+  const { color, id, allowAlpha = false, disabled, className, onLiveChange = () => {}, onCommit } = props
   const translate = useTranslate()
   const label = props.label ?? translate('common.color')
   const digits = allowAlpha ? 8 : 6

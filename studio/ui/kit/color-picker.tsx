@@ -1,14 +1,20 @@
+import './color-picker.css'
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { clampUnit } from '@/base/clamp'
-import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
+import { formatHexColor, parseHexColor, type RgbaUnit, type RgbUnit } from '@/base/color'
 import { Button } from './button'
 import { ColorDropper, isPreviewShown } from './color-dropper'
-import './color-picker.css'
-import { type Hsv, hsvToRgb, rgbToHsv } from './hsv'
 import { PipetteIcon } from './icons'
 import { startPointerDrag } from './pointer-drag'
 import { Slider } from './slider'
 import { useTranslate } from './use-translate'
+
+/** Hue in degrees, the others 0 to 1. */
+interface Hsv {
+  hue: number
+  saturation: number
+  value: number
+}
 
 /** Not every browser has it, nor do the DOM types. */
 declare const EyeDropper: undefined | (new () => { open(): Promise<{ sRGBHex: string }> })
@@ -157,4 +163,25 @@ function toHex(color: PickedColor): string {
 
 function alphaTrack(color: string): string {
   return `linear-gradient(to right, transparent, ${color}), repeating-conic-gradient(#999 0 25%, #fff 0 50%) 0 0 / 8px 8px`
+}
+
+function rgbToHsv([red, green, blue]: readonly [number, number, number, ...number[]]): Hsv {
+  const value = Math.max(red, green, blue)
+  const chroma = value - Math.min(red, green, blue)
+  if (chroma === 0) return { hue: 0, saturation: 0, value }
+  const sixth =
+    value === red
+      ? (green - blue) / chroma
+      : value === green
+        ? (blue - red) / chroma + 2
+        : (red - green) / chroma + 4
+  return { hue: (sixth * 60 + 360) % 360, saturation: chroma / value, value }
+}
+
+function hsvToRgb({ hue, saturation, value }: Hsv): RgbUnit {
+  const channel = (offset: number) => {
+    const place = (offset + hue / 60) % 6
+    return value - value * saturation * Math.max(0, Math.min(place, 4 - place, 1))
+  }
+  return [channel(5), channel(3), channel(1)]
 }

@@ -1,5 +1,5 @@
 import * as Primitive from 'radix-ui/dialog'
-import { type ComponentProps, useContext } from 'react'
+import { type ComponentProps, type ReactNode, useContext } from 'react'
 import { Button } from './button'
 import { classNames } from './class-names'
 import './dialog.css'
@@ -80,8 +80,31 @@ export function DialogDescription(props: ComponentProps<typeof Primitive.Descrip
   return <Primitive.Description data-slot="dialog-description" {...props} />
 }
 
+interface DialogHeadingProps {
+  title: ReactNode
+  description?: ReactNode
+}
+
+export function DialogHeading({ title, description }: DialogHeadingProps) {
+  return (
+    <DialogHeader>
+      <DialogTitle>{title}</DialogTitle>
+      {description !== undefined && <DialogDescription>{description}</DialogDescription>}
+    </DialogHeader>
+  )
+}
+
 export function DialogFooter(props: ComponentProps<'div'>) {
   return <div data-slot="dialog-footer" {...props} />
+}
+
+/** Leaves the dialog as its cross does, in words. */
+export function DialogCloseButton({ children }: { children: ReactNode }) {
+  return (
+    <DialogClose asChild>
+      <Button variant="secondary">{children}</Button>
+    </DialogClose>
+  )
 }
 
 function CloseButton() {

@@ -141,6 +141,39 @@ export function DropdownMenuSubContent({ className, ...rest }: ComponentProps<ty
   )
 }
 
+interface ButtonMenuProps extends ComponentProps<typeof DropdownMenuContent> {
+  button: ReactNode
+}
+
+/** What a button opens beside itself. */
+export function ButtonMenu({ button, ...content }: ButtonMenuProps) {
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>{button}</DropdownMenuTrigger>
+      <DropdownMenuContent {...content} />
+    </DropdownMenu>
+  )
+}
+
+interface DropdownMenuChoicesProps<Value extends string> {
+  value: Value
+  options: readonly (readonly [value: Value, name: ReactNode])[]
+  onChange(value: Value): void
+}
+
+export function DropdownMenuChoices<Value extends string>(props: DropdownMenuChoicesProps<Value>) {
+  const { value, options, onChange } = props
+  return (
+    <DropdownMenuRadioGroup value={value} onValueChange={(next) => onChange(next as Value)}>
+      {options.map(([option, name]) => (
+        <DropdownMenuRadioItem key={option} value={option}>
+          {name}
+        </DropdownMenuRadioItem>
+      ))}
+    </DropdownMenuRadioGroup>
+  )
+}
+
 interface ContextMenuProps {
   /** Where the pointer opened it, in the window; null while it is closed. */
   at: Point | null

@@ -13,7 +13,7 @@ import { formatNumber, parseNumber, roundForStep, withUnit } from './number-text
 import { startPointerDrag } from './pointer-drag'
 import { useTranslate } from './use-translate'
 
-interface NumberFieldProps {
+export interface NumberFieldProps {
   /** The accessible name. */
   label: string
   value: number | 'mixed'
@@ -28,9 +28,9 @@ interface NumberFieldProps {
   liveTyping?: boolean
   className?: string
   /** While the number is dragged or stepped; a commit or a cancel follows. */
-  onLiveChange(value: number): void
+  onLiveChange?(value: number): void
   onCommit(value: number): void
-  onCancel(): void
+  onCancel?(): void
 }
 
 const DRAG_THRESHOLD_PX = 3
@@ -71,14 +71,14 @@ export function NumberField({
   const changeLive = (next: number) => {
     before.current ??= value
     setLive(next)
-    onLiveChange(next)
+    onLiveChange?.(next)
   }
   const finish = (next: number | null) => {
     const start = before.current
     before.current = null
     setLive(null)
     if (next !== null && next !== (start ?? value)) onCommit(next)
-    else if (start !== null) onCancel()
+    else if (start !== null) onCancel?.()
   }
 
   const press = (event: ReactPointerEvent<HTMLElement>) => {

@@ -1,16 +1,19 @@
 import * as Primitive from 'radix-ui/radio-group'
-import type { ReactNode } from 'react'
+import type { IconComponent } from './icon'
 import './segmented.css'
 
 interface SegmentedProps<Value extends string> {
   label: string
   value: Value
-  options: readonly { value: Value; label: ReactNode; name?: string }[]
+  /** A segment that shows an icon or a sign tells its name in the tooltip. */
+  options: readonly (readonly [value: Value, label: string | number | IconComponent, name?: string])[]
+  iconSize?: number
   onChange(value: Value): void
 }
 
-/** One choice of a few. `name` is the accessible name of a segment that shows only an icon. */
-export function Segmented<Value extends string>({ label, value, options, onChange }: SegmentedProps<Value>) {
+/** One choice of a few. */
+export function Segmented<Value extends string>(props: SegmentedProps<Value>) {
+  const { label, value, options, iconSize = 14, onChange } = props
   return (
     <Primitive.Root
       className="quobrix-segmented"
@@ -20,16 +23,16 @@ export function Segmented<Value extends string>({ label, value, options, onChang
       value={value}
       onValueChange={(next) => onChange(next as Value)}
     >
-      {options.map((option) => (
+      {options.map(([option, Label, name]) => (
         <Primitive.Item
-          key={option.value}
+          key={option}
           className="quobrix-segmented-item"
-          data-state={option.value === value ? 'active' : 'inactive'}
-          value={option.value}
-          aria-label={option.name}
-          data-tooltip={option.name}
+          data-state={option === value ? 'active' : 'inactive'}
+          value={option}
+          aria-label={name}
+          data-tooltip={name}
         >
-          {option.label}
+          {typeof Label === 'function' ? <Label size={iconSize} /> : Label}
         </Primitive.Item>
       ))}
     </Primitive.Root>

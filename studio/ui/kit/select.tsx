@@ -1,5 +1,5 @@
 import * as Primitive from 'radix-ui/select'
-import { type ComponentProps, useContext } from 'react'
+import { type ComponentProps, type ReactNode, useContext } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
@@ -81,3 +81,32 @@ export function SelectLabel({ className, ...rest }: ComponentProps<typeof Primit
  * @alias
  */
 export const CompactSelectItem = SelectItem
+
+interface ChoiceProps<Value extends string> extends Omit<SelectTriggerProps, 'value' | 'onChange'> {
+  /** Empty while none of them is chosen. */
+  value: Value | ''
+  options: readonly (readonly [value: Value, name: ReactNode])[]
+  onChange(value: Value): void
+}
+
+/** A select with a plain list; what it takes beside that goes to its trigger. */
+export function Choice<Value extends string>(props: ChoiceProps<Value>) {
+  const { value, options, disabled, onChange, ...trigger } = props
+  return (
+    <Select value={value} disabled={disabled} onValueChange={(next) => next && onChange(next as Value)}>
+      <SelectTrigger {...trigger} />
+      <SelectContent>
+        {options.map(([option, name]) => (
+          <SelectItem key={option} value={option}>
+            {name}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}
+
+/** The one of the editor. */
+export function CompactChoice<Value extends string>({ className, ...rest }: ChoiceProps<Value>) {
+  return <Choice className={classNames('quobrix-compact-field', className)} {...rest} />
+}

@@ -1,5 +1,12 @@
 import { z } from 'zod'
-import { idSchema, revisionSchema, soundRoleSchema, sourceRangeSchema, versionSchema } from '../fields'
+import {
+  editArguments,
+  idSchema,
+  revisionSchema,
+  soundRoleSchema,
+  sourceRangeSchema,
+  versionSchema,
+} from '../fields'
 import { optionalFrame, optionalLength, trimmedText, volumeDb } from './shared-fields'
 
 export const mediaTrackTargetSchema = z.discriminatedUnion('type', [
@@ -54,8 +61,7 @@ const placedSound = z
     'Give each clip exactly one of atFrame or alignTo.',
   )
 
-export const audioPlacementSchema = z.strictObject({
-  expectedRevision: revisionSchema,
+export const audioPlacementSchema = editArguments({
   target: mediaTrackTargetSchema,
   clips: z.array(placedSound).min(1).max(64),
 })

@@ -3,6 +3,7 @@ import { EASING_IDS } from '../catalogue/easings'
 import {
   backgroundColorSchema,
   easingNameSchema,
+  editArguments,
   frameSchema,
   groupStyleSchema,
   idSchema,
@@ -315,7 +316,7 @@ export const editBatchSchema = z.strictObject({
 export type EditBatch = z.infer<typeof editBatchSchema>
 
 /** Undoes or redoes the next entry of the history; a newer edit by hand is never skipped. */
-export const historyEditSchema = z.strictObject({ expectedRevision: revisionSchema, entryId: idSchema })
+export const historyEditSchema = editArguments({ entryId: idSchema })
 
 export type HistoryEdit = z.infer<typeof historyEditSchema>
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { SFX_KIND_IDS } from '../catalogue/audio-effects'
 import {
+  editArguments,
   frameSchema,
   idSchema,
   idsSchema,
@@ -37,8 +38,6 @@ export const listAudioOptions = {
   }),
 } satisfies ToolRecord
 
-export type ListAudioOptionsArgs = z.infer<typeof listAudioOptions.schema>
-
 export const measureAudio = {
   title: 'Measure audio',
   effect: 'read',
@@ -56,8 +55,6 @@ export const measureAudio = {
     minSilenceSeconds: z.number().min(0.05).max(10).default(0.3),
   }),
 } satisfies ToolRecord
-
-export type MeasureAudioArgs = z.infer<typeof measureAudio.schema>
 
 export const analyzeAudio = {
   title: 'Analyse audio',
@@ -86,8 +83,6 @@ export const analyzeAudio = {
   }),
 } satisfies ToolRecord
 
-export type AnalyzeAudioArgs = z.infer<typeof analyzeAudio.schema>
-
 export const readWaveform = {
   title: 'Read a waveform',
   effect: 'read',
@@ -113,8 +108,6 @@ export const readWaveform = {
   }),
 } satisfies ToolRecord
 
-export type ReadWaveformArgs = z.infer<typeof readWaveform.schema>
-
 export const importSfx = {
   title: 'Import bundled sound',
   effect: 'asset',
@@ -123,8 +116,6 @@ export const importSfx = {
     every sound of a video in one place_audio call.`),
   schema: z.strictObject({ expectedRevision: optionalRevision, soundId: idSchema }),
 } satisfies ToolRecord
-
-export type ImportSfxArgs = z.infer<typeof importSfx.schema>
 
 export const measureMix = {
   title: 'Measure the mix',
@@ -147,8 +138,6 @@ export const measureMix = {
     target: z.enum(['social', 'web', 'off']).optional(),
   }),
 } satisfies ToolRecord
-
-export type MeasureMixArgs = z.infer<typeof measureMix.schema>
 
 export const makeMusic = {
   title: 'Make music',
@@ -173,8 +162,6 @@ export const makeMusic = {
   }),
 } satisfies ToolRecord
 
-export type MakeMusicArgs = z.infer<typeof makeMusic.schema>
-
 export const generateSfx = {
   title: 'Make a sound effect',
   effect: 'edit',
@@ -189,27 +176,22 @@ export const generateSfx = {
     or swell peaks there, a hit, pop or click strikes there. It plays at its mix-table level unless you give
     volumeDb, on target, by default the effects lane, else a new track. Without atFrames and on it is only
     imported, to be placed later with place_audio.`),
-  schema: z
-    .strictObject({
-      expectedRevision: revisionSchema,
-      kind: z.enum(SFX_KIND_IDS),
-      durationSeconds: z.number().min(0.03).max(8).optional(),
-      pitch: z.number().min(-24).max(24).default(0),
-      brightness: share.default(0.5),
-      intensity: share.default(0.7),
-      seed: variation,
-      atFrames: z.array(frameSchema).min(1).max(64).optional(),
-      on: z.enum(['cuts', 'beats', 'bars']).optional(),
-      target: mediaTrackTargetSchema.default({ type: 'new' }),
-      volumeDb: optionalVolume,
-    })
-    .refine(
-      ({ atFrames, on }) => atFrames === undefined || on === undefined,
-      'Give atFrames or on, not both.',
-    ),
+  schema: editArguments({
+    kind: z.enum(SFX_KIND_IDS),
+    durationSeconds: z.number().min(0.03).max(8).optional(),
+    pitch: z.number().min(-24).max(24).default(0),
+    brightness: share.default(0.5),
+    intensity: share.default(0.7),
+    seed: variation,
+    atFrames: z.array(frameSchema).min(1).max(64).optional(),
+    on: z.enum(['cuts', 'beats', 'bars']).optional(),
+    target: mediaTrackTargetSchema.default({ type: 'new' }),
+    volumeDb: optionalVolume,
+  }).refine(
+    ({ atFrames, on }) => atFrames === undefined || on === undefined,
+    'Give atFrames or on, not both.',
+  ),
 } satisfies ToolRecord
-
-export type GenerateSfxArgs = z.infer<typeof generateSfx.schema>
 
 export const fitMusic = {
   title: 'Fit music',
@@ -223,8 +205,7 @@ export const fitMusic = {
     -24 to -20 LUFS) unless you give volumeDb. It fades in over 0.5 s when it opens the video, else over 30
     ms, and out over 0.3 s; set_audio changes the fades. Markers are placed on its bars or beats. The
     receipt gives barFrames and beatFrames: cut and land key moments on those frames.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     assetId: idSchema,
     atFrame: frameSchema.default(0),
     durationFrames: optionalLength,
@@ -234,8 +215,6 @@ export const fitMusic = {
     markers: z.enum(['bars', 'beats', 'none']).default('bars'),
   }),
 } satisfies ToolRecord
-
-export type FitMusicArgs = z.infer<typeof fitMusic.schema>
 
 export const placeAudio = {
   title: 'Place sounds',
@@ -270,8 +249,6 @@ export const placeAudio = {
   schema: audioPlacementSchema,
 } satisfies ToolRecord
 
-export type PlaceAudioArgs = z.infer<typeof placeAudio.schema>
-
 export const normalizeAudio = {
   title: 'Normalise loudness',
   effect: 'edit',
@@ -288,5 +265,3 @@ export const normalizeAudio = {
     targetLufs: z.number().min(-40).max(-5).default(-16),
   }),
 } satisfies ToolRecord
-
-export type NormalizeAudioArgs = z.infer<typeof normalizeAudio.schema>

@@ -1,7 +1,13 @@
 import { z } from 'zod'
 import { yieldToBrowserEventLoop } from '../event-loop'
 import { hashBytes } from '../hash-bytes'
-import { type CapabilityManifest, EDITOR_API_VERSION, type ToolInfo, type ToolRecord } from '../records'
+import {
+  type CapabilityCall,
+  type CapabilityManifest,
+  EDITOR_API_VERSION,
+  type ToolInfo,
+  type ToolRecord,
+} from '../records'
 import * as audio from './audio'
 import { CATALOG_VERSION } from './catalog-version'
 import * as clips from './clips'
@@ -13,14 +19,14 @@ import * as graphics from './graphics'
 import * as history from './history'
 import * as lists from './lists'
 import * as mattes from './mattes'
-import { capabilityNames, familyOf, type ToolFamily, type ToolName, toolIn } from './names'
+import { capabilityNames, type FamilyOf, familyOf, type ToolFamily, type ToolName, toolIn } from './names'
 import * as pictures from './pictures'
 import * as project from './project'
 import * as scripts from './scripts'
 import * as speech from './speech'
 import * as tracking from './tracking'
 
-const FAMILIES: Readonly<Record<ToolFamily, object>> = {
+const FAMILIES = {
   audio,
   clips,
   conversation,
@@ -36,7 +42,24 @@ const FAMILIES: Readonly<Record<ToolFamily, object>> = {
   scripts,
   speech,
   tracking,
-}
+} satisfies Record<ToolFamily, object>
+
+/** Turns `join_clips` into `joinClips`, as the records are called, and `edit_3d` into `edit3D`. */
+type RecordName<Name extends string> = Name extends `${infer First}_${infer Rest}`
+  ? `${First}${Capitalize<RecordName<Rest>>}`
+  : Name extends '3d'
+    ? '3D'
+    : Name
+
+/** What the tool's schema lets through. */
+export type ToolArgs<Name extends ToolName> = Name extends ToolName
+  ? (typeof FAMILIES)[FamilyOf<Name>] extends Record<RecordName<Name>, { schema: infer Schema }>
+    ? z.infer<Schema>
+    : never
+  : never
+
+/** A call whose arguments were checked. */
+export type ToolCall<Name extends ToolName> = Omit<CapabilityCall, 'args'> & { args: ToolArgs<Name> }
 
 /** The arguments of every tool, in catalogue order. */
 export const toolSchemas = byName(({ schema }) => schema)

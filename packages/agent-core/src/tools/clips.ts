@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { frameSchema, idSchema, idsSchema, revisionSchema } from '../fields'
+import { editArguments, frameSchema, idSchema, idsSchema } from '../fields'
 import { markerOperationSchema } from '../operations/markers'
 import { mediaInsertionSchema, rangeAssemblySchema } from '../operations/placement'
 import { MAX_BATCH_OPERATIONS, optionalId } from '../operations/shared-fields'
@@ -74,8 +74,6 @@ export const editTimeline = {
   schema: editBatchSchema,
 } satisfies ToolRecord
 
-export type EditTimelineArgs = z.infer<typeof editTimeline.schema>
-
 export const insertMedia = {
   title: 'Place source media',
   effect: 'edit',
@@ -88,8 +86,6 @@ export const insertMedia = {
     with sound, audio must say whether it is linked, with its own target, or none.`),
   schema: mediaInsertionSchema,
 } satisfies ToolRecord
-
-export type InsertMediaArgs = z.infer<typeof insertMedia.schema>
 
 export const assembleRanges = {
   title: 'Assemble source ranges',
@@ -105,8 +101,6 @@ export const assembleRanges = {
   schema: rangeAssemblySchema,
 } satisfies ToolRecord
 
-export type AssembleRangesArgs = z.infer<typeof assembleRanges.schema>
-
 export const duplicateClips = {
   title: 'Duplicate clips',
   effect: 'edit',
@@ -115,8 +109,7 @@ export const duplicateClips = {
     timing, captions, effects and keyframes. The earliest copy begins at atFrame, and the spans where the
     copies land must be empty. trackMap sends the copies of a source track's clips to another track; the
     others stay on their clips' tracks. It returns the new ids.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemIds: idsSchema,
     atFrame: frameSchema,
     trackMap: z
@@ -127,18 +120,14 @@ export const duplicateClips = {
   }),
 } satisfies ToolRecord
 
-export type DuplicateClipsArgs = z.infer<typeof duplicateClips.schema>
-
 export const reorderClips = {
   title: 'Reorder clips',
   effect: 'edit',
   description: prose(`
     Puts a run of adjacent clips on one track into a new order. itemIds lists the clips in the wanted order
     and covers the whole run. The run keeps its start and its total length.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds: severalIds }),
+  schema: editArguments({ itemIds: severalIds }),
 } satisfies ToolRecord
-
-export type ReorderClipsArgs = z.infer<typeof reorderClips.schema>
 
 export const linkClips = {
   title: 'Link clips',
@@ -146,19 +135,15 @@ export const linkClips = {
   description: prose(`
     Links clips, together with the link groups they already belong to, so that they select and move
     together. It neither moves nor synchronises them.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds: severalIds }),
+  schema: editArguments({ itemIds: severalIds }),
 } satisfies ToolRecord
-
-export type LinkClipsArgs = z.infer<typeof linkClips.schema>
 
 export const unlinkClips = {
   title: 'Unlink clips',
   effect: 'edit',
   description: 'Separates every clip in the link groups of the given clips, so that each moves on its own.',
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds: idsSchema }),
+  schema: editArguments({ itemIds: idsSchema }),
 } satisfies ToolRecord
-
-export type UnlinkClipsArgs = z.infer<typeof unlinkClips.schema>
 
 export const reverseClips = {
   title: 'Set clip direction',
@@ -166,10 +151,8 @@ export const reverseClips = {
   description: prose(`
     Sets audio and video clips to play backwards (reversed true) or forwards again (false), their linked
     companions included. It takes at most 10 clips, and at most 60 seconds of each video.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds: idList(10), reversed: z.boolean() }),
+  schema: editArguments({ itemIds: idList(10), reversed: z.boolean() }),
 } satisfies ToolRecord
-
-export type ReverseClipsArgs = z.infer<typeof reverseClips.schema>
 
 export const freezeFrame = {
   title: 'Insert freeze frame',
@@ -177,15 +160,12 @@ export const freezeFrame = {
   description: prose(`
     Inserts a silent still hold of a video clip's frame at a timeline frame, at most 10 seconds long. The
     clip is split there and the later clips on its track shift right.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemId: idSchema,
     atFrame: frameSchema,
     durationFrames: z.int().min(1).max(600),
   }),
 } satisfies ToolRecord
-
-export type FreezeFrameArgs = z.infer<typeof freezeFrame.schema>
 
 export const convertToShapes = {
   title: 'Convert to shapes',
@@ -205,15 +185,12 @@ export const convertToShapes = {
     shape's box. There a filled shape is refused (turn the fill off first, or duplicate the shape), and so
     are dashes, trims, tapers, repeaters, extra paints and animation that shapes the stroke. Several shapes
     made from text, SVG or a raster become a group. It returns the layer ids and what was not kept.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemId: idSchema,
     mode: z.enum(['auto', 'outline_stroke']).optional(),
     trace: z.strictObject({ colors: traceColors, detail: traceDetail }).optional(),
   }),
 } satisfies ToolRecord
-
-export type ConvertToShapesArgs = z.infer<typeof convertToShapes.schema>
 
 export const traceIntoLayers = {
   title: 'Trace into layers',
@@ -233,24 +210,19 @@ export const traceIntoLayers = {
     studio the picture is traced without them and the result says so. GIFs, video, SVG images (which
     convert_to_shapes turns into shapes) and cropped clips are refused. It returns the composition, the kind
     chosen, the colours, the text lines and the layer counts; edit the layers by entering the composition.`),
-  schema: z
-    .strictObject({
-      expectedRevision: revisionSchema,
-      itemId: optionalId,
-      assetId: optionalId,
-      as: z.enum(['auto', 'shapes', 'picture']).default('auto'),
-      colors: traceColors,
-      detail: traceDetail,
-      text: z.boolean().default(true),
-      cutouts: z.boolean().default(true),
-    })
-    .refine(
-      ({ itemId, assetId }) => (itemId === undefined) !== (assetId === undefined),
-      'Name one of itemId (an image clip) or assetId (a picture in the media library).',
-    ),
+  schema: editArguments({
+    itemId: optionalId,
+    assetId: optionalId,
+    as: z.enum(['auto', 'shapes', 'picture']).default('auto'),
+    colors: traceColors,
+    detail: traceDetail,
+    text: z.boolean().default(true),
+    cutouts: z.boolean().default(true),
+  }).refine(
+    ({ itemId, assetId }) => (itemId === undefined) !== (assetId === undefined),
+    'Name one of itemId (an image clip) or assetId (a picture in the media library).',
+  ),
 } satisfies ToolRecord
-
-export type TraceIntoLayersArgs = z.infer<typeof traceIntoLayers.schema>
 
 export const joinClips = {
   title: 'Join clips',
@@ -258,10 +230,8 @@ export const joinClips = {
   description: prose(`
     Joins two adjacent segments of the same source (contiguous source ranges, the same speed and settings)
     back into one clip.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds: z.array(idSchema).length(2) }),
+  schema: editArguments({ itemIds: z.array(idSchema).length(2) }),
 } satisfies ToolRecord
-
-export type JoinClipsArgs = z.infer<typeof joinClips.schema>
 
 export const rippleDeleteClips = {
   title: 'Ripple delete clips',
@@ -269,10 +239,8 @@ export const rippleDeleteClips = {
   description: prose(`
     Deletes whole clips and closes the time that they took, moving later clips left. Linked companions and
     sync-locked tracks follow. The review shown before the step lists everything affected.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds: idList(20) }),
+  schema: editArguments({ itemIds: idList(20) }),
 } satisfies ToolRecord
-
-export type RippleDeleteClipsArgs = z.infer<typeof rippleDeleteClips.schema>
 
 export const closeGap = {
   title: 'Close timeline gap',
@@ -280,14 +248,11 @@ export const closeGap = {
   description: prose(`
     Closes one empty gap on a track. fromFrame is the end of the clip before it (or 0) and toFrame the start
     of the clip after it. The later clips on that track move left.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     trackId: idSchema,
     ...frameRangeSchema.shape,
   }),
 } satisfies ToolRecord
-
-export type CloseGapArgs = z.infer<typeof closeGap.schema>
 
 export const closeGaps = {
   title: 'Close timeline gaps',
@@ -295,14 +260,11 @@ export const closeGaps = {
   description: prose(`
     Closes up to 20 empty gaps on one track in one undo step. Each gap runs from a clip's end (or 0) to the
     next clip's start, and all of them are measured on the same revision.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     trackId: idSchema,
     gaps: z.array(frameRangeSchema).min(1).max(20),
   }),
 } satisfies ToolRecord
-
-export type CloseGapsArgs = z.infer<typeof closeGaps.schema>
 
 export const editTracks = {
   title: 'Edit timeline tracks',
@@ -321,13 +283,10 @@ export const editTracks = {
     quobrix track group (group) gathers tracks of one kind under one header, whose hide, lock and mute reach
     them. quobrix track collapse (collapse) folds a group into one summary row, and quobrix track expand
     (expand) opens it. quobrix track ungroup (ungroup) takes a group's id and leaves its tracks in place.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(trackOperationSchema).min(1).max(MAX_BATCH_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type EditTracksArgs = z.infer<typeof editTracks.schema>
 
 export const editMarkers = {
   title: 'Edit markers and range',
@@ -358,10 +317,7 @@ export const editMarkers = {
     quobrix marker beats (beats) marks the bars (the default) or the beats that a music or video clip's
     sound has, inside the clip. set_range sets the in/out range, whose outFrame is excluded, and clear_range
     clears it.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(markerOperationSchema).min(1).max(MAX_BATCH_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type EditMarkersArgs = z.infer<typeof editMarkers.schema>

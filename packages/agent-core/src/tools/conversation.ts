@@ -18,8 +18,6 @@ export const askUser = {
   schema: agentQuestionSchema,
 } satisfies ToolRecord
 
-export type AskUserArgs = z.infer<typeof askUser.schema>
-
 /** The runtime calls it; the coding agent is never offered it. */
 export const requestAgentAccess = {
   title: 'Review agent operation',
@@ -43,5 +41,3 @@ export const requestAgentAccess = {
     managed: flag,
   }),
 } satisfies ToolRecord
-
-export type RequestAgentAccessArgs = z.infer<typeof requestAgentAccess.schema>

@@ -1,6 +1,13 @@
 import { z } from 'zod'
 import { AGENT_FORMATS, EXPORT_FORMATS } from '../export-formats'
-import { idSchema, matteColorSchema, outputFileNameSchema, revisionSchema, videoKindSchema } from '../fields'
+import {
+  editArguments,
+  idSchema,
+  matteColorSchema,
+  outputFileNameSchema,
+  revisionSchema,
+  videoKindSchema,
+} from '../fields'
 import { optionalFrame } from '../operations/shared-fields'
 import type { ToolRecord } from '../records'
 import { listOf } from '../wording/describe-schema'
@@ -14,18 +21,14 @@ export const saveProject = {
   schema: z.strictObject({ expectedRevision: revisionSchema }),
 } satisfies ToolRecord
 
-export type SaveProjectArgs = z.infer<typeof saveProject.schema>
-
 export const exportProjectBundle = {
   title: 'Export editable project',
   effect: 'delivery',
   description: prose(`
     Saves the whole project with its media as one portable ".quobrix.zip" bundle in the project's exports
     folder. fileName is a name, never a path.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, fileName: outputFileNameSchema }),
+  schema: editArguments({ fileName: outputFileNameSchema }),
 } satisfies ToolRecord
-
-export type ExportProjectBundleArgs = z.infer<typeof exportProjectBundle.schema>
 
 export const exportSubtitles = {
   title: 'Export subtitles',
@@ -34,16 +37,13 @@ export const exportSubtitles = {
     Saves an SRT or WebVTT file of the captions visible in the frame range to the project's exports folder.
     The file's times start at 0 at fromFrame; toFrame is excluded. Source all writes every visible caption,
     transcript only those made from transcripts.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     format: z.enum(['srt', 'vtt']),
     fileName: outputFileNameSchema,
     range: frameRangeSchema,
     source: z.enum(['transcript', 'all']).default('all'),
   }),
 } satisfies ToolRecord
-
-export type ExportSubtitlesArgs = z.infer<typeof exportSubtitles.schema>
 
 export const exportLut = {
   title: 'Export grade as LUT',
@@ -54,16 +54,13 @@ export const exportLut = {
     they stand at frame, a timeline frame inside the clip (by default its first). Effects that a LUT cannot
     carry, such as blurs, vignettes and keys, are left out and named in the receipt. The size is in points
     per axis; 33 is usual.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemId: idSchema,
     fileName: outputFileNameSchema,
     frame: optionalFrame,
     size: z.literal([17, 33, 65]).default(33),
   }),
 } satisfies ToolRecord
-
-export type ExportLutArgs = z.infer<typeof exportLut.schema>
 
 export const exportProject = {
   title: 'Export project',
@@ -80,8 +77,7 @@ export const exportProject = {
     follows the project's setting, else kind, the kind of the brief, as verify_video takes it: web for an
     explainer or other video, social for a promo or social post. On the main timeline a video ends with its
     picture: a range past the last frame that anything draws stops there.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     format: z.enum(AGENT_FORMATS),
     fileName: outputFileNameSchema,
     range: frameRangeSchema,
@@ -95,8 +91,6 @@ export const exportProject = {
   }),
 } satisfies ToolRecord
 
-export type ExportProjectArgs = z.infer<typeof exportProject.schema>
-
 export const previewTimeline = {
   title: 'Render short preview',
   effect: 'delivery',
@@ -105,10 +99,8 @@ export const previewTimeline = {
     full mix, for the person to watch and listen to. Use it only when the person asks to watch one, never to
     check your own work: a render takes minutes and shows nothing that frames and contact sheets do not. The
     preview is queued: follow it with get_export_job. It shows up in the agent panel when it is ready.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, range: frameRangeSchema }),
+  schema: editArguments({ range: frameRangeSchema }),
 } satisfies ToolRecord
-
-export type PreviewTimelineArgs = z.infer<typeof previewTimeline.schema>
 
 export const getExportJob = {
   title: 'Read export job',
@@ -119,16 +111,12 @@ export const getExportJob = {
   schema: z.strictObject({ jobId: idSchema }),
 } satisfies ToolRecord
 
-export type GetExportJobArgs = z.infer<typeof getExportJob.schema>
-
 export const cancelExport = {
   title: 'Cancel export',
   effect: 'delivery',
   description: 'Cancels an export or preview that you started, by its job id.',
   schema: z.strictObject({ jobId: idSchema }),
 } satisfies ToolRecord
-
-export type CancelExportArgs = z.infer<typeof cancelExport.schema>
 
 function describeFormat(format: (typeof AGENT_FORMATS)[number]): string {
   const [name, codec] = EXPORT_FORMATS[format].label.split(' · ')

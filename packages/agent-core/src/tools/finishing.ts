@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { frameSchema, idSchema, idsSchema, revisionSchema } from '../fields'
+import { editArguments, frameSchema, idSchema, idsSchema } from '../fields'
 import { finishingBatchSchema } from '../operations/finishing'
 import { propertyValuesSchema } from '../operations/property-schemas'
 import { SCENE_3D_DESCRIPTION, scene3DBatchSchema } from '../operations/scene-3d'
@@ -96,8 +96,6 @@ export const finishTimeline = {
   schema: finishingBatchSchema,
 } satisfies ToolRecord
 
-export type FinishTimelineArgs = z.infer<typeof finishTimeline.schema>
-
 export const editProperties = {
   title: 'Edit properties',
   effect: 'edit',
@@ -111,8 +109,7 @@ export const editProperties = {
     a layer's type is refused with the list of those that do. The person's changes win: properties that the
     person changed on layers you made are refused unless the person asked for the change (then set
     override), and layers the person protected are never changed. If any edit is invalid, nothing changes.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     summary: trimmedText(200),
     override: z.boolean().default(false),
     edits: z
@@ -122,8 +119,6 @@ export const editProperties = {
   }),
 } satisfies ToolRecord
 
-export type EditPropertiesArgs = z.infer<typeof editProperties.schema>
-
 export const edit3D = {
   title: 'Edit 3D cameras and lights',
   effect: 'edit',
@@ -131,16 +126,12 @@ export const edit3D = {
   schema: scene3DBatchSchema,
 } satisfies ToolRecord
 
-export type Edit3DArgs = z.infer<typeof edit3D.schema>
-
 export const editShader = {
   title: 'Edit custom shaders',
   effect: 'edit',
   description: SHADER_DESCRIPTION,
   schema: shaderBatchSchema,
 } satisfies ToolRecord
-
-export type EditShaderArgs = z.infer<typeof editShader.schema>
 
 const presetId = trimmedText(80)
 
@@ -227,8 +218,6 @@ export const applyPresets = {
   }),
 } satisfies ToolRecord
 
-export type ApplyPresetsArgs = z.infer<typeof applyPresets.schema>
-
 export const listFinishingOptions = {
   title: 'List finishing options',
   effect: 'read',
@@ -274,8 +263,6 @@ export const listFinishingOptions = {
   }),
 } satisfies ToolRecord
 
-export type ListFinishingOptionsArgs = z.infer<typeof listFinishingOptions.schema>
-
 export const inspectFinishing = {
   title: 'Inspect finishing state',
   effect: 'read',
@@ -291,11 +278,8 @@ export const inspectFinishing = {
     morph targets). Each custom shader effect comes with its state (ready, heavy, error or quarantined),
     predicted milliseconds and warnings. On the layer of a recipe group it returns the script, the settings
     and the layers.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemIds: idList(20),
     atFrame: optionalFrame,
   }),
 } satisfies ToolRecord
-
-export type InspectFinishingArgs = z.infer<typeof inspectFinishing.schema>

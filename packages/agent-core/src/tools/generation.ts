@@ -61,8 +61,6 @@ export const generateVoiceover = {
     }),
 } satisfies ToolRecord
 
-export type GenerateVoiceoverArgs = z.infer<typeof generateVoiceover.schema>
-
 export const listGenerationModels = {
   title: 'List generation models',
   effect: 'read',
@@ -72,8 +70,6 @@ export const listGenerationModels = {
     modelId, setting keys and input keys with generate_media.`),
   schema: z.strictObject({ modality: z.enum(['image', 'video', 'audio', 'voice']).optional() }),
 } satisfies ToolRecord
-
-export type ListGenerationModelsArgs = z.infer<typeof listGenerationModels.schema>
 
 export const generateMedia = {
   title: 'Generate media',
@@ -104,8 +100,6 @@ export const generateMedia = {
   }),
 } satisfies ToolRecord
 
-export type GenerateMediaArgs = z.infer<typeof generateMedia.schema>
-
 export const searchStock = {
   title: 'Search stock media',
   effect: 'service',
@@ -122,8 +116,6 @@ export const searchStock = {
   }),
 } satisfies ToolRecord
 
-export type SearchStockArgs = z.infer<typeof searchStock.schema>
-
 export const importStock = {
   title: 'Import stock choice',
   effect: 'asset',
@@ -132,5 +124,3 @@ export const importStock = {
     have up to 128 MiB. Place it with insert_media.`),
   schema: z.strictObject({ expectedRevision: optionalRevision, resultId: idSchema }),
 } satisfies ToolRecord
-
-export type ImportStockArgs = z.infer<typeof importStock.schema>

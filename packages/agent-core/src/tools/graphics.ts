@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { frameSchema, idSchema, keyedRecord, optionalRevision, revisionSchema } from '../fields'
+import { editArguments, frameSchema, idSchema, keyedRecord, optionalRevision } from '../fields'
 import { controlIdSchema, graphicValuesSchema } from '../graphics/controls'
 import { graphicPartIdSchema, graphicPartOverrideSchema } from '../graphics/parts'
 import {
@@ -74,8 +74,6 @@ export const importGraphicResources = {
   }),
 } satisfies ToolRecord
 
-export type ImportGraphicResourcesArgs = z.infer<typeof importGraphicResources.schema>
-
 export const stageGraphicSource = {
   title: 'Stage graphic source',
   effect: 'asset',
@@ -97,8 +95,6 @@ export const stageGraphicSource = {
   }),
 } satisfies ToolRecord
 
-export type StageGraphicSourceArgs = z.infer<typeof stageGraphicSource.schema>
-
 export const previewGraphic = {
   title: 'Preview graphic states',
   effect: 'visual',
@@ -107,18 +103,14 @@ export const previewGraphic = {
     come back as one labelled sheet. The source is sourceFile (a scene.json, or a sequence.json with
     sourceScene), an inline source, or a sourceDraft. The preview is optional: use it for frames that you
     are unsure of.`),
-  schema: z
-    .strictObject({
-      expectedRevision: revisionSchema,
-      ...sourceFields,
-      values,
-      frames: z.array(frameSchema).min(1).max(6),
-    })
+  schema: editArguments({
+    ...sourceFields,
+    values,
+    frames: z.array(frameSchema).min(1).max(6),
+  })
     .refine(oneGraphicSource, 'Supply exactly one source, sourceFile or completed sourceDraft.')
     .refine(validSourceScene, SCENE_NEEDS_SEQUENCE),
 } satisfies ToolRecord
-
-export type PreviewGraphicArgs = z.infer<typeof previewGraphic.schema>
 
 /** An empty clip with the beats that the person sees planned on the canvas. */
 const placeholder = z
@@ -176,8 +168,6 @@ export const createGraphic = {
     ),
 } satisfies ToolRecord
 
-export type CreateGraphicArgs = z.infer<typeof createGraphic.schema>
-
 export const reviseGraphic = {
   title: 'Revise editable graphic',
   effect: 'edit',
@@ -204,8 +194,6 @@ export const reviseGraphic = {
     .refine(validSourceScene, SCENE_NEEDS_SEQUENCE),
 } satisfies ToolRecord
 
-export type ReviseGraphicArgs = z.infer<typeof reviseGraphic.schema>
-
 export const readGraphic = {
   title: 'Read graphic source',
   effect: 'read',
@@ -231,8 +219,6 @@ export const readGraphic = {
     ),
 } satisfies ToolRecord
 
-export type ReadGraphicArgs = z.infer<typeof readGraphic.schema>
-
 const clearableId = idSchema.nullable().optional()
 
 export const setGraphicInputs = {
@@ -247,22 +233,17 @@ export const setGraphicInputs = {
     clip whose beats, detected once from its sound, reach it as {bpm, beats, downbeats}. Times are scene
     seconds. null removes an input, and inputs not named stay as they are. The scene reads them in
     renderGraphicFrame from the inputs that it is given beside time, each null when unset.`),
-  schema: z
-    .strictObject({
-      expectedRevision: revisionSchema,
-      itemId: idSchema,
-      matte: clearableId,
-      track: clearableId,
-      words: clearableId,
-      beats: clearableId,
-    })
-    .refine(
-      ({ matte, track, words, beats }) => countGiven(matte, track, words, beats) > 0,
-      'Name at least one of matte, track, words or beats (null removes one).',
-    ),
+  schema: editArguments({
+    itemId: idSchema,
+    matte: clearableId,
+    track: clearableId,
+    words: clearableId,
+    beats: clearableId,
+  }).refine(
+    ({ matte, track, words, beats }) => countGiven(matte, track, words, beats) > 0,
+    'Name at least one of matte, track, words or beats (null removes one).',
+  ),
 } satisfies ToolRecord
-
-export type SetGraphicInputsArgs = z.infer<typeof setGraphicInputs.schema>
 
 export const editGraphic = {
   title: 'Edit graphic parts and beats',
@@ -281,13 +262,10 @@ export const editGraphic = {
     move in proportion, and reset puts every beat back. quobrix graphic retime refuses a beat that a
     marker's beat trigger places, since it lands on its marker: move the marker instead. A retime still sets
     the pace around it, and read_graphic marks such a beat onMarker.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(graphicEditOperationSchema).min(1).max(8),
   }),
 } satisfies ToolRecord
-
-export type EditGraphicArgs = z.infer<typeof editGraphic.schema>
 
 function oneGraphicSource(args: {
   source?: unknown

@@ -14,8 +14,6 @@ export const getEditHistory = {
   schema: z.strictObject({ limit: z.int().min(1).max(20).default(10) }),
 } satisfies ToolRecord
 
-export type GetEditHistoryArgs = z.infer<typeof getEditHistory.schema>
-
 export const undoEdit = {
   title: 'Undo edit',
   effect: 'edit',
@@ -25,16 +23,12 @@ export const undoEdit = {
   schema: historyEditSchema,
 } satisfies ToolRecord
 
-export type UndoEditArgs = z.infer<typeof undoEdit.schema>
-
 export const redoEdit = {
   title: 'Redo edit',
   effect: 'edit',
   description: 'Redoes the next redo entry of get_edit_history, named by its entryId.',
   schema: historyEditSchema,
 } satisfies ToolRecord
-
-export type RedoEditArgs = z.infer<typeof redoEdit.schema>
 
 export const inspectExport = {
   title: 'Check export readiness',
@@ -43,13 +37,9 @@ export const inspectExport = {
   schema: noArguments,
 } satisfies ToolRecord
 
-export type InspectExportArgs = z.infer<typeof inspectExport.schema>
-
 export const inspectClips = {
   title: 'Inspect clips',
   effect: 'read',
   description: 'Reads exact properties of clips: source timing, speed, transform, audio and captions.',
   schema: z.strictObject({ itemIds: idsSchema }),
 } satisfies ToolRecord
-
-export type InspectClipsArgs = z.infer<typeof inspectClips.schema>

@@ -26,8 +26,6 @@ export const listAssets = {
   }),
 } satisfies ToolRecord
 
-export type ListAssetsArgs = z.infer<typeof listAssets.schema>
-
 export const inspectAssets = {
   title: 'Inspect source assets',
   effect: 'read',
@@ -36,8 +34,6 @@ export const inspectAssets = {
     where they are used on the timeline.`),
   schema: z.strictObject({ assetIds: idList(20) }),
 } satisfies ToolRecord
-
-export type InspectAssetsArgs = z.infer<typeof inspectAssets.schema>
 
 export const listCompositions = {
   title: 'List compound clips',
@@ -50,8 +46,6 @@ export const listCompositions = {
     id, name, length, clip count and which one is open.`),
   schema: structurePageSchema.extend({ sequences: flag }),
 } satisfies ToolRecord
-
-export type ListCompositionsArgs = z.infer<typeof listCompositions.schema>
 
 export const listClips = {
   title: 'Find clips',
@@ -67,8 +61,6 @@ export const listClips = {
   }),
 } satisfies ToolRecord
 
-export type ListClipsArgs = z.infer<typeof listClips.schema>
-
 export const listTracks = {
   title: 'Read timeline tracks',
   effect: 'read',
@@ -77,8 +69,6 @@ export const listTracks = {
     lock, gain and clip counts.`),
   schema: structurePageSchema,
 } satisfies ToolRecord
-
-export type ListTracksArgs = z.infer<typeof listTracks.schema>
 
 export const listMarkers = {
   title: 'Read timeline markers',
@@ -89,8 +79,6 @@ export const listMarkers = {
     allowed.`),
   schema: structurePageSchema,
 } satisfies ToolRecord
-
-export type ListMarkersArgs = z.infer<typeof listMarkers.schema>
 
 export const readProjectSnapshot = {
   title: 'Read project snapshot',
@@ -119,8 +107,6 @@ export const readProjectSnapshot = {
   }),
 } satisfies ToolRecord
 
-export type ReadProjectSnapshotArgs = z.infer<typeof readProjectSnapshot.schema>
-
 export const describeProperties = {
   title: 'Describe animatable properties',
   effect: 'read',
@@ -148,8 +134,6 @@ export const describeProperties = {
   }),
 } satisfies ToolRecord
 
-export type DescribePropertiesArgs = z.infer<typeof describeProperties.schema>
-
 export const selectClips = {
   title: 'Select clips',
   effect: 'navigate',
@@ -157,13 +141,9 @@ export const selectClips = {
   schema: z.strictObject({ itemIds: idsSchema }),
 } satisfies ToolRecord
 
-export type SelectClipsArgs = z.infer<typeof selectClips.schema>
-
 export const seekTo = {
   title: 'Move playhead',
   effect: 'navigate',
   description: 'Moves the playhead to a timeline frame.',
   schema: z.strictObject({ frame: frameSchema }),
 } satisfies ToolRecord
-
-export type SeekToArgs = z.infer<typeof seekTo.schema>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { idSchema, pictureSchema, revisionSchema } from '../fields'
+import { editArguments, idSchema, pictureSchema } from '../fields'
 import { flag, optionalFrame, optionalId, optionalShare } from '../operations/shared-fields'
 import type { ToolRecord } from '../records'
 import { prose } from './prose'
@@ -16,14 +16,11 @@ export const mattePerson = {
     the Mac, in the background; read_matte_status follows it. cutOut true draws only the people, as a
     cut-out over another background. cutOut false keeps the shot whole, for layers placed behind the people
     with place_behind_subject. Desktop app only.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemIds,
     cutOut: z.boolean().default(false),
   }),
 } satisfies ToolRecord
-
-export type MattePersonArgs = z.infer<typeof mattePerson.schema>
 
 export const liftSubject = {
   title: 'Lift subject',
@@ -35,8 +32,7 @@ export const liftSubject = {
     the subject through the clip, on the Mac, in the background. cutOut (the default) draws only the
     subject. When nothing stands out at the point, it is refused later, in read_matte_status. Desktop app
     only.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemId: idSchema,
     x: pictureSchema,
     y: pictureSchema,
@@ -45,18 +41,14 @@ export const liftSubject = {
   }),
 } satisfies ToolRecord
 
-export type LiftSubjectArgs = z.infer<typeof liftSubject.schema>
-
 export const removeMatte = {
   title: 'Remove matte',
   effect: 'edit',
   description: prose(`
     Takes the person matte or lifted subject away from video clips, so that the whole shot draws again, as
     one undo step. Layers placed behind their subject come out from behind it.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds }),
+  schema: editArguments({ itemIds }),
 } satisfies ToolRecord
-
-export type RemoveMatteArgs = z.infer<typeof removeMatte.schema>
 
 export const placeBehindSubject = {
   title: 'Place behind subject',
@@ -68,10 +60,8 @@ export const placeBehindSubject = {
     than people, use lift_subject or matte_box first. subjectId null brings the layers out from behind.
     Until the matte is worked out the layers show whole. Person mattes need the desktop app on the Mac;
     object mattes made with matte_box work in the web app too.`),
-  schema: z.strictObject({ expectedRevision: revisionSchema, itemIds, subjectId: idSchema.nullable() }),
+  schema: editArguments({ itemIds, subjectId: idSchema.nullable() }),
 } satisfies ToolRecord
-
-export type PlaceBehindSubjectArgs = z.infer<typeof placeBehindSubject.schema>
 
 export const occludeLayers = {
   title: 'Occlude layers',
@@ -91,8 +81,7 @@ export const occludeLayers = {
     topmost clip under a layer when none under it has a matte, gets a person matte. Until the matte is
     worked out the layers show whole. Person mattes need the desktop app on the Mac; object mattes made with
     matte_box work in the web app too.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemIds,
     mode: z.enum(['front', 'behind', 'inside', 'around', 'partial']),
     sourceId: optionalId,
@@ -105,8 +94,6 @@ export const occludeLayers = {
   }),
 } satisfies ToolRecord
 
-export type OccludeLayersArgs = z.infer<typeof occludeLayers.schema>
-
 export const matteBox = {
   title: 'Matte object by box',
   effect: 'edit',
@@ -118,16 +105,13 @@ export const matteBox = {
     from that frame, in the background; read_matte_status follows it. cutOut (the default) draws only the
     object; false keeps the shot whole for layers placed behind it with place_behind_subject. The box
     replaces the clip's matte.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemId: idSchema,
     box: z.tuple([pictureSchema, pictureSchema, pictureSchema, pictureSchema]),
     atFrame: optionalFrame,
     cutOut: z.boolean().default(true),
   }),
 } satisfies ToolRecord
-
-export type MatteBoxArgs = z.infer<typeof matteBox.schema>
 
 export const readMatteCandidates = {
   title: 'Matte candidates',
@@ -146,8 +130,6 @@ export const readMatteCandidates = {
   }),
 } satisfies ToolRecord
 
-export type ReadMatteCandidatesArgs = z.infer<typeof readMatteCandidates.schema>
-
 export const refineMatte = {
   title: 'Refine matte',
   effect: 'edit',
@@ -158,8 +140,7 @@ export const refineMatte = {
     (radius of its width). They are added to the strokes already there; clearStrokes starts again. SAM 2.1
     follows the corrected mask through the clip again, on this device, in the background. cutOut sets
     whether only the object is drawn.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemId: idSchema,
     x: optionalShare,
     y: optionalShare,
@@ -184,8 +165,6 @@ export const refineMatte = {
   }),
 } satisfies ToolRecord
 
-export type RefineMatteArgs = z.infer<typeof refineMatte.schema>
-
 export const readMatteStatus = {
   title: 'Matte status',
   effect: 'read',
@@ -197,8 +176,6 @@ export const readMatteStatus = {
     behind each subject.`),
   schema: z.strictObject({ itemIds: itemIds.optional() }),
 } satisfies ToolRecord
-
-export type ReadMatteStatusArgs = z.infer<typeof readMatteStatus.schema>
 
 /** Samples a second of the clip. */
 const sampleFps = z.number().min(0.25).max(30).default(1)
@@ -225,8 +202,6 @@ export const readFaces = {
   }),
 } satisfies ToolRecord
 
-export type ReadFacesArgs = z.infer<typeof readFaces.schema>
-
 export const readPose = {
   title: 'Find poses',
   effect: 'read',
@@ -242,5 +217,3 @@ export const readPose = {
     ...samplePage,
   }),
 } satisfies ToolRecord
-
-export type ReadPoseArgs = z.infer<typeof readPose.schema>

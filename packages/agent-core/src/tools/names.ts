@@ -134,7 +134,9 @@ const TOOLS = {
 
 export type ToolName = keyof typeof TOOLS
 
-export type ToolFamily = (typeof TOOLS)[ToolName][0]
+export type FamilyOf<Name extends ToolName> = (typeof TOOLS)[Name][0]
+
+export type ToolFamily = FamilyOf<ToolName>
 
 export const capabilityNames = Object.keys(TOOLS) as readonly ToolName[]
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import {
   colorSchema,
+  editArguments,
   frameSchema,
   idSchema,
   revisionSchema,
@@ -31,8 +32,6 @@ export const readSourceFrame = {
   }),
 } satisfies ToolRecord
 
-export type ReadSourceFrameArgs = z.infer<typeof readSourceFrame.schema>
-
 export const readTimelineFrame = {
   title: 'Read timeline frame',
   effect: 'visual',
@@ -41,8 +40,6 @@ export const readTimelineFrame = {
     and returns the picture. maxSize is its long edge in pixels.`),
   schema: z.strictObject({ frame: frameSchema, expectedRevision: revisionSchema, maxSize }),
 } satisfies ToolRecord
-
-export type ReadTimelineFrameArgs = z.infer<typeof readTimelineFrame.schema>
 
 export const readContactSheet = {
   title: 'Read contact sheet',
@@ -65,8 +62,6 @@ export const readContactSheet = {
     expectedRevision: revisionSchema,
   }),
 } satisfies ToolRecord
-
-export type ReadContactSheetArgs = z.infer<typeof readContactSheet.schema>
 
 export const inspectLayout = {
   title: 'Inspect frame layout',
@@ -110,8 +105,6 @@ export const inspectLayout = {
   }),
 } satisfies ToolRecord
 
-export type InspectLayoutArgs = z.infer<typeof inspectLayout.schema>
-
 export const verifyVideo = {
   title: 'Verify the video',
   effect: 'read',
@@ -150,8 +143,7 @@ export const verifyVideo = {
     that does not resolve, and video or audio sound that a code layer never plays.
 
     Editability: generic layer names, one track per layer, and counted numbers fixed outside a recipe group.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     brief: z
       .strictObject({
         durationSeconds: z.number().min(0.1).max(7200).optional(),
@@ -173,8 +165,6 @@ export const verifyVideo = {
   }),
 } satisfies ToolRecord
 
-export type VerifyVideoArgs = z.infer<typeof verifyVideo.schema>
-
 export const readScopes = {
   title: 'Read scopes',
   effect: 'read',
@@ -188,8 +178,6 @@ export const readScopes = {
     by eye.`),
   schema: z.strictObject({ frame: frameSchema, expectedRevision: revisionSchema }),
 } satisfies ToolRecord
-
-export type ReadScopesArgs = z.infer<typeof readScopes.schema>
 
 export const compareReference = {
   title: 'Compare with a reference',
@@ -215,8 +203,6 @@ export const compareReference = {
   }),
 } satisfies ToolRecord
 
-export type CompareReferenceArgs = z.infer<typeof compareReference.schema>
-
 export const readFilmstrip = {
   title: 'Read filmstrip',
   effect: 'visual',
@@ -226,14 +212,12 @@ export const readFilmstrip = {
     count to sample evenly. Without either the range is the whole timeline, and a toFrame one past the
     timeline's end stops at the end. cellSize sets the long edge of each cell in pixels. Use the strip to
     check motion, timing and continuity; fine detail needs a single frame.`),
-  schema: z
-    .strictObject({
-      expectedRevision: revisionSchema,
-      frames: z.array(frameSchema).min(2).max(48).optional(),
-      range: frameRangeSchema.optional(),
-      count: z.int().min(2).max(48).default(12),
-      cellSize: z.int().min(96).max(768).default(384),
-    })
+  schema: editArguments({
+    frames: z.array(frameSchema).min(2).max(48).optional(),
+    range: frameRangeSchema.optional(),
+    count: z.int().min(2).max(48).default(12),
+    cellSize: z.int().min(96).max(768).default(384),
+  })
     .refine(({ frames, range }) => frames === undefined || range === undefined, {
       path: ['range'],
       message: 'Give frames or range, not both.',
@@ -244,8 +228,6 @@ export const readFilmstrip = {
     }),
 } satisfies ToolRecord
 
-export type ReadFilmstripArgs = z.infer<typeof readFilmstrip.schema>
-
 export const readLayerRender = {
   title: 'Render layers alone',
   effect: 'visual',
@@ -255,13 +237,10 @@ export const readLayerRender = {
     It returns a PNG cropped to what is drawn plus padding, and the measured pixel bounds in canvas
     coordinates (left, top, width, height, and the centre's offset from the canvas centre); the bounds are
     null when nothing is drawn. maxSize is the long edge of the picture in pixels.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     itemIds: idList(50),
     frame: frameSchema,
     maxSize,
     padding: z.int().min(0).max(200).default(16),
   }),
 } satisfies ToolRecord
-
-export type ReadLayerRenderArgs = z.infer<typeof readLayerRender.schema>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { idSchema, optionalRevision, revisionSchema, versionSchema, webLinkSchema } from '../fields'
+import { editArguments, idSchema, optionalRevision, versionSchema, webLinkSchema } from '../fields'
 import { graphicResourceNameSchema } from '../graphics/records'
 import { organizationOperationSchema } from '../operations/library'
 import { flag, MAX_BATCH_OPERATIONS, trimmedText } from '../operations/shared-fields'
@@ -29,8 +29,6 @@ export const readProject = {
   }),
 } satisfies ToolRecord
 
-export type ReadProjectArgs = z.infer<typeof readProject.schema>
-
 export const readPointedTargets = {
   title: 'Read pointed targets',
   effect: 'read',
@@ -44,8 +42,6 @@ export const readPointedTargets = {
   schema: noArguments,
 } satisfies ToolRecord
 
-export type ReadPointedTargetsArgs = z.infer<typeof readPointedTargets.schema>
-
 export const readAssetOrganization = {
   title: 'Read asset organization',
   effect: 'read',
@@ -54,8 +50,6 @@ export const readAssetOrganization = {
     one folder with its folderId (null for the assets that lie in no folder) or with a tag.`),
   schema: noArguments,
 } satisfies ToolRecord
-
-export type ReadAssetOrganizationArgs = z.infer<typeof readAssetOrganization.schema>
 
 export const organizeAssets = {
   title: 'Organize assets',
@@ -101,14 +95,11 @@ export const organizeAssets = {
     failed, progress from 0 to 1, the task key of its background job, a preview frame inside the scene's
     span, item ids, the id of its range marker, and an error. The planner's storyboard lights each scene as
     it becomes ready.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     summary: trimmedText(300),
     operations: z.array(organizationOperationSchema).min(1).max(MAX_BATCH_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type OrganizeAssetsArgs = z.infer<typeof organizeAssets.schema>
 
 /** Files of one import. */
 const maxFiles = z.int().min(1).max(10).default(5)
@@ -191,8 +182,6 @@ export const importAssets = {
     ),
 } satisfies ToolRecord
 
-export type ImportAssetsArgs = z.infer<typeof importAssets.schema>
-
 export const importFonts = {
   title: 'Import fonts',
   effect: 'asset',
@@ -208,8 +197,6 @@ export const importFonts = {
   schema: z.strictObject({ expectedRevision: optionalRevision, maxFiles, projectFiles }),
 } satisfies ToolRecord
 
-export type ImportFontsArgs = z.infer<typeof importFonts.schema>
-
 export const importFolder = {
   title: 'Import media folder',
   effect: 'asset',
@@ -218,8 +205,6 @@ export const importFolder = {
     resume it continues a folder import that was interrupted.`),
   schema: z.strictObject({ expectedRevision: optionalRevision, resume }),
 } satisfies ToolRecord
-
-export type ImportFolderArgs = z.infer<typeof importFolder.schema>
 
 /** Assets of one analysis or search. */
 const assetIds = idList(256).optional()
@@ -241,8 +226,6 @@ export const analyzeMedia = {
     ),
 } satisfies ToolRecord
 
-export type AnalyzeMediaArgs = z.infer<typeof analyzeMedia.schema>
-
 export const readMediaObservations = {
   title: 'Read media observations',
   effect: 'read',
@@ -258,8 +241,6 @@ export const readMediaObservations = {
     expectedVersion: versionSchema.optional(),
   }),
 } satisfies ToolRecord
-
-export type ReadMediaObservationsArgs = z.infer<typeof readMediaObservations.schema>
 
 export const searchMediaObservations = {
   title: 'Search media observations',
@@ -277,8 +258,6 @@ export const searchMediaObservations = {
     limit: z.int().min(1).max(30).default(12),
   }),
 } satisfies ToolRecord
-
-export type SearchMediaObservationsArgs = z.infer<typeof searchMediaObservations.schema>
 
 export const understandMedia = {
   title: 'Understand footage',
@@ -309,8 +288,6 @@ export const understandMedia = {
     ),
 } satisfies ToolRecord
 
-export type UnderstandMediaArgs = z.infer<typeof understandMedia.schema>
-
 export const relinkAsset = {
   title: 'Relink asset',
   effect: 'asset',
@@ -319,5 +296,3 @@ export const relinkAsset = {
     asset's own file.`),
   schema: z.strictObject({ expectedRevision: optionalRevision, assetId: idSchema }),
 } satisfies ToolRecord
-
-export type RelinkAssetArgs = z.infer<typeof relinkAsset.schema>

@@ -79,8 +79,6 @@ export const runScript = {
   }),
 } satisfies ToolRecord
 
-export type RunScriptArgs = z.infer<typeof runScript.schema>
-
 export const regenerateRecipe = {
   title: 'Rebuild a recipe group',
   effect: 'edit',
@@ -102,5 +100,3 @@ export const regenerateRecipe = {
     kind,
   }),
 } satisfies ToolRecord
-
-export type RegenerateRecipeArgs = z.infer<typeof regenerateRecipe.schema>

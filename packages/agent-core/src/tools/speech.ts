@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import {
+  editArguments,
   idSchema,
   idsSchema,
   revisionSchema,
@@ -32,8 +33,6 @@ export const transcribeMedia = {
   }),
 } satisfies ToolRecord
 
-export type TranscribeMediaArgs = z.infer<typeof transcribeMedia.schema>
-
 export const readTranscript = {
   title: 'Read source transcript',
   effect: 'read',
@@ -53,8 +52,6 @@ export const readTranscript = {
   }),
 } satisfies ToolRecord
 
-export type ReadTranscriptArgs = z.infer<typeof readTranscript.schema>
-
 export const searchTranscript = {
   title: 'Search spoken words',
   effect: 'read',
@@ -64,8 +61,6 @@ export const searchTranscript = {
   schema: z.strictObject({ query: trimmedText(200) }),
 } satisfies ToolRecord
 
-export type SearchTranscriptArgs = z.infer<typeof searchTranscript.schema>
-
 export const findRetakes = {
   title: 'Find matching takes',
   effect: 'read',
@@ -73,8 +68,7 @@ export const findRetakes = {
     Finds where a phrase of up to 16 words was spoken inside the transcripts of up to 10 clips. It returns
     whole-word selections with transcript versions and timings, ready for assemble_ranges. It matches words
     only: choosing the best take is left to you and the person.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     query: trimmedText(200),
     targets: z
       .array(z.strictObject({ itemId: idSchema, sourceRange }))
@@ -84,8 +78,6 @@ export const findRetakes = {
   }),
 } satisfies ToolRecord
 
-export type FindRetakesArgs = z.infer<typeof findRetakes.schema>
-
 export const cutTranscript = {
   title: 'Cut from transcript',
   effect: 'edit',
@@ -94,14 +86,11 @@ export const cutTranscript = {
     keep removes everything else inside the read window. The word ids and transcriptVersion come from a
     read_transcript of the clip with the same sourceRange. It needs word-level timing. A cut that moves over 400 clips
     is refused: in a long film, cut the speech before captions and shots lie on it.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     mode: z.enum(['delete', 'keep']),
     targets: z.array(transcriptCutSchema).min(1).max(20),
   }),
 } satisfies ToolRecord
-
-export type CutTranscriptArgs = z.infer<typeof cutTranscript.schema>
 
 export const removeFillers = {
   title: 'Remove filler words',
@@ -112,14 +101,11 @@ export const removeFillers = {
     aggressive also takes words that may carry meaning. The transcriptVersion of a clip comes from
     read_transcript. A cut that moves over 400 clips
     is refused: in a long film, cut the speech before captions and shots lie on it.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     targets: z.array(transcriptClipSchema).min(1).max(20),
     preset: z.enum(['conservative', 'balanced', 'aggressive']).default('conservative'),
   }),
 } satisfies ToolRecord
-
-export type RemoveFillersArgs = z.infer<typeof removeFillers.schema>
 
 export const splitVoiceover = {
   title: 'Split a voiceover',
@@ -138,8 +124,6 @@ export const splitVoiceover = {
   }),
 } satisfies ToolRecord
 
-export type SplitVoiceoverArgs = z.infer<typeof splitVoiceover.schema>
-
 export const removeSilence = {
   title: 'Remove silence',
   effect: 'edit',
@@ -157,8 +141,6 @@ export const removeSilence = {
     paddingMs: z.int().min(0).max(1000).default(100),
   }),
 } satisfies ToolRecord
-
-export type RemoveSilenceArgs = z.infer<typeof removeSilence.schema>
 
 export const addCaptions = {
   title: 'Add captions',
@@ -181,8 +163,6 @@ export const addCaptions = {
   }),
 } satisfies ToolRecord
 
-export type AddCaptionsArgs = z.infer<typeof addCaptions.schema>
-
 export const listCaptions = {
   title: 'Read captions',
   effect: 'read',
@@ -196,8 +176,6 @@ export const listCaptions = {
   }),
 } satisfies ToolRecord
 
-export type ListCaptionsArgs = z.infer<typeof listCaptions.schema>
-
 export const listCaptionStyles = {
   title: 'Find caption styles',
   effect: 'read',
@@ -206,8 +184,6 @@ export const listCaptionStyles = {
     set_caption_style in edit_timeline. htmlLooks names the HTML caption looks for set_caption_look.`),
   schema: noArguments,
 } satisfies ToolRecord
-
-export type ListCaptionStylesArgs = z.infer<typeof listCaptionStyles.schema>
 
 export const setCaptionLook = {
   title: 'Set caption look',
@@ -229,8 +205,6 @@ export const setCaptionLook = {
     graphicId: optionalId,
   }),
 } satisfies ToolRecord
-
-export type SetCaptionLookArgs = z.infer<typeof setCaptionLook.schema>
 
 export const followCaptions = {
   title: 'Captions follow the speaker',
@@ -255,5 +229,3 @@ export const followCaptions = {
     stop: flag,
   }),
 } satisfies ToolRecord
-
-export type FollowCaptionsArgs = z.infer<typeof followCaptions.schema>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { revisionSchema } from '../fields'
+import { editArguments } from '../fields'
 import {
   cameraTrackOperationSchema,
   footageOperationSchema,
@@ -53,13 +53,10 @@ export const editMotionTracks = {
     quobrix track bake (bake) turns a layer's follow into plain keyframes that can be edited; detaching
     keeps the motion. quobrix track remove (remove) takes a track off its clips (trackId; the followers keep
     their keys) or ends a layer's follow and drops its keys (itemId).`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(motionTrackOperationSchema).min(1).max(MAX_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type EditMotionTracksArgs = z.infer<typeof editMotionTracks.schema>
 
 export const listMotionTracks = {
   title: 'Read motion tracks',
@@ -70,8 +67,6 @@ export const listMotionTracks = {
     those clips and layers.`),
   schema: reportedClips,
 } satisfies ToolRecord
-
-export type ListMotionTracksArgs = z.infer<typeof listMotionTracks.schema>
 
 export const editStabilization = {
   title: 'Stabilise clips',
@@ -90,13 +85,10 @@ export const editStabilization = {
     were made on the stabilised picture.
 
     quobrix stabilize remove (remove) takes the stabilisation off.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(stabilizationOperationSchema).min(1).max(MAX_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type EditStabilizationArgs = z.infer<typeof editStabilization.schema>
 
 export const readStabilization = {
   title: 'Read stabilisation',
@@ -107,8 +99,6 @@ export const readStabilization = {
     after, in source pixels). itemIds narrows the report to those clips.`),
   schema: reportedClips,
 } satisfies ToolRecord
-
-export type ReadStabilizationArgs = z.infer<typeof readStabilization.schema>
 
 export const editCameraTrack = {
   title: 'Solve 3D camera',
@@ -136,13 +126,10 @@ export const editCameraTrack = {
     it.
 
     quobrix track camera remove (remove) drops the solve; a camera already laid keeps its keys.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(cameraTrackOperationSchema).min(1).max(MAX_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type EditCameraTrackArgs = z.infer<typeof editCameraTrack.schema>
 
 export const readCameraTrack = {
   title: 'Read 3D camera solves',
@@ -153,8 +140,6 @@ export const readCameraTrack = {
     layer laid from it. itemIds narrows the report to those clips.`),
   schema: reportedClips,
 } satisfies ToolRecord
-
-export type ReadCameraTrackArgs = z.infer<typeof readCameraTrack.schema>
 
 export const editFootage = {
   title: 'Fix footage',
@@ -205,13 +190,10 @@ export const editFootage = {
 
     For video denoise, upscaling and frame interpolation use add_effect gpu-video-denoise, add_effect
     gpu-upscale and set_frame_blending with mode interpolate.`),
-  schema: z.strictObject({
-    expectedRevision: revisionSchema,
+  schema: editArguments({
     operations: z.array(footageOperationSchema).min(1).max(MAX_OPERATIONS),
   }),
 } satisfies ToolRecord
-
-export type EditFootageArgs = z.infer<typeof editFootage.schema>
 
 export const readFootage = {
   title: 'Read footage fixes',
@@ -222,5 +204,3 @@ export const readFootage = {
     effects (settings, and where the depth map stands). itemIds narrows the report to those clips.`),
   schema: reportedClips,
 } satisfies ToolRecord
-
-export type ReadFootageArgs = z.infer<typeof readFootage.schema>

@@ -6,6 +6,7 @@ import { firstOf, lookUp } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { MarkersStore } from '@/document/core/markers-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem, Track } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
@@ -20,11 +21,13 @@ import { planMediaInsertion } from '../source/media-insertion'
 import { checkPlacementImpact } from '../source/placement'
 import { changedSegments } from '../structure/kept-spans'
 import { destinationDetails, destinationSpans } from './destinations'
-import { durationToNearestCut, musicCutFrames } from './music-cuts'
 import { type ResolvedSegment, resolveAssemblySegments, speechAssemblyItems } from './speech-segments'
 
 /** The media of the segments, at addresses where they play. */
 type Sources = ReadonlyMap<string, { media: MediaMetadata; url: string }>
+
+/** As fitted music names its bars. */
+const BAR_LABEL = /^Bar \d/
 
 const MAX_NAME = 80
 
@@ -180,4 +183,34 @@ function describeSegment({ assetId, sourceRange, speech }: ResolvedSegment, sour
   const seconds = `${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`
   const name = outsideText(lookUp(sources, assetId).media.fileName, MAX_NAME)
   return speech ? `${quoteOutside(speech.text)} from ${name}, ${seconds}` : `${name}, ${seconds}`
+}
+
+/** The frames that fitted music has marked, and its end; music on tracks that the edit moves away does not count. */
+function musicCutFrames(every: 'beats' | 'bars', movingTrackIds: readonly string[]): readonly number[] {
+  const { itemById } = ItemsStore.getState()
+  const frames = MarkersStore.getState().markers.flatMap(({ frame, label = '', clipId = '' }) => {
+    const clip = itemById.get(clipId)
+    const isMusic = clip?.type === 'audio' && !movingTrackIds.includes(clip.trackId)
+    return isMusic && (every === 'beats' || BAR_LABEL.test(label)) ? [frame, itemEnd(clip)] : []
+  })
+  if (frames.length > 0) return frames
+  return refuseInvalid(
+    `No ${every} of the music are marked where this assembly goes. Fit the music first (fit_music), on a track that does not move along.`,
+  )
+}
+
+/** How long a clip is that ends on the marked frame nearest to its own end, and still has source for it. */
+function durationToNearestCut(
+  start: number,
+  durationFrames: number,
+  longestFrames: number,
+  cuts: readonly number[],
+): number {
+  const end = start + durationFrames
+  const reachable = cuts.filter((cut) => cut > start && cut - start <= longestFrames)
+  const nearest = reachable.toSorted((a, b) => Math.abs(a - end) - Math.abs(b - end) || a - b)[0]
+  if (nearest !== undefined) return nearest - start
+  return refuseInvalid(
+    `The segment at frame ${start} reaches no marked frame of the music. Choose a source range with more behind it, or leave cutOn out.`,
+  )
 }

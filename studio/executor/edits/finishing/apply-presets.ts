@@ -1,11 +1,13 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ApplyPresetsArgs } from '@quobrix/agent-core/tools/finishing'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { planOperationBatch } from '../operation-batch'
 import { tellPresetOutcome } from './preset-operations'
 
-export async function applyPresets(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { summary, override, operations } = call.args as ApplyPresetsArgs
+export async function applyPresets(
+  call: ToolCall<'apply_presets'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { summary, override, operations } = call.args
   return planOperationBatch(call, context, {
     summary,
     operations,

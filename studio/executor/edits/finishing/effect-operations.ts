@@ -5,20 +5,25 @@ import { counted } from '@quobrix/agent-core/wording/counted'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { addEffect, removeEffect, updateEffect } from '@/document/core/item-commands'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { EffectEntry, EffectValues, TimelineItem } from '@/document/records'
+import type { Canvas, EffectEntry, EffectValues, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { LOOK_EFFECT_TYPE, lookGradeParams } from '@/effects/color/looks'
+import { parseLiquifyStrokes } from '@/effects/distort/liquify'
 import { checkEffectParam } from '@/effects/param-checks'
+import type { LiquifyPainting } from '@/effects/records'
 import { findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, drawsPicture, editableClip, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
-import { paintedStrokes } from './liquify-painting'
 
 interface EffectTarget {
   itemId: string
   effectId: string
 }
+
+type PaintLiquify = Extract<FinishingOperation, { type: 'paint_liquify' }>
+
+const LIQUIFY_EFFECT_TYPE = 'gpu-liquify'
 
 const MAX_EFFECTS = 32
 
@@ -189,4 +194,37 @@ function effectType({ itemId, effectId }: EffectTarget): string {
 
 function effectLabel(type: string): string {
   return `the effect ${getGpuEffect(type)?.name ?? type}`
+}
+
+/** The painting of the effect with the new strokes on top, as the effect stores it. */
+function paintedStrokes(
+  { effect }: EffectEntry,
+  { strokes, replace }: PaintLiquify,
+  { width, height }: Canvas,
+): string {
+  if (effect.gpuEffectType !== LIQUIFY_EFFECT_TYPE) {
+    refuseInvalid(
+      'paint_liquify paints a Liquify effect. Name a gpu-liquify effectId from inspect_finishing.',
+    )
+  }
+  const added = strokes.map(({ points, ...brush }) => ({
+    ...brush,
+    points: points.map(({ x, y }): [number, number] => [x, y]),
+  }))
+  const before = replace ? undefined : paintingOf(effect.params.strokes)
+  const painting = {
+    aspect: before?.aspect ?? width / height,
+    strokes: [...(before?.strokes ?? []), ...added],
+  }
+  const parsed = parseLiquifyStrokes(painting)
+  if ('painting' in parsed) return JSON.stringify(parsed.painting)
+  return refuseInvalid(
+    `The painting would not hold: ${parsed.problem}. Paint less, or set replace to start it over.`,
+  )
+}
+
+/** Without strokes there is nothing to keep, not even the shape of the frame. */
+function paintingOf(strokes: unknown): LiquifyPainting | undefined {
+  const parsed = parseLiquifyStrokes(strokes)
+  return 'painting' in parsed && parsed.painting.strokes.length > 0 ? parsed.painting : undefined
 }

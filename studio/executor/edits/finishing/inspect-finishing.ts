@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { InspectFinishingArgs } from '@quobrix/agent-core/tools/finishing'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { diagnoseAnimationGraph } from '@/animation/drivers/dependencies'
 import { easingName } from '@/animation/values/easing'
@@ -30,8 +29,8 @@ const SHAPE_FIELD =
   /^(?:fill|stroke|gradient|extra|shape|star|trimPath|taper|corner(?!Pin)|morph|path|mask)|^(?:points|innerRadius|direction|transitionSource|htmlPaint)$/
 
 /** What the finishing tools can change of these clips, with the ids that they take. */
-export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolResult> {
-  const { itemIds, atFrame = PlaybackStore.getState().currentFrame } = args as InspectFinishingArgs
+export async function inspectFinishing({ args }: ToolCall<'inspect_finishing'>): Promise<ToolResult> {
+  const { itemIds, atFrame = PlaybackStore.getState().currentFrame } = args
   const clips = findClips(itemIds)
   const { items, itemById, tracks } = ItemsStore.getState()
   const { keyframes } = KeyframesStore.getState()

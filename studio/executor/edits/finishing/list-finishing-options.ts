@@ -1,7 +1,6 @@
 import { AUDIO_EFFECT_DEFINITIONS } from '@quobrix/agent-core/catalogue/audio-effects'
 import { scene3DOperationSchema } from '@quobrix/agent-core/operations/scene-3d'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ListFinishingOptionsArgs } from '@quobrix/agent-core/tools/finishing'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { describeSchema } from '@quobrix/agent-core/wording/describe-schema'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import { transitionDefinitions } from '@/document/core/transition-catalogue'
@@ -13,7 +12,7 @@ import { listFonts } from './font-options'
 import { listMotionPresets, listTextMotions, listTextPresets, listTransitionPresets } from './preset-options'
 import { listShaders } from './shader-options'
 
-type Category = ListFinishingOptionsArgs['category']
+type Category = ToolArgs<'list_finishing_options'>['category']
 
 /** What an operation acts on. */
 const ADDRESS_FIELDS: ReadonlySet<string> = new Set(['type', 'compositionId', 'itemId'])
@@ -36,10 +35,9 @@ const LISTS: { [Name in Category]: (shaderId?: string) => object[] | Promise<obj
 
 /** The real ids and settings of one category, a page at a time. */
 export async function listFinishingOptions(
-  { args }: CapabilityCall,
+  { args: { category, query, shaderId, offset, limit } }: ToolCall<'list_finishing_options'>,
   _context: HandlerContext,
 ): Promise<ToolResult> {
-  const { category, query, shaderId, offset, limit } = args as ListFinishingOptionsArgs
   const all = await LISTS[category](shaderId)
   const words = query?.toLowerCase().split(/\s+/) ?? []
   const found = all.filter((entry) => {

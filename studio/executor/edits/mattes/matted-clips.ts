@@ -7,7 +7,7 @@ import type { FilmClip, SubjectMatte, TimelineItem } from '@/document/records'
 import { subjectMatteRefusal } from '@/editing/clips/subject-matte'
 import { findEditableClip, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 
 /** An edit that only writes fields: what the person reads, and the writing. */
 export interface MatteEdit {
@@ -20,17 +20,12 @@ export interface MatteEdit {
 const SMALLEST_BOX = 0.01
 
 /** The edit is prepared again for the commit, from the timeline as it then is. */
-export function planMatteEdit(
-  callId: string,
-  { assertCurrent }: HandlerContext,
-  prepare: () => MatteEdit,
-): ToolPlan {
+export function planMatteEdit(callId: string, prepare: () => MatteEdit): ToolPlan {
   const { summary, details } = prepare()
   return {
     summary,
     details,
     commit() {
-      assertCurrent()
       const { apply } = prepare()
       return runAgentEdit(callId, summary, () => {
         apply()

@@ -1,6 +1,5 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { OccludeLayersArgs, PlaceBehindSubjectArgs } from '@quobrix/agent-core/tools/mattes'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
@@ -13,7 +12,7 @@ import { idsOf } from '@/editing/clips/item-ids'
 import { setLayerOcclusion, setSubjectMatte, subjectMatteRefusal } from '@/editing/clips/subject-matte'
 import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 import { visualClips } from '../edit-targets'
 import { checkMatteClip, type MatteEdit, planMatteEdit } from './matted-clips'
 
@@ -28,12 +27,12 @@ const MODE_SENTENCES: Record<Exclude<Occlusion['mode'], 'front'>, string> = {
   partial: 'Each layer is hidden behind one part of the subject and stays in front of the rest.',
 }
 
-export async function placeBehindSubject(
-  { callId, args }: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan> {
-  const { itemIds, subjectId } = args as PlaceBehindSubjectArgs
-  return planMatteEdit(callId, context, () => {
+export async function placeBehindSubject({
+  callId,
+  args,
+}: ToolCall<'place_behind_subject'>): Promise<ToolPlan> {
+  const { itemIds, subjectId } = args
+  return planMatteEdit(callId, () => {
     const layers = visualClips(itemIds)
     if (subjectId === null) {
       return {
@@ -55,12 +54,9 @@ export async function placeBehindSubject(
   })
 }
 
-export async function occludeLayers(
-  { callId, args }: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan> {
-  const { expectedRevision: _, itemIds, sourceId, ...settings } = args as OccludeLayersArgs
-  return planMatteEdit(callId, context, () => {
+export async function occludeLayers({ callId, args }: ToolCall<'occlude_layers'>): Promise<ToolPlan> {
+  const { expectedRevision: _, itemIds, sourceId, ...settings } = args
+  return planMatteEdit(callId, () => {
     const layers = visualClips(itemIds)
     if (settings.mode === 'front') {
       return { ...occlusionWording(undefined, layers.length), apply: () => setLayerOcclusion(idsOf(layers)) }

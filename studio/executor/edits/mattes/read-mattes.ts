@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadMatteCandidatesArgs, ReadMatteStatusArgs } from '@quobrix/agent-core/tools/mattes'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { toThousandths } from '@/base/rounding'
 import { translate } from '@/base/translate'
@@ -15,8 +14,8 @@ import type { HandlerContext, ToolResult } from '../../records'
 import { refusingFailures } from '../../tracking/tracking-jobs'
 import { checkMatteClip, pickedSourceSeconds } from './matted-clips'
 
-export async function readMatteStatus({ args, scope }: CapabilityCall): Promise<ToolResult> {
-  const { itemIds } = args as ReadMatteStatusArgs
+export async function readMatteStatus({ args, scope }: ToolCall<'read_matte_status'>): Promise<ToolResult> {
+  const { itemIds } = args
   const { items } = ItemsStore.getState()
   const clips = itemIds ? findClips(itemIds) : items.filter(({ subjectMatte }) => subjectMatte)
   if (clips.length === 0) {
@@ -29,10 +28,9 @@ export async function readMatteStatus({ args, scope }: CapabilityCall): Promise<
 
 /** What the model offers for a click; the clip stays as it is. */
 export async function readMatteCandidates(
-  { args }: CapabilityCall,
+  { args: { itemId, x, y, atFrame } }: ToolCall<'read_matte_candidates'>,
   { assertCurrent }: HandlerContext,
 ): Promise<ToolResult> {
-  const { itemId, x, y, atFrame } = args as ReadMatteCandidatesArgs
   const clip = checkMatteClip(findClip(itemId))
   const atSource = pickedSourceSeconds(clip, atFrame)
   const file = await getMediaFileById(clip.mediaId).catch(() => null)

@@ -1,11 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type {
-  LiftSubjectArgs,
-  MatteBoxArgs,
-  MattePersonArgs,
-  RefineMatteArgs,
-  RemoveMatteArgs,
-} from '@quobrix/agent-core/tools/mattes'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { toThousandths } from '@/base/rounding'
@@ -13,19 +6,16 @@ import type { SubjectMatte, TimelineItem } from '@/document/records'
 import { idsOf } from '@/editing/clips/item-ids'
 import { setSubjectMatte } from '@/editing/clips/subject-matte'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 import { matteClip, matteClips, pickedBox, pickedSourceSeconds, planMatteEdit } from './matted-clips'
 
 const MAX_LISTED_NAME = 80
 const MAX_NAME = 60
 
-export async function mattePerson(
-  { callId, args }: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan> {
-  const { itemIds, cutOut } = args as MattePersonArgs
+export async function mattePerson({ callId, args }: ToolCall<'matte_person'>): Promise<ToolPlan> {
+  const { itemIds, cutOut } = args
   requireVisionFramework()
-  return planMatteEdit(callId, context, () => {
+  return planMatteEdit(callId, () => {
     const clips = matteClips(itemIds)
     return {
       summary: `${cutOut ? 'Cut out' : 'Matte'} the people in ${counted(clips.length, 'clip')}`,
@@ -41,13 +31,10 @@ export async function mattePerson(
   })
 }
 
-export async function liftSubject(
-  { callId, args }: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan> {
-  const { itemId, x, y, atFrame, cutOut } = args as LiftSubjectArgs
+export async function liftSubject({ callId, args }: ToolCall<'lift_subject'>): Promise<ToolPlan> {
+  const { itemId, x, y, atFrame, cutOut } = args
   requireVisionFramework()
-  return planMatteEdit(callId, context, () => {
+  return planMatteEdit(callId, () => {
     const clip = matteClip(itemId)
     const at = toThousandths(pickedSourceSeconds(clip, atFrame))
     return {
@@ -62,9 +49,9 @@ export async function liftSubject(
   })
 }
 
-export async function matteBox({ callId, args }: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { itemId, atFrame, cutOut, ...given } = args as MatteBoxArgs
-  return planMatteEdit(callId, context, () => {
+export async function matteBox({ callId, args }: ToolCall<'matte_box'>): Promise<ToolPlan> {
+  const { itemId, atFrame, cutOut, ...given } = args
+  return planMatteEdit(callId, () => {
     const clip = matteClip(itemId)
     const at = pickedSourceSeconds(clip, atFrame)
     const box = pickedBox(given.box)
@@ -79,13 +66,10 @@ export async function matteBox({ callId, args }: CapabilityCall, context: Handle
   })
 }
 
-export async function refineMatte(
-  { callId, args }: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan> {
-  const request = args as RefineMatteArgs
+export async function refineMatte({ callId, args }: ToolCall<'refine_matte'>): Promise<ToolPlan> {
+  const request = args
   const { x, y } = request
-  return planMatteEdit(callId, context, () => {
+  return planMatteEdit(callId, () => {
     const clip = matteClip(request.itemId)
     const matte = refinedMatte(clip, request)
     const strokeCount = matte.strokes?.length ?? 0
@@ -103,12 +87,9 @@ export async function refineMatte(
   })
 }
 
-export async function removeMatte(
-  { callId, args }: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan> {
-  const { itemIds } = args as RemoveMatteArgs
-  return planMatteEdit(callId, context, () => {
+export async function removeMatte({ callId, args }: ToolCall<'remove_matte'>): Promise<ToolPlan> {
+  const { itemIds } = args
+  return planMatteEdit(callId, () => {
     const clips = matteClips(itemIds)
     return {
       summary: `Take the matte off ${counted(clips.length, 'clip')}`,
@@ -122,7 +103,7 @@ export async function removeMatte(
 }
 
 /** The object matte of the clip with the corrections in it, or one that starts with the given click. */
-function refinedMatte(clip: TimelineItem, request: RefineMatteArgs): SubjectMatte & { at: number } {
+function refinedMatte(clip: TimelineItem, request: ToolArgs<'refine_matte'>): SubjectMatte & { at: number } {
   const { itemId, x, y, candidate, atFrame, strokes, clearStrokes, cutOut } = request
   const { subjectMatte } = clip
   const current = subjectMatte?.kind === 'object' ? subjectMatte : undefined

@@ -47,9 +47,8 @@ export async function editShader(call: CapabilityCall, context: HandlerContext):
       ...work.steps.map((step) => describeStep(step, work)),
       'Only the project’s shaders and the layers and transitions named change, as one Undo step. No media file, upload or paid work is involved.',
     ],
-    commit() {
-      context.assertCurrent()
-      return runAgentEdit(call.callId, summary, () => {
+    commit: () =>
+      runAgentEdit(call.callId, summary, () => {
         const outcome: ShaderOutcome = {
           updated: [],
           effects: [],
@@ -60,8 +59,7 @@ export async function editShader(call: CapabilityCall, context: HandlerContext):
         }
         for (const step of work.steps) applyStep(step, canvas, outcome)
         return { ...outcome, shaders, ...(warnings.length > 0 && { warnings }) }
-      })
-    },
+      }),
   }
 }
 

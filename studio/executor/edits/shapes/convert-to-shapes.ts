@@ -1,5 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ConvertToShapesArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -28,10 +28,13 @@ const SOURCES: Record<PreparedConversion['source'], string> = {
   picture: 'its colours, traced',
 }
 
-export async function convertToShapes(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { itemId, mode, trace } = call.args as ConvertToShapesArgs
+export async function convertToShapes(
+  call: ToolCall<'convert_to_shapes'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { itemId, mode, trace } = call.args
   const item = editableClip(itemId)
-  if (mode === 'outline_stroke' || item.type === 'shape') return outlineStrokePlan(item, call, context)
+  if (mode === 'outline_stroke' || item.type === 'shape') return outlineStrokePlan(item, call)
   if (!canConvertToShapes(item)) {
     return refuseInvalid('Choose a text layer or a still image layer (not a GIF) to turn into shapes.')
   }
@@ -39,8 +42,7 @@ export async function convertToShapes(call: CapabilityCall, context: HandlerCont
   const prepared = await prepareShapeConversion(item, item.from, canvas, { ...USUAL_TRACE, ...trace }).catch(
     (error: Error) => refuseInvalid(error.message),
   )
-  const { assertCurrent } = context
-  assertCurrent()
+  context.assertCurrent()
   const { drafts, box, skipped, source } = prepared
   const count = drafts.length
   const summary = `Turn ${nameOf(item, 80)} into ${count === 1 ? 'a shape layer' : `${count} shape layers`}`
@@ -55,21 +57,18 @@ export async function convertToShapes(call: CapabilityCall, context: HandlerCont
       ...(skipped.length > 0 ? [`Not kept: ${skipped.join(', ')}.`] : []),
       ONE_STEP,
     ],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(call.callId, summary, () => {
+    commit: () =>
+      runAgentEdit(call.callId, summary, () => {
         const made = commitShapes({ itemId: item.id, drafts, box, frame: item.from, canvas })
         if (!made) return refuseInvalid(GONE)
         return { itemIds: made.itemIds, notKept: [...skipped, ...made.dropped] }
-      })
-    },
+      }),
   }
 }
 
 function outlineStrokePlan(
   item: TimelineItem,
   { callId, scope }: Pick<CapabilityCall, 'callId' | 'scope'>,
-  { assertCurrent }: Pick<HandlerContext, 'assertCurrent'>,
 ): ToolPlan {
   if (item.type !== 'shape' || !item.strokeColor || !hasStroke(item)) {
     return refuseInvalid('Choose one stroked shape layer to outline its stroke.')
@@ -85,14 +84,12 @@ function outlineStrokePlan(
   return {
     summary,
     details: [`${nameOf(item, 100)} (${item.id}) becomes filled outline shape geometry.`, ONE_STEP],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const made = outlineShapeStroke({ itemId: item.id, draft, frame: item.from, canvas })
         if (!made) return refuseInvalid(GONE)
         return { itemIds: made.itemIds, notKept: made.dropped }
-      })
-    },
+      }),
   }
 }
 

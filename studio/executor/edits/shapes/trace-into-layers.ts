@@ -1,6 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { TraceIntoLayersArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import {
   discardTracePictures,
@@ -19,10 +18,10 @@ import type { HandlerContext, ToolPlan } from '../../records'
 import { editableClip } from '../edit-targets'
 
 export async function traceIntoLayers(
-  { callId, args, scope }: CapabilityCall,
+  { callId, args, scope }: ToolCall<'trace_into_layers'>,
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { itemId, assetId, as, colors, detail, text, cutouts } = args as TraceIntoLayersArgs
+  const { itemId, assetId, as, colors, detail, text, cutouts } = args
   const clip = itemId === undefined ? undefined : editableClip(itemId)
   if (assetId !== undefined) openAssetReadSet(scope, [assetId], signal).dispose()
   const preparation = await prepareTrace(
@@ -49,7 +48,6 @@ export async function traceIntoLayers(
       assertCurrent()
     },
     commit() {
-      assertCurrent()
       const { shapes, texts } = preparation.plan
       const result = runAgentEdit(callId, summary, () => ({
         ...land(preparation, pictures),

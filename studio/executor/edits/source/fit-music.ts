@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
@@ -33,10 +32,10 @@ const OPENING_CURVE = -0.4
 
 /** Music of the right length and level under the video, with its bars marked. */
 export async function fitMusic(
-  { callId, args, scope }: CapabilityCall,
+  { callId, args, scope }: ToolCall<'fit_music'>,
   { signal, assertCurrent, onProgress, importAsset }: HandlerContext,
 ): Promise<ToolPlan> {
-  const request = args as FitMusicArgs
+  const request = args
   const { assetId, atFrame, role, markers } = request
   const canvas = workingCanvas(scope.compositionId)
   const sources = openAssetReadSet(scope, [assetId], signal)
@@ -87,7 +86,6 @@ export async function fitMusic(
         edit = placeFittedMusic(request, media, { ...placing, url: await playableUrl(media) }, canvas)
       },
       commit() {
-        assertCurrent()
         const result = runAgentEdit(callId, summary, () => {
           const itemId = firstOf(applySourceEdit(edit).insertedIds)
           if (markers !== 'none') markMusic(itemId, frames, markers)
@@ -117,7 +115,7 @@ function framesToPictureEnd(atFrame: number, { duration }: MediaMetadata, canvas
 }
 
 function placeFittedMusic(
-  { atFrame, target, role }: FitMusicArgs,
+  { atFrame, target, role }: ToolArgs<'fit_music'>,
   media: MediaMetadata,
   { durationFrames, url, volumeDb }: { durationFrames: number; url: string; volumeDb?: number },
   canvas: Canvas,

@@ -1,6 +1,5 @@
 import { SFX_KINDS } from '@quobrix/agent-core/catalogue/audio-effects'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { GenerateSfxArgs } from '@quobrix/agent-core/tools/audio'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { renderSoundEffect } from '@/audio/sfx/sound-effects'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -18,8 +17,11 @@ import { resolvePlacementTrack } from './placement'
 const TAG = 'quobrix-sfx'
 
 /** Makes a sound accent on this device, and places it where it is wanted. */
-export async function generateSfx(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { kind, atFrames, on, target, volumeDb, expectedRevision, ...settings } = call.args as GenerateSfxArgs
+export async function generateSfx(
+  call: ToolCall<'generate_sfx'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { kind, atFrames, on, target, volumeDb, expectedRevision, ...settings } = call.args
   const frames = soundPlacementFrames({ atFrames, on }, call.scope.compositionId)
   const { channels, sampleRate, settings: used } = renderSoundEffect({ kind, ...settings })
   const { label, role } = SFX_KINDS[kind]
@@ -72,7 +74,7 @@ export async function generateSfx(call: CapabilityCall, context: HandlerContext)
 
 /** None when the sound is only made. */
 function soundPlacementFrames(
-  { atFrames, on }: Pick<GenerateSfxArgs, 'atFrames' | 'on'>,
+  { atFrames, on }: Pick<ToolArgs<'generate_sfx'>, 'atFrames' | 'on'>,
   compositionId: string | null,
 ): number[] | undefined {
   if (atFrames) return [...new Set(atFrames)].sort((one, other) => one - other)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { collectGltfCompanions } from '@/assets/gltf-companions'
 import type { EditGuard } from '@/base/abort-guard'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
@@ -36,10 +35,10 @@ const MAX_PICKED_BYTES = 256 * MEBIBYTE
 
 /** Copies files into the project's library; the timeline stays as it is. */
 export async function importAssets(
-  { args, scope }: CapabilityCall,
+  { args, scope }: ToolCall<'import_assets'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const request = args as ImportAssetsArgs
+  const request = args
   const { link, page, projectFiles, maxFiles, sequenceFolder, sequenceFps } = request
   const guard = libraryGuard(scope.projectId, context)
   if (link) return fetchLink(link, scope.projectId, guard, context)
@@ -77,7 +76,7 @@ export async function importAssets(
   }
 }
 
-function importApproval({ maxFiles, projectFiles, sequenceFolder }: ImportAssetsArgs): Approval {
+function importApproval({ maxFiles, projectFiles, sequenceFolder }: ToolArgs<'import_assets'>): Approval {
   const shared = [
     'Copies selected media to this account-owned project workspace through the normal importer. Full-content duplicate matches reuse an existing project asset.',
     'Adds library assets only. No timeline placement, caption attachment, transcription, upload, paid work or undo entry.',
@@ -112,7 +111,7 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ImportAssets
 }
 
 async function chosenFiles(
-  { maxFiles, projectFiles, sequenceFolder }: ImportAssetsArgs,
+  { maxFiles, projectFiles, sequenceFolder }: ToolArgs<'import_assets'>,
   projectId: string,
   guard: EditGuard,
 ): Promise<File[]> {

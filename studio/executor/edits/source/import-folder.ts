@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ImportFolderArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import {
   importMediaFolder,
@@ -12,10 +11,9 @@ import type { HandlerContext, ToolResult } from '../../records'
 
 /** The person picks the folder; with `resume` an interrupted import goes on. */
 export async function importFolder(
-  { args, scope }: CapabilityCall,
+  { args: { resume }, scope }: ToolCall<'import_folder'>,
   { signal, assertScope, approve }: HandlerContext,
 ): Promise<ToolResult> {
-  const { resume } = args as ImportFolderArgs
   const { projectId } = scope
   const guard = { signal, assertCurrent: assertScope }
   if (resume && !(await readFolderIntake(projectId, guard))) {

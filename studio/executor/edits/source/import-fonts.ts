@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ImportFontsArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { EditGuard } from '@/base/abort-guard'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ImportedFontRecord } from '@/document/records'
@@ -11,10 +10,9 @@ import { readProjectImportFiles } from './project-files'
 
 /** Embeds font files in the project; the timeline stays as it is. */
 export async function importFonts(
-  { args, scope: { projectId } }: CapabilityCall,
+  { args: { maxFiles, projectFiles }, scope: { projectId } }: ToolCall<'import_fonts'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const { maxFiles, projectFiles } = args as ImportFontsArgs
   if (projectFiles && projectFiles.length > maxFiles) {
     refuseInvalid(
       `These are ${projectFiles.length} files, and maxFiles is ${maxFiles}. No font was imported: name fewer, or raise maxFiles.`,

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { InsertMediaArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
@@ -16,10 +15,9 @@ import { planMediaInsertion } from './media-insertion'
 import { checkPlacementImpact } from './placement'
 
 export async function insertMedia(
-  { callId, args, scope }: CapabilityCall,
+  { callId, args: { assetId, expectedRevision: _, ...insertion }, scope }: ToolCall<'insert_media'>,
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { assetId, expectedRevision: _, ...insertion } = args as InsertMediaArgs
   const sources = openAssetReadSet(scope, [assetId], signal)
   try {
     const media = firstOf(sources.assets)
@@ -41,7 +39,6 @@ export async function insertMedia(
         'One Undo step. The source file stays as it is; no uploads or paid work.',
       ],
       commit() {
-        assertCurrent()
         sources.assertCurrent()
         return runAgentEdit(callId, summary, () => applySourceEdit(edit))
       },

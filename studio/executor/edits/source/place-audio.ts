@@ -83,7 +83,6 @@ export async function placeAudio(
         'No other clip moves or is cut. One Undo step; no uploads or paid work.',
       ],
       commit() {
-        assertCurrent()
         sources.assertCurrent()
         return runAgentEdit(callId, summary, () => {
           return { ...applySourceEdit(edit), sounds: sounds.map(placementFacts), notes }

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { RelinkAssetArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -13,10 +12,9 @@ const MAX_NAME = 80
 
 /** The person shows where the file of a missing asset is now. */
 export async function relinkAsset(
-  { args, scope }: CapabilityCall,
+  { args: { assetId }, scope }: ToolCall<'relink_asset'>,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  const { assetId } = args as RelinkAssetArgs
   const media = MediaLibraryStore.getState().mediaById[assetId]
   if (!media) refuseInvalid('An asset is not in this project. Read list_assets for its current IDs.')
   const name = quoteOutside(media.fileName, MAX_NAME)

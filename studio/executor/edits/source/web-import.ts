@@ -1,4 +1,4 @@
-import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import {
   captureFolderName,
   captureViewport,
@@ -26,8 +26,8 @@ import {
 import { ToolCallError } from '../../core/errors'
 import type { HandlerContext, ToolResult } from '../../records'
 
-type Link = NonNullable<ImportAssetsArgs['link']>
-type Page = NonNullable<ImportAssetsArgs['page']>
+type Link = NonNullable<ToolArgs<'import_assets'>['link']>
+type Page = NonNullable<ToolArgs<'import_assets'>['page']>
 type WorkRequest = Exclude<ToolbeltJobRequest, { op: 'cancel' }>
 type WorkContext = Pick<HandlerContext, 'approve' | 'importAsset' | 'onProgress'>
 

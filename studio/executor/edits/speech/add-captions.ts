@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { AddCaptionsArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { groupBy } from '@/base/group-by'
 import { firstOf, lookUp } from '@/base/known-entries'
@@ -24,7 +23,7 @@ import { approvableModel, captionCredits, captionServiceApproval } from './capti
 import { matchesRequest } from './transcript-cache'
 
 interface CaptionPreparation {
-  args: AddCaptionsArgs
+  args: ToolArgs<'add_captions'>
   clips: SpeechClip[]
   fps: number
   outputMode: OutputMode
@@ -49,8 +48,11 @@ const MOST_AUDIO_SECONDS = 1800
 const LONGEST_LABEL = 80
 
 /** Captions that follow their clips. What has not been heard yet is transcribed before the edit is proposed. */
-export async function addCaptions(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const preparation = prepareCaptions(call.args as AddCaptionsArgs)
+export async function addCaptions(
+  call: ToolCall<'add_captions'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const preparation = prepareCaptions(call.args)
   const state = await planCaptionTranscription(preparation, context)
   await runCaptionTranscription(state, preparation, context)
   const { clips, recipe } = preparation
@@ -74,7 +76,7 @@ export async function addCaptions(call: CapabilityCall, context: HandlerContext)
   }
 }
 
-function prepareCaptions(args: AddCaptionsArgs): CaptionPreparation {
+function prepareCaptions(args: ToolArgs<'add_captions'>): CaptionPreparation {
   const { itemIds, language, outputMode, recipeId, trackId } = args
   const clips = findEditableClips(itemIds)
   if (!clips.every(isSpeechClip)) refuseInvalid('Only audio and video clips can get captions.')

@@ -1,6 +1,6 @@
 import type { TranscriptClip } from '@quobrix/agent-core/operations/transcripts'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { runHistoryCommand } from '@/document/core/history'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -28,8 +28,8 @@ type PlanClip<Target> = (
 
 const MAX_WINDOW_SECONDS = 1800
 
-export function cutTranscript(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { targets, mode } = call.args as CutTranscriptArgs
+export function cutTranscript(call: ToolCall<'cut_transcript'>, context: HandlerContext): Promise<ToolPlan> {
+  const { targets, mode } = call.args
   return planSpeechEdit(call, context, targets, {
     plan: (lease, entries, { spans }) => cutSpansPlan(lease, entries, spans, mode),
     summarize: ({ matched }) =>
@@ -38,8 +38,8 @@ export function cutTranscript(call: CapabilityCall, context: HandlerContext): Pr
   })
 }
 
-export function removeFillers(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { targets, preset } = call.args as RemoveFillersArgs
+export function removeFillers(call: ToolCall<'remove_fillers'>, context: HandlerContext): Promise<ToolPlan> {
+  const { targets, preset } = call.args
   return planSpeechEdit(call, context, targets, {
     plan: (lease, entries) => fillerCandidatesPlan(lease, entries, preset),
     summarize: ({ matched }) => `Remove ${counted(matched, 'filler')}`,
@@ -81,7 +81,6 @@ async function planSpeechEdit<Target extends TranscriptClip>(
       summary,
       details: [...wording, ...describeImpact(checkSpeechCutImpact(cutting), counts)],
       commit() {
-        context.assertCurrent()
         for (const { lease } of cuts) lease.assertCurrent()
         return runAgentEdit(call.callId, summary, () => {
           const impact = checkSpeechCutImpact(cutting)

@@ -1,6 +1,5 @@
 import type { TranscriptEntry } from '@quobrix/agent-core/operations/transcripts'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { FindRetakesArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { endsOf } from '@/base/known-entries'
 import { searchTranscript } from '@/text/speech/search'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
@@ -14,10 +13,9 @@ const MAX_QUERY_WORDS = 16
 
 /** Where a phrase is said, as selections that an assembly takes. */
 export async function findRetakes(
-  { args, scope }: CapabilityCall,
+  { args: { query, targets, limit }, scope }: ToolCall<'find_retakes'>,
   { revision, signal, assertCurrent }: HandlerContext,
 ): Promise<ToolResult> {
-  const { query, targets, limit } = args as FindRetakesArgs
   if (query.split(/\s+/).length > MAX_QUERY_WORDS) refuseInvalid('Search for at most 16 words at a time.')
   const matches: object[] = []
   let unusable = 0

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { InspectAssetsArgs } from '@quobrix/agent-core/tools/lists'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -12,10 +11,10 @@ const MOST_PLACEMENTS = 50
 
 /** What the library knows of assets, and where the open timeline plays them. */
 export async function inspectAssets(
-  { args, scope }: CapabilityCall,
+  { args, scope }: ToolCall<'inspect_assets'>,
   { revision, signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const sources = openAssetReadSet(scope, (args as InspectAssetsArgs).assetIds, signal)
+  const sources = openAssetReadSet(scope, args.assetIds, signal)
   try {
     sources.assertCurrent()
     const data = {

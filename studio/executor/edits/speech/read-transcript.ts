@@ -4,8 +4,7 @@ import {
   transcriptReadSchema,
 } from '@quobrix/agent-core/operations/transcripts'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadTranscriptArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { clampUnit } from '@/base/clamp'
 import type { SourceRange } from '@/storage/records'
 import { refuseInvalid } from '../../core/errors'
@@ -23,10 +22,10 @@ const MISSING = 'No cached source transcript is available. No transcription or u
 
 /** Never starts a transcription: a missing transcript is an answer. */
 export async function readTranscript(
-  { args, scope }: CapabilityCall,
+  { args, scope }: ToolCall<'read_transcript'>,
   { revision, signal }: HandlerContext,
 ): Promise<ToolResult> {
-  const { target, sourceRange, offset, limit, expectedVersion, lines } = args as ReadTranscriptArgs
+  const { target, sourceRange, offset, limit, expectedVersion, lines } = args
   if (offset > 0 && expectedVersion === undefined) {
     refuseInvalid('Later transcript pages require expectedVersion from the first page.')
   }

@@ -1,6 +1,5 @@
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { SetCaptionLookArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { ItemsStore } from '@/document/core/items-store'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { storeGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
@@ -23,8 +22,11 @@ interface LookLines {
 type Look =
   { kind: 'native' } | { kind: 'graphic'; graphicId: string } | { kind: 'html'; id: string; label: string }
 
-export async function setCaptionLook(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const args = call.args as SetCaptionLookArgs
+export async function setCaptionLook(
+  call: ToolCall<'set_caption_look'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const args = call.args
   const lines = linesOf(args)
   const look = lookOf(args, lines)
   const lineCount = lines.reduce((sum, { cueIds }) => sum + cueIds.length, 0)
@@ -48,17 +50,15 @@ export async function setCaptionLook(call: CapabilityCall, context: HandlerConte
         context,
       )
     },
-    commit() {
-      context.assertCurrent()
-      return runAgentEdit(call.callId, summary, () => {
+    commit: () =>
+      runAgentEdit(call.callId, summary, () => {
         const lookIds = linesOf(args).flatMap((target) => applyLook(look, target, scene) ?? [])
         return { captionIds: lines.map(({ captionId }) => captionId), lookIds, lineCount }
-      })
-    },
+      }),
   }
 }
 
-function linesOf({ itemIds, cueIds }: SetCaptionLookArgs): LookLines[] {
+function linesOf({ itemIds, cueIds }: ToolArgs<'set_caption_look'>): LookLines[] {
   const captions = findClips(itemIds).map(({ id }) => {
     const caption = findCaption(id)
     if (!caption) refuseInvalid(`${clipName(id)} has no captions. Add them with add_captions first.`)
@@ -80,7 +80,7 @@ function linesOf({ itemIds, cueIds }: SetCaptionLookArgs): LookLines[] {
   return lines.filter((target) => target.cueIds.length > 0)
 }
 
-function lookOf({ look, graphicId }: SetCaptionLookArgs, lines: readonly LookLines[]): Look {
+function lookOf({ look, graphicId }: ToolArgs<'set_caption_look'>, lines: readonly LookLines[]): Look {
   if (look === 'native') return { kind: 'native' }
   if (look !== 'graphic') {
     const template = captionLookTemplates.find(({ id }) => id === look)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { RemoveSilenceArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -20,8 +19,11 @@ const MAX_RANGES = 400
 const MAX_LISTED_RANGES = 8
 
 /** Listens first, so that the person sees the ranges that would go. */
-export async function removeSilence(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { minSilenceMs, paddingMs, itemIds: named } = call.args as RemoveSilenceArgs
+export async function removeSilence(
+  call: ToolCall<'remove_silence'>,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { minSilenceMs, paddingMs, itemIds: named } = call.args
   const { assertCurrent, signal, onProgress } = context
   const clips = findClips(named)
   const itemIds = clips.map(({ id }) => id)

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { TranscribeMediaArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { SourceRange, Transcript } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
@@ -14,10 +13,9 @@ import { openTranscriptSource, type TranscriptSourceLease } from './transcript-s
 
 /** Fills the transcript cache of an asset or clip; the timeline stays as it is. */
 export async function transcribeMedia(
-  { args, scope }: CapabilityCall,
+  { args: { target, sourceRange, language, refresh }, scope }: ToolCall<'transcribe_media'>,
   { signal, onProgress }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { target, sourceRange, language, refresh } = args as TranscribeMediaArgs
   const lease = await openTranscriptSource(scope, target, sourceRange, signal)
   const model = approvableModel()
   const ranges = rangesToHear(lease, language, refresh, model)

@@ -19,7 +19,6 @@ export interface TranscriptSourceLease {
   media: MediaMetadata
   /** Of the source, in seconds. */
   range: SourceRange
-  /** For a clip. */
   clip?: ClipSourceTiming
   /** Of the timeline. */
   fps: number
@@ -31,7 +30,6 @@ export interface TranscriptSourceLease {
   dispose(): void
 }
 
-/** That of a clip. */
 export interface ClipTranscriptLease extends TranscriptSourceLease {
   clip: ClipSourceTiming
 }

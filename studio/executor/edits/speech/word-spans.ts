@@ -1,6 +1,6 @@
 import type { TranscriptCut, TranscriptEntry } from '@quobrix/agent-core/operations/transcripts'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { mergeFrameIntervals } from '@/editing/clips/ripple'
@@ -72,7 +72,7 @@ export function cutSpansPlan(
   lease: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
   spans: TranscriptCut['spans'],
-  mode: CutTranscriptArgs['mode'],
+  mode: ToolArgs<'cut_transcript'>['mode'],
 ): SpeechPlan {
   if (mode === 'keep' && entries.some(({ partial }) => partial)) {
     refuseInvalid(
@@ -97,7 +97,7 @@ export function cutSpansPlan(
 export function fillerCandidatesPlan(
   lease: ClipTranscriptLease,
   entries: readonly TranscriptEntry[],
-  preset: RemoveFillersArgs['preset'],
+  preset: ToolArgs<'remove_fillers'>['preset'],
 ): SpeechPlan {
   if (lease.transcript?.language?.split('-')[0] !== 'en') {
     refuseInvalid(

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { DuplicateClipsArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -9,7 +8,7 @@ import type { TimelineItem } from '@/document/records'
 import { duplicateItems } from '@/editing/clips/move'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
 import {
   type BlockPosition,
@@ -18,11 +17,8 @@ import {
   resolveAssemblyBlock,
 } from './block-guards'
 
-export async function duplicateClips(
-  { callId, args }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
-): Promise<ToolPlan> {
-  const request = args as DuplicateClipsArgs
+export async function duplicateClips({ callId, args }: ToolCall<'duplicate_clips'>): Promise<ToolPlan> {
+  const request = args
   const { items, copiedTransitionIds, atFrame } = prepareDuplicate(request)
   const summary = `Duplicate ${items.length} clips to frame ${atFrame}`
   return {
@@ -35,9 +31,8 @@ export async function duplicateClips(
       `${copiedTransitionIds.length} transitions between these clips are copied too. Source timing, captions, effects and keyframes stay as they are.`,
       'No other clip moves. One Undo step; no files, uploads or paid work.',
     ],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const { items: originals, positions } = prepareDuplicate(request)
         const copies = duplicateItems(
           originals.map(({ id }) => id),
@@ -51,12 +46,11 @@ export async function duplicateClips(
             trackId,
           })),
         }
-      })
-    },
+      }),
   }
 }
 
-function prepareDuplicate({ itemIds, atFrame, trackMap }: DuplicateClipsArgs): {
+function prepareDuplicate({ itemIds, atFrame, trackMap }: ToolArgs<'duplicate_clips'>): {
   items: TimelineItem[]
   positions: BlockPosition[]
   copiedTransitionIds: string[]

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { FreezeFrameArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
@@ -28,10 +27,10 @@ const MAX_HOLD_SECONDS = 10
 const MAX_SHIFTED = 200
 
 export async function freezeFrame(
-  { callId, args, scope }: CapabilityCall,
+  { callId, args, scope }: ToolCall<'freeze_frame'>,
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
-  const request = args as FreezeFrameArgs
+  const request = args
   const { atFrame, durationFrames } = request
   const { item, affected } = prepareFreeze(request)
   const { prepareFreezeFrame } = await import('@/media/frames/freeze-frame')
@@ -47,7 +46,6 @@ export async function freezeFrame(
       'The still is a new image in the project library. One Undo step; no uploads or paid work.',
     ],
     commit() {
-      assertCurrent()
       const result = runAgentEdit(callId, summary, () => {
         prepareFreeze(request)
         return (
@@ -63,7 +61,7 @@ export async function freezeFrame(
   }
 }
 
-function prepareFreeze({ itemId, atFrame, durationFrames }: FreezeFrameArgs): FreezePreparation {
+function prepareFreeze({ itemId, atFrame, durationFrames }: ToolArgs<'freeze_frame'>): FreezePreparation {
   const { items, itemsByTrackId } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const item = firstOf(findEditableClips([itemId], { compound: true }))

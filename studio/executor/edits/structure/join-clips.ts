@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { JoinClipsArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -42,10 +41,9 @@ const OWN_FIELDS: ReadonlySet<string> = new Set([
 const OWN_CAPTION_FIELDS: ReadonlySet<string> = new Set([...OWN_FIELDS, 'trackId', 'cues', 'source'])
 
 export async function joinClips(
-  { callId, args, scope }: CapabilityCall,
-  { signal, assertCurrent }: HandlerContext,
+  { callId, args: { itemIds }, scope }: ToolCall<'join_clips'>,
+  { signal }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { itemIds } = args as JoinClipsArgs
   const { pairs, affectedTransitions } = prepareJoin(itemIds)
   const mediaIds = pairs.flat().flatMap(({ mediaId }) => mediaId ?? [])
   const sources = openAssetReadSet(scope, mediaIds, signal)
@@ -61,7 +59,6 @@ export async function joinClips(
       'Only these source-contiguous pairs join. No ripple, source files, playhead, markers, in/out points or selection changes. One undo step restores both segment IDs; no decoding or paid work.',
     ],
     commit() {
-      assertCurrent()
       sources.assertCurrent()
       return runAgentEdit(callId, summary, () => {
         const current = prepareJoin(itemIds)

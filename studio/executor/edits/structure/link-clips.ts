@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { LinkClipsArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
@@ -8,7 +7,7 @@ import type { TimelineItem } from '@/document/records'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 import { accepted } from '../refusals'
 import { isImplicitlyLinked } from './block-guards'
 
@@ -24,20 +23,19 @@ interface LinkPreparation {
 const MAX_TARGETS = 200
 const MAX_NAME = 100
 
-export function linkClips(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  return planLinkEdit(call, context, true)
+export function linkClips(call: ToolCall<'link_clips'>): Promise<ToolPlan> {
+  return planLinkEdit(call, true)
 }
 
-export function unlinkClips(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  return planLinkEdit(call, context, false)
+export function unlinkClips(call: ToolCall<'unlink_clips'>): Promise<ToolPlan> {
+  return planLinkEdit(call, false)
 }
 
 async function planLinkEdit(
-  { callId, args }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
+  { callId, args }: ToolCall<'link_clips' | 'unlink_clips'>,
   linking: boolean,
 ): Promise<ToolPlan> {
-  const { itemIds } = args as LinkClipsArgs
+  const { itemIds } = args
   const { targets, mutedIds, changed } = prepareLinkEdit(itemIds, linking)
   const summary = `${linking ? 'Link' : 'Unlink'} ${targets.length} clips`
   return {
@@ -58,14 +56,12 @@ async function planLinkEdit(
         summary: linking ? 'These clips already share a link group.' : 'These clips are already independent.',
       },
     }),
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const current = prepareLinkEdit(itemIds, linking)
         accepted(linking ? linkItems(current.itemIds) : unlinkItems(current.itemIds))
         return { linked: linking, ...readLinks(current.targets.map(({ id }) => id)) }
-      })
-    },
+      }),
   }
 }
 

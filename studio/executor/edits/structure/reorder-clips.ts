@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReorderClipsArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
@@ -12,7 +11,7 @@ import { moveItems } from '@/editing/clips/move'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 import { accepted } from '../refusals'
 import {
   type BlockPosition,
@@ -21,11 +20,8 @@ import {
   resolveAssemblyBlock,
 } from './block-guards'
 
-export async function reorderClips(
-  { callId, args }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
-): Promise<ToolPlan> {
-  const { itemIds } = args as ReorderClipsArgs
+export async function reorderClips({ callId, args }: ToolCall<'reorder_clips'>): Promise<ToolPlan> {
+  const { itemIds } = args
   const { anchors, runStart, removedTransitionIds, affectedTransitionCount } = prepareReorder(itemIds)
   const summary = `Reorder ${anchors.length} clips from frame ${runStart}`
   return {
@@ -35,15 +31,13 @@ export async function reorderClips(
       `${affectedTransitionCount} touching transitions; ${removedTransitionIds.length} of them join clips that no longer meet and are removed.`,
       'The run keeps its start and length, and linked clips follow. One Undo step; no files, uploads or paid work.',
     ],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const { positions, removedTransitionIds: removed } = prepareReorder(itemIds)
         accepted(removeTransitions(removed))
         accepted(moveItems(positions))
         return { positions, removedTransitionIds: removed }
-      })
-    },
+      }),
   }
 }
 

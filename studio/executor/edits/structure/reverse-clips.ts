@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReverseClipsArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -27,10 +26,9 @@ const MAX_TARGETS = 20
 const MAX_VIDEO_SECONDS = 60
 
 export async function reverseClips(
-  { callId, args }: CapabilityCall,
+  { callId, args: { itemIds, reversed } }: ToolCall<'reverse_clips'>,
   { signal, assertCurrent, onProgress }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { itemIds, reversed } = args as ReverseClipsArgs
   const { targets, changed } = prepareReverse(itemIds, reversed)
   const direction = reversed ? 'backwards' : 'forwards'
   const summary = `Play ${changed.length} clips ${direction}`
@@ -50,14 +48,12 @@ export async function reverseClips(
       `${targets.length - changed.length} linked clips play that way already. ${copies.length} reversed copies are prepared in this device's cache.`,
       'Timing, source ranges, effects and keyframes stay as they are. One Undo step; no uploads or paid work.',
     ],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const turned = prepareReverse(itemIds, reversed).changed
         reverseItems(turned, copies, reversed)
         return { reversed, reversedItemIds: turned.map(({ id }) => id) }
-      })
-    },
+      }),
   }
 }
 

@@ -1,5 +1,5 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { CloseGapArgs, CloseGapsArgs, RippleDeleteClipsArgs } from '@quobrix/agent-core/tools/clips'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
@@ -12,7 +12,7 @@ import { rippleDeleteItems, takeOutRanges } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
 import { carriesAnimation, isImplicitlyLinked, resolveAssemblyBlock } from './block-guards'
 import {
@@ -35,26 +35,22 @@ interface RippleEdit {
 const MAX_ITEMS = 2000
 const MAX_CHANGED_SPANS = 1000
 
-export function closeGap(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { trackId, fromFrame, toFrame } = call.args as CloseGapArgs
-  return planRipple(call, context, () => prepareGapClosure(trackId, [{ fromFrame, toFrame }]))
+export function closeGap(call: ToolCall<'close_gap'>): Promise<ToolPlan> {
+  const { trackId, fromFrame, toFrame } = call.args
+  return planRipple(call, () => prepareGapClosure(trackId, [{ fromFrame, toFrame }]))
 }
 
-export function closeGaps(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { trackId, gaps } = call.args as CloseGapsArgs
-  return planRipple(call, context, () => prepareGapClosure(trackId, gaps))
+export function closeGaps(call: ToolCall<'close_gaps'>): Promise<ToolPlan> {
+  const { trackId, gaps } = call.args
+  return planRipple(call, () => prepareGapClosure(trackId, gaps))
 }
 
-export function rippleDeleteClips(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { itemIds } = call.args as RippleDeleteClipsArgs
-  return planRipple(call, context, () => prepareRippleDelete(itemIds))
+export function rippleDeleteClips(call: ToolCall<'ripple_delete_clips'>): Promise<ToolPlan> {
+  const { itemIds } = call.args
+  return planRipple(call, () => prepareRippleDelete(itemIds))
 }
 
-async function planRipple(
-  { callId }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
-  prepare: () => RippleEdit,
-): Promise<ToolPlan> {
+async function planRipple({ callId }: CapabilityCall, prepare: () => RippleEdit): Promise<ToolPlan> {
   const { summary, impact, removed, spans } = prepare()
   const moved = spans.filter(({ fromFrame, atFrame }) => atFrame !== fromFrame)
   return {
@@ -68,9 +64,8 @@ async function planRipple(
       `${impact.syncCutIds.length} clips are cut because their track is sync-locked; ${impact.transitionCount} touching transitions may be repaired or removed.`,
       'No media file is changed. One Undo step; no uploads or paid work.',
     ],
-    commit() {
-      assertCurrent()
-      return runAgentEdit(callId, summary, () => {
+    commit: () =>
+      runAgentEdit(callId, summary, () => {
         const edit = prepare()
         edit.run()
         return {
@@ -78,8 +73,7 @@ async function planRipple(
           removedItemIds: edit.removed.map(({ id }) => id),
           removedTimelineFrames: edit.impact.removedTimelineFrames,
         }
-      })
-    },
+      }),
   }
 }
 

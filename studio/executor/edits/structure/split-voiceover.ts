@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { SplitVoiceoverArgs } from '@quobrix/agent-core/tools/speech'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
@@ -35,10 +34,9 @@ const SENTENCE_END = /[.!?…。！？][\p{Pe}\p{Pf}"']*$/u
 
 /** Cuts voices in the middle of their pauses; nothing moves. */
 export async function splitVoiceover(
-  { callId, args }: CapabilityCall,
+  { callId, args: { itemIds, at, minPauseMs } }: ToolCall<'split_voiceover'>,
   { signal, assertCurrent, onProgress }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { itemIds, at, minPauseMs } = args as SplitVoiceoverArgs
   const clips = voiceClips(itemIds)
   const sentences = new Map<TimelineItem, SourceRange[]>()
   if (at === 'sentences') {
@@ -74,17 +72,15 @@ export async function splitVoiceover(
     ...(count === 0 && {
       noOp: { changed: false, summary: ['No pause to cut in was found.', ...notes].join(' ') },
     }),
-    commit() {
-      assertCurrent()
-      return runAgentEdit(
+    commit: () =>
+      runAgentEdit(
         callId,
         summary,
         () => ({
           split: cutting.map(({ clip, frames }) => ({ itemId: clip.id, pieces: cutClip(clip, frames) })),
         }),
         () => [`${summary}.`, ...notes].join(' '),
-      )
-    },
+      ),
   }
 }
 

@@ -1,5 +1,4 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { CompareReferenceArgs } from '@quobrix/agent-core/tools/pictures'
+import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import type { EditGuard } from '@/base/abort-guard'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import { snapshotPictures, viewOfSnapshot } from '../../perception/snapshot-pictures'
@@ -14,9 +13,11 @@ const WARNINGS = [
   'Positions are canvas pixels from the top-left, measured on a small local render. Moving a layer by the reported amount is edit_properties x/y plus that amount.',
 ]
 
-/** The tool `compare_reference`. */
-export async function compareReference(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
-  const { frame, expectedRevision: revision, reference, itemIds } = call.args as CompareReferenceArgs
+export async function compareReference(
+  call: ToolCall<'compare_reference'>,
+  context: EditGuard,
+): Promise<ToolResult> {
+  const { frame, expectedRevision: revision, reference, itemIds } = call.args
   const view = viewOfSnapshot(visualReadSnapshot([frame]))
   const plate = reference.type === 'layer' ? findReferenceLayer(view, reference.itemId) : undefined
   const rendered = visualReadSnapshot([frame], (all) => (plate ? withoutLayers(all, [plate.id]) : all))

@@ -1,4 +1,4 @@
-import type { Rect } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 import { firstOf } from '@/base/known-entries'
 import type { TextItem } from '@/document/records'
 import { loadFonts } from '@/text/fonts/loading'
@@ -46,11 +46,9 @@ export async function fitTextLines(lines: readonly InkedLine[]): Promise<FittedL
 }
 
 /** At the measured size. */
-interface MeasuredLine {
+interface MeasuredLine extends Size {
   fontWeight: FontWeight
   inkShare: number
-  width: number
-  height: number
   /** From the middle of the font's line down to that of the ink. */
   inkBelow: number
   /** From the middle of the advance to that of the ink. */

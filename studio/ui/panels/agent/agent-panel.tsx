@@ -1,29 +1,40 @@
+import './agent-panel.css'
+import './notices.css'
+import './cards.css'
 import { LoaderCircle } from 'lucide'
 import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { lastOf } from '@/base/known-entries'
 import { recordPanelMark } from '@/base/telemetry'
-import type { ConversationEntry } from '@/conversation/records'
+import { useElement } from '@/base/use-element'
+import { useStore } from '@/base/use-store'
+import type { ConversationEntry, ToolEntry } from '@/conversation/records'
+import { PendingRequestStore } from '@/conversation/requests/pending-request'
 import type { EditorAgentSession } from '@/conversation/session/agent-session-store'
+import type { Blueprint } from '@/creation/records'
 import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { WorkflowShelves } from '@/ui/panels/workflows/workflow-shelves'
 import { useEditorAgentSession } from '@/ui/shell/editor/agent-session-provider'
-import { ComingRequest, useComingRequest } from './coming-request'
+import { ApprovalCard } from './approval-card'
 import { ConversationContext, useConversation, useConversationState } from './conversation-context'
 import { ConversationMenu, PanelHeader } from './conversation-header'
 import { addToDraft, editorRequestField } from './draft'
-import { EmptyState } from './empty-state'
 import { ErrorBars } from './error-bars'
 import { MessageList } from './message-list'
+import { RequestBubble } from './message-view'
 import { PlanCard } from './plan-card'
+import { QuestionCard } from './question-card'
 import { RequestBox } from './request-box'
 import { RunStatus } from './run-status'
 import { followSelectedPart } from './selected-part'
 import { StartStatus } from './start-status'
 import { waitsForPerson } from './turns'
-import { WaitingGroup } from './waiting-group'
-import './agent-panel.css'
-import './notices.css'
+
+const BlueprintsDialog = lazy(() => import('@/ui/panels/workflows/blueprints-dialog'))
+
+const ComingIcon = createIcon(LoaderCircle, 'ComingIcon')
 
 const PlanInPanel = lazy(() => import('./plan-in-panel'))
 
@@ -147,5 +158,68 @@ function isAnswer(entry: ConversationEntry): boolean {
     entry.kind === 'runtime' ||
     entry.kind === 'tool' ||
     (entry.kind === 'message' && entry.role === 'assistant')
+  )
+}
+
+/** The words that home sends to this project’s agent once their footage is there; undefined without any. */
+function useComingRequest(projectId: string): string | undefined {
+  return useStore(PendingRequestStore, ({ pending, phase, autoSend }) => {
+    const isComing = pending?.projectId === projectId && (phase !== 'idle' || autoSend)
+    return isComing ? pending.request?.prompt : undefined
+  })
+}
+
+function ComingRequest({ prompt }: { prompt: string }) {
+  const progress = useStore(PendingRequestStore, (state) => state.progress)
+  return (
+    <div className="quobrix-agent-message" data-role="user">
+      <RequestBubble message={prompt} />
+      {progress && (
+        <p className="quobrix-agent-pending" role="status">
+          <ComingIcon size={12} className="quobrix-spinning" />
+          {progress}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** Everything that does not go on without the person. */
+function WaitingGroup({ entries }: { entries: readonly ToolEntry[] }) {
+  const translate = useTranslate()
+  const group = useElement<HTMLElement>()
+  const newest = lastOf(entries).id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new card comes into view, a long one with its beginning.
+  useEffect(() => {
+    const thread = group.current.closest('.quobrix-agent-thread')!
+    thread.scrollTop += group.current.getBoundingClientRect().top - thread.getBoundingClientRect().top
+  }, [newest])
+  return (
+    <section ref={group} className="quobrix-agent-waiting" aria-label={translate('agentPanel.waitingForYou')}>
+      <h2>{translate('agentPanel.waitingForYou')}</h2>
+      {entries.map((entry) =>
+        entry.question ? (
+          <QuestionCard key={entry.id} entry={entry} question={entry.question} />
+        ) : (
+          <ApprovalCard key={entry.id} entry={entry} />
+        ),
+      )}
+    </section>
+  )
+}
+
+/** Before the first message: ways to begin, each a request that the person can still change. */
+function EmptyState({ onChoose }: { onChoose(prompt: string): void }) {
+  const translate = useTranslate()
+  const [isBrowsing, setIsBrowsing] = useState(false)
+  const choose = ({ name, request }: Blueprint) => onChoose(request?.prompt ?? name)
+  return (
+    <div className="quobrix-agent-empty">
+      <h3>{translate('agentPanel.firstRunTitle')}</h3>
+      <WorkflowShelves compact onChoose={choose} onBrowse={() => setIsBrowsing(true)} />
+      <Suspense>
+        {isBrowsing && <BlueprintsDialog onChoose={choose} onClose={() => setIsBrowsing(false)} />}
+      </Suspense>
+    </div>
   )
 }

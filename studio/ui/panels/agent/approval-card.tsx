@@ -2,14 +2,9 @@ import { Check } from 'lucide'
 import { useId, useState } from 'react'
 import type { ToolEntry } from '@/conversation/records'
 import type { ApproveOptions } from '@/conversation/session/waiting-cards'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { ChevronDownIcon, ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -132,32 +127,30 @@ function SwitchControl({ entry, card, onApprove }: SwitchControlProps) {
     const programs = card.isDestructive ? [] : [...card.programs]
     if (programs.length === 0 && !approval.autoCovers) return null
     return (
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button
-            size="icon-xs"
+      <ButtonMenu
+        button={
+          <IconButton
+            icon={ChevronDownIcon}
             variant="secondary"
-            aria-label={translate('agentPanel.approval.standing')}
-            data-tooltip={translate('agentPanel.approval.standing')}
-          >
-            <ChevronDownIcon />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="start" className="quobrix-agent-standing">
-          {programs.length > 0 && (
-            <DropdownMenuItem onSelect={() => onApprove({ programs })}>
-              <span>{translate('agentPanel.approval.allowPrograms', { programs: programs.join(', ') })}</span>
-              <small>{translate('agentPanel.approval.allowProgramsHint')}</small>
-            </DropdownMenuItem>
-          )}
-          {approval.autoCovers && (
-            <DropdownMenuItem onSelect={switchToAuto}>
-              <span>{translate('agentPanel.approval.auto')}</span>
-              <small>{translate('agentPanel.approval.autoHint')}</small>
-            </DropdownMenuItem>
-          )}
-        </DropdownMenuContent>
-      </DropdownMenu>
+            label={translate('agentPanel.approval.standing')}
+          />
+        }
+        align="start"
+        className="quobrix-agent-standing"
+      >
+        {programs.length > 0 && (
+          <DropdownMenuItem onSelect={() => onApprove({ programs })}>
+            <span>{translate('agentPanel.approval.allowPrograms', { programs: programs.join(', ') })}</span>
+            <small>{translate('agentPanel.approval.allowProgramsHint')}</small>
+          </DropdownMenuItem>
+        )}
+        {approval.autoCovers && (
+          <DropdownMenuItem onSelect={switchToAuto}>
+            <span>{translate('agentPanel.approval.auto')}</span>
+            <small>{translate('agentPanel.approval.autoHint')}</small>
+          </DropdownMenuItem>
+        )}
+      </ButtonMenu>
     )
   }
   if (!approval.autoCovers) return null

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import type { SavedConversation } from '@/conversation/history/saved-conversations'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -32,22 +32,17 @@ interface PanelHeaderProps {
 
 export function PanelHeader({ surface, children }: PanelHeaderProps) {
   const translate = useTranslate()
-  const fold = translate('launch.foldAssistant')
   return (
     <header className="quobrix-agent-header">
       <h2>{translate('agentPanel.title')}</h2>
       {children}
       {surface === 'editor' && (
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={fold}
-          data-tooltip={fold}
+        <IconButton
+          icon={FoldIcon}
+          label={translate('launch.foldAssistant')}
           data-tooltip-side="bottom"
           onClick={() => EditorLayoutStore.getState().setAssistantSidebarOpen(false)}
-        >
-          <FoldIcon />
-        </Button>
+        />
       )}
     </header>
   )
@@ -63,7 +58,6 @@ export function ConversationMenu({ surface }: Pick<PanelHeaderProps, 'surface'>)
   const earlier = useConversationState(({ savedConversations }) => savedConversations)
     .filter(({ id }) => id !== openId)
     .slice(0, MAX_LISTED)
-  const label = translate('agentPanel.menu')
   const restore = (saved: SavedConversation) => {
     try {
       controller.restore(saved)
@@ -74,15 +68,7 @@ export function ConversationMenu({ surface }: Pick<PanelHeaderProps, 'surface'>)
   return (
     <DropdownMenu onOpenChange={(isOpen) => isOpen && void refreshSavedConversations(store, projectId)}>
       <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label}
-          data-tooltip={label}
-          data-tooltip-side="bottom"
-        >
-          <MenuIcon />
-        </Button>
+        <IconButton icon={MenuIcon} label={translate('agentPanel.menu')} data-tooltip-side="bottom" />
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="quobrix-agent-conversations">
         <DropdownMenuItem disabled={isRunning || isEmpty} onSelect={() => controller.clear()}>

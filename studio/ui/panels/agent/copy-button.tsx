@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide'
 import { useEffect, useState } from 'react'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './copy-button.css'
@@ -37,16 +37,12 @@ export function CopyButton({ label, readText, disabled }: CopyButtonProps) {
   const told = outcome && translate(outcome.isCopied ? 'agentPanel.copied' : 'agentPanel.copyFailed')
   return (
     <span className="quobrix-copy">
-      <Button
-        variant="ghost"
-        size="icon-xs"
+      <IconButton
+        icon={outcome?.isCopied ? CopiedIcon : CopyIcon}
         disabled={disabled}
-        aria-label={label}
-        data-tooltip={label}
+        label={label}
         onClick={copy}
-      >
-        {outcome?.isCopied ? <CopiedIcon /> : <CopyIcon />}
-      </Button>
+      />
       <span role="status">{told}</span>
     </span>
   )

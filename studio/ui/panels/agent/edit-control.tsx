@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import type { ToolEntry } from '@/conversation/records'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import type { HistoryEntry } from '@/document/records'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -28,20 +28,15 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
     if (isEdit(undoStack.at(-1))) return 'undo'
     return isEdit(redoStack.at(-1)) ? 'redo' : null
   })
-  const compareLabel = translate('agentPanel.steps.compare', { title: entry.title })
   return (
     <>
       {entry.undone && <small>{translate('agentPanel.steps.undone')}</small>}
       {applied && !applied.documentsOnly && (
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={compareLabel}
-          data-tooltip={compareLabel}
+        <IconButton
+          icon={CompareIcon}
+          label={translate('agentPanel.steps.compare', { title: entry.title })}
           onClick={() => setCompared(applied)}
-        >
-          <CompareIcon />
-        </Button>
+        />
       )}
       {compared && (
         <Suspense>
@@ -54,16 +49,11 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
 }
 
 function StepButton({ direction, title }: { direction: 'undo' | 'redo'; title: string }) {
-  const label = useTranslate()(`agentPanel.steps.${direction}`, { title })
   return (
-    <Button
-      variant="ghost"
-      size="icon-xs"
-      aria-label={label}
-      data-tooltip={label}
+    <IconButton
+      icon={direction === 'undo' ? UndoIcon : RedoIcon}
+      label={useTranslate()(`agentPanel.steps.${direction}`, { title })}
       onClick={() => stepEditorHistory(direction)}
-    >
-      {direction === 'undo' ? <UndoIcon /> : <RedoIcon />}
-    </Button>
+    />
   )
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '@/locales/error-text'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { Dialog } from '@/ui/kit/dialog'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -47,7 +47,6 @@ function RunErrorBar() {
   const canContinue = useConversationState((state) => state.canContinue && state.phase === 'idle')
   const [reportedRun, setReportedRun] = useState<string | null>(null)
   const { failedRunId } = controller
-  const dismiss = translate('agentPanel.dismissError')
   const continueRun = () => {
     store.setState({ error: null })
     controller.continueAfterFailure()
@@ -57,15 +56,11 @@ function RunErrorBar() {
       {error && (
         <div className="quobrix-agent-error" role="alert">
           <p>{saidInEnglish(error, translate)}</p>
-          <Button
-            size="icon-xs"
-            variant="ghost"
-            aria-label={dismiss}
-            data-tooltip={dismiss}
+          <IconButton
+            icon={CloseIcon}
+            label={translate('agentPanel.dismissError')}
             onClick={() => store.setState({ error: null })}
-          >
-            <CloseIcon />
-          </Button>
+          />
           {canContinue && (
             <Button size="xs" variant="secondary" onClick={continueRun}>
               {translate('agentPanel.continue')}

@@ -4,8 +4,7 @@ import {
   DialogClose,
   DialogContent,
   DialogFooter,
-  DialogHeader,
-  DialogTitle,
+  DialogHeading,
   DialogTrigger,
 } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -32,9 +31,7 @@ export function LongText({ title, text }: { title: string; text: string }) {
         </Button>
       </DialogTrigger>
       <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={title} />
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
         <p className="quobrix-agent-text quobrix-agent-reading" tabIndex={0}>
           {text}

@@ -1,7 +1,7 @@
 import { CornerUpLeft } from 'lucide'
 import type { MessageEntry } from '@/conversation/records'
 import { CHIP_KINDS, parsePromptChips } from '@/creation/home/prompt-chips'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { chipValueLabel } from '@/ui/shell/home/composer/chip-kinds'
@@ -40,23 +40,18 @@ export function MessageView({ entry, isStreaming, onReuse }: MessageViewProps) {
 
 function RequestView({ entry, onReuse }: Pick<MessageViewProps, 'entry' | 'onReuse'>) {
   const translate = useTranslate()
-  const reuse = translate('agentPanel.reuse')
   return (
     <div className="quobrix-agent-message" data-role="user">
       <RequestBubble message={entry.text} />
       {entry.pending ? (
         <PendingActions entry={entry} />
       ) : (
-        <Button
+        <IconButton
+          icon={ReuseIcon}
           className="quobrix-agent-reuse"
-          variant="ghost"
-          size="icon-xs"
-          aria-label={reuse}
-          data-tooltip={reuse}
+          label={translate('agentPanel.reuse')}
           onClick={() => onReuse(readAttached(entry.text).text)}
-        >
-          <ReuseIcon />
-        </Button>
+        />
       )}
     </div>
   )

@@ -1,13 +1,33 @@
 import type { ModelInfo, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { Star } from 'lucide'
 import { useState } from 'react'
+import { createStore } from '@/base/store'
+import { keepValue, storedList } from '@/base/stored-value'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { FavoriteModelsStore, favoriteKey } from './favorite-models'
 import { listModels } from './model-order'
+
+const STORAGE_KEY = 'quobrix-favorite-models'
+
+interface FavoriteModels {
+  /** Provider and model in one text. */
+  keys: readonly string[]
+  toggle(key: string): void
+}
+
+/** The models that stand first on this device. */
+const FavoriteModelsStore = createStore<FavoriteModels>((set, get) => ({
+  keys: storedList(STORAGE_KEY, (key) => (typeof key === 'string' ? key : null)) ?? [],
+  toggle(key) {
+    const { keys } = get()
+    const next = keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]
+    set({ keys: next })
+    keepValue(STORAGE_KEY, next)
+  },
+}))
 
 const FavoriteIcon = createIcon(Star, 'FavoriteIcon')
 
@@ -76,4 +96,8 @@ export function ModelList({ providerId, models, modelId, isLoading, onChoose }: 
       {!isLoading && query.trim() && found.length === 0 && <p>{translate('agentChooser.noModels')}</p>}
     </section>
   )
+}
+
+function favoriteKey(providerId: ProviderId, modelId: string): string {
+  return `${providerId} ${modelId}`
 }

@@ -6,13 +6,8 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { pointAt } from './point-at'
@@ -23,7 +18,6 @@ const PointIcon = createIcon(AtSign, 'PointIcon')
 export function PointMenu() {
   const translate = useTranslate()
   const { inPoint, outPoint } = useStore(MarkersStore, (state) => state)
-  const label = translate('agentPanel.pointAt.title')
   const pointAtSpan = () => {
     const endFrame = outPoint ?? activeTimelineEnd()
     pointAt({ kind: 'span', startFrame: inPoint ?? 0, endFrame })
@@ -33,20 +27,17 @@ export function PointMenu() {
     CanvasEditingStore.getState().startEditing({ kind: 'pointedBox' })
   }
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-          <PointIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent side="top" align="start">
-        <DropdownMenuItem onSelect={drawBox}>{translate('agentPanel.pointAt.box')}</DropdownMenuItem>
-        <DropdownMenuItem disabled={inPoint === null && outPoint === null} onSelect={pointAtSpan}>
-          {translate('agentPanel.pointAt.span')}
-        </DropdownMenuItem>
-        <KeepSelectionRow />
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <ButtonMenu
+      button={<IconButton icon={PointIcon} label={translate('agentPanel.pointAt.title')} />}
+      side="top"
+      align="start"
+    >
+      <DropdownMenuItem onSelect={drawBox}>{translate('agentPanel.pointAt.box')}</DropdownMenuItem>
+      <DropdownMenuItem disabled={inPoint === null && outPoint === null} onSelect={pointAtSpan}>
+        {translate('agentPanel.pointAt.span')}
+      </DropdownMenuItem>
+      <KeepSelectionRow />
+    </ButtonMenu>
   )
 }
 

@@ -2,7 +2,7 @@ import type { ModelInfo, ProviderId, ProviderInfo } from '@quobrix/desktop-bridg
 import { LoaderCircle, RefreshCw } from 'lucide'
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -96,7 +96,6 @@ export function ProviderModelChooser(props: ProviderModelChooserProps) {
 function ProviderTabs(props: ProviderModelChooserProps) {
   const { providers, providerId, onProviderChange, onRefresh, loading } = props
   const translate = useTranslate()
-  const refresh = translate('agentChooser.check')
   return (
     <div className="quobrix-provider-tabs">
       {providers.map(({ id, label, status }) => (
@@ -111,16 +110,12 @@ function ProviderTabs(props: ProviderModelChooserProps) {
           {label}
         </Button>
       ))}
-      <Button
-        variant="ghost"
-        size="icon-xs"
+      <IconButton
+        icon={RefreshIcon}
         disabled={loading}
-        aria-label={refresh}
-        data-tooltip={refresh}
+        label={translate('agentChooser.check')}
         onClick={onRefresh}
-      >
-        <RefreshIcon />
-      </Button>
+      />
     </div>
   )
 }

@@ -2,7 +2,7 @@ import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { LoaderCircle } from 'lucide'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import '@/ui/kit/segmented.css'
 import { fitButtons, reasoningOptions } from './model-order'
@@ -62,16 +62,12 @@ function ReasoningLevels({
   const label = translate('agentChooser.reasoningLevel')
   if (!fitButtons(options)) {
     return (
-      <Select value={effort ?? STANDARD} onValueChange={(next) => onChange(next === STANDARD ? null : next)}>
-        <CompactSelectTrigger aria-label={label} />
-        <SelectContent>
-          {options.map((option) => (
-            <CompactSelectItem key={option.id} value={option.id ?? STANDARD}>
-              {option.label}
-            </CompactSelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <CompactChoice
+        aria-label={label}
+        value={effort ?? STANDARD}
+        options={options.map((option) => [option.id ?? STANDARD, option.label])}
+        onChange={(next) => onChange(next === STANDARD ? null : next)}
+      />
     )
   }
   const own = options.find(({ id }) => id !== null && id === model.defaultReasoningEffort)

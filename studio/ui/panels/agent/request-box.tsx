@@ -12,7 +12,7 @@ import { useStore } from '@/base/use-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
 import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { RunModePicker } from '@/ui/panels/workflows/run-mode-picker'
@@ -94,16 +94,14 @@ export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
         <ModePicker />
         <AgentChooser />
         {isRunning && (
-          <Button
+          <IconButton
             variant="secondary"
-            size="icon-xs"
             disabled={phase === 'stopping'}
-            aria-label={stopLabel}
-            data-tooltip={stopLabel}
+            label={stopLabel}
             onClick={() => void controller.cancel()}
           >
             <StopIcon fill="currentColor" />
-          </Button>
+          </IconButton>
         )}
         {(!isRunning || canSend) && (
           <Button

@@ -18,7 +18,7 @@ import type { ToolEntry } from '@/conversation/records'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -125,11 +125,12 @@ function ShowClipsButton({ entry }: { entry: ToolEntry }) {
     SelectionStore.getState().selectItems(clips.map(({ id }) => id))
     PlaybackStore.getState().setCurrentFrame(Math.min(...clips.map(({ from }) => from)))
   }
-  const label = translate('agentPanel.steps.show', { title: entry.title })
   return (
-    <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={show}>
-      <ShowIcon />
-    </Button>
+    <IconButton
+      icon={ShowIcon}
+      label={translate('agentPanel.steps.show', { title: entry.title })}
+      onClick={show}
+    />
   )
 }
 

@@ -13,7 +13,7 @@ import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '@/ui/panels/inspector/choice-rows'
 import '@/ui/panels/inspector/clip-inspector.css'
-import { PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
+import { NumberFieldRow, PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
 import { FRAME_RATES } from '@/ui/shell/home/frames'
 import { PROJECT_CHOICES } from '@/ui/shell/home/project-choices'
 import { canChangeFrameRate, changeOpenCanvas, changeProjectSettings } from './canvas-edits'
@@ -67,7 +67,6 @@ function CompoundCanvas({ composition }: { composition: Composition }) {
 function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain: boolean }) {
   const translate = useTranslate()
   const hasRateChoice = useStore(ItemsStore, canChangeFrameRate) && isMain
-  const rateHint = translate('editor.canvasPanel.rateHint')
   return (
     <>
       {!isMain && <p className="quobrix-inspector-note">{translate('editor.canvasPanel.mainOnly')}</p>}
@@ -75,10 +74,10 @@ function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain
         <SizeRows size={metadata} disabled={!isMain} onChange={changeProjectSettings} />
         <ChoiceRow
           label={translate('projects.form.fps')}
-          tooltip={rateHint}
+          tooltip={translate('editor.canvasPanel.rateHint')}
           disabled={!hasRateChoice}
           value={String(metadata.fps)}
-          options={FRAME_RATES.map((rate) => ({ value: String(rate), label: frameRateText(rate) }))}
+          options={FRAME_RATES.map((rate) => [String(rate), frameRateText(rate)])}
           onChange={(rate) => changeProjectSettings({ fps: Number(rate) })}
         />
         <BackgroundRow color={metadata.backgroundColor} onChange={changeProjectSettings} />
@@ -89,10 +88,10 @@ function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain
             key={field}
             label={translate(`projects.form.${field}`)}
             value={metadata[field] ?? values[0]}
-            options={values.map((value: string) => ({
+            options={values.map((value: string) => [
               value,
-              label: translate(`projects.form.${field}Options.${value}`),
-            }))}
+              translate(`projects.form.${field}Options.${value}`),
+            ])}
             onChange={(value) => changeProjectSettings({ [field]: value })}
           />
         ))}
@@ -119,7 +118,7 @@ function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps
         label={translate('editor.canvasPanel.shape')}
         disabled={disabled}
         value={preset?.id ?? 'custom'}
-        options={ids.map((id) => ({ value: id, label: translate(`projects.frames.${id}`) }))}
+        options={ids.map((id) => [id, translate(`projects.frames.${id}`)])}
         onChange={(id) => {
           const frame = FRAME_PRESETS.find((one) => one.id === id)
           if (frame) onChange({ width: frame.width, height: frame.height })
@@ -159,7 +158,6 @@ function BackgroundRow(props: {
         label={label}
         color={props.color === 'transparent' ? '#00000000' : (props.color ?? '#000000')}
         allowAlpha={props.allowAlpha}
-        onLiveChange={() => {}}
         onCommit={(backgroundColor) => props.onChange({ backgroundColor })}
       />
     </PropertyRow>
@@ -184,20 +182,17 @@ function MotionBlurSection({ settings }: { settings: MotionBlurSettings | undefi
   return (
     <PropertySection title={translate('editor.inspector.motionBlur')} defaultOpen={settings !== undefined}>
       {rows.map(({ field, label, unit }) => (
-        <PropertyRow key={field} label={label}>
-          <NumberField
-            label={label}
-            unit={unit}
-            min={MOTION_BLUR_LIMITS[field][0]}
-            max={MOTION_BLUR_LIMITS[field][1]}
-            value={settings?.[field] ?? USUAL_MOTION_BLUR[field]}
-            onLiveChange={() => {}}
-            onCommit={(value) =>
-              changeProjectSettings({ motionBlur: { ...settings, [field]: Math.round(value) } })
-            }
-            onCancel={() => {}}
-          />
-        </PropertyRow>
+        <NumberFieldRow
+          key={field}
+          label={label}
+          unit={unit}
+          min={MOTION_BLUR_LIMITS[field][0]}
+          max={MOTION_BLUR_LIMITS[field][1]}
+          value={settings?.[field] ?? USUAL_MOTION_BLUR[field]}
+          onCommit={(value) =>
+            changeProjectSettings({ motionBlur: { ...settings, [field]: Math.round(value) } })
+          }
+        />
       ))}
     </PropertySection>
   )

@@ -5,13 +5,8 @@ import { addCompositionControl, renameCompositionControl } from '@/document/comp
 import { controlKindOf, controlledPropertiesOf } from '@/document/compositions/control-values'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Composition, CompositionControl, TimelineItem } from '@/document/records'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -56,38 +51,33 @@ interface AddControlMenuProps {
 
 function AddControlMenu({ compositionId, choices }: AddControlMenuProps) {
   const translate = useTranslate()
-  const label = translate('editor.canvasPanel.addControl')
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-          <AddIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end">
-        {choices.map(({ item, property }) => {
-          const setting =
-            property === 'text' ? translate('editor.textSection.text') : keyframePropertyLabel(property)
-          const name = `${item.label} · ${setting}`
-          return (
-            <DropdownMenuItem
-              key={`${item.id} ${property}`}
-              onSelect={() =>
-                addCompositionControl(compositionId, {
-                  name,
-                  targetItemId: item.id,
-                  property,
-                  kind: controlKindOf(item, property)!,
-                  defaultValue: sourceValueOfControl([item], { targetItemId: item.id, property }),
-                })
-              }
-            >
-              {name}
-            </DropdownMenuItem>
-          )
-        })}
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <ButtonMenu
+      button={<IconButton icon={AddIcon} label={translate('editor.canvasPanel.addControl')} />}
+      align="end"
+    >
+      {choices.map(({ item, property }) => {
+        const setting =
+          property === 'text' ? translate('editor.textSection.text') : keyframePropertyLabel(property)
+        const name = `${item.label} · ${setting}`
+        return (
+          <DropdownMenuItem
+            key={`${item.id} ${property}`}
+            onSelect={() =>
+              addCompositionControl(compositionId, {
+                name,
+                targetItemId: item.id,
+                property,
+                kind: controlKindOf(item, property)!,
+                defaultValue: sourceValueOfControl([item], { targetItemId: item.id, property }),
+              })
+            }
+          >
+            {name}
+          </DropdownMenuItem>
+        )
+      })}
+    </ButtonMenu>
   )
 }
 

@@ -7,7 +7,7 @@ import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
 import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '@/ui/panels/inspector/choice-rows'
-import { PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
+import { NumberFieldRow, PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
 import { changeSceneSettings, openOwnScene } from './canvas-edits'
 
 const CHOICES = [
@@ -45,25 +45,21 @@ export function SceneSection() {
   const say = (name: TextIn<'editor.canvasPanel.scene3d'>) => translate(`editor.canvasPanel.scene3d.${name}`)
   return (
     <PropertySection title={say('title')} defaultOpen={false}>
-      <PropertyRow label={say('exposure')}>
-        <NumberField
-          label={say('exposure')}
-          {...EXPOSURE_LIMITS}
-          value={settings.exposure ?? 0}
-          onLiveChange={() => {}}
-          onCommit={(exposure) => changeSceneSettings({ exposure })}
-          onCancel={() => {}}
-        />
-      </PropertyRow>
+      <NumberFieldRow
+        label={say('exposure')}
+        {...EXPOSURE_LIMITS}
+        value={settings.exposure ?? 0}
+        onCommit={(exposure) => changeSceneSettings({ exposure })}
+      />
       {CHOICES.map(({ field, values }) => (
         <ChoiceRow<string>
           key={field}
           label={say(`${field}.title`)}
           value={settings[field] ?? values[0]}
-          options={values.map((value: string) => ({
+          options={values.map((value: string) => [
             value,
-            label: translate(`editor.canvasPanel.scene3d.${field}.${value}`),
-          }))}
+            translate(`editor.canvasPanel.scene3d.${field}.${value}`),
+          ])}
           onChange={(value) => changeSceneSettings({ [field]: value })}
         />
       ))}
@@ -110,9 +106,7 @@ function OptionalSettingsGroup({ name, value, defaults, limits, onChange }: Opti
               label={`${translate(`${name}.title`)}: ${translate(`${name}.${entry}`)}`}
               {...range}
               value={value[entry] ?? defaults[entry]!}
-              onLiveChange={() => {}}
               onCommit={(next) => onChange({ ...value, [entry]: next })}
-              onCancel={() => {}}
             />
           </PropertyRow>
         ))}

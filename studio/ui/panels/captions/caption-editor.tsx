@@ -1,3 +1,4 @@
+import './caption-editor.css'
 import { Activity, useEffect, useMemo, useState } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
@@ -10,12 +11,13 @@ import { Button } from '@/ui/kit/button'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
+import { SwitchRow } from '../inspector/choice-rows'
+import { PropertySection } from '../inspector/property-rows'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
-import './caption-editor.css'
+import { changeLook, type LookPatch } from './caption-edits'
 import { allCaptions, buildPhrases, captionsOfSelection } from './caption-phrases'
 import { CaptionSearch } from './caption-search'
 import { CaptionSelectionStore } from './caption-selection'
-import { CleanupSection } from './cleanup-section'
 import { PhraseList } from './phrase-list'
 import { StyleTabs } from './style-tabs'
 
@@ -46,10 +48,7 @@ function ScopedCaptionEditor() {
       <Segmented
         label={translate('transcript.scopeLabel')}
         value={scope}
-        options={(Object.keys(SCOPES) as Scope[]).map((value) => ({
-          value,
-          label: translate(SCOPES[value]),
-        }))}
+        options={(Object.keys(SCOPES) as Scope[]).map((value) => [value, translate(SCOPES[value])])}
         onChange={(next) => setScope(next)}
       />
       <CaptionEditor captions={captions} scope={scope} />
@@ -80,7 +79,7 @@ export function CaptionEditor({
       <Segmented
         label={translate('captionEditor.view')}
         value={view}
-        options={VIEWS.map((value) => ({ value, label: translate(`captionEditor.views.${value}`) }))}
+        options={VIEWS.map((value) => [value, translate(`captionEditor.views.${value}`)])}
         onChange={(next) => CaptionSelectionStore.setState({ view: next })}
       />
       {view === 'words' ? (
@@ -146,5 +145,40 @@ function spokenClips(items: readonly TimelineItem[]): TimelineItem[] {
       !clips.some(
         (other) => other.id !== id && other.linkedGroupId === linkedGroupId && other.type === 'video',
       ),
+  )
+}
+
+/** Takes away what a transcript brings along, and puts it back. */
+function CleanupSection({ captions }: { captions: readonly CaptionItem[] }) {
+  const translate = useTranslate()
+  const look = captions[0]?.captionPresentation
+  const change = (patch: LookPatch) =>
+    changeLook(
+      captions.map(({ id }) => id),
+      patch,
+    )
+  return (
+    <PropertySection title={translate('captionEditor.cleanup')} defaultOpen={false}>
+      <SwitchRow
+        label={translate('captionEditor.removePunctuation')}
+        checked={look?.punctuation === 'hide'}
+        onChange={(isOn) => change({ punctuation: isOn ? 'hide' : 'source' })}
+      />
+      <SwitchRow
+        label={translate('captionEditor.removeEmphasis')}
+        checked={look?.keywordHighlights === false}
+        onChange={(isOn) => change({ keywordHighlights: !isOn })}
+      />
+      <SwitchRow
+        label={translate('captionEditor.fillGaps')}
+        checked={look?.fillGaps !== false}
+        onChange={(isOn) => change({ fillGaps: isOn })}
+      />
+      <SwitchRow
+        label={translate('captionEditor.removeEmojis')}
+        checked={look?.emoji?.visible === false}
+        onChange={(isOn) => change({ emoji: { visible: !isOn } })}
+      />
+    </PropertySection>
   )
 }

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide'
 import { type KeyboardEvent, useMemo, useState } from 'react'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { searchTranscript } from '@/text/speech/search'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SearchField } from '../library/search-field'
@@ -36,17 +36,13 @@ export function CaptionSearch({ phrases }: { phrases: readonly CaptionPhrase[] }
       {wanted && <output>{found.length}</output>}
       {wanted &&
         STEPS.map(({ step, name, icon: Icon }) => (
-          <Button
+          <IconButton
+            icon={Icon}
             key={name}
-            variant="ghost"
-            size="icon-xs"
-            aria-label={translate(name)}
-            data-tooltip={translate(name)}
+            label={translate(name)}
             disabled={found.length === 0}
             onClick={() => go(step)}
-          >
-            <Icon />
-          </Button>
+          />
         ))}
     </div>
   )

@@ -1,6 +1,7 @@
+import './caption-looks.css'
 import { ListFilter } from 'lucide'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
-import type { Point, Rect } from '@/base/geometry'
+import type { Point, Rect, Size } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { CaptionPresentation } from '@/document/records'
 import { captionStyleDescription, captionStyleName } from '@/locales/catalogue-names'
@@ -8,17 +9,28 @@ import { captionGalleryRecipes } from '@/text/captions/recipes'
 import { SavedCaptionStyleStore } from '@/text/captions/saved-styles'
 import {
   DropdownMenu,
+  DropdownMenuChoices,
   DropdownMenuContent,
-  DropdownMenuRadioGroup,
-  DropdownMenuRadioItem,
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { type SavedEntry, SavedPresetMenu, SavedPresetRenameField } from '../library/saved-preset-menu'
-import { CaptionLayerView } from './caption-layer-view'
+import { DrawnPicture } from '../presets/drawn-picture'
+import { useHoverClock } from '../presets/hover-clock'
+import { drawStage, type PreviewStage, type StageLayer } from '../presets/preview-stage'
+import { LayerFilm } from '../presets/text-preset-tiles'
 import { captionLookStage } from './caption-look-stage'
+
+interface CaptionLayerViewProps {
+  layer: StageLayer
+  stage: PreviewStage
+  /** Shown at rest. */
+  frame: number
+  /** Plays from the start, over and over. */
+  live?: boolean
+}
 
 const FilterIcon = createIcon(ListFilter, 'FilterIcon')
 /** Of the stage's canvas. */
@@ -125,13 +137,11 @@ function StyleFilter({ value, onChange }: { value: string; onChange(filter: stri
         {translate(`captionEditor.families.${value}`)}
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end">
-        <DropdownMenuRadioGroup value={value} onValueChange={onChange}>
-          {FILTERS.map((filter) => (
-            <DropdownMenuRadioItem key={filter} value={filter}>
-              {translate(`captionEditor.families.${filter}`)}
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
+        <DropdownMenuChoices
+          value={value}
+          options={FILTERS.map((filter) => [filter, translate(`captionEditor.families.${filter}`)])}
+          onChange={onChange}
+        />
       </DropdownMenuContent>
     </DropdownMenu>
   )
@@ -178,5 +188,21 @@ export function CaptionStyleTile(props: CaptionStyleTileProps) {
       {isSelected && <CheckIcon className="quobrix-caption-check" size={12} strokeWidth={2.5} />}
       <span data-tooltip="">{label}</span>
     </button>
+  )
+}
+
+/** One caption on a small stage of its own. */
+function CaptionLayerView({ layer, stage, frame, live = false }: CaptionLayerViewProps) {
+  const playedFrame = useHoverClock(live)
+  const size: Size = { width: stage.width, height: stage.height }
+  const { item } = layer
+  const name = `caption ${frame} ${JSON.stringify([size, item])}`
+  return (
+    <span className="quobrix-caption-stage" style={{ aspectRatio: `${size.width} / ${size.height}` }}>
+      <DrawnPicture name={name} draw={() => drawStage(stage, layer, frame, size)} />
+      {playedFrame !== null && (
+        <LayerFilm stage={stage} frame={playedFrame} size={size} makeLayer={() => layer} />
+      )}
+    </span>
   )
 }

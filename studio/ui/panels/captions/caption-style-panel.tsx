@@ -300,8 +300,8 @@ function EmojiSection({ look, onTry, onChange }: SectionProps) {
         label={translate('captionEditor.displayEmoji')}
         value={look.emoji?.visible === false ? 'none' : 'top'}
         options={[
-          { value: 'top', label: translate('captionEditor.top') },
-          { value: 'none', label: translate('captionEditor.grades.none') },
+          ['top', translate('captionEditor.top')],
+          ['none', translate('captionEditor.grades.none')],
         ]}
         onChange={(place) => onChange({ emoji: { visible: place === 'top' } })}
       />
@@ -329,10 +329,7 @@ function AnimationSection({ look, onTry, onChange }: SectionProps) {
           key={target}
           label={translate(`captionEditor.animationOf.${target}`)}
           value={motion[target] ?? 'none'}
-          options={captionMotions.map(({ id }) => ({
-            value: id,
-            label: translate(`captionEditor.motions.${id}`),
-          }))}
+          options={captionMotions.map(({ id }) => [id, translate(`captionEditor.motions.${id}`)])}
           onChange={(id) => onChange({ motion: { [target]: id } })}
         />
       ))}
@@ -360,10 +357,10 @@ export function MotionSpeedRows({ motion, onTry, onChange }: MotionSpeedRowsProp
       <SegmentedRow
         label={translate('captionEditor.speedMode')}
         value={motion.speedMode ?? 'dynamic'}
-        options={(['dynamic', 'manual'] as const).map((value) => ({
+        options={(['dynamic', 'manual'] as const).map((value) => [
           value,
-          label: translate(`captionEditor.speedModes.${value}`),
-        }))}
+          translate(`captionEditor.speedModes.${value}`),
+        ])}
         onChange={(speedMode) => onChange({ speedMode })}
       />
       {motion.speedMode === 'manual' && (
@@ -383,9 +380,9 @@ export function MotionSpeedRows({ motion, onTry, onChange }: MotionSpeedRowsProp
 
 /** One letter has to do where four words would not fit. */
 function gradeOption(value: (typeof GRADES)[number], translate: ReturnType<typeof useTranslate>) {
-  return {
+  return [
     value,
-    label: translate(`captionEditor.gradeMarks.${value}`),
-    name: translate(`captionEditor.grades.${value}`),
-  }
+    translate(`captionEditor.gradeMarks.${value}`),
+    translate(`captionEditor.grades.${value}`),
+  ] as const
 }

@@ -6,9 +6,9 @@ import { SegmentedRow } from './look-rows'
 
 const FONT_WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
 const CASINGS = [
-  { value: 'source', label: 'Aa' },
-  { value: 'upper', label: 'AA' },
-  { value: 'lower', label: 'aa' },
+  ['source', 'Aa'],
+  ['upper', 'AA'],
+  ['lower', 'aa'],
 ] as const
 
 interface FontRowsProps {
@@ -57,10 +57,7 @@ export function WeightRow({ label, value = 'normal', onChange }: WeightRowProps)
     <ChoiceRow
       label={label}
       value={value}
-      options={FONT_WEIGHTS.map((weight) => ({
-        value: weight,
-        label: translate(`editor.inspector.weights.${weight}`),
-      }))}
+      options={FONT_WEIGHTS.map((weight) => [weight, translate(`editor.inspector.weights.${weight}`)])}
       onChange={onChange}
     />
   )

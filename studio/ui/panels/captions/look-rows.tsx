@@ -109,7 +109,7 @@ export function KeyedColorRow({ label, captionIds, property, color }: KeyedColor
 interface SegmentedRowProps<Value extends string> {
   label: string
   value: Value
-  options: readonly { value: Value; label: string; name?: string }[]
+  options: readonly (readonly [value: Value, label: string, name?: string])[]
   onChange(value: Value): void
 }
 

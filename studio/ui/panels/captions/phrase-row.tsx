@@ -6,7 +6,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { formatFrameDuration } from '@/document/values/timecode'
 import { mergeCuePresentation } from '@/text/captions/presentation'
 import { resolveCaptionRecipe } from '@/text/captions/recipes'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { Textarea } from '@/ui/kit/textarea'
@@ -138,18 +138,18 @@ function PhraseRowView({ phrase, number, bounds, hasPrevious, hasNext, fps }: Ph
       )}
       <div className="quobrix-caption-actions">
         {canSetTimes && (
-          <RowButton
+          <IconButton
             icon={TimingIcon}
             label={translate('captionEditor.timing')}
-            isPressed={isTimed}
+            aria-pressed={isTimed}
             onClick={() => setTimed(!isTimed)}
           />
         )}
         <EmojiButton phrase={phrase} />
-        <RowButton
+        <IconButton
           icon={cue.hidden ? ShowIcon : HideIcon}
           label={translate(cue.hidden ? 'captionEditor.show' : 'captionEditor.hide')}
-          isPressed={cue.hidden ?? false}
+          aria-pressed={cue.hidden ?? false}
           onClick={() => commitCueEdit(caption.id, cue.id, { type: 'hidden', hidden: !cue.hidden })}
         />
         <PhraseSettings phrase={phrase} hasPrevious={hasPrevious} hasNext={hasNext} onSelect={choose} />
@@ -218,35 +218,11 @@ function EmojiButton({ phrase: { caption, cue } }: { phrase: CaptionPhrase }) {
   return (
     <Popover open={isOpen} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
-        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-          {cue.emoji ?? <EmojiIcon />}
-        </Button>
+        <IconButton label={label}>{cue.emoji ?? <EmojiIcon />}</IconButton>
       </PopoverTrigger>
       <PopoverContent aria-label={label} side="right" align="start">
         <EmojiPicker current={cue.emoji} onPick={pick} />
       </PopoverContent>
     </Popover>
-  )
-}
-
-interface RowButtonProps {
-  icon: typeof HideIcon
-  label: string
-  isPressed: boolean
-  onClick(): void
-}
-
-function RowButton({ icon: Icon, label, isPressed, onClick }: RowButtonProps) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon-xs"
-      aria-label={label}
-      aria-pressed={isPressed}
-      data-tooltip={label}
-      onClick={onClick}
-    >
-      <Icon />
-    </Button>
   )
 }

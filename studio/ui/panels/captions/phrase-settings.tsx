@@ -12,7 +12,7 @@ import { useState } from 'react'
 import type { CaptionCue } from '@/document/records'
 import { isTranscriptCaption, type TranscriptCaption } from '@/text/captions/caption-items'
 import { updateCaptionWords } from '@/text/captions/commands'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -57,9 +57,7 @@ export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: Phras
   return (
     <Popover open={isOpen} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
-        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-          <MoreIcon />
-        </Button>
+        <IconButton icon={MoreIcon} label={label} />
       </PopoverTrigger>
       <PopoverContent
         aria-label={label}

@@ -69,13 +69,13 @@ export function StyleTabs({ phrases, shownIds }: StyleTabsProps) {
       <ChoiceRow
         label={translate('captionEditor.applyTo')}
         value={scope}
-        options={scopes.map((value) => ({ value, label: translate(`captionEditor.scopes.${value}`) }))}
+        options={scopes.map((value) => [value, translate(`captionEditor.scopes.${value}`)])}
         onChange={(styling) => CaptionSelectionStore.setState({ styling })}
       />
       <Segmented
         label={translate('captionEditor.views.style')}
         value={tab}
-        options={tabs.map((value) => ({ value, label: translate(`captionEditor.tabs.${value}`) }))}
+        options={tabs.map((value) => [value, translate(`captionEditor.tabs.${value}`)])}
         onChange={(next) => setTab(next)}
       />
       {tab === 'templates' && (

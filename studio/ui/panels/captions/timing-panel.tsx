@@ -98,9 +98,7 @@ function TimeField({ label, name, frame, fps, onCommit }: TimeFieldProps) {
       min={0}
       step={0.01}
       unit="s"
-      onLiveChange={() => {}}
       onCommit={onCommit}
-      onCancel={() => {}}
     />
   )
 }

@@ -65,7 +65,7 @@ export function WordEditor({ phrase, word }: { phrase: CaptionPhrase; word: Phra
       <ChoiceRow
         label={translate('captionEditor.breakAfter')}
         value={word.breakAfter ?? 'auto'}
-        options={BREAKS.map((value) => ({ value, label: translate(`captionEditor.breaks.${value}`) }))}
+        options={BREAKS.map((value) => [value, translate(`captionEditor.breaks.${value}`)])}
         onChange={(value) => updateCaptionWords([reference], { breakAfter: value === 'auto' ? null : value })}
       />
       {word.style && (

@@ -1,16 +1,23 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import './color-scopes-monitor.css'
+import './scope-channel-toggle.css'
+import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { parentOf } from '@/base/known-elements'
 import { createLogger } from '@/base/logger'
 import { useElement } from '@/base/use-element'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
-import './color-scopes-monitor.css'
-import { fitScopeCanvas } from './fit-scope-canvas'
-import { ScopeChannelToggle } from './scope-channel-toggle'
 import { type ChannelMode, drawHistogram, ScopeDrawing, type ScopeName } from './scope-drawing'
 import { followShownPicture } from './scope-feed'
 import { LevelOverlay, VectorscopeOverlay } from './scope-overlays'
+
+const CHANNELS: readonly { mode: ChannelMode; label: string; accent: string }[] = [
+  { mode: 'rgb', label: 'RGB', accent: '#888888' },
+  { mode: 'r', label: 'R', accent: '#ff6666' },
+  { mode: 'g', label: 'G', accent: '#66cc66' },
+  { mode: 'b', label: 'B', accent: '#6688ff' },
+  { mode: 'luma', label: 'Y', accent: '#ccccaa' },
+]
 
 const SCOPES = ['waveform', 'parade', 'vectorscope', 'histogram'] as const satisfies readonly ScopeName[]
 
@@ -27,14 +34,11 @@ const log = createLogger('ColorScopes')
 export function ColorScopesMonitor({ onClose }: { onClose(): void }) {
   const translate = useTranslate()
   const title = translate('preview.scopes.title')
-  const close = translate('preview.scopes.close')
   return (
     <section className="quobrix-scopes" aria-label={title}>
       <header>
         <h2 data-tooltip="">{title}</h2>
-        <Button variant="ghost" size="icon-xs" aria-label={close} data-tooltip={close} onClick={onClose}>
-          <CloseIcon />
-        </Button>
+        <IconButton icon={CloseIcon} label={translate('preview.scopes.close')} onClick={onClose} />
       </header>
       <ScopeView />
     </section>
@@ -113,4 +117,53 @@ function useScopes(view: RefObject<HTMLDivElement>, mode: ChannelMode): void {
     shownMode.current = mode
     drawAgain.current()
   }, [mode])
+}
+
+/** Keeps the canvas as large as its container allows, in the pixels of the screen. A new size clears it. */
+function fitScopeCanvas(
+  canvas: HTMLCanvasElement,
+  container: HTMLElement,
+  { aspect, onResize }: { aspect?: number; onResize(): void },
+): () => void {
+  const takeSize = () => {
+    const box = { width: container.clientWidth, height: container.clientHeight }
+    if (box.width <= 0 || box.height <= 0) return
+    if (aspect) {
+      if (box.width / aspect <= box.height) box.height = box.width / aspect
+      else box.width = box.height * aspect
+    }
+    const scale = globalThis.devicePixelRatio || 1
+    const [width, height] = [Math.round(box.width * scale), Math.round(box.height * scale)]
+    if (canvas.width === width && canvas.height === height) return
+    Object.assign(canvas, { width, height })
+    canvas.style.width = `${Math.round(box.width)}px`
+    canvas.style.height = `${Math.round(box.height)}px`
+    onResize()
+  }
+  const observer = new ResizeObserver(takeSize)
+  observer.observe(container)
+  takeSize()
+  const again = requestAnimationFrame(takeSize)
+  return () => {
+    observer.disconnect()
+    cancelAnimationFrame(again)
+  }
+}
+
+function ScopeChannelToggle({ mode, onChange }: { mode: ChannelMode; onChange(mode: ChannelMode): void }) {
+  return (
+    <div className="quobrix-scope-channels">
+      {CHANNELS.map((channel) => (
+        <button
+          key={channel.mode}
+          type="button"
+          aria-pressed={channel.mode === mode}
+          style={{ '--channel': channel.accent } as CSSProperties}
+          onClick={() => onChange(channel.mode)}
+        >
+          {channel.label}
+        </button>
+      ))}
+    </div>
+  )
 }

@@ -37,10 +37,7 @@ export function CurvesPanel({ item, isDocked }: { item: TimelineItem; isDocked: 
         <Segmented<CurveChannel>
           label={translate('editor.colorPanel.channel')}
           value={chosen}
-          options={CURVE_CHANNELS.map((value) => ({
-            value,
-            label: translate(`editor.colorPanel.channels.${value}`),
-          }))}
+          options={CURVE_CHANNELS.map((value) => [value, translate(`editor.colorPanel.channels.${value}`)])}
           onChange={setChosen}
         />
       )}

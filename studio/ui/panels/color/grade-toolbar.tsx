@@ -1,20 +1,25 @@
+import './grade-toolbar.css'
 import { ClipboardPaste, Copy, Download, FolderOpen, RotateCcw, WandSparkles } from 'lucide'
 import { type ChangeEvent, useRef } from 'react'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
+import { HistoryStore } from '@/document/core/history'
+import { addEffect, removeEffect, updateEffect } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
+import { gpuEffectDefaults } from '@/document/values/effect-params'
 import { colorWheels } from '@/effects/color/color-wheels'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
+import { encodeCubeLut, lut } from '@/effects/color/lut'
+import { parseCubeLut } from '@/effects/lut'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
-import { Button } from '@/ui/kit/button'
-import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { IconButton } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { autoBalanceGrade } from './auto-balance'
-import { clearGrade, importGradeLut } from './grade-commands'
 import { commitGrade, readGradeNumber, useGradeEffect } from './grade-effect'
-import './grade-toolbar.css'
 import { pixelsOf, sampleShownPicture } from './shown-picture'
 import { useIsUnderPlayhead } from './under-playhead'
 
@@ -68,36 +73,42 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
       role="toolbar"
       aria-label={translate('editor.colorPanel.dockLabel')}
     >
-      <ToolbarButton
+      <IconButton
+        variant="outline"
         icon={BalanceIcon}
         label={translate('editor.colorPanel.balance')}
         disabled={!isShown}
         onClick={balance}
       />
-      <ToolbarButton
+      <IconButton
+        variant="outline"
         icon={CopyIcon}
         label={translate('timeline.contextMenu.copyGrade')}
         disabled={!hasGrade}
         onClick={() => copyClipGrade(item.id)}
       />
-      <ToolbarButton
+      <IconButton
+        variant="outline"
         icon={PasteIcon}
         label={translate('timeline.contextMenu.pasteGrade')}
         disabled={!hasCopied}
         onClick={() => pasteClipGrade(SelectionStore.getState().selectedItemIds)}
       />
-      <ToolbarButton
+      <IconButton
+        variant="outline"
         icon={ImportIcon}
         label={translate('editor.colorPanel.importLut')}
         onClick={() => file.current?.click()}
       />
-      <ToolbarButton
+      <IconButton
+        variant="outline"
         icon={ExportIcon}
         label={translate('timeline.contextMenu.exportGradeLut')}
         disabled={!hasGrade}
         onClick={() => exportClipGradeLut(item.id, translate)}
       />
-      <ToolbarButton
+      <IconButton
+        variant="outline"
         icon={ResetIcon}
         label={translate('editor.colorPanel.clear')}
         disabled={!hasGrade}
@@ -108,24 +119,23 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
   )
 }
 
-interface ToolbarButtonProps {
-  icon: IconComponent
-  label: string
-  disabled?: boolean
-  onClick(): void
+/** Takes every colour effect off the clip; the others stay. */
+function clearGrade(itemId: string): void {
+  const { effectsHaveGrade } = GradeClipboardStore.getState()
+  HistoryStore.getState().group({ type: 'RESET_EFFECT' }, () => {
+    for (const entry of effectsOf(itemId)) if (effectsHaveGrade([entry])) removeEffect(itemId, entry.id)
+  })
 }
 
-function ToolbarButton({ icon: Icon, label, disabled, onClick }: ToolbarButtonProps) {
-  return (
-    <Button
-      variant="outline"
-      size="icon-xs"
-      aria-label={label}
-      data-tooltip={label}
-      disabled={disabled}
-      onClick={onClick}
-    >
-      <Icon />
-    </Button>
-  )
+/** In place of the LUT that the clip has, if any. Throws with a message for the person when the text is no 3D `.cube` file. */
+function importGradeLut(itemId: string, text: string): void {
+  const params = { ...gpuEffectDefaults(lut.id), lut: encodeCubeLut(parseCubeLut(text)) }
+  const effect = { type: 'gpu-effect' as const, gpuEffectType: lut.id, params }
+  const known = effectsOf(itemId).find((entry) => entry.effect.gpuEffectType === lut.id)
+  if (known) updateEffect(itemId, known.id, { effect })
+  else addEffect(itemId, effect)
+}
+
+function effectsOf(itemId: string) {
+  return ItemsStore.getState().itemById.get(itemId)?.effects ?? []
 }

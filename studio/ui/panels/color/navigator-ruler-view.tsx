@@ -10,8 +10,16 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useRafQueue } from '@/ui/timeline/keyframes/scrubbing'
 import { paintFrameRuler } from '@/ui/timeline/ruler/frame-ruler'
-import { NavigatorPlayhead, SHORTEST_RULER } from './navigator-playhead'
 import { navigatorRulerModel } from './navigator-ruler'
+
+/** A short timeline is laid out as if it had as many frames. */
+const SHORTEST_RULER = 300
+
+interface NavigatorPlayheadProps {
+  /** px before the first frame. */
+  labelWidth: number
+  maxFrame: number
+}
 
 /** px; the flag of the playhead needs room at the first frame. */
 const INSET = 8
@@ -81,4 +89,33 @@ export function NavigatorRuler() {
       <NavigatorPlayhead labelWidth={INSET} maxFrame={maxFrame} />
     </div>
   )
+}
+
+/** Moves with every frame that plays, so it moves itself. */
+function NavigatorPlayhead({ labelWidth, maxFrame }: NavigatorPlayheadProps) {
+  const line = useElement<HTMLElement>()
+  useEffect(() => {
+    const { style } = line.current
+    const container = parentOf(line.current)
+    let { clientWidth } = container
+    const place = () => {
+      const { previewFrame, currentFrame } = PlaybackStore.getState()
+      const frame = previewFrame ?? currentFrame
+      const share = clampUnit(frame / Math.max(SHORTEST_RULER, maxFrame, frame + 1))
+      const x = Math.round(labelWidth + Math.max(0, clientWidth - labelWidth) * share)
+      style.transform = `translateX(${x}px)`
+    }
+    const observer = new ResizeObserver(() => {
+      clientWidth = container.clientWidth
+      place()
+    })
+    observer.observe(container)
+    place()
+    const stopFollowing = PlaybackStore.subscribe(place)
+    return () => {
+      observer.disconnect()
+      stopFollowing()
+    }
+  }, [labelWidth, maxFrame])
+  return <i ref={line} className="quobrix-navigator-playhead" aria-hidden="true" />
 }

@@ -4,7 +4,7 @@ import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
 import { ColorField } from '@/ui/kit/color-field'
 import { NumberField } from '@/ui/kit/number-field'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { ShaderDraft } from './shader-draft'
 import { defaultShaderControl, freeName, renameShaderReferences } from './shader-edits'
@@ -79,22 +79,15 @@ export function ShaderControlTable({ draft, isFixed }: { draft: ShaderDraft; isF
                 return null
               }}
             />
-            <Select
+            <CompactChoice
+              aria-label={translate('shaderEditor.controls.type')}
               value={control.type}
               disabled={isFixed}
-              onValueChange={(type) =>
+              options={TYPES.map((type) => [type, translate(`shaderEditor.controls.types.${type}`)])}
+              onChange={(type) =>
                 setControl(index, defaultShaderControl(type as ShaderControl['type'], control))
               }
-            >
-              <CompactSelectTrigger aria-label={translate('shaderEditor.controls.type')} />
-              <SelectContent>
-                {TYPES.map((type) => (
-                  <SelectItem key={type} value={type}>
-                    {translate(`shaderEditor.controls.types.${type}`)}
-                  </SelectItem>
-                ))}
-              </SelectContent>
-            </Select>
+            />
           </div>
           <ControlValues control={control} onChange={(next) => setControl(index, next)} />
           <ShaderTextField

@@ -2,16 +2,8 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { CustomShaderDefinition } from '@/document/records'
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogTitle,
-} from '@/ui/kit/alert-dialog'
+import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { Button } from '@/ui/kit/button'
-import { DialogFooter } from '@/ui/kit/dialog'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ImportedShaderBanner } from './shader-banner'
@@ -126,18 +118,15 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
         </fieldset>
         <ShaderUseList shader={stored} />
       </div>
-      <AlertDialog open={isLeaving} onOpenChange={setLeaving}>
-        <AlertDialogContent>
-          <AlertDialogTitle>{translate('shaderEditor.leave.title')}</AlertDialogTitle>
-          <AlertDialogDescription>{translate('shaderEditor.leave.text')}</AlertDialogDescription>
-          <DialogFooter>
-            <AlertDialogCancel>{translate('shaderEditor.leave.stay')}</AlertDialogCancel>
-            <AlertDialogAction variant="destructive" onClick={close}>
-              {translate('shaderEditor.leave.discard')}
-            </AlertDialogAction>
-          </DialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <ConfirmDialog
+        open={isLeaving}
+        title={translate('shaderEditor.leave.title')}
+        description={translate('shaderEditor.leave.text')}
+        action={translate('shaderEditor.leave.discard')}
+        refusal={translate('shaderEditor.leave.stay')}
+        onConfirm={close}
+        onOpenChange={setLeaving}
+      />
     </div>
   )
 }

@@ -1,10 +1,12 @@
+import './shader-import-dialog.css'
+import './shader-status-pill.css'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import type { CustomShaderDefinition, ShaderControl } from '@/document/records'
 import type { ShaderDialect, ShaderImportCheck, ShaderImportRequest } from '@/gpu/shaders/import/records'
 import { updateShader } from '@/gpu/shaders/shader-commands'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -12,18 +14,21 @@ import { templateCanvas } from '@/ui/shell/editor/add-layer'
 import { ShaderCodeField, type ShaderCodeHandle } from './shader-code-field'
 import { type OpenShaderImport, ShaderEditorStore } from './shader-editor-store'
 import { remapControlOrigins } from './shader-edits'
-import { ShaderImportStatusBadge } from './shader-import-badge'
 import { ShaderIssuesList } from './shader-issues-list'
 import { editNewShader } from './shader-starters'
-import './shader-import-dialog.css'
+
+interface ShaderImportStatusBadgeProps {
+  checking: boolean
+  checked: ShaderImportCheck | null
+}
 
 const log = createLogger('ShaderImport')
 
 const TYPING_PAUSE_MS = 500
-const DIALECTS: readonly { value: ShaderDialect; label: string }[] = [
-  { value: 'shadertoy', label: 'Shadertoy' },
-  { value: 'isf', label: 'ISF' },
-  { value: 'glsl', label: 'GLSL' },
+const DIALECTS: readonly (readonly [value: ShaderDialect, name: string])[] = [
+  ['shadertoy', 'Shadertoy'],
+  ['isf', 'ISF'],
+  ['glsl', 'GLSL'],
 ]
 const CREDITS = ['name', 'license', 'author', 'url'] as const
 
@@ -63,9 +68,7 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
   return (
     <Dialog open onOpenChange={(open) => !open && closeImport()}>
       <DialogContent className="quobrix-shader-import" aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{translate('shaderImport.title')}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={translate('shaderImport.title')} />
         <div className="quobrix-shader-import-choices">
           <Segmented
             label={translate('shaderImport.dialect')}
@@ -77,10 +80,10 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
             <Segmented
               label={translate('shaderImport.useAs')}
               value={fields.kind}
-              options={(['generator', 'effect'] as const).map((kind) => ({
-                value: kind,
-                label: translate(`shaderEditor.kinds.${kind}`),
-              }))}
+              options={(['generator', 'effect'] as const).map((kind) => [
+                kind,
+                translate(`shaderEditor.kinds.${kind}`),
+              ])}
               onChange={(kind) => set({ kind })}
             />
           )}
@@ -178,4 +181,29 @@ function replaceShader(current: CustomShaderDefinition, imported: CustomShaderDe
     return old?.type === control.type && control.type !== 'select' ? { ...old, name: control.name } : control
   })
   updateShader({ ...imported, id: current.id, controls }, renamed)
+}
+
+/** Whether the pasted code can be used. */
+function ShaderImportStatusBadge({ checking, checked }: ShaderImportStatusBadgeProps) {
+  const translate = useTranslate()
+  const status = checking ? 'checking' : checked && importStatus(checked)
+  if (!status) return null
+  const count = status === 'refused' ? (checked?.outcome.issues.length ?? 0) : 0
+  const tones = { checking: 'muted', ready: 'ok', refused: 'error', error: 'error' } as const
+  return (
+    <span
+      className="quobrix-shader-pill"
+      role="status"
+      data-tone={tones[status]}
+      data-shader-import-status={status}
+    >
+      <i />
+      {translate(`shaderImport.status.${status}`, { count })}
+    </span>
+  )
+}
+
+function importStatus({ outcome, probe }: ShaderImportCheck): 'refused' | 'ready' | 'error' {
+  if (!outcome.ok && outcome.issues.length > 0) return 'refused'
+  return probe?.state === 'ready' ? 'ready' : 'error'
 }

@@ -2,7 +2,7 @@ import type { ShaderInput } from '@/document/records'
 import { checkShaderNames } from '@/document/values/custom-shader'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { ShaderDraft } from './shader-draft'
 import { freeName, renameShaderReferences } from './shader-edits'
@@ -83,11 +83,16 @@ export function ShaderInputTable({ draft, isFixed }: { draft: ShaderDraft; isFix
               />
             </div>
             <div className="quobrix-shader-row">
-              <Choice field="wrap" value={input.wrap} options={WRAPS} onChange={(wrap) => set({ wrap })} />
-              <Choice
-                field="filter"
+              <CompactChoice
+                aria-label={translate('shaderEditor.inputs.wrap.label')}
+                value={input.wrap}
+                options={WRAPS.map((wrap) => [wrap, translate(`shaderEditor.inputs.wrap.${wrap}`)])}
+                onChange={(wrap) => set({ wrap })}
+              />
+              <CompactChoice
+                aria-label={translate('shaderEditor.inputs.filter.label')}
                 value={input.filter}
-                options={FILTERS}
+                options={FILTERS.map((filter) => [filter, translate(`shaderEditor.inputs.filter.${filter}`)])}
                 onChange={(filter) => set({ filter })}
               />
             </div>
@@ -105,28 +110,5 @@ export function ShaderInputTable({ draft, isFixed }: { draft: ShaderDraft; isFix
         )
       }}
     </ShaderTable>
-  )
-}
-
-interface ChoiceProps<Option extends string> {
-  field: 'wrap' | 'filter'
-  value: Option
-  options: readonly Option[]
-  onChange(option: Option): void
-}
-
-function Choice<Option extends string>({ field, value, options, onChange }: ChoiceProps<Option>) {
-  const translate = useTranslate()
-  return (
-    <Select value={value} onValueChange={(next) => onChange(next as Option)}>
-      <CompactSelectTrigger aria-label={translate(`shaderEditor.inputs.${field}.label`)} />
-      <SelectContent>
-        {options.map((option: string) => (
-          <SelectItem key={option} value={option}>
-            {translate(`shaderEditor.inputs.${field}.${option}`)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
   )
 }

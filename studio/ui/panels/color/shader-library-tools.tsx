@@ -4,16 +4,11 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import type { CustomShaderDefinition } from '@/document/records'
 import { effectTypeOfShader, shaderIdOfEffectType } from '@/document/values/custom-shader'
 import { removeShader } from '@/gpu/shaders/shader-commands'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { Button, IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { RemoveIcon, RowButton } from '../inspector/property-rows'
+import { RemoveIcon } from '../inspector/property-rows'
 import { TransitionPreview } from '../presets/transition-preview'
 import { ShaderEditorStore } from './shader-editor-store'
 import './shader-library-tools.css'
@@ -33,21 +28,21 @@ export function ShaderLibraryTools() {
   return (
     <section className="quobrix-shader-tools" aria-label={translate('shaderEditor.own')}>
       <div>
-        <DropdownMenu>
-          <DropdownMenuTrigger asChild>
+        <ButtonMenu
+          button={
             <Button variant="secondary" size="xs" data-new-shader-tile="">
               <NewIcon />
               {translate('shaderEditor.newShader')}
             </Button>
-          </DropdownMenuTrigger>
-          <DropdownMenuContent align="start">
-            {KINDS.map((kind) => (
-              <DropdownMenuItem key={kind} onSelect={() => createShader(kind)}>
-                {translate(`shaderEditor.kinds.${kind}`)}
-              </DropdownMenuItem>
-            ))}
-          </DropdownMenuContent>
-        </DropdownMenu>
+          }
+          align="start"
+        >
+          {KINDS.map((kind) => (
+            <DropdownMenuItem key={kind} onSelect={() => createShader(kind)}>
+              {translate(`shaderEditor.kinds.${kind}`)}
+            </DropdownMenuItem>
+          ))}
+        </ButtonMenu>
         <Button
           variant="secondary"
           size="xs"
@@ -73,7 +68,7 @@ export function ShaderLibraryTools() {
               <span>{shader.name}</span>
             </button>
             <ShaderLibraryTileAction effectId={effectTypeOfShader(shader.id)} />
-            <RowButton
+            <IconButton
               label={translate('shaderEditor.delete', { name: shader.name })}
               icon={RemoveIcon}
               onClick={() => removeShader(shader.id, true)}

@@ -2,7 +2,7 @@ import type { ShaderPass } from '@/document/records'
 import { checkShaderNames, regionIssue } from '@/document/values/custom-shader'
 import { tokenizeShader } from '@/gpu/shaders/shader-guard'
 import { Button } from '@/ui/kit/button'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Figure } from './shader-control-table'
 import type { ShaderDraft } from './shader-draft'
@@ -77,34 +77,29 @@ export function ShaderPassTable({ draft, onReveal }: ShaderPassTableProps) {
                 value={pass.name}
                 onCommit={(name) => rename(index, name.trim())}
               />
-              <Select
+              <CompactChoice
+                aria-label={translate('shaderEditor.passes.kindLabel')}
                 value={pass.kind}
-                onValueChange={(kind) => set({ kind: kind as ShaderPass['kind'], region: undefined })}
-              >
-                <CompactSelectTrigger aria-label={translate('shaderEditor.passes.kindLabel')} />
-                <SelectContent>
-                  <SelectItem value="fragment">{translate('shaderEditor.passes.kind.fragment')}</SelectItem>
-                  <SelectItem value="compute">{translate('shaderEditor.passes.kind.compute')}</SelectItem>
-                </SelectContent>
-              </Select>
+                options={[
+                  ['fragment', translate('shaderEditor.passes.kind.fragment')],
+                  ['compute', translate('shaderEditor.passes.kind.compute')],
+                ]}
+                onChange={(kind) => set({ kind, region: undefined })}
+              />
               {isResult ? (
                 <span>{translate('shaderEditor.passes.result')}</span>
               ) : (
-                <Select
+                <CompactChoice
+                  aria-label={translate('shaderEditor.passes.scaleLabel')}
                   value={String(pass.scale ?? 1)}
-                  onValueChange={(scale) =>
+                  options={Object.entries(SCALES).map(([scale, key]) => [
+                    scale,
+                    translate(`shaderEditor.passes.${key}`),
+                  ])}
+                  onChange={(scale) =>
                     set({ scale: scale === '1' ? undefined : (Number(scale) as ShaderPass['scale']) })
                   }
-                >
-                  <CompactSelectTrigger aria-label={translate('shaderEditor.passes.scaleLabel')} />
-                  <SelectContent>
-                    {Object.entries(SCALES).map(([scale, key]) => (
-                      <SelectItem key={scale} value={scale}>
-                        {translate(`shaderEditor.passes.${key}`)}
-                      </SelectItem>
-                    ))}
-                  </SelectContent>
-                </Select>
+                />
               )}
             </div>
             <div className="quobrix-shader-row">

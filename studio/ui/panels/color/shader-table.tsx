@@ -1,6 +1,6 @@
 import { GripVertical, Trash2 } from 'lucide'
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import './shader-table.css'
 
@@ -81,15 +81,9 @@ export function ShaderTable<Row>(props: ShaderTableProps<Row>) {
             )}
             <div>{children(row, index)}</div>
             {remove && (remove.canRemove?.(index) ?? true) && (
-              <Button
-                variant="ghost"
-                size="icon-xs"
-                aria-label={remove.label(index)}
-                data-tooltip={remove.label(index)}
-                onClick={() => remove.onRemove(index)}
-              >
+              <IconButton label={remove.label(index)} onClick={() => remove.onRemove(index)}>
                 <RemoveIcon size={14} />
-              </Button>
+              </IconButton>
             )}
           </li>
         ))}

@@ -1,6 +1,6 @@
 import { RotateCcw } from 'lucide'
 import type { ReactNode } from 'react'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 
 const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
@@ -19,16 +19,7 @@ export function WheelHeader({ label, children, resetLabel, disabled, onReset }: 
     <header className="quobrix-wheel-header">
       <h3>{label}</h3>
       {children}
-      <Button
-        variant="ghost"
-        size="icon-xs"
-        aria-label={resetLabel}
-        data-tooltip={resetLabel}
-        disabled={disabled}
-        onClick={onReset}
-      >
-        <ResetIcon />
-      </Button>
+      <IconButton icon={ResetIcon} label={resetLabel} disabled={disabled} onClick={onReset} />
     </header>
   )
 }

@@ -4,14 +4,7 @@ import { useStore } from '@/base/use-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { buildRenderJob, RenderQueueStore } from '@/media/export/render-queue'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SessionConnectionStore } from '@/ui/shell/start/session-connection'
 import { ExportChecks } from './export-checks'
@@ -46,14 +39,14 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="quobrix-export">
-        <DialogHeader>
-          <DialogTitle>{translate('export.dialog.title')}</DialogTitle>
-          <DialogDescription>
-            {isChoosing
+        <DialogHeading
+          title={translate('export.dialog.title')}
+          description={
+            isChoosing
               ? translate('export.dialog.hint')
-              : translate(isInBrowser ? 'export.dialog.whereBrowser' : 'export.dialog.where')}
-          </DialogDescription>
-        </DialogHeader>
+              : translate(isInBrowser ? 'export.dialog.whereBrowser' : 'export.dialog.where')
+          }
+        />
         {isChoosing || jobs.length === 0 ? (
           <NewExport hasJobs={jobs.length > 0} onShowJobs={() => setIsChoosing(false)} />
         ) : (

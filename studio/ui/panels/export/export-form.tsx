@@ -6,7 +6,15 @@ import { ColorField } from '@/ui/kit/color-field'
 import { Input } from '@/ui/kit/input'
 import { frameRateText } from '@/ui/kit/number-text'
 import { Segmented } from '@/ui/kit/segmented'
-import { Select, SelectContent, SelectGroup, SelectItem, SelectLabel, SelectTrigger } from '@/ui/kit/select'
+import {
+  Choice,
+  Select,
+  SelectContent,
+  SelectGroup,
+  SelectItem,
+  SelectLabel,
+  SelectTrigger,
+} from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import {
@@ -102,7 +110,6 @@ export function ExportForm(props: ExportFormProps) {
                   id={id}
                   label={translate('export.settings.matteColor')}
                   color={choices.matteColor}
-                  onLiveChange={() => {}}
                   onCommit={(matteColor) => change({ matteColor })}
                 />
               )}
@@ -201,16 +208,12 @@ function ValueSelect({ id, value, options, nameOf, onChange }: ValueSelectProps)
   // A choice of another project may not be offered for this one.
   const shown = options.includes(value) ? value : null
   return (
-    <Select value={String(shown)} onValueChange={(next) => onChange(next === 'null' ? null : Number(next))}>
-      <SelectTrigger id={id} />
-      <SelectContent>
-        {options.map((option) => (
-          <SelectItem key={option} value={String(option)}>
-            {nameOf(option)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <Choice
+      id={id}
+      value={String(shown)}
+      options={options.map((option) => [String(option), nameOf(option)])}
+      onChange={(next) => onChange(next === 'null' ? null : Number(next))}
+    />
   )
 }
 
@@ -226,15 +229,9 @@ function QualityChoice({ value, onChange }: QualityChoiceProps) {
       label={translate('export.settings.quality')}
       value={value}
       options={[
-        {
-          value: 'low',
-          label: translate('export.settings.qualityOption.low'),
-        },
-        {
-          value: 'medium',
-          label: translate('export.settings.qualityOption.medium'),
-        },
-        { value: 'high', label: translate('export.settings.qualityOption.high') },
+        ['low', translate('export.settings.qualityOption.low')],
+        ['medium', translate('export.settings.qualityOption.medium')],
+        ['high', translate('export.settings.qualityOption.high')],
       ]}
       onChange={onChange}
     />

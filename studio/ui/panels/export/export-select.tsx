@@ -1,4 +1,4 @@
-import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
+import { Choice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 interface ExportSelectProps<Value extends string> {
@@ -19,16 +19,12 @@ export function ExportSelect<Value extends string>(props: ExportSelectProps<Valu
       <label htmlFor={id} data-tooltip={translate(`${textKey}Hint`)}>
         {translate(textKey)}
       </label>
-      <Select value={value} onValueChange={(next) => onChange(next as Value)}>
-        <SelectTrigger id={id} />
-        <SelectContent>
-          {options.map((option: string) => (
-            <SelectItem key={option} value={option}>
-              {translate(`${textKey}Option.${option}`)}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <Choice
+        id={id}
+        value={value}
+        options={options.map((option: string) => [option, translate(`${textKey}Option.${option}`)])}
+        onChange={onChange}
+      />
     </div>
   )
 }

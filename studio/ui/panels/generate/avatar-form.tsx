@@ -10,7 +10,7 @@ import { runHandCommand } from '@/executor/core/hand-commands'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { ChevronDownIcon } from '@/ui/kit/icons'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { AvatarPicker } from '../voices/avatar-picker'
 import { Portrait } from '../voices/portrait'
@@ -186,16 +186,12 @@ function VoiceChooser(props: {
       </VoiceSelector>
       <Labelled label={translate('composer.chips.kinds.language')}>
         {(labelId) => (
-          <Select value={language} onValueChange={onLanguage}>
-            <CompactSelectTrigger aria-labelledby={labelId} />
-            <SelectContent>
-              {voiceLanguages().map(({ code, name }) => (
-                <CompactSelectItem key={code} value={code}>
-                  {name}
-                </CompactSelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+          <CompactChoice
+            aria-labelledby={labelId}
+            value={language}
+            options={voiceLanguages().map(({ code, name }) => [code, name])}
+            onChange={onLanguage}
+          />
         )}
       </Labelled>
     </>

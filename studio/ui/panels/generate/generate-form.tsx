@@ -8,15 +8,10 @@ import {
   setDraftParam,
 } from '@/creation/generation/generation-store'
 import type { GenerationDraft, GenerationMode, GenerationModel } from '@/creation/generation/records'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { Button, IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { GenerateAction } from './generate-action'
@@ -125,16 +120,12 @@ function ModelSelect(props: {
     <Labelled label={translate('editor.generate.model')}>
       {(labelId) => (
         <>
-          <Select value={model.id} onValueChange={onChoose}>
-            <CompactSelectTrigger aria-labelledby={labelId} />
-            <SelectContent>
-              {models.map(({ id, name, vendor }) => (
-                <SelectItem key={id} value={id}>
-                  {name} · {vendor}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+          <CompactChoice
+            aria-labelledby={labelId}
+            value={model.id}
+            options={models.map(({ id, name, vendor }) => [id, `${name} · ${vendor}`])}
+            onChange={onChoose}
+          />
           <small>{model.description}</small>
         </>
       )}
@@ -151,32 +142,28 @@ function PromptField(props: {
 }) {
   const { value, maxLength, recentPrompts, onChange, onSubmit } = props
   const translate = useTranslate()
-  const recentLabel = translate('editor.generate.recentPrompts')
   return (
     <Labelled label={translate('editor.generate.prompt')}>
       {(labelId) => (
         <>
           {recentPrompts.length > 0 && (
-            <DropdownMenu>
-              <DropdownMenuTrigger asChild>
-                <Button
+            <ButtonMenu
+              button={
+                <IconButton
+                  icon={RecentIcon}
                   className="quobrix-generate-recent"
-                  variant="ghost"
-                  size="icon-xs"
-                  aria-label={recentLabel}
-                  data-tooltip={recentLabel}
-                >
-                  <RecentIcon />
-                </Button>
-              </DropdownMenuTrigger>
-              <DropdownMenuContent align="end" className="quobrix-generate-prompts">
-                {recentPrompts.map((prompt) => (
-                  <DropdownMenuItem key={prompt} onSelect={() => onChange(prompt)}>
-                    <span>{prompt}</span>
-                  </DropdownMenuItem>
-                ))}
-              </DropdownMenuContent>
-            </DropdownMenu>
+                  label={translate('editor.generate.recentPrompts')}
+                />
+              }
+              align="end"
+              className="quobrix-generate-prompts"
+            >
+              {recentPrompts.map((prompt) => (
+                <DropdownMenuItem key={prompt} onSelect={() => onChange(prompt)}>
+                  <span>{prompt}</span>
+                </DropdownMenuItem>
+              ))}
+            </ButtonMenu>
           )}
           <Textarea
             rows={3}

@@ -1,3 +1,4 @@
+import './generate-panel.css'
 import { UserRound } from 'lucide'
 import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
 import { useStore } from '@/base/use-store'
@@ -5,14 +6,16 @@ import { generateDraft, loadCatalogue } from '@/creation/generation/generation-c
 import { refreshGenerationHistory } from '@/creation/generation/generation-jobs'
 import { draftModel, GenerationStore } from '@/creation/generation/generation-store'
 import { GENERATION_MODES, type GenerationJob, type GenerationMode } from '@/creation/generation/records'
+import { TaskListStore } from '@/creation/generation/task-list'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { hostedAccount } from '@/storage/session'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { isWriting } from '@/ui/kit/is-writing'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { openSpeechDialog } from '../speech/speech-dialog'
-import { trackCreateTabTask } from './create-tab-tasks'
 import { GenerateForm, ModelCatalogStatus } from './generate-form'
-import './generate-panel.css'
 import { GenerationResults } from './generation-results'
 import { useHandCommandRun } from './hand-command'
 
@@ -41,7 +44,6 @@ function HostedModels() {
   const [isAvatar, setAvatar] = useState(false)
   const mode = useStore(GenerationStore, (state) => state.mode)
   const { setMode } = GenerationStore.getState()
-  const avatarLabel = translate('editor.create.avatar.title')
   useEffect(() => {
     void loadCatalogue()
     void refreshGenerationHistory()
@@ -64,16 +66,13 @@ function HostedModels() {
             setMode(next)
           }}
         />
-        <Button
-          variant="ghost"
+        <IconButton
+          icon={PresenterIcon}
           size="icon-sm"
-          aria-label={avatarLabel}
+          label={translate('editor.create.avatar.title')}
           aria-pressed={isAvatar}
-          data-tooltip={avatarLabel}
           onClick={() => setAvatar(!isAvatar)}
-        >
-          <PresenterIcon />
-        </Button>
+        />
       </header>
       {isAvatar ? (
         <Suspense>
@@ -153,4 +152,16 @@ function DeviceSpeechButton() {
 function recentPrompts(jobs: readonly GenerationJob[]): string[] {
   const prompts = new Set(jobs.map(({ prompt }) => prompt).filter(Boolean))
   return [...prompts].slice(0, MOST_RECENT_PROMPTS)
+}
+
+/** Shows the panel with the results once this work has ended, unless the person is typing or in another project. */
+function trackCreateTabTask(taskKey: string): void {
+  const end = TaskListStore.subscribe(({ tasks }) => {
+    const task = tasks.find(({ key }) => key === taskKey)
+    if (task?.status === 'active') return
+    end()
+    const hasResult = task !== undefined && task.status !== 'cancelled'
+    const isHere = task?.projectId === MediaLibraryStore.getState().currentProjectId
+    if (hasResult && isHere && !isWriting()) EditorLayoutStore.getState().showPanelTab('create')
+  })
 }

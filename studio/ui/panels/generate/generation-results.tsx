@@ -8,7 +8,7 @@ import { cancelGenerationJob, isActive, jobStatusText } from '@/creation/generat
 import { GenerationStore } from '@/creation/generation/generation-store'
 import type { GenerationJob, GenerationOutput } from '@/creation/generation/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -86,11 +86,7 @@ function GenerationJobAction({ job }: { job: GenerationJob }) {
       notices.error(apiErrorMessage(error, translate('editor.generate.cancelFailed')))
     }
   }
-  return (
-    <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={act}>
-      {isQueued ? <CancelIcon /> : <ReuseIcon />}
-    </Button>
-  )
+  return <IconButton icon={isQueued ? CancelIcon : ReuseIcon} label={label} onClick={act} />
 }
 
 function GenerationProgressBar({ job, elapsed }: { job: GenerationJob; elapsed: number }) {

@@ -5,7 +5,7 @@ import { useStore } from '@/base/use-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { pickPlainFiles } from '../media/import-media'
 
@@ -44,20 +44,14 @@ export function MediaAssetPicker({ kind, value, onChange, label, empty }: MediaA
   }
   return (
     <div className="quobrix-generate-asset">
-      <Select
+      <CompactChoice
+        aria-label={label}
+        placeholder={choices.length === 0 ? empty : label}
         value={choices.find(({ id }) => id === value)?.id ?? ''}
-        onValueChange={onChange}
         disabled={choices.length === 0}
-      >
-        <CompactSelectTrigger aria-label={label} placeholder={choices.length === 0 ? empty : label} />
-        <SelectContent>
-          {choices.map(({ id, fileName }) => (
-            <CompactSelectItem key={id} value={id}>
-              {fileName}
-            </CompactSelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+        options={choices.map(({ id, fileName }) => [id, fileName])}
+        onChange={onChange}
+      />
       <Button variant="secondary" size="xs" disabled={isImporting} onClick={upload}>
         {isImporting ? <BusyIcon className="quobrix-spinning" /> : <UploadIcon />}
         {translate('editor.create.avatar.upload')}

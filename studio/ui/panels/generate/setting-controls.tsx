@@ -4,7 +4,7 @@ import { validateGenerationParams } from '@/creation/generation/generation-param
 import type { GenerationSetting, SettingValue } from '@/creation/generation/records'
 import { CompactInput } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Labelled } from './labelled'
@@ -47,7 +47,7 @@ export function SegmentedChoice<Id extends string>(props: {
         <Segmented
           label={label}
           value={value}
-          options={options.map((option) => ({ value: option.id, label: option.label }))}
+          options={options.map((option) => [option.id, option.label])}
           onChange={onChange}
         />
       )}
@@ -67,16 +67,12 @@ function ChoiceSettingControl({ spec, value, onChange }: SettingControlProps<Set
   return (
     <Labelled label={spec.label}>
       {(labelId) => (
-        <Select value={shown} onValueChange={choose}>
-          <CompactSelectTrigger aria-labelledby={labelId} />
-          <SelectContent>
-            {options.map(({ id, label }) => (
-              <CompactSelectItem key={id} value={id}>
-                {label}
-              </CompactSelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <CompactChoice
+          aria-labelledby={labelId}
+          value={shown}
+          options={options.map(({ id, label }) => [id, label])}
+          onChange={choose}
+        />
       )}
     </Labelled>
   )

@@ -1,12 +1,13 @@
 import type { TextKey } from '@/base/translate'
 import { resetToAgentVersion } from '@/document/core/ownership-commands'
 import type { ItemOwnership, TimelineItem } from '@/document/records'
+import { IconButton } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { SwitchRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
-import { PropertyRow, PropertySection, ResetIcon, RowButton } from './property-rows'
+import { PropertyRow, PropertySection, ResetIcon } from './property-rows'
 import { withoutLinkedSound } from './selection-title'
 
 /** Fields that are no property of their own, by the key of their name. */
@@ -32,7 +33,7 @@ export function AgentSection({ items }: { items: readonly TimelineItem[] }) {
   const nameOf = (field: string) =>
     FIELD_NAMES[field] ? translate(FIELD_NAMES[field]) : keyframePropertyLabel(field)
   const reset = (fields: readonly string[], label: string) =>
-    item && <RowButton label={label} icon={ResetIcon} onClick={() => resetToAgentVersion(item.id, fields)} />
+    item && <IconButton label={label} icon={ResetIcon} onClick={() => resetToAgentVersion(item.id, fields)} />
   return (
     <PropertySection
       title={translate('editor.agentSection.title')}

@@ -6,22 +6,13 @@ import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { BentoOptions } from '@/editing/structure/bento'
 import { applyBentoLayout, bentoTiles, planBentoLayout } from '@/editing/structure/layouts'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
-import { NumberField } from '@/ui/kit/number-field'
+import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './arrange-dialog.css'
 import { ARRANGEMENTS, type Arrangement, inArrangement } from './arrangements'
-import { PropertyRow } from './property-rows'
+import { NumberFieldRow } from './property-rows'
 
 /** A box over another: it would take that one's place. */
 interface Drag {
@@ -89,35 +80,32 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
       <DialogContent className="quobrix-arrange">
-        <DialogHeader>
-          <DialogTitle>{translate('editor.inspector.arrange.label')}</DialogTitle>
-          <DialogDescription>{translate('editor.inspector.arrange.hint')}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('editor.inspector.arrange.label')}
+          description={translate('editor.inspector.arrange.hint')}
+        />
         <Segmented<Arrangement>
           label={translate('editor.inspector.arrange.label')}
           value={preset}
-          options={ARRANGEMENTS.map(({ preset: value, icon: Icon }) => ({
+          options={ARRANGEMENTS.map(({ preset: value, icon }) => [
             value,
-            label: <Icon size={16} />,
-            name: translate(`editor.inspector.arrange.${value}`),
-          }))}
+            icon,
+            translate(`editor.inspector.arrange.${value}`),
+          ])}
+          iconSize={16}
           onChange={(next) => {
             setPreset(next)
             if (next === 'hero') setTiles(bentoTiles(inArrangement(items, next)))
           }}
         />
         {preset === 'auto' && (
-          <PropertyRow label={translate('editor.inspector.arrange.columns')}>
-            <NumberField
-              label={translate('editor.inspector.arrange.columns')}
-              value={columns}
-              min={1}
-              max={tiles.length}
-              onLiveChange={() => {}}
-              onCommit={(next) => setColumns(Math.round(next))}
-              onCancel={() => {}}
-            />
-          </PropertyRow>
+          <NumberFieldRow
+            label={translate('editor.inspector.arrange.columns')}
+            value={columns}
+            min={1}
+            max={tiles.length}
+            onCommit={(next) => setColumns(Math.round(next))}
+          />
         )}
         <div className="quobrix-arrange-canvas" style={{ aspectRatio: `${canvas.width} / ${canvas.height}` }}>
           {fromBelow.flatMap((id) => {
@@ -153,9 +141,7 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
           })}
         </div>
         <DialogFooter>
-          <DialogClose asChild>
-            <Button variant="secondary">{translate('common.cancel')}</Button>
-          </DialogClose>
+          <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
           <Button onClick={apply}>{translate('common.apply')}</Button>
         </DialogFooter>
       </DialogContent>

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { applyBentoLayout } from '@/editing/structure/layouts'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ArrangeDialog } from './arrange-dialog'
@@ -22,33 +22,25 @@ export function ArrangeRow({ items }: { items: readonly TimelineItem[] }) {
     ({ type, transformParent }) => PICTURES.has(type) && !transformParent?.parentItemId,
   )
   if (pictures.length < 2) return null
-  const byHandName = translate('editor.inspector.arrange.byHand')
   return (
     <PropertyRow label={translate('editor.inspector.arrange.label')}>
       {ARRANGEMENTS.map(({ preset, icon: Icon }) => {
-        const name = translate(`editor.inspector.arrange.${preset}`)
         return (
-          <Button
+          <IconButton
+            icon={Icon}
             key={preset}
             variant="secondary"
-            size="icon-xs"
-            aria-label={name}
-            data-tooltip={name}
+            label={translate(`editor.inspector.arrange.${preset}`)}
             onClick={() => arrange(pictures, preset)}
-          >
-            <Icon />
-          </Button>
+          />
         )
       })}
-      <Button
+      <IconButton
+        icon={ByHandIcon}
         variant="secondary"
-        size="icon-xs"
-        aria-label={byHandName}
-        data-tooltip={byHandName}
+        label={translate('editor.inspector.arrange.byHand')}
         onClick={() => setByHand(true)}
-      >
-        <ByHandIcon />
-      </Button>
+      />
       {isByHand && <ArrangeDialog items={pictures} onClose={() => setByHand(false)} />}
     </PropertyRow>
   )

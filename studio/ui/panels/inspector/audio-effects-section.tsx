@@ -13,12 +13,7 @@ import type { AudioEffectStage, TimelineItem } from '@/document/records'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { audioEffectParamLabel, audioEffectTexts } from '@/locales/catalogue-names'
 import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { AddIcon } from './clip-effects'
 import { PlainNumberRow } from './plain-number-row'
@@ -35,24 +30,21 @@ export function AudioEffectsSection({ item }: { item: TimelineItem }) {
       {stages.map((stage, at) => (
         <AudioEffectRow key={stage.id} item={item} stages={stages} at={at} />
       ))}
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
+      <ButtonMenu
+        button={
           <Button variant="secondary" size="xs">
             <AddIcon />
             {translate('editor.inspector.addEffect')}
           </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="start">
-          {AUDIO_EFFECT_TYPES.map((type) => (
-            <DropdownMenuItem
-              key={type}
-              onSelect={() => setAudioEffects(item.id, [...stages, newStage(type)])}
-            >
-              {audioEffectTexts(AUDIO_EFFECT_DEFINITIONS[type]).name}
-            </DropdownMenuItem>
-          ))}
-        </DropdownMenuContent>
-      </DropdownMenu>
+        }
+        align="start"
+      >
+        {AUDIO_EFFECT_TYPES.map((type) => (
+          <DropdownMenuItem key={type} onSelect={() => setAudioEffects(item.id, [...stages, newStage(type)])}>
+            {audioEffectTexts(AUDIO_EFFECT_DEFINITIONS[type]).name}
+          </DropdownMenuItem>
+        ))}
+      </ButtonMenu>
     </PropertySection>
   )
 }

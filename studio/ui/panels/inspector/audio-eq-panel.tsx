@@ -82,7 +82,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
       <Segmented<Band>
         label={text('band')}
         value={band}
-        options={BANDS.map((value, at) => ({ value, label: at + 1, name: text(`bands.${value}`) }))}
+        options={BANDS.map((value, at) => [value, at + 1, text(`bands.${value}`)])}
         onChange={setBand}
       />
       <SwitchRow
@@ -93,7 +93,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
       <ChoiceRow<string>
         label={text('type')}
         value={type}
-        options={types.map((value) => ({ value, label: text(`types.${value}`) }))}
+        options={types.map((value) => [value, text(`types.${value}`)])}
         onChange={(next) => commit(`${band}Type`, next)}
       />
       {number(`${band}FrequencyHz`, text('frequency'), end?.hz ?? AUDIO_EQ_LIMITS.bandFrequencyHz, 'Hz', 1)}
@@ -101,7 +101,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
         <ChoiceRow<string>
           label={text('slope')}
           value={String(shared(band === 'band1' ? 'band1SlopeDbPerOct' : 'band6SlopeDbPerOct'))}
-          options={AUDIO_EQ_SLOPES.map((slope) => ({ value: String(slope), label: `${slope} dB/oct` }))}
+          options={AUDIO_EQ_SLOPES.map((slope) => [String(slope), `${slope} dB/oct`])}
           onChange={(slope) => commit(`${band}SlopeDbPerOct` as EqField, Number(slope))}
         />
       ) : (

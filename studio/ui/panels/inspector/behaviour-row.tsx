@@ -56,10 +56,10 @@ export function BehaviourRow(props: BehaviourRowProps) {
       <ChoiceRow
         label={text('target')}
         value={targetProperty}
-        options={targets.map((value) => ({
+        options={targets.map((value) => [
           value,
-          label: isVectorProperty(value) ? text(`vectors.${value}`) : keyframePropertyLabel(value),
-        }))}
+          isVectorProperty(value) ? text(`vectors.${value}`) : keyframePropertyLabel(value),
+        ])}
         onChange={(next) => onChange(retargetBehaviour(behaviour, next))}
       />
       {layerField && (
@@ -74,7 +74,7 @@ export function BehaviourRow(props: BehaviourRowProps) {
           key={key}
           label={translate(`editor.behaviours.fields.${key}`)}
           value={String(fieldValue(behaviour, key))}
-          options={values.map((value) => ({ value, label: translate(`editor.behaviours.options.${value}`) }))}
+          options={values.map((value) => [value, translate(`editor.behaviours.options.${value}`)])}
           onChange={(value) => onChange(withField(behaviour, key, value))}
         />
       ))}
@@ -110,7 +110,7 @@ function LayerRow({ value, layers, onChange }: LayerRowProps) {
     <ChoiceRow
       label={label}
       value={value}
-      options={layers.map((layer) => ({ value: layer.id, label: layer.label || layer.id }))}
+      options={layers.map((layer) => [layer.id, layer.label || layer.id])}
       onChange={onChange}
     />
   )

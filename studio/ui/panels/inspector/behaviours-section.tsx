@@ -11,12 +11,7 @@ import type { TimelineItem } from '@/document/records'
 import { setBehaviours } from '@/editing/keys/behaviour-commands'
 import { isBoxed, moveBlockOf } from '@/ui/canvas/shown-items'
 import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { BEHAVIOUR_FIELDS, type BehaviourType } from './behaviour-fields'
@@ -43,21 +38,21 @@ export function BehavioursSection({ item }: { item: TimelineItem }) {
     setBehaviours(item.id, [...list, createBehaviour(type, newId(), properties, otherLayers)])
   return (
     <PropertySection title={translate('editor.behaviours.title')} defaultOpen={list.length > 0}>
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
+      <ButtonMenu
+        button={
           <Button variant="secondary" size="xs">
             <AddIcon />
             {translate('editor.behaviours.add')}
           </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="start">
-          {TYPES.map((type) => (
-            <DropdownMenuItem key={type} onSelect={() => add(type)}>
-              {translate(`editor.behaviours.types.${type}`)}
-            </DropdownMenuItem>
-          ))}
-        </DropdownMenuContent>
-      </DropdownMenu>
+        }
+        align="start"
+      >
+        {TYPES.map((type) => (
+          <DropdownMenuItem key={type} onSelect={() => add(type)}>
+            {translate(`editor.behaviours.types.${type}`)}
+          </DropdownMenuItem>
+        ))}
+      </ButtonMenu>
       {list.map((behaviour) => (
         <BehaviourRow
           key={behaviour.id}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PropertyRow } from './property-rows'
@@ -8,7 +8,7 @@ interface ChoiceRowProps<Value extends string> {
   label: string
   tooltip?: string
   value: Value | 'mixed'
-  options: readonly { value: Value; label: ReactNode }[]
+  options: readonly (readonly [value: Value, name: ReactNode])[]
   /** Stands where the clips differ. */
   placeholder?: string
   disabled?: boolean
@@ -21,20 +21,14 @@ export function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
   const translate = useTranslate()
   return (
     <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
-      <Select
+      <CompactChoice
+        aria-label={label}
+        placeholder={placeholder ?? translate('common.mixed')}
         value={value === 'mixed' ? '' : value}
         disabled={disabled}
-        onValueChange={(next) => next && onChange(next as Value)}
-      >
-        <CompactSelectTrigger aria-label={label} placeholder={placeholder ?? translate('common.mixed')} />
-        <SelectContent>
-          {options.map((option) => (
-            <SelectItem key={option.value} value={option.value}>
-              {option.label}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+        options={options}
+        onChange={onChange}
+      />
     </PropertyRow>
   )
 }

@@ -12,13 +12,11 @@ import { effectName } from '@/locales/catalogue-names'
 import { isHandShaped } from '@/ui/canvas/hand-shaped-effect'
 import { Button } from '@/ui/kit/button'
 import {
-  DropdownMenu,
-  DropdownMenuContent,
+  ButtonMenu,
   DropdownMenuItem,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
-  DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -92,42 +90,42 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
     effects.every(({ effect }) => getGpuEffect(effect.gpuEffectType)),
   )
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
+    <ButtonMenu
+      button={
         <Button variant="secondary" size="xs">
           <AddIcon />
           {translate('editor.inspector.addEffect')}
         </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start">
-        {saved.length > 0 && (
-          <DropdownMenuSub>
-            <DropdownMenuSubTrigger>{translate('library.saved')}</DropdownMenuSubTrigger>
-            <DropdownMenuSubContent>
-              {saved.map(({ id, name, effects }) => (
-                <DropdownMenuItem key={id} onSelect={() => addEffectsTo(items, effects)}>
-                  {name}
+      }
+      align="start"
+    >
+      {saved.length > 0 && (
+        <DropdownMenuSub>
+          <DropdownMenuSubTrigger>{translate('library.saved')}</DropdownMenuSubTrigger>
+          <DropdownMenuSubContent>
+            {saved.map(({ id, name, effects }) => (
+              <DropdownMenuItem key={id} onSelect={() => addEffectsTo(items, effects)}>
+                {name}
+              </DropdownMenuItem>
+            ))}
+          </DropdownMenuSubContent>
+        </DropdownMenuSub>
+      )}
+      {CATEGORIES.map((category) => (
+        <DropdownMenuSub key={category}>
+          <DropdownMenuSubTrigger>{translate(`effects.categories.${category}`)}</DropdownMenuSubTrigger>
+          <DropdownMenuSubContent>
+            {[...gpuEffectRegistry.values()]
+              .filter((definition) => definition.category === category)
+              .map((definition) => (
+                <DropdownMenuItem key={definition.id} onSelect={() => add(definition.id)}>
+                  {effectName(definition)}
                 </DropdownMenuItem>
               ))}
-            </DropdownMenuSubContent>
-          </DropdownMenuSub>
-        )}
-        {CATEGORIES.map((category) => (
-          <DropdownMenuSub key={category}>
-            <DropdownMenuSubTrigger>{translate(`effects.categories.${category}`)}</DropdownMenuSubTrigger>
-            <DropdownMenuSubContent>
-              {[...gpuEffectRegistry.values()]
-                .filter((definition) => definition.category === category)
-                .map((definition) => (
-                  <DropdownMenuItem key={definition.id} onSelect={() => add(definition.id)}>
-                    {effectName(definition)}
-                  </DropdownMenuItem>
-                ))}
-            </DropdownMenuSubContent>
-          </DropdownMenuSub>
-        ))}
-      </DropdownMenuContent>
-    </DropdownMenu>
+          </DropdownMenuSubContent>
+        </DropdownMenuSub>
+      ))}
+    </ButtonMenu>
   )
 }
 

@@ -8,8 +8,8 @@ import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem, TextItem, TimelineItem } from '@/document/records'
 import { fadeItemTypes } from '@/document/values/fades'
-import { Button } from '@/ui/kit/button'
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
+import { IconButton } from '@/ui/kit/button'
+import { ButtonMenu } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CaptionEditor } from '../captions/caption-editor'
@@ -118,21 +118,16 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
 function InspectorHeader({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const { text, title, kind } = propertiesSidebarTitle(items, translate)!
-  const label = translate('editor.inspector.keying')
   return (
     <header>
       <h2 data-tooltip={title === text ? '' : title}>{text}</h2>
       {kind && <span>{kind}</span>}
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-            <MoreIcon />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <KeyingItems items={items} />
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <ButtonMenu
+        button={<IconButton icon={MoreIcon} label={translate('editor.inspector.keying')} />}
+        align="end"
+      >
+        <KeyingItems items={items} />
+      </ButtonMenu>
     </header>
   )
 }

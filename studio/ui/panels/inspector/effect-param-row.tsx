@@ -117,10 +117,7 @@ function LayerRow({
     <ChoiceRow
       label={label}
       value={value || NO_LAYER}
-      options={[
-        { value: NO_LAYER, label: none },
-        ...layers.map((layer) => ({ value: layer.id, label: layer.label })),
-      ]}
+      options={[[NO_LAYER, none], ...layers.map((layer) => [layer.id, layer.label] as const)]}
       onChange={(id) => onChange(id === NO_LAYER ? '' : id)}
     />
   )

@@ -1,12 +1,11 @@
 import type { TextIn } from '@/base/translate'
 import type { ContainerLayout, ControllerItem, GroupStyle } from '@/document/records'
 import { styleGroup } from '@/editing/structure/layouts'
-import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
 import { cancelPreview, previewPatch } from './property-edits'
 import { ColorControlRow } from './property-fields'
-import { PropertyRow, PropertySection } from './property-rows'
+import { NumberFieldRow, PropertySection } from './property-rows'
 import { SettingGroup } from './setting-group'
 
 const DIRECTIONS = ['none', 'row', 'column', 'grid'] as const
@@ -33,20 +32,17 @@ export function GroupSection({ group }: { group: ControllerItem }) {
     />
   )
   const length = (label: string, value: number, patchOf: (value: number) => GroupStyle, isPlain = true) => (
-    <PropertyRow label={label}>
-      <NumberField
-        label={label}
-        value={value}
-        min={0}
-        unit="px"
-        // What moves layers shows once it is set.
-        onLiveChange={(next) =>
-          isPlain && previewPatch([group], () => ({ groupStyle: { ...style, ...patchOf(next) } }))
-        }
-        onCommit={(next) => write(patchOf(next))}
-        onCancel={() => cancelPreview([group.id])}
-      />
-    </PropertyRow>
+    <NumberFieldRow
+      label={label}
+      value={value}
+      min={0}
+      unit="px"
+      onLiveChange={(next) =>
+        isPlain && previewPatch([group], () => ({ groupStyle: { ...style, ...patchOf(next) } }))
+      }
+      onCommit={(next) => write(patchOf(next))}
+      onCancel={() => cancelPreview([group.id])}
+    />
   )
   return (
     <PropertySection title={say('title')}>
@@ -89,42 +85,38 @@ export function GroupSection({ group }: { group: ControllerItem }) {
       <ChoiceRow
         label={say('layout')}
         value={layout?.direction ?? 'none'}
-        options={DIRECTIONS.map((value) => ({ value, label: say(value) }))}
+        options={DIRECTIONS.map((value) => [value, say(value)])}
         onChange={(direction) => (direction === 'none' ? write({ layout: undefined }) : place({ direction }))}
       />
       {layout && (
         <>
           {length(say('gap'), layout.gap ?? 0, (gap) => ({ layout: { ...layout, gap } }), false)}
           {layout.direction === 'grid' && (
-            <PropertyRow label={translate('editor.inspector.arrange.columns')}>
-              <NumberField
-                label={translate('editor.inspector.arrange.columns')}
-                value={layout.columns ?? 2}
-                min={1}
-                max={12}
-                onLiveChange={() => {}}
-                onCommit={(columns) => place({ columns })}
-                onCancel={() => {}}
-              />
-            </PropertyRow>
+            <NumberFieldRow
+              label={translate('editor.inspector.arrange.columns')}
+              value={layout.columns ?? 2}
+              min={1}
+              max={12}
+              onCommit={(columns) => place({ columns })}
+            />
           )}
           <ChoiceRow
             label={say('align')}
             value={layout.align ?? 'start'}
-            options={ALIGNMENTS.map((value) => ({ value, label: say(value) }))}
+            options={ALIGNMENTS.map((value) => [value, say(value)])}
             onChange={(align) => place({ align })}
           />
           <ChoiceRow
             label={say('sizing')}
             value={layout.sizing ?? 'hug'}
-            options={SIZES.map((value) => ({ value, label: say(value) }))}
+            options={SIZES.map((value) => [value, say(value)])}
             onChange={(sizing) => place({ sizing: sizing === 'hug' ? undefined : sizing })}
           />
           {layout.sizing && (
             <ChoiceRow
               label={say('justify')}
               value={layout.justify ?? 'start'}
-              options={DISTRIBUTIONS.map((value) => ({ value, label: say(value) }))}
+              options={DISTRIBUTIONS.map((value) => [value, say(value)])}
               onChange={(justify) => place({ justify })}
             />
           )}

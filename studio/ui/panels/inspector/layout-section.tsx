@@ -1,17 +1,21 @@
 import { THREE_D_CAPABLE } from '@quobrix/agent-core/catalogue/properties'
 import { FlipHorizontal2, FlipVertical2 } from 'lucide'
 import { useMemo } from 'react'
-import type { ItemTransform, TimelineItem } from '@/document/records'
+import type { Constraints, ItemTransform, TimelineItem } from '@/document/records'
 import { setLayerSwitches } from '@/editing/structure/layer-fields'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { SwitchRow } from './choice-rows'
-import { ConstraintRows } from './constraint-rows'
+import { ChoiceRow, SwitchRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { NumberRow, PairRow } from './property-fields'
 import { PropertyRow, PropertySection } from './property-rows'
+
+const CHOICES = {
+  horizontal: ['auto', 'left', 'center', 'right', 'stretch', 'scale'],
+  vertical: ['auto', 'top', 'center', 'bottom', 'stretch', 'scale'],
+} as const
 
 const FlipSidewaysIcon = createIcon(FlipHorizontal2, 'FlipSidewaysIcon')
 const FlipUpsideDownIcon = createIcon(FlipVertical2, 'FlipUpsideDownIcon')
@@ -73,7 +77,6 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
 
 function FlipRow({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const label = translate('editor.inspector.flip')
   const buttons = [
     {
       field: 'flipHorizontal',
@@ -87,21 +90,18 @@ function FlipRow({ items }: { items: readonly TimelineItem[] }) {
     },
   ] as const
   return (
-    <PropertyRow label={label}>
+    <PropertyRow label={translate('editor.inspector.flip')}>
       {buttons.map(({ field, name, icon: Icon }) => {
         const isFlipped = mixedPropertyValue(items, ({ transform }) => transform?.[field], false)
         return (
-          <Button
+          <IconButton
+            icon={Icon}
             key={field}
             variant="secondary"
-            size="icon-xs"
-            aria-label={name}
+            label={name}
             aria-pressed={isFlipped}
-            data-tooltip={name}
             onClick={() => setSwitch(items, field, isFlipped !== true)}
-          >
-            <Icon />
-          </Button>
+          />
         )
       })}
     </PropertyRow>
@@ -122,4 +122,37 @@ export function setSwitch(
     items.map(({ id }) => id),
     ({ transform }) => ({ transform: { ...(transform as ItemTransform), [field]: isOn } }),
   )
+}
+
+/** How layers follow a canvas of another size; those with a parent follow their parent. */
+function ConstraintRows({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const free = items.filter((item) => !item.transformParent?.parentItemId)
+  if (free.length === 0) return null
+  return (['horizontal', 'vertical'] as const).map((axis) => (
+    <ChoiceRow<string>
+      key={axis}
+      label={translate(`editor.layoutSection.constraints.${axis}`)}
+      value={mixedPropertyValue(free, ({ constraints }) => constraints?.[axis], 'auto')}
+      placeholder={translate('editor.layoutSection.constraints.mixed')}
+      options={CHOICES[axis].map((value: string) => [
+        value,
+        translate(`editor.layoutSection.constraints.${axis}Options.${value}`),
+      ])}
+      onChange={(value) =>
+        commitPatch(
+          free.map(({ id }) => id),
+          ({ constraints }) => ({ constraints: constrain(constraints, axis, value) }),
+          'SET_CONSTRAINTS',
+        )
+      }
+    />
+  ))
+}
+
+/** An axis without a choice goes by where the layer sits. */
+function constrain(before: Constraints | undefined, axis: string, value: string): Constraints | undefined {
+  const others = Object.entries(before ?? {}).filter(([other]) => other !== axis)
+  const next = value === 'auto' ? others : [...others, [axis, value]]
+  return next.length > 0 ? Object.fromEntries(next) : undefined
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import type { PropertyValue } from '@/editing/records'
+import { IconButton } from '@/ui/kit/button'
 import { classNames } from '@/ui/kit/class-names'
 import { ColorField } from '@/ui/kit/color-field'
 import { colorToHex } from '@/ui/kit/color-sampling'
@@ -12,7 +13,7 @@ import { useLiveValues } from './live-values'
 import { sharedValue } from './mixed-value'
 import { cancelPreview, commitProperties, type PropertyChanges, previewProperties } from './property-edits'
 import './property-fields.css'
-import { PropertyRow, ResetIcon, RowButton } from './property-rows'
+import { PropertyRow, ResetIcon } from './property-rows'
 
 interface PropertyFieldProps {
   itemIds: readonly string[]
@@ -175,7 +176,7 @@ export function ColorControlRow(props: ColorControlRowProps) {
         }}
       />
       {onReset && (
-        <RowButton label={translate('editor.inspector.resetColor')} icon={ResetIcon} onClick={onReset} />
+        <IconButton label={translate('editor.inspector.resetColor')} icon={ResetIcon} onClick={onReset} />
       )}
     </PropertyRow>
   )

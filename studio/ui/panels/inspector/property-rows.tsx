@@ -9,9 +9,10 @@ import {
   useState,
 } from 'react'
 import { propertyHint } from '@/locales/catalogue-names'
-import { Button } from '@/ui/kit/button'
+import { type ButtonProps, IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
+import { NumberField, type NumberFieldProps } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './property-rows.css'
 
@@ -129,6 +130,16 @@ export function PropertyRow(props: PropertyRowProps) {
   )
 }
 
+/** A row of one number, which bears the row's name. */
+export function NumberFieldRow(props: Omit<PropertyRowProps, 'children' | 'layout'> & NumberFieldProps) {
+  const { tooltip, property, headerAction, ...field } = props
+  return (
+    <PropertyRow label={field.label} tooltip={tooltip} property={property} headerAction={headerAction}>
+      <NumberField {...field} />
+    </PropertyRow>
+  )
+}
+
 interface EffectRowHeaderProps {
   effectId: string
   enabled: boolean
@@ -182,31 +193,7 @@ export function EffectRowHeader(props: EffectRowHeaderProps) {
   )
 }
 
-function EffectButton({ name, ...button }: Omit<RowButtonProps, 'label'> & { name: string }) {
+function EffectButton({ name, ...button }: ButtonProps & { name: string; icon: IconComponent }) {
   const translate = useTranslate()
-  return <RowButton label={translate(`effects.panel.${name}`)} {...button} />
-}
-
-interface RowButtonProps {
-  /** The accessible name and the tooltip. */
-  label: string
-  icon: IconComponent
-  disabled?: boolean
-  onClick(): void
-}
-
-/** A small button of a row or of an entry's header. */
-export function RowButton({ label, icon: Icon, disabled, onClick }: RowButtonProps) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon-xs"
-      aria-label={label}
-      data-tooltip={label}
-      disabled={disabled}
-      onClick={onClick}
-    >
-      <Icon />
-    </Button>
-  )
+  return <IconButton label={translate(`effects.panel.${name}`)} {...button} />
 }

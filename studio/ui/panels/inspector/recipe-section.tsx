@@ -4,11 +4,10 @@ import { useState } from 'react'
 import { notices } from '@/base/notices'
 import type { ControllerItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import { NumberField } from '@/ui/kit/number-field'
 import { ChoiceRow, SwitchRow } from './choice-rows'
 import { LiveTextField } from './graphic/live-text-field'
 import { ColorControlRow } from './property-fields'
-import { PropertyRow, PropertySection } from './property-rows'
+import { NumberFieldRow, PropertyRow, PropertySection } from './property-rows'
 
 type Value = GraphicValues[string]
 
@@ -60,11 +59,7 @@ function ControlRow({ control, value, onShow, onCommit, onCancel }: ControlRowPr
   switch (control.kind) {
     case 'number': {
       const { min, max, step } = control
-      return (
-        <PropertyRow label={label}>
-          <NumberField label={label} value={Number(value)} min={min} max={max} step={step} {...live} />
-        </PropertyRow>
-      )
+      return <NumberFieldRow label={label} value={Number(value)} min={min} max={max} step={step} {...live} />
     }
     case 'color':
       return (
@@ -83,7 +78,7 @@ function ControlRow({ control, value, onShow, onCommit, onCancel }: ControlRowPr
         <ChoiceRow
           label={label}
           value={String(value)}
-          options={control.options.map((option) => ({ value: option, label: option }))}
+          options={control.options.map((option) => [option, option])}
           onChange={onCommit}
         />
       )

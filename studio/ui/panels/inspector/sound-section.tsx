@@ -1,13 +1,23 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { onlyOf } from '@/base/list-entries'
+import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
+import { measureVoicedRanges } from '@/executor/edits/finishing/voiced-ranges'
 import { isSilentMedia } from '@/storage/library/media-lookup'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { DuckingRows } from './ducking-rows'
+import { SwitchRow } from './choice-rows'
 import { FadeRows } from './fades-section'
 import { PlainNumberRow } from './plain-number-row'
+import { commitPatch } from './property-edits'
 import { NumberRow, SliderRow } from './property-fields'
 import { PropertySection } from './property-rows'
+
+const log = createLogger('AudioProcessing')
+
+const USUAL_DUCKING_DB = -12
+
+/** Nearer to 0 nothing would be lowered. */
+const LEAST_DUCKING_DB = -1
 
 /** A picture clip whose sound lies in a clip of its own leaves it to that one; a silent film has none. */
 export function soundItemsOf(items: readonly TimelineItem[]): TimelineItem[] {
@@ -55,4 +65,48 @@ function pitchFields(pitch: number) {
     audioPitchSemitones: semitones || undefined,
     audioPitchCents: Math.round((pitch - semitones) * 100) || undefined,
   }
+}
+
+/** While the clip speaks, the other tracks are lowered. */
+function DuckingRows({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  const [isMeasuring, setMeasuring] = useState(false)
+  const { audioDucking: ducking } = item
+  const duckOthers = async () => {
+    setMeasuring(true)
+    const voicedRanges = await measureVoicedRanges(item, new AbortController().signal).catch((error) => {
+      log.warn('Could not measure the voice for ducking', { error, itemId: item.id })
+      return undefined
+    })
+    const next = { duckOthersDb: USUAL_DUCKING_DB, ...(voicedRanges && { voicedRanges }) }
+    commitPatch([item.id], () => ({ audioDucking: next }))
+    setMeasuring(false)
+  }
+  return (
+    <>
+      <SwitchRow
+        label={translate('editor.audioProcessing.duckOthers')}
+        checked={ducking !== undefined}
+        disabled={isMeasuring}
+        onChange={(on) => {
+          if (on) duckOthers()
+          else commitPatch([item.id], () => ({ audioDucking: undefined }))
+        }}
+      />
+      {ducking && (
+        <PlainNumberRow
+          items={[item]}
+          label={translate('editor.audioProcessing.duckDepth')}
+          min={-40}
+          max={LEAST_DUCKING_DB}
+          step={0.5}
+          unit="dB"
+          read={({ audioDucking }) => audioDucking?.duckOthersDb}
+          patchOf={({ audioDucking }, duckOthersDb) => ({
+            audioDucking: { ...audioDucking, duckOthersDb: Math.min(LEAST_DUCKING_DB, duckOthersDb) },
+          })}
+        />
+      )}
+    </>
+  )
 }

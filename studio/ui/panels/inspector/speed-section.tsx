@@ -8,13 +8,12 @@ import { rateStretchItem, requestReverseItems, setTimeRemapEnabled } from '@/edi
 import { collectLinkedTargets } from '@/editing/clips/edit-limits'
 import type { Outcome } from '@/editing/records'
 import { tellRefusal } from '@/editing/refusals'
-import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { NumberRow } from './property-fields'
-import { PropertyRow, PropertySection } from './property-rows'
+import { NumberFieldRow, PropertySection } from './property-rows'
 
 const PLAYS_SOURCE = new Set(['video', 'audio', 'lottie', 'graphic', 'composition', 'model'])
 const CAN_REVERSE = new Set(['video', 'audio', 'model'])
@@ -37,19 +36,15 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
       title={label}
       defaultOpen={items.some((item) => (item.speed ?? 1) !== 1 || item.isReversed || isTimeRemapped(item))}
     >
-      <PropertyRow label={label}>
-        <NumberField
-          label={label}
-          value={percentOf(mixedPropertyValue(items, (item) => item.speed, 1))}
-          unit="%"
-          min={10}
-          max={1600}
-          disabled={isRemapped !== false}
-          onLiveChange={() => {}}
-          onCommit={(percent) => changeSpeed(itemIds, percent / 100)}
-          onCancel={() => {}}
-        />
-      </PropertyRow>
+      <NumberFieldRow
+        label={label}
+        value={percentOf(mixedPropertyValue(items, (item) => item.speed, 1))}
+        unit="%"
+        min={10}
+        max={1600}
+        disabled={isRemapped !== false}
+        onCommit={(percent) => changeSpeed(itemIds, percent / 100)}
+      />
       {items.some(({ type }) => CAN_REVERSE.has(type)) && (
         <SwitchRow
           label={translate('editor.inspector.reverse')}
@@ -69,18 +64,9 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
               'none',
             )}
             options={[
-              {
-                value: 'none',
-                label: translate('editor.inspector.blending.none'),
-              },
-              {
-                value: 'mix',
-                label: translate('editor.inspector.blending.mix'),
-              },
-              {
-                value: 'interpolate',
-                label: translate('editor.inspector.blending.interpolate'),
-              },
+              ['none', translate('editor.inspector.blending.none')],
+              ['mix', translate('editor.inspector.blending.mix')],
+              ['interpolate', translate('editor.inspector.blending.interpolate')],
             ]}
             onChange={(blending) =>
               commitPatch(remappableIds, () => ({
@@ -124,10 +110,7 @@ function ExtrapolationRow({ items }: { items: readonly TimelineItem[] }) {
     <ChoiceRow<Extrapolation>
       label={translate('editor.inspector.extrapolation')}
       value={mixedPropertyValue(items, (item) => item.timeRemapExtrapolation, 'hold')}
-      options={EXTRAPOLATIONS.map((value) => ({
-        value,
-        label: translate(`editor.inspector.extrapolations.${value}`),
-      }))}
+      options={EXTRAPOLATIONS.map((value) => [value, translate(`editor.inspector.extrapolations.${value}`)])}
       onChange={(timeRemapExtrapolation) =>
         commitPatch(
           items.map(({ id }) => id),

@@ -16,7 +16,7 @@ interface SteppedRowProps {
 
 interface SteppedChoiceRowProps extends SteppedRowProps {
   fallback: string
-  options: readonly { value: string; label: ReactNode }[]
+  options: readonly (readonly [value: string, name: ReactNode])[]
 }
 
 /** A choice that holds until its next key. */

@@ -8,7 +8,7 @@ import { textDefaults } from '@/document/values/text-spans'
 import { textStylePresets } from '@/document/values/text-style-presets'
 import { textStyleName } from '@/locales/catalogue-names'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-import { createIcon } from '@/ui/kit/icon'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -34,11 +34,12 @@ const ALIGNMENTS = [
   { value: 'justify', name: 'alignJustify', icon: createIcon(AlignJustify, 'AlignJustifyIcon') },
 ] as const
 
-const QUARTER_TURN = { rotate: '90deg' }
+const JustifyIcon = ALIGNMENTS[3].icon
+const JustifyColumnsIcon: IconComponent = (props) => <JustifyIcon {...props} style={{ rotate: '90deg' }} />
 /** In columns the lines run down. */
 const COLUMN_ALIGNMENTS = ALIGNMENTS.map((alignment, at) => ({
   ...alignment,
-  ...PLACES[at],
+  ...(PLACES[at] ?? { icon: JustifyColumnsIcon }),
   value: alignment.value,
 }))
 
@@ -61,7 +62,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
       <ChoiceRow
         label={translate('library.design')}
         value={mixedPropertyValue(items, (item) => (item as TextItem).textStylePresetId, '')}
-        options={textStylePresets.map((design) => ({ value: design.id, label: textStyleName(design) }))}
+        options={textStylePresets.map((design) => [design.id, textStyleName(design)])}
         placeholder={items.some((item) => item.textStylePresetId) ? undefined : '–'}
         onChange={(presetId) => applyTextStyle(itemIds, presetId)}
       />
@@ -77,10 +78,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
         property="fontWeight"
         label={translate('editor.inspector.weight')}
         fallback={textDefaults.fontWeight}
-        options={WEIGHTS.map((value) => ({
-          value,
-          label: translate(`editor.inspector.weights.${value}`),
-        }))}
+        options={WEIGHTS.map((value) => [value, translate(`editor.inspector.weights.${value}`)])}
       />
       <NumberRow itemIds={itemIds} property="fontSize" label={translate('editor.inspector.fontSize')} />
       <ColorRow itemIds={itemIds} property="textColor" label={translate('editor.inspector.color')} />
@@ -89,11 +87,11 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
         <Segmented
           label={alignLabel}
           value={align}
-          options={(isInColumns ? COLUMN_ALIGNMENTS : ALIGNMENTS).map(({ value, name, icon: Icon }) => ({
+          options={(isInColumns ? COLUMN_ALIGNMENTS : ALIGNMENTS).map(({ value, name, icon }) => [
             value,
-            label: <Icon size={14} style={isInColumns && value === 'justify' ? QUARTER_TURN : undefined} />,
-            name: translate(`editor.textSection.${name}`),
-          }))}
+            icon,
+            translate(`editor.textSection.${name}`),
+          ])}
           onChange={(textAlign) => textAlign !== 'mixed' && commitPatch(itemIds, () => ({ textAlign }))}
         />
       </PropertyRow>

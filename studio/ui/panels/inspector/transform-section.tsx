@@ -1,16 +1,26 @@
+import { AlignHorizontalSpaceBetween, AlignVerticalSpaceBetween } from 'lucide'
 import { useMemo } from 'react'
+import { PlaybackStore } from '@/document/core/playback-store'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { BLEND_MODES } from '@/gpu/compositing/blend-modes'
+import { FEWEST_DISTRIBUTED } from '@/ui/canvas/distribute-evenly'
+import { distributeLayers } from '@/ui/canvas/layer-drags'
+import { isBoxed, moveBlockOf } from '@/ui/canvas/shown-items'
+import { IconButton } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ArrangeRow } from './arrange-row'
 import { ChoiceRow } from './choice-rows'
-import { DistributeRow } from './distribute-row'
 import { isRatioKept } from './layout-section'
 import { liveValueOf } from './live-values'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch, type PropertyChanges } from './property-edits'
 import { NumberRow, PairRow, SliderRow } from './property-fields'
-import { PropertySection } from './property-rows'
+import { PropertyRow, PropertySection } from './property-rows'
+
+const AcrossIcon = createIcon(AlignHorizontalSpaceBetween, 'DistributeAcrossIcon')
+
+const DownIcon = createIcon(AlignVerticalSpaceBetween, 'DistributeDownIcon')
 
 /** Where the layers stand, and how they lie over what is below. */
 export function TransformSection({ items }: { items: readonly TimelineItem[] }) {
@@ -50,10 +60,7 @@ function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
     <ChoiceRow<BlendMode>
       label={translate('editor.inspector.blend')}
       value={mixedPropertyValue(blended, (item) => item.blendMode, 'normal')}
-      options={BLEND_MODES.map((mode) => ({
-        value: mode,
-        label: translate(`editor.blendModes.${mode}`),
-      }))}
+      options={BLEND_MODES.map((mode) => [mode, translate(`editor.blendModes.${mode}`)])}
       onChange={(blendMode) =>
         commitPatch(
           blended.map(({ id }) => id),
@@ -74,4 +81,42 @@ function resizeInProportion(property: string, value: number): PropertyChanges {
       ...(isRatioKept(item) && before > 0 && { [other]: (otherBefore * value) / before }),
     }
   }
+}
+
+/** Several layers with equal gaps between them. */
+function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const boxes = items.filter(isBoxed)
+  if (boxes.length < FEWEST_DISTRIBUTED) return null
+  const distribute = (axis: 'x' | 'y') =>
+    distributeLayers(
+      boxes.filter((item) => !moveBlockOf(item)),
+      axis,
+      PlaybackStore.getState().currentFrame,
+    )
+  const buttons = [
+    {
+      axis: 'x',
+      name: translate('editor.inspector.distributeAcross'),
+      icon: AcrossIcon,
+    },
+    {
+      axis: 'y',
+      name: translate('editor.inspector.distributeDown'),
+      icon: DownIcon,
+    },
+  ] as const
+  return (
+    <PropertyRow label={translate('editor.inspector.distribute')}>
+      {buttons.map(({ axis, name, icon: Icon }) => (
+        <IconButton
+          icon={Icon}
+          key={axis}
+          variant="secondary"
+          label={name}
+          onClick={() => distribute(axis)}
+        />
+      ))}
+    </PropertyRow>
+  )
 }

@@ -5,7 +5,7 @@ import { updateItem } from '@/document/core/item-commands'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useNearView } from '@/ui/kit/near-view'
@@ -127,19 +127,15 @@ function LayerOwnershipBadges({ item: { ownership } }: { item: TimelineItem }) {
 function OpenCompoundClipButton({ layer }: { layer: ReachedLayer }) {
   const label = useTranslate()('editor.layerTree.open')
   return (
-    <Button
-      variant="ghost"
-      size="icon-xs"
+    <IconButton
+      icon={OpenIcon}
       tabIndex={-1}
-      aria-label={label}
-      data-tooltip={label}
+      label={label}
       onClick={(event) => {
         event.stopPropagation()
         openCompoundClip(layer)
       }}
-    >
-      <OpenIcon />
-    </Button>
+    />
   )
 }
 

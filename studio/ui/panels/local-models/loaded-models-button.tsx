@@ -2,7 +2,7 @@ import { Cpu, LoaderCircle, X } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { LocalRuntimeStore, RuntimeRegistry, summarizeLocalModels } from '@/local-ai/models/runtimes'
 import type { LocalRuntimeRecord } from '@/local-ai/records'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -22,20 +22,16 @@ export function LoadedModelsButton() {
   const { primaryLabel, state, backendLabel, unloadableCount } = summary
   const status = translate(`localModels.states.${summary.loadingPhase ?? state}`)
   const isBusy = state === 'loading' || state === 'running'
-  const label = [primaryLabel, status, backendLabel].filter(Boolean).join(' · ')
   return (
     <Popover>
       <PopoverTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label}
+        <IconButton
+          label={[primaryLabel, status, backendLabel].filter(Boolean).join(' · ')}
           data-failed={state === 'error' || undefined}
-          data-tooltip={label}
           data-tooltip-side="bottom"
         >
           {isBusy ? <BusyIcon className="quobrix-spinning" /> : <ModelsIcon />}
-        </Button>
+        </IconButton>
       </PopoverTrigger>
       <PopoverContent
         align="end"
@@ -63,7 +59,6 @@ function LoadedModel({ runtime }: { runtime: LocalRuntimeRecord }) {
   const { id, featureLabel, modelLabel, state, loadingPhase, loadedBytes, errorMessage, unloadable } = runtime
   const status = translate(`localModels.states.${(state === 'loading' && loadingPhase) || state}`)
   const size = state === 'loading' && loadedBytes ? fileSizeText(loadedBytes) : undefined
-  const unload = translate('localModels.unload', { name: modelLabel })
   return (
     <li>
       <div>
@@ -75,15 +70,11 @@ function LoadedModel({ runtime }: { runtime: LocalRuntimeRecord }) {
         </p>
       </div>
       {unloadable && (
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={unload}
-          data-tooltip={unload}
+        <IconButton
+          icon={UnloadIcon}
+          label={translate('localModels.unload', { name: modelLabel })}
           onClick={() => RuntimeRegistry.unloadRuntime(id)}
-        >
-          <UnloadIcon />
-        </Button>
+        />
       )}
     </li>
   )

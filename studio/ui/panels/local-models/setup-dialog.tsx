@@ -13,14 +13,7 @@ import {
 import type { LocalModelEntry } from '@/local-ai/records'
 import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -43,10 +36,7 @@ export default function LocalModelSetupDialog() {
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && completeLocalModelSetup()}>
       <DialogContent className="quobrix-local-models">
-        <DialogHeader>
-          <DialogTitle>{text('title')}</DialogTitle>
-          <DialogDescription>{text('description')}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading title={text('title')} description={text('description')} />
         <ul>
           {LOCAL_MODELS.map((model) => (
             <ModelRow key={model.id} model={model} received={receivedBytes[model.id] ?? 0} />

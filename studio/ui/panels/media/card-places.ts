@@ -1,5 +1,5 @@
 import { type CSSProperties, type RefObject, useLayoutEffect, useState } from 'react'
-import type { Point } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 
 /** px */
 const LEAST_WIDTH = 112
@@ -12,10 +12,8 @@ const PICTURE_ASPECT = 16 / 9
 const NEAR = 320
 
 /** A library may hold thousands of cards: where each lies is reckoned, and only those near the view are built. */
-export interface CardPlaces {
+export interface CardPlaces extends Size {
   columns: number
-  width: number
-  height: number
   firstRow: number
   endRow: number
 }

@@ -11,7 +11,7 @@ import {
   readEmbeddedSubtitleTracks,
   subtitleTrackLabel,
 } from '@/text/captions/subtitle-files'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './embedded-subtitle-picker.css'
@@ -28,10 +28,7 @@ export function EmbeddedSubtitlePicker() {
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && close()}>
       <DialogContent onCloseAutoFocus={returnFocus}>
-        <DialogHeader>
-          <DialogTitle>{translate('media.embeddedSubtitles.title')}</DialogTitle>
-          <DialogDescription>{media.fileName}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading title={translate('media.embeddedSubtitles.title')} description={media.fileName} />
         <TrackList key={media.id} media={media} blob={blob} />
         {errorMessage && (
           <p role="alert" className="quobrix-subtitle-error">

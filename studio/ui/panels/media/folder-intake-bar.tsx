@@ -6,7 +6,7 @@ import { errorText } from '@/locales/error-text'
 import { FolderIntakeStore, summarizeFolderIntake } from '@/storage/library/folder-intake'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { FolderIntakeRecord } from '@/storage/records'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -50,17 +50,7 @@ function IntakeJob({ job }: { job: FolderIntakeRecord }) {
     <div className="quobrix-media-bar quobrix-analysis-bar">
       {isImporting && <SpinnerIcon size={14} className="quobrix-spinning" />}
       <span role="status">{text('result', { done: ready, total, name: job.label })}</span>
-      {isImporting && (
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={text('pause')}
-          data-tooltip={text('pause')}
-          onClick={pauseIntake}
-        >
-          <PauseIcon />
-        </Button>
-      )}
+      {isImporting && <IconButton icon={PauseIcon} label={text('pause')} onClick={pauseIntake} />}
       {job.phase === 'paused' && (
         <Button variant="secondary" size="xs" onClick={resumeIntake}>
           {text(failed > 0 ? 'retry' : 'resume')}

@@ -6,14 +6,8 @@ import { hasMediaFilePickerSupport } from '@/storage/library/file-picker'
 import { FolderIntakeStore } from '@/storage/library/folder-intake'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
+import { ButtonMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -35,29 +29,29 @@ export function ImportMenu() {
         <ImportIcon />
         {translate('media.library.import')}
       </Button>
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
+      <ButtonMenu
+        button={
           <Button variant="secondary" size="icon-xs" aria-label={translate('media.library.importWays')}>
             <WaysIcon />
           </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <DropdownMenuItem onSelect={importCopiedFiles}>
-            {translate('media.library.importCopyToWorkspace')}
-          </DropdownMenuItem>
-          <DropdownMenuItem disabled={!hasMediaFilePickerSupport()} onSelect={importLinkedFiles}>
-            {translate('media.library.importLinkOriginal')}
-          </DropdownMenuItem>
-          <DropdownMenuSeparator />
-          <DropdownMenuItem onSelect={() => setAskingAddress(true)}>
-            {translate('media.library.importMediaFromUrl')}
-          </DropdownMenuItem>
-          <AddFolderMenuItem />
-          <DropdownMenuSeparator />
-          <AnalyzeMenuItem />
-          <LocalAiMenuItem />
-        </DropdownMenuContent>
-      </DropdownMenu>
+        }
+        align="end"
+      >
+        <DropdownMenuItem onSelect={importCopiedFiles}>
+          {translate('media.library.importCopyToWorkspace')}
+        </DropdownMenuItem>
+        <DropdownMenuItem disabled={!hasMediaFilePickerSupport()} onSelect={importLinkedFiles}>
+          {translate('media.library.importLinkOriginal')}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={() => setAskingAddress(true)}>
+          {translate('media.library.importMediaFromUrl')}
+        </DropdownMenuItem>
+        <AddFolderMenuItem />
+        <DropdownMenuSeparator />
+        <AnalyzeMenuItem />
+        <LocalAiMenuItem />
+      </ButtonMenu>
       {isAskingAddress && <AddressDialog onClose={() => setAskingAddress(false)} />}
     </div>
   )
@@ -104,18 +98,15 @@ function AddressDialog({ onClose }: { onClose(): void }) {
       setLoading(false)
     }
   }
-  const label = translate('media.library.address')
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{translate('media.library.importMediaFromUrl')}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={translate('media.library.importMediaFromUrl')} />
         <form onSubmit={load}>
           <Input
             type="url"
             required
-            aria-label={label}
+            aria-label={translate('media.library.address')}
             aria-invalid={error !== null}
             placeholder="https://"
             value={address}

@@ -1,18 +1,15 @@
 import { SlidersHorizontal } from 'lucide'
 import type { AssetSort } from '@/storage/library/asset-organization'
 import type { MediaKind } from '@/storage/library/media-types'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import {
-  DropdownMenu,
-  DropdownMenuContent,
+  ButtonMenu,
+  DropdownMenuChoices,
   DropdownMenuLabel,
-  DropdownMenuRadioGroup,
-  DropdownMenuRadioItem,
   DropdownMenuSeparator,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
-  DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -40,57 +37,39 @@ export function LibraryViewMenu({
   const { setFolderFilter, setTagFilter } = LibraryOrganizationView.getState()
   const label = translate('media.library.view')
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label}
-          aria-pressed={view.kind !== undefined}
-          data-tooltip={label}
-        >
-          <FilterIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end">
-        <DropdownMenuRadioGroup
-          value={view.kind ?? ''}
-          onValueChange={(kind) => onChange({ ...view, kind: (kind || undefined) as MediaKind | undefined })}
-        >
-          <DropdownMenuRadioItem value="">{translate('media.organization.showAll')}</DropdownMenuRadioItem>
-          {MEDIA_KINDS.map((kind) => (
-            <DropdownMenuRadioItem key={kind} value={kind}>
-              {translate(`media.type.${kind}`)}
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
-        {folders.length + tags.length > 0 && <DropdownMenuSeparator />}
-        <FilterMenu
-          label={translate('media.organization.folder')}
-          value={folder?.id}
-          options={folders}
-          onChange={setFolderFilter}
-        />
-        <FilterMenu
-          label={translate('media.organization.tag')}
-          value={tag}
-          options={tags.map((name) => ({ id: name, label: name }))}
-          onChange={setTagFilter}
-        />
-        <DropdownMenuSeparator />
-        <DropdownMenuLabel>{translate('media.library.sort')}</DropdownMenuLabel>
-        <DropdownMenuRadioGroup
-          value={view.sort}
-          onValueChange={(sort) => onChange({ ...view, sort: sort as AssetSort })}
-        >
-          {SORTS.map((sort) => (
-            <DropdownMenuRadioItem key={sort} value={sort}>
-              {translate(`media.library.sorts.${sort}`)}
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <ButtonMenu
+      button={<IconButton icon={FilterIcon} label={label} aria-pressed={view.kind !== undefined} />}
+      align="end"
+    >
+      <DropdownMenuChoices<MediaKind | ''>
+        value={view.kind ?? ''}
+        options={[
+          ['', translate('media.organization.showAll')],
+          ...MEDIA_KINDS.map((kind) => [kind, translate(`media.type.${kind}`)] as const),
+        ]}
+        onChange={(kind) => onChange({ ...view, kind: kind || undefined })}
+      />
+      {folders.length + tags.length > 0 && <DropdownMenuSeparator />}
+      <FilterMenu
+        label={translate('media.organization.folder')}
+        value={folder?.id}
+        options={folders}
+        onChange={setFolderFilter}
+      />
+      <FilterMenu
+        label={translate('media.organization.tag')}
+        value={tag}
+        options={tags.map((name) => ({ id: name, label: name }))}
+        onChange={setTagFilter}
+      />
+      <DropdownMenuSeparator />
+      <DropdownMenuLabel>{translate('media.library.sort')}</DropdownMenuLabel>
+      <DropdownMenuChoices
+        value={view.sort}
+        options={SORTS.map((sort) => [sort, translate(`media.library.sorts.${sort}`)])}
+        onChange={(sort) => onChange({ ...view, sort })}
+      />
+    </ButtonMenu>
   )
 }
 
@@ -111,14 +90,14 @@ function FilterMenu({ label, value = '', options, onChange }: FilterMenuProps) {
     <DropdownMenuSub>
       <DropdownMenuSubTrigger>{label}</DropdownMenuSubTrigger>
       <DropdownMenuSubContent>
-        <DropdownMenuRadioGroup value={value} onValueChange={(id) => onChange(id || null)}>
-          <DropdownMenuRadioItem value="">{translate('media.organization.showAll')}</DropdownMenuRadioItem>
-          {options.map((option) => (
-            <DropdownMenuRadioItem key={option.id} value={option.id}>
-              {option.label}
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
+        <DropdownMenuChoices
+          value={value}
+          options={[
+            ['', translate('media.organization.showAll')],
+            ...options.map(({ id, label: name }) => [id, name] as const),
+          ]}
+          onChange={(id) => onChange(id || null)}
+        />
       </DropdownMenuSubContent>
     </DropdownMenuSub>
   )

@@ -6,11 +6,12 @@ import { useStore } from '@/base/use-store'
 import type { AssetOrganization } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
+import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CardMenu } from './card-menu'
 import { gridAreaOf, isNearView, isTouched, listStyle, useCardPlaces } from './card-places'
-import { DeleteMediaDialog } from './delete-media-dialog'
+import { clipsUsing, deleteMediaWithClips } from './delete-media'
 import type { ImportQueue } from './import-queue'
 import { MediaCard } from './media-card'
 import { MediaInfoDialog } from './media-info-dialog'
@@ -23,6 +24,12 @@ interface MediaGridProps {
   organization: AssetOrganization
   /** Imports whose cards have their places already, so that those behind them do not move. */
   awaited: ImportQueue | null
+}
+
+interface DeleteMediaDialogProps {
+  media: readonly MediaMetadata[]
+  onClose(): void
+  returnFocus(event: Event): void
 }
 
 /** The cards with their selection, their menu and what it opens. */
@@ -175,4 +182,28 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
 
 function selectMedia(selectedMediaIds: string[]): void {
   MediaLibraryStore.setState({ selectedMediaIds })
+}
+
+/** Files do not come back by undo, so the person is told what goes with them. */
+function DeleteMediaDialog({ media, onClose, returnFocus }: DeleteMediaDialogProps) {
+  const translate = useTranslate()
+  const ids = useMemo(() => media.map(({ id }) => id), [media])
+  const clipCount = useMemo(
+    () => new Set(clipsUsing(ids).map((clip) => clip.linkedGroupId ?? clip.id)).size,
+    [ids],
+  )
+  return (
+    <ConfirmDialog
+      title={translate('media.delete.title', { count: media.length, name: media[0]?.fileName })}
+      description={
+        clipCount > 0
+          ? translate('media.delete.inUse', { count: clipCount })
+          : translate('media.delete.unused')
+      }
+      action={translate('common.delete')}
+      onConfirm={() => deleteMediaWithClips(ids)}
+      onOpenChange={(isOpen) => !isOpen && onClose()}
+      onCloseAutoFocus={returnFocus}
+    />
+  )
 }

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { interfaceLanguage, type TextIn } from '@/base/translate'
 import { formatDurationText } from '@/document/values/timecode'
 import type { MediaMetadata } from '@/storage/records'
-import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { IconButton } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
 import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -39,9 +39,7 @@ export function MediaInfoDialog({ media, onClose, returnFocus }: MediaInfoDialog
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent aria-describedby={undefined} onCloseAutoFocus={returnFocus}>
-        <DialogHeader>
-          <DialogTitle>{fileName}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={fileName} />
         <FactList facts={facts} />
         {media.attribution && <Provenance attribution={media.attribution} />}
       </DialogContent>
@@ -99,11 +97,7 @@ function CopyButton({ text }: { text: string }) {
     setCopied(true)
     setTimeout(() => setCopied(false), SHOWS_COPIED_MS)
   }
-  return (
-    <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={copy}>
-      {isCopied ? <CopiedIcon /> : <CopyIcon />}
-    </Button>
-  )
+  return <IconButton icon={isCopied ? CopiedIcon : CopyIcon} label={label} onClick={copy} />
 }
 
 function fetchTimeText(fetchedAt: string | number | undefined): string | undefined {

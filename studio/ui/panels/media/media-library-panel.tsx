@@ -5,7 +5,7 @@ import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
 import { filterAndSortAssets } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useBrokenMediaIds } from '@/storage/library/media-lookup'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { Progress } from '@/ui/kit/progress'
@@ -68,7 +68,6 @@ function AssetList() {
   const filters = { query: view.query, folderId: folder?.id, tag }
   const shown = filterAndSortAssets(mediaItems, organization, filters, view.kind, view.sort)
   const awaited = useStore(ImportQueueStore, (state) => state)
-  const scenesLabel = translate('sceneBrowser.open')
   return (
     <>
       <header>
@@ -83,15 +82,11 @@ function AssetList() {
             onKeyDown={(event) => event.stopPropagation()}
           />
         </div>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={scenesLabel}
-          data-tooltip={scenesLabel}
+        <IconButton
+          icon={ScenesIcon}
+          label={translate('sceneBrowser.open')}
           onClick={SceneBrowserStore.getState().toggleBrowser}
-        >
-          <ScenesIcon />
-        </Button>
+        />
         <LibraryViewMenu view={view} onChange={setView} />
         <ImportMenu />
       </header>
@@ -125,7 +120,6 @@ function OrganizationBar() {
   const translate = useTranslate()
   const { folder, tag } = useLibraryOrganization()
   if (!folder && !tag) return null
-  const label = translate('media.organization.showAll')
   const shown = [folder?.label, tag && `#${tag}`].filter(Boolean).join(' · ')
   const showAll = () => {
     LibraryOrganizationView.setState({ folderFilter: null, tagFilter: null })
@@ -134,9 +128,7 @@ function OrganizationBar() {
   return (
     <div className="quobrix-media-bar quobrix-organization-bar" role="status">
       <span data-tooltip="">{shown}</span>
-      <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={showAll}>
-        <ClearIcon />
-      </Button>
+      <IconButton icon={ClearIcon} label={translate('media.organization.showAll')} onClick={showAll} />
     </div>
   )
 }

@@ -4,7 +4,7 @@ import { formatDurationText } from '@/document/values/timecode'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType, type MediaKind } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Skeleton } from '@/ui/kit/skeleton'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -26,12 +26,10 @@ export function MediaPicker({ type, title, open, onOpenChange, onPick }: MediaPi
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{title ?? translate('media.picker.title')}</DialogTitle>
-          <DialogDescription>
-            {translate(type ? `media.picker.descFiltered.${type}` : 'media.picker.descAll')}
-          </DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={title ?? translate('media.picker.title')}
+          description={translate(type ? `media.picker.descFiltered.${type}` : 'media.picker.descAll')}
+        />
         <PickerList
           key={type}
           type={type}

@@ -4,7 +4,7 @@ import type { TextIn } from '@/base/translate'
 import { errorText } from '@/locales/error-text'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Choice } from '../speech/dialog-choice'
@@ -60,11 +60,9 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent aria-describedby={undefined} onCloseAutoFocus={returnFocus}>
-        <DialogHeader>
-          <DialogTitle>
-            {translate('media.organization.title', { count: media.length, name: media[0]?.fileName })}
-          </DialogTitle>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('media.organization.title', { count: media.length, name: media[0]?.fileName })}
+        />
         <form className="quobrix-organize" onSubmit={apply}>
           <Choice
             id={folderId}

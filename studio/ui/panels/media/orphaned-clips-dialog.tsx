@@ -7,14 +7,7 @@ import { projectClip } from '@/storage/library/media-clips'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaKind } from '@/storage/library/media-types'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MEDIA_KINDS } from './media-kinds'
 import { MediaPicker } from './media-picker'
@@ -34,10 +27,10 @@ export default function OrphanedClipsDialog() {
     <>
       <Dialog open={clips.length > 0} onOpenChange={(isOpen) => !isOpen && closeOrphanedClipsDialog()}>
         <DialogContent>
-          <DialogHeader>
-            <DialogTitle>{translate('media.orphans.title')}</DialogTitle>
-            <DialogDescription>{translate('media.orphans.text')}</DialogDescription>
-          </DialogHeader>
+          <DialogHeading
+            title={translate('media.orphans.title')}
+            description={translate('media.orphans.text')}
+          />
           <ul className="quobrix-orphaned-clips">
             {clips.map((clip) => (
               <li key={clip.id}>

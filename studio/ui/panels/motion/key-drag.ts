@@ -1,12 +1,15 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { translate } from '@/base/translate'
+import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
+import { tidyLane } from '@/document/core/keyframe-edits'
+import { KeyframesStore, type LaneKeyframes } from '@/document/core/keyframes-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { editableItem } from '@/editing/keys/editable-item'
 import { hideDragReadout, showDragReadout } from '@/ui/timeline/keyframes/drag-readout'
 import { SNAP_PX, snapToTargets } from '@/ui/timeline/keyframes/graph-rules'
 import {
@@ -16,10 +19,21 @@ import {
   previewDragRange,
   restoreDragVisuals,
 } from './drag-visuals'
-import { type MotionDragBounds, retimeSelectionFrames, selectionMoveBounds } from './key-bounds'
-import { type MotionKeyframeRef, MotionKeysStore, referenceKey, storageKey } from './motion-keys'
+import {
+  type MotionDragBounds,
+  type MotionDragEntry,
+  retimeSelectionFrames,
+  selectionMoveBounds,
+} from './key-bounds'
+import {
+  type KeyframeStorage,
+  laneKey,
+  type MotionKeyframeRef,
+  MotionKeysStore,
+  referenceKey,
+  storageKey,
+} from './motion-keys'
 import { motionScale } from './motion-scale'
-import { moveMotionKeyframes } from './move-keys'
 
 export type RetimeEdge = 'start' | 'end'
 
@@ -178,4 +192,52 @@ function snapFramesFor({ entries }: MotionDragBounds): number[] {
 
 function signed(delta: number): string {
   return `${delta < 0 ? '−' : '+'}${Math.abs(delta)}`
+}
+
+/** One step for keys of any layers; `frames` by storage key. False when nothing moves. */
+function moveMotionKeyframes(
+  entries: readonly Pick<MotionDragEntry, 'ref' | 'storage' | 'initialFrame'>[],
+  frames: ReadonlyMap<string, number>,
+): boolean {
+  const lanes = new Map<string, { itemId: string; storage: KeyframeStorage; frames: Map<string, number> }>()
+  let count = 0
+  for (const { ref, storage, initialFrame } of entries) {
+    const frame = frames.get(storageKey(ref.itemId, storage))
+    if (frame === undefined || frame === initialFrame || !editableItem(ref.itemId)) continue
+    const lane = laneKey(ref.itemId, storage)
+    const known = lanes.get(lane) ?? { itemId: ref.itemId, storage, frames: new Map<string, number>() }
+    known.frames.set(storage.keyframeId, frame)
+    lanes.set(lane, known)
+    count++
+  }
+  if (count === 0) return false
+  runHistoryCommand(
+    'MOVE_KEYFRAMES',
+    () => {
+      for (const { itemId, storage, frames: framesById } of lanes.values()) {
+        moveLaneKeys(itemId, storage, framesById)
+      }
+    },
+    { count },
+  )
+  return true
+}
+
+function moveLaneKeys(
+  itemId: string,
+  { kind, property }: KeyframeStorage,
+  frames: ReadonlyMap<string, number>,
+): void {
+  const { getKeyframesForItem, _replaceLaneKeyframes } = KeyframesStore.getState()
+  const {
+    properties = [],
+    vectorProperties = [],
+    discreteProperties = [],
+  } = getKeyframesForItem(itemId) ?? {}
+  const lanes = { scalar: properties, vector: vectorProperties, discrete: discreteProperties }[kind]
+  const lane = lanes.find((entry) => entry.property === property)
+  if (!lane) return
+  const moved = lane.keyframes.map((key) => ({ ...key, frame: frames.get(key.id) ?? key.frame }))
+  const keyframes = tidyLane(moved, new Set(frames.keys()))
+  _replaceLaneKeyframes(itemId, { ...lane, kind, keyframes } as LaneKeyframes)
 }

@@ -1,8 +1,15 @@
 import { type CSSProperties, type MouseEvent, useMemo } from 'react'
+import { fittedTransform } from '@/animation/values/fitted-transform'
+import { baseValueOf, interpolateLane, valueAtFrame } from '@/animation/values/interpolation'
 import { translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { addKeyframe, addVectorKeyframe, setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
+import { findKeyframeLane } from '@/editing/keys/lanes'
+import type { PropertyValue } from '@/editing/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MotionBand } from '@/ui/timeline/keyframes/bake-band'
 import { type KeyRow, keyRowOf, type RowKey } from '@/ui/timeline/keyframes/key-rows'
@@ -11,7 +18,6 @@ import type { ProceduralBand } from '@/ui/timeline/keyframes/procedural-bands'
 import { keyframePropertyLabel, keyframePropertyShortLabel } from '@/ui/timeline/keyframes/property-labels'
 import { PropertyLinkButton } from '@/ui/timeline/keyframes/property-link'
 import { keyValueText } from '@/ui/timeline/keyframes/value-text'
-import { addLaneKeyframe } from './add-lane-keyframe'
 import { startMotionKeyDrag } from './key-drag'
 import { LaneFields } from './lane-fields'
 import { type VectorPairRow, vectorPairsOf } from './layer-lanes'
@@ -144,4 +150,30 @@ function LaneKey({ item, property, label, keyframe }: LaneKeyProps) {
       {discreteValue !== undefined && <span>{String(discreteValue)}</span>}
     </button>
   )
+}
+
+/** With the value that the lane has there by its keys alone. */
+function addLaneKeyframe(itemId: string, property: string, timelineFrame: number): void {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  const frame = Math.round(timelineFrame) - (item?.from ?? 0)
+  if (!item || frame < 0 || frame >= item.durationInFrames) return
+  const container = KeyframesStore.getState().getKeyframesForItem(itemId)
+  const canvas = openTimelineCanvas()
+  const pair = vectorPairsOf(item, container).find(({ primary }) => primary === property)
+  if (pair) {
+    const base = fittedTransform(item, canvas)
+    const rest =
+      pair.property === 'scale'
+        ? { x: 100, y: 100 }
+        : { x: Number(base[pair.primary as 'x']), y: Number(base[pair.secondary as 'y']) }
+    const value = interpolateLane(pair.property, pair.keyframes, frame, rest, canvas.fps)
+    addVectorKeyframe(itemId, pair.property, { frame, value, easing: 'linear' })
+    return
+  }
+  const lane = findKeyframeLane(container, property)
+  const base = baseValueOf(item, property, canvas) as PropertyValue | undefined
+  const interpolation = container?.properties.find((entry) => entry.property === property)?.colorInterpolation
+  const value = valueAtFrame(property, lane?.keyframes ?? [], frame, base ?? 0, canvas.fps, interpolation)
+  if (lane?.kind === 'discrete') setDiscreteKeyframes([{ itemId, property, frame, value }])
+  else addKeyframe(itemId, property, frame, value as number | string)
 }

@@ -31,7 +31,7 @@ export function PlanBriefRows({
           <Segmented
             label={paceLabel}
             value={pacing}
-            options={PACINGS.map((value) => ({ value, label: translate(`planner.pacing.${value}`) }))}
+            options={PACINGS.map((value) => [value, translate(`planner.pacing.${value}`)])}
             onChange={(value) => onEdit(setPlanPacing(value))}
           />
         ) : (

@@ -1,13 +1,15 @@
-import { type KeyboardEvent, useId } from 'react'
+import './planner-screen.css'
+import './plan-chip.css'
+import './planner-dock.css'
+import { type KeyboardEvent, lazy, Suspense, useId } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import type { PlannerPort } from '@/conversation/records'
 import { type PlanPhase, planPhase } from '@/creation/planner/plan-figures'
 import { usePlan, usePlanFigures } from '@/creation/planner/use-plan'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlanScript } from './plan-script'
 import { PlanSummary } from './plan-summary'
-import { PlannerDock } from './planner-dock'
 import { editPlan, type PlanEdit, usePlannerPort } from './use-planner-port'
-import './planner-screen.css'
 
 interface PlannerScreenProps {
   projectId: string
@@ -15,6 +17,10 @@ interface PlannerScreenProps {
   isEditorReady: boolean
   onShowEditor(): void
 }
+
+const SUGGESTIONS = ['shorter', 'hook', 'simpler', 'faster']
+
+const AgentPanel = lazy(async () => ({ default: (await import('../agent/agent-panel')).AgentPanel }))
 
 /** The plan of a video, to be read and changed before the agent builds it. */
 export default function PlannerScreen({ projectId, isEditorReady, onShowEditor }: PlannerScreenProps) {
@@ -100,5 +106,36 @@ function PlannerTabs({ panelId, isEditorReady, phase, onShowEditor }: PlannerTab
         </span>
       )}
     </header>
+  )
+}
+
+/** Has the agent change the plan. */
+function PlannerDock({ port, hasPlan }: { port: PlannerPort | null; hasPlan: boolean }) {
+  const translate = useTranslate()
+  return (
+    <div className="quobrix-planner-dock">
+      {hasPlan && (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a flex row in every browser.
+        <div role="group" aria-label={translate('planner.dock.label')}>
+          {SUGGESTIONS.map((id) => {
+            const text = translate(`planner.dock.suggestions.${id}`)
+            return (
+              <button
+                key={id}
+                type="button"
+                className="quobrix-plan-chip"
+                disabled={!port?.agentReady}
+                onClick={() => port?.send(text)}
+              >
+                {text}
+              </button>
+            )
+          })}
+        </div>
+      )}
+      <Suspense>
+        <AgentPanel surface="planner" />
+      </Suspense>
+    </div>
   )
 }

@@ -1,18 +1,20 @@
+import './scene-row.css'
+import './scene-words.css'
 import { formatPlanSeconds } from '@quobrix/agent-core/plan/figures'
-import type { PlanFrame, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
+import type { PlanFrame, PlanReference, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
+import { takePlanWording } from '@quobrix/agent-core/plan/revise'
+import { ExternalLink } from 'lucide'
 import { useState } from 'react'
 import { interfaceLanguage } from '@/base/translate'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { linkHost } from './link-host'
 import { NarrationField, type TextRange } from './narration-field'
 import { SceneComments } from './scene-comments'
 import { SceneDirection } from './scene-direction'
 import { ScenePreview } from './scene-preview'
-import { SceneSources } from './scene-sources'
-import { SceneWordings } from './scene-wordings'
 import type { PlanEdit } from './use-planner-port'
-import './scene-row.css'
-import './scene-words.css'
 
 interface SceneRowProps {
   plan: ProjectPlan
@@ -23,6 +25,14 @@ interface SceneRowProps {
   isLit: boolean
   onEdit: ((edit: PlanEdit) => void) | null
 }
+
+interface SceneWordingsProps {
+  plan: ProjectPlan
+  scene: PlanScene
+  onEdit: ((edit: PlanEdit) => void) | null
+}
+
+const LinkIcon = createIcon(ExternalLink, 'LinkIcon')
 
 export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: SceneRowProps) {
   const translate = useTranslate()
@@ -97,4 +107,70 @@ function SpeakingSpeed({ wordsPerSecond }: { wordsPerSecond: number }) {
   const translate = useTranslate()
   const number = wordsPerSecond.toLocaleString(interfaceLanguage(), { maximumFractionDigits: 1 })
   return <span className="quobrix-plan-speed">{translate('planner.script.speed', { number })}</span>
+}
+
+/** Other words that the agent offers for a text of the scene; a press puts them there. */
+function SceneWordings({ plan, scene, onEdit }: SceneWordingsProps) {
+  const translate = useTranslate()
+  return plan.alternatives
+    .filter(({ sceneId }) => sceneId === scene.id)
+    .map(({ id, field, options }) => (
+      <section key={id} className="quobrix-plan-wordings">
+        <h4>{translate(`planner.wordings.${field}`)}</h4>
+        {options.map((option) => (
+          <button
+            key={option}
+            type="button"
+            disabled={!onEdit}
+            onClick={() => onEdit?.((current, at) => takePlanWording(current, id, option, at))}
+          >
+            {option}
+          </button>
+        ))}
+      </section>
+    ))
+}
+
+/** Where the facts of a scene come from. */
+function SceneSources({ plan, sceneId }: { plan: ProjectPlan; sceneId: string }) {
+  const translate = useTranslate()
+  const sources = plan.references.flatMap((reference) => {
+    const facts = reference.facts.filter(({ sceneIds }) => sceneIds.includes(sceneId))
+    return facts.length > 0 ? [{ reference, facts: facts.map(({ text }) => text) }] : []
+  })
+  if (sources.length === 0) return null
+  return (
+    <p className="quobrix-plan-sources">
+      {translate('planner.sources.label')}
+      {sources.map((source) => (
+        <SourceChip key={source.reference.id} {...source} />
+      ))}
+    </p>
+  )
+}
+
+function SourceChip({ reference, facts }: { reference: PlanReference; facts: readonly string[] }) {
+  const { title, url } = reference
+  const host = linkHost(url)
+  const heading = host ? `${title} · ${host}` : title
+  const tooltip = [heading, ...facts].join('\n')
+  if (!host) {
+    return (
+      <span className="quobrix-plan-source" data-tooltip={tooltip}>
+        <span>{title}</span>
+      </span>
+    )
+  }
+  return (
+    <a
+      className="quobrix-plan-source"
+      href={url}
+      target="_blank"
+      rel="noopener noreferrer"
+      data-tooltip={tooltip}
+    >
+      <span>{title}</span>
+      <LinkIcon size={10} />
+    </a>
+  )
 }

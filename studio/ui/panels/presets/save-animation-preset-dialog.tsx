@@ -10,15 +10,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -57,10 +49,10 @@ export function SaveAnimationPresetDialog() {
   return (
     <Dialog open onOpenChange={(open) => !open && close()}>
       <DialogContent className="quobrix-save-preset">
-        <DialogHeader>
-          <DialogTitle>{translate('presets.saved.dialog.title')}</DialogTitle>
-          <DialogDescription>{translate(`presets.saved.dialog.${text}`)}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('presets.saved.dialog.title')}
+          description={translate(`presets.saved.dialog.${text}`)}
+        />
         <SaveForm key={`${item.id} ${request.keys?.join(' ')}`} item={item} keys={request.keys} />
       </DialogContent>
     </Dialog>
@@ -105,28 +97,20 @@ function SaveForm({ item, keys }: { item: TimelineItem; keys?: readonly string[]
         <Segmented
           label={translate('library.savedFor')}
           value={capture.library}
-          options={capture.libraries.map((value) => ({
-            value,
-            label: translate(`library.animated.${value}`),
-          }))}
+          options={capture.libraries.map((value) => [value, translate(`library.animated.${value}`)])}
           onChange={(library) => setChoice({ library })}
         />
       )}
       <Segmented
         label={translate('presets.slotsLabel')}
         value={capture.slot}
-        options={SLOTS.map((value) => ({
-          value,
-          label: translate(`editor.motionPresets.categories.${value}`),
-        }))}
+        options={SLOTS.map((value) => [value, translate(`editor.motionPresets.categories.${value}`)])}
         onChange={(slot) => setChoice({ ...choice, slot })}
       />
       <PartsList heading={translate('library.parts.carried')} sign="✓" parts={capture.carried} />
       <PartsList heading={translate('library.parts.left')} sign="–" parts={capture.notCarried} />
       <DialogFooter>
-        <DialogClose asChild>
-          <Button variant="secondary">{translate('common.cancel')}</Button>
-        </DialogClose>
+        <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
         <Button type="submit" disabled={!name.trim() || isSaving}>
           {translate('library.save')}
         </Button>

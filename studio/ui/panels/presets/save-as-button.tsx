@@ -2,12 +2,10 @@ import { type FormEvent, useState } from 'react'
 import { Button } from '@/ui/kit/button'
 import {
   Dialog,
-  DialogClose,
+  DialogCloseButton,
   DialogContent,
-  DialogDescription,
   DialogFooter,
-  DialogHeader,
-  DialogTitle,
+  DialogHeading,
   DialogTrigger,
 } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
@@ -37,10 +35,7 @@ export function SaveAsButton({ label, size, title, description, ...form }: SaveA
         </Button>
       </DialogTrigger>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{description}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading title={title} description={description} />
         <NameForm {...form} onSaved={() => setNaming(false)} />
       </DialogContent>
     </Dialog>
@@ -76,9 +71,7 @@ function NameForm({ fieldLabel, saveLabel, noteOn, onSave, onSaved }: NameFormPr
       />
       {note && <p className="quobrix-caption-note">{note}</p>}
       <DialogFooter>
-        <DialogClose asChild>
-          <Button variant="secondary">{translate('common.cancel')}</Button>
-        </DialogClose>
+        <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
         <Button type="submit" disabled={!name.trim() || isSaving}>
           {saveLabel}
         </Button>

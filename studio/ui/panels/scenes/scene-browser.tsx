@@ -1,22 +1,40 @@
-import { ArrowLeft, LayoutGrid, List } from 'lucide'
+import './scene-browser.css'
+import { ArrowLeft, LayoutGrid, List, LoaderCircle, ScanSearch, Sparkles } from 'lucide'
 import { useEffect, useRef, useState } from 'react'
+import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ensureLocalModelsReady } from '@/local-ai/models/setup'
 import type { PaletteCluster } from '@/local-ai/search/palette-clusters'
-import { followSceneIndexing, SceneBrowserStore } from '@/local-ai/search/scene-browser'
+import {
+  followSceneIndexing,
+  SceneBrowserStore,
+  SceneIndexStore,
+  type SemanticIndexProgress,
+} from '@/local-ai/search/scene-browser'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { Button } from '@/ui/kit/button'
+import type { MediaMetadata } from '@/storage/records'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SearchField } from '../library/search-field'
+import { analyzeLibrary, useHasVisualMedia } from '../media/analysis-actions'
 import { PaletteSwatches } from './palette-swatch'
-import { SceneBanners } from './scene-banners'
-import './scene-browser.css'
-import { SceneEmpty } from './scene-empty'
 import { SceneResults } from './scene-results'
 import { SceneScopeMenu } from './scene-scope-menu'
 import { useSceneSearch } from './use-scene-search'
+
+const SearchModelIcon = createIcon(Sparkles, 'SearchModelIcon')
+
+const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
+
+const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
+
+interface SceneEmptyProps {
+  hasAnyCaptions: boolean
+  /** By words, a colour or one file. */
+  isFiltered: boolean
+}
 
 const BackIcon = createIcon(ArrowLeft, 'BackIcon')
 const ListIcon = createIcon(List, 'ListIcon')
@@ -54,15 +72,7 @@ export function SceneBrowserPanel() {
   return (
     <section ref={panel} className="quobrix-scenes" aria-label={translate('sceneBrowser.open')}>
       <header>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={translate('sceneBrowser.close')}
-          data-tooltip={translate('sceneBrowser.close')}
-          onClick={toggleBrowser}
-        >
-          <BackIcon />
-        </Button>
+        <IconButton icon={BackIcon} label={translate('sceneBrowser.close')} onClick={toggleBrowser} />
         <SearchField value={query} onChange={setQuery} label={translate('sceneBrowser.open')} />
         <SceneScopeMenu scope={scope} mediaWithCaptions={mediaWithCaptions} onChange={setScope} />
         <ViewSwitch value={view} onChange={setView} />
@@ -73,8 +83,8 @@ export function SceneBrowserPanel() {
             label={translate('sceneBrowser.mode.label')}
             value={captionSearchMode}
             options={[
-              { value: 'keyword', label: translate('sceneBrowser.mode.keyword') },
-              { value: 'semantic', label: translate('sceneBrowser.mode.semantic') },
+              ['keyword', translate('sceneBrowser.mode.keyword')],
+              ['semantic', translate('sceneBrowser.mode.semantic')],
             ]}
             onChange={setMode}
           />
@@ -101,19 +111,91 @@ function ViewSwitch({ value, onChange }: { value: SceneView; onChange(view: Scen
   const views = { list: ListIcon, grid: GridIcon }
   return (Object.keys(views) as SceneView[]).map((view) => {
     const Icon = views[view]
-    const label = translate(`sceneBrowser.view.${view}`)
     return (
-      <Button
+      <IconButton
+        icon={Icon}
         key={view}
-        variant="ghost"
-        size="icon-xs"
-        aria-label={label}
+        label={translate(`sceneBrowser.view.${view}`)}
         aria-pressed={view === value}
-        data-tooltip={label}
         onClick={() => onChange(view)}
-      >
-        <Icon />
-      </Button>
+      />
     )
   })
+}
+
+function SceneEmpty({ hasAnyCaptions, isFiltered }: SceneEmptyProps) {
+  const translate = useTranslate()
+  const hasVisualMedia = useHasVisualMedia()
+  if (!hasAnyCaptions) {
+    return (
+      <div className="quobrix-scene-empty">
+        <ScenesIcon size={24} />
+        <h3>{translate('sceneBrowser.empty.noCaptionsTitle')}</h3>
+        <p>
+          {translate('sceneBrowser.empty.noCaptionsPrefix')}{' '}
+          <strong>{translate('sceneBrowser.analyze.title')}</strong>{' '}
+          {translate('sceneBrowser.empty.noCaptionsSuffix')}
+        </p>
+        {hasVisualMedia && (
+          <Button variant="secondary" size="xs" onClick={analyzeLibrary}>
+            {translate('media.analysis.menu')}
+          </Button>
+        )}
+      </div>
+    )
+  }
+  if (!isFiltered) return null
+  return (
+    <div className="quobrix-scene-empty">
+      <h3>{translate('sceneBrowser.empty.noMatchesTitle')}</h3>
+      <p>
+        {translate('sceneBrowser.empty.noMatchesPrefix')}{' '}
+        <strong>{translate('sceneBrowser.scope.allMedia')}</strong>.
+      </p>
+    </div>
+  )
+}
+
+/** What still changes the results. */
+function SceneBanners() {
+  const progress = useStore(SceneIndexStore, (state) => state.progress)
+  const analyzedIds = useStore(MediaLibraryStore, (state) => state.taggingMediaIds)
+  const mediaById = useStore(MediaLibraryStore, (state) => state.mediaById)
+  // New descriptions have a bar of their own in the library.
+  const again = [...analyzedIds].flatMap((id) => (mediaById[id]?.aiCaptions?.length ? [mediaById[id]] : []))
+  return (
+    <>
+      {progress.indexTotal > 0 && <IndexingBanner progress={progress} />}
+      {again.length > 0 && <ReanalysisBanner items={again} />}
+    </>
+  )
+}
+
+function IndexingBanner({ progress }: { progress: SemanticIndexProgress }) {
+  const translate = useTranslate()
+  const { loadingModel, indexing, indexTotal } = progress
+  return (
+    <p className="quobrix-scene-banner" role="status">
+      <SearchModelIcon size={14} className="quobrix-pulsing" />
+      {loadingModel
+        ? translate('sceneBrowser.banners.downloadingSemanticModel')
+        : translate('sceneBrowser.banners.indexingCaptions', { current: indexing, total: indexTotal })}
+    </p>
+  )
+}
+
+function ReanalysisBanner({ items }: { items: readonly MediaMetadata[] }) {
+  const translate = useTranslate()
+  const label = onlyOf(items)?.fileName ?? translate('sceneBrowser.counts.clip', { count: items.length })
+  const [before, emphasized, after] = translate('sceneBrowser.banners.reanalyzing').split(/<\/?strong>/)
+  return (
+    <p className="quobrix-scene-banner" role="status">
+      <SpinnerIcon size={14} className="quobrix-spinning" />
+      <span>
+        {before}
+        <strong>{emphasized?.replace('{{label}}', () => label)}</strong>
+        {after}
+      </span>
+    </p>
+  )
 }

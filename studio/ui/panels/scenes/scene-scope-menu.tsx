@@ -1,13 +1,11 @@
 import { ListFilter } from 'lucide'
 import type { MediaMetadata } from '@/storage/records'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import {
-  DropdownMenu,
-  DropdownMenuContent,
+  ButtonMenu,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
-  DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -30,35 +28,30 @@ export function SceneScopeMenu({ scope, mediaWithCaptions, onChange }: SceneScop
     ? translate('sceneBrowser.scope.scopedTo', { name: scoped.fileName })
     : translate('sceneBrowser.scope.scopedToAll')
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
+    <ButtonMenu
+      button={
+        <IconButton
+          icon={ScopeIcon}
           className="quobrix-scene-scope"
-          aria-label={label}
-          data-tooltip={label}
+          label={label}
           data-scoped={scoped !== undefined || undefined}
-        >
-          <ScopeIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" className="quobrix-scene-scope-menu">
-        <DropdownMenuRadioGroup
-          value={scoped?.id ?? ALL}
-          onValueChange={(value) => onChange(value === ALL ? null : value)}
-        >
-          <DropdownMenuRadioItem value={ALL}>
-            {translate('sceneBrowser.scope.allMedia')}
+        />
+      }
+      align="end"
+      className="quobrix-scene-scope-menu"
+    >
+      <DropdownMenuRadioGroup
+        value={scoped?.id ?? ALL}
+        onValueChange={(value) => onChange(value === ALL ? null : value)}
+      >
+        <DropdownMenuRadioItem value={ALL}>{translate('sceneBrowser.scope.allMedia')}</DropdownMenuRadioItem>
+        {mediaWithCaptions.length > 0 && <DropdownMenuSeparator />}
+        {mediaWithCaptions.map(({ id, fileName }) => (
+          <DropdownMenuRadioItem key={id} value={id}>
+            <span>{fileName}</span>
           </DropdownMenuRadioItem>
-          {mediaWithCaptions.length > 0 && <DropdownMenuSeparator />}
-          {mediaWithCaptions.map(({ id, fileName }) => (
-            <DropdownMenuRadioItem key={id} value={id}>
-              <span>{fileName}</span>
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
-      </DropdownMenuContent>
-    </DropdownMenu>
+        ))}
+      </DropdownMenuRadioGroup>
+    </ButtonMenu>
   )
 }

@@ -1,4 +1,6 @@
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect } from 'react'
+import './source-monitor.css'
+import { type DragEvent, type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -9,17 +11,17 @@ import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
+import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { toDraggedAsset } from '../media/media-drag-out'
 import { mediaIconOf } from '../media/media-kinds'
-import { onClock } from './follow-clock'
-import { startRangeDrag } from './range-drag'
+import { toDroppedMedia } from '../media/place-at-playhead'
+import { onClock, useEachFrame } from './follow-clock'
 import { SourceControls } from './source-controls'
-import './source-monitor.css'
 import { SourcePicture } from './source-picture'
-import { SourceScrubBar } from './source-scrub-bar'
-import { type SourceTiming, sourceTimingOf } from './source-timing'
+import { FALLBACK_SOURCE_FPS, type SourceTiming, sourceTimingOf } from './source-timing'
 import { goToSourceFrame, runSourceHotkey } from './source-transport'
 
 /** The medium that is open beside the timeline: played, marked and taken over from here. */
@@ -44,7 +46,6 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
   const translate = useTranslate()
   const clock = usePlaybackClock()
   const Icon = mediaIconOf(media.mimeType)
-  const closeLabel = translate('common.close')
   useEffect(() => connectPlayer(clock, media.id), [clock, media.id])
 
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
@@ -76,15 +77,11 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
         <h3 dir="auto" data-tooltip="">
           {media.fileName}
         </h3>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={closeLabel}
-          data-tooltip={closeLabel}
+        <IconButton
+          icon={CloseIcon}
+          label={translate('common.close')}
           onClick={() => SourceMonitorStore.getState().setMediaId(null)}
-        >
-          <CloseIcon />
-        </Button>
+        />
       </header>
       {/* On a waveform the pointer moves the playhead. */}
       <div
@@ -135,4 +132,64 @@ function connectPlayer(clock: PlaybackClock, mediaId: string): () => void {
       ...(isOpen() && { pendingSeekFrame: clock.currentFrame }),
     })
   }
+}
+
+/** The marked range on its way to the timeline. */
+function startRangeDrag({ dataTransfer }: DragEvent, media: MediaMetadata): void {
+  const { inPoint, outPoint } = SourceMonitorStore.getState()
+  const range = {
+    sourceStart: inPoint ?? undefined,
+    sourceEnd: outPoint ?? undefined,
+    fallbackSourceFps: FALLBACK_SOURCE_FPS,
+  }
+  dataTransfer.effectAllowed = 'copy'
+  dataTransfer.setData('application/json', JSON.stringify({ type: 'media-item', ...toDraggedAsset(media) }))
+  setMediaDragPayload({
+    type: 'media-items',
+    items: toDroppedMedia([media]).map((dropped) => ({ ...dropped, range })),
+  })
+}
+
+/** The length of the medium with its marked range. The monitor's keys move the playhead. */
+function SourceScrubBar({ frames }: { frames: number }) {
+  const translate = useTranslate()
+  const clock = usePlaybackClock()
+  const bar = useElement<HTMLDivElement>()
+  const playhead = useElement<HTMLSpanElement>()
+  const { inPoint, outPoint } = useStore(SourceMonitorStore, (state) => state)
+  const [start, end] = [inPoint ?? 0, outPoint ?? frames]
+  const percent = (frame: number) => `${(100 * frame) / frames}%`
+
+  useEachFrame((frame) => {
+    bar.current.ariaValueNow = String(frame)
+    playhead.current.style.left = percent(frame)
+  })
+  const scrub = (press: PointerEvent<HTMLElement>) => {
+    if (press.button !== 0) return
+    const { left, width } = press.currentTarget.getBoundingClientRect()
+    const goTo = ({ clientX }: { clientX: number }) =>
+      goToSourceFrame(clock, Math.floor(((clientX - left) / width) * frames))
+    goTo(press)
+    startPointerDrag(press, { move: goTo, end() {}, cancel() {} })
+  }
+  return (
+    <div
+      ref={bar}
+      className="quobrix-source-scrub-bar"
+      role="slider"
+      tabIndex={0}
+      aria-label={translate('player.position')}
+      aria-valuemin={0}
+      aria-valuemax={frames - 1}
+      aria-valuenow={0}
+      onPointerDown={scrub}
+    >
+      <span
+        className="quobrix-source-range"
+        data-marked={inPoint !== null || outPoint !== null || undefined}
+        style={{ left: percent(start), width: percent(end - start) }}
+      />
+      <span ref={playhead} className="quobrix-source-playhead" />
+    </div>
+  )
 }

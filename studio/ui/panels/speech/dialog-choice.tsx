@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import './dialog-choice.css'
 
 interface ChoiceProps {
@@ -18,16 +18,7 @@ export function Choice({ id, label, value, options, disabled, onChange, children
   return (
     <div className="quobrix-dialog-choice">
       <label htmlFor={id}>{label}</label>
-      <Select value={value} disabled={disabled} onValueChange={onChange}>
-        <CompactSelectTrigger id={id} />
-        <SelectContent>
-          {options.map(([option, name]) => (
-            <CompactSelectItem key={option} value={option}>
-              {name}
-            </CompactSelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <CompactChoice id={id} value={value} disabled={disabled} options={options} onChange={onChange} />
       {children}
     </div>
   )

@@ -13,21 +13,9 @@ import { SPEECH_LANGUAGES } from '@/local-ai/synthesis/speech-language'
 import type { SpeechFile } from '@/local-ai/voice-clone/records'
 import { prepareVoiceClone } from '@/local-ai/voice-clone/voice-clone-speech'
 import { errorText } from '@/locales/error-text'
-import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { Button, IconButton } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { formatDecimals } from '@/ui/kit/number-text'
 import { Progress } from '@/ui/kit/progress'
@@ -122,10 +110,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
         aria-modal={false}
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <DialogHeader>
-          <DialogTitle>{text('title')}</DialogTitle>
-          <DialogDescription>{text('description')}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading title={text('title')} description={text('description')} />
         <ScriptField value={script} disabled={work.isRunning} onChange={change(setScript)} />
         <Choice
           id="speech-voice"
@@ -174,8 +159,8 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
             label={text('place')}
             value={place}
             options={[
-              { value: 'clip', label: text('underClip', { name: clip.label }) },
-              { value: 'playhead', label: text('atPlayhead') },
+              ['clip', text('underClip', { name: clip.label })],
+              ['playhead', text('atPlayhead')],
             ]}
             onChange={setPlace}
           />
@@ -212,7 +197,6 @@ function ScriptField(props: { value: string; disabled: boolean; onChange(text: s
   const field = useRef<HTMLTextAreaElement>(null)
   const items = useStore(ItemsStore, (state) => state.items)
   const layers = items.flatMap((item) => (item.type === 'text' && item.text.trim() ? [item] : []))
-  const insertLabel = translate('localSpeech.insertLayerText')
   const insert = (insertText: string) =>
     insertTextAtCursor({ input: field.current, insertText, setText: onChange, text: value })
   return (
@@ -228,25 +212,19 @@ function ScriptField(props: { value: string; disabled: boolean; onChange(text: s
         onChange={({ target }) => onChange(target.value)}
       />
       {layers.length > 0 && !disabled && (
-        <DropdownMenu>
-          <DropdownMenuTrigger asChild>
-            <Button variant="ghost" size="icon-xs" aria-label={insertLabel} data-tooltip={insertLabel}>
-              <LayerTextIcon />
-            </Button>
-          </DropdownMenuTrigger>
-          <DropdownMenuContent
-            align="end"
-            className="quobrix-speech-layers"
-            // The field takes the focus, with the caret behind the new words.
-            onCloseAutoFocus={(event) => event.preventDefault()}
-          >
-            {layers.map(({ id, text }) => (
-              <DropdownMenuItem key={id} onSelect={() => insert(text.trim())}>
-                <span>{text}</span>
-              </DropdownMenuItem>
-            ))}
-          </DropdownMenuContent>
-        </DropdownMenu>
+        <ButtonMenu
+          button={<IconButton icon={LayerTextIcon} label={translate('localSpeech.insertLayerText')} />}
+          align="end"
+          className="quobrix-speech-layers"
+          // The field takes the focus, with the caret behind the new words.
+          onCloseAutoFocus={(event) => event.preventDefault()}
+        >
+          {layers.map(({ id, text }) => (
+            <DropdownMenuItem key={id} onSelect={() => insert(text.trim())}>
+              <span>{text}</span>
+            </DropdownMenuItem>
+          ))}
+        </ButtonMenu>
       )}
     </div>
   )

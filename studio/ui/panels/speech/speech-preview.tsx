@@ -1,6 +1,6 @@
 import { Pause, Play } from 'lucide'
 import type { SpeechFile } from '@/local-ai/voice-clone/records'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { formatDecimals } from '@/ui/kit/number-text'
 import { Slider } from '@/ui/kit/slider'
@@ -15,12 +15,15 @@ export function SpeechPreview({ speech }: { speech: SpeechFile }) {
   const translate = useTranslate()
   const { blob, duration } = speech
   const { isPlaying, position, toggle, seek } = useSoundPlayer(blob, { start: 0, end: duration })
-  const label = translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)
   return (
     <div className="quobrix-speech-preview">
-      <Button variant="outline" size="icon-sm" aria-label={label} data-tooltip={label} onClick={toggle}>
-        {isPlaying ? <PauseIcon /> : <PlayIcon />}
-      </Button>
+      <IconButton
+        icon={isPlaying ? PauseIcon : PlayIcon}
+        variant="outline"
+        size="icon-sm"
+        label={translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)}
+        onClick={toggle}
+      />
       <Slider
         label={speech.file.name}
         min={0}

@@ -14,14 +14,7 @@ import {
   QUANTIZATIONS,
 } from '@/text/speech/transcription-models'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { spokenLanguages } from '@/ui/shell/home/spoken-languages'
@@ -74,14 +67,10 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
         showCloseButton={false}
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <DialogHeader>
-          <DialogTitle>
-            {translateText(hasCaptions ? 'transcript.generate' : 'media.card.generateTranscript')}
-          </DialogTitle>
-          <DialogDescription>
-            {running ? stageText(running.stage) : text(isHosted ? 'hosted' : 'onDevice')}
-          </DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translateText(hasCaptions ? 'transcript.generate' : 'media.card.generateTranscript')}
+          description={running ? stageText(running.stage) : text(isHosted ? 'hosted' : 'onDevice')}
+        />
         {running ? (
           <Progress value={100 * running.progress} aria-label={stageText(running.stage)} />
         ) : (

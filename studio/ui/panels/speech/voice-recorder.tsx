@@ -14,17 +14,10 @@ import {
   togglePause,
   VoiceRecorderStore,
 } from '@/text/speech/voice-recording'
-import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Button, IconButton } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { registerLeaveBlocker } from '@/ui/shell/home/leave-blockers'
@@ -81,10 +74,10 @@ function VoiceRecorderPanel({ onClose }: { onClose(): void }) {
         showCloseButton={false}
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <DialogHeader>
-          <DialogTitle>{translate('recording.record')}</DialogTitle>
-          <DialogDescription>{translate('recording.headphonesHint')}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('recording.record')}
+          description={translate('recording.headphonesHint')}
+        />
         <InputLevel />
         {isIdle ? <RecorderSettings /> : <TakeStatus />}
         {error && <p role="alert">{error}</p>}
@@ -166,21 +159,16 @@ function TakeStatus() {
   const isPaused = useStore(VoiceRecorderStore, (state) => state.isPaused)
   const isRecording = useStore(VoiceRecorderStore, (state) => state.status === 'recording')
   const seconds = useStore(VoiceRecorderStore, (state) => Math.floor(state.elapsedMs / 1000))
-  const label = translate(isPaused ? 'recording.resume' : 'recording.pause')
   return (
     <div className="quobrix-take" data-paused={isPaused || undefined}>
       <strong>{translate('recording.rec')}</strong>
       <time>{formatDurationText(seconds)}</time>
-      <Button
-        variant="ghost"
-        size="icon-xs"
-        aria-label={label}
-        data-tooltip={label}
+      <IconButton
+        icon={isPaused ? ResumeIcon : PauseIcon}
+        label={translate(isPaused ? 'recording.resume' : 'recording.pause')}
         disabled={!isRecording}
         onClick={togglePause}
-      >
-        {isPaused ? <ResumeIcon /> : <PauseIcon />}
-      </Button>
+      />
     </div>
   )
 }
@@ -200,24 +188,17 @@ function RecorderSettings() {
   return (
     <>
       <SettingRow label={translate('recording.microphone')}>
-        <Select
+        <CompactChoice
+          aria-label={translate('recording.microphone')}
           value={selectedDeviceId ?? SYSTEM_DEFAULT}
-          onValueChange={(id) =>
+          options={[
+            [SYSTEM_DEFAULT, translate('recording.systemDefault')],
+            ...microphones.map(({ deviceId, label }) => [deviceId, label] as const),
+          ]}
+          onChange={(id) =>
             VoiceRecorderStore.setState({ selectedDeviceId: id === SYSTEM_DEFAULT ? null : id })
           }
-        >
-          <CompactSelectTrigger aria-label={translate('recording.microphone')} />
-          <SelectContent>
-            <CompactSelectItem value={SYSTEM_DEFAULT}>
-              {translate('recording.systemDefault')}
-            </CompactSelectItem>
-            {microphones.map(({ deviceId, label }) => (
-              <CompactSelectItem key={deviceId} value={deviceId}>
-                {label}
-              </CompactSelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        />
       </SettingRow>
       {Object.entries(switches).map(([field, text]) => (
         <SettingRow key={field} label={translate(`recording.${text}`)}>

@@ -41,10 +41,7 @@ export function LottieBrowser() {
         <Segmented
           label={translate('lottieBrowser.tabLabel')}
           value={category}
-          options={CATEGORIES.map((value) => ({
-            value,
-            label: translate(`lottieBrowser.categories.${value}`),
-          }))}
+          options={CATEGORIES.map((value) => [value, translate(`lottieBrowser.categories.${value}`)])}
           onChange={(next) => setCategory(next)}
         />
       )}

@@ -1,16 +1,29 @@
+import './stock-browser.css'
+import { LoaderCircle, Plus } from 'lucide'
 import { useEffect, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import { downloadStock, type StockKind, type StockResult, searchStock } from '@/creation/generation/stock'
+import { formatDurationText } from '@/document/values/timecode'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { insertRemoteMediaAtPlayhead } from '@/storage/library/place-media'
 import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { CheckIcon } from '@/ui/kit/icons'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { aspectRatioLabel } from '@/ui/shell/home/frames'
 import { SearchField } from '../library/search-field'
-import { AddingStatusBar, useAddingStatus } from './adding-status'
-import './stock-browser.css'
-import { StockResultTile } from './stock-result-tile'
+import { type AddingStatus, AddingStatusBar, useAddingStatus } from './adding-status'
+
+const AddIcon = createIcon(Plus, 'AddIcon')
+
+const BusyIcon = createIcon(LoaderCircle, 'BusyIcon')
+
+interface StockResultTileProps extends Pick<AddingStatus, 'addingId' | 'justAddedId'> {
+  result: StockResult
+  onAdd(): void
+}
 
 const PAGE_LENGTH = 24
 const TYPING_PAUSE_MS = 350
@@ -27,8 +40,8 @@ export function StockBrowser() {
         label={translate('stockBrowser.kind')}
         value={kind}
         options={[
-          { value: 'video', label: translate('stockBrowser.videos') },
-          { value: 'image', label: translate('stockBrowser.photos') },
+          ['video', translate('stockBrowser.videos')],
+          ['image', translate('stockBrowser.photos')],
         ]}
         onChange={(next) => setKind(next)}
       />
@@ -108,4 +121,38 @@ async function addStock(result: StockResult): Promise<void> {
   if (currentProjectId !== projectId) return
   const [media] = await importMediaFromFile(file, { attribution: result.attribution })
   if (media) await insertRemoteMediaAtPlayhead(media, result.kind, result.label)
+}
+
+/** A press puts it onto the timeline. */
+function StockResultTile({ result, addingId, justAddedId, onAdd }: StockResultTileProps) {
+  const translate = useTranslate()
+  const { id, kind, width, height, thumbnail, duration, label, attribution } = result
+  const hasSize = width > 0 && height > 0
+  return (
+    <button
+      type="button"
+      className="quobrix-stock-tile"
+      style={{ aspectRatio: hasSize ? `${width} / ${height}` : '4 / 3' }}
+      aria-label={translate('stockBrowser.addToTimeline', {
+        kind: translate(`stockBrowser.kinds.${kind}`),
+        id: attribution.sourceId,
+      })}
+      data-tooltip={`${label} · ${attribution.author}`}
+      disabled={addingId !== null}
+      onClick={onAdd}
+    >
+      <img src={thumbnail} alt="" crossOrigin="anonymous" loading="lazy" draggable={false} />
+      {hasSize && <span data-at="start">{aspectRatioLabel(width, height)}</span>}
+      <span data-at="end">
+        {addingId === id ? (
+          <BusyIcon size={12} className="quobrix-spinning" />
+        ) : justAddedId === id ? (
+          <CheckIcon size={12} />
+        ) : (
+          <AddIcon size={12} />
+        )}
+      </span>
+      {duration !== undefined && <span data-at="bottom">{formatDurationText(duration)}</span>}
+    </button>
+  )
 }

@@ -8,7 +8,7 @@ import type { BackgroundTask } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
 import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -74,7 +74,6 @@ function BackgroundTaskActions({ task, isElsewhere }: { task: BackgroundTask; is
   ]
   const tell = (error: unknown) =>
     notices.error(title, { description: apiErrorMessage(error, translate('common.tryAgain')) })
-  const dismissLabel = translate('backgroundTasks.dismiss')
   return (
     <div>
       {actions
@@ -85,15 +84,11 @@ function BackgroundTaskActions({ task, isElsewhere }: { task: BackgroundTask; is
           </Button>
         ))}
       {status !== 'active' && (
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={dismissLabel}
-          data-tooltip={dismissLabel}
+        <IconButton
+          icon={CloseIcon}
+          label={translate('backgroundTasks.dismiss')}
           onClick={() => dismiss(key)}
-        >
-          <CloseIcon />
-        </Button>
+        />
       )}
     </div>
   )

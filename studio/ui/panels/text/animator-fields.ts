@@ -106,7 +106,6 @@ export function withAnimator(
   }
 }
 
-/** Fields of one selector. */
 export function withSelector(
   item: TextItem,
   animatorId: string,

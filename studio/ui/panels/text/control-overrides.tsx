@@ -2,10 +2,11 @@ import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import type { CompositionControl, TimelineItem } from '@/document/records'
+import { IconButton } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlainColorRow } from '../inspector/plain-color-row'
 import { commitPatch } from '../inspector/property-edits'
-import { PropertyRow, PropertySection, ResetIcon, RowButton } from '../inspector/property-rows'
+import { PropertyRow, PropertySection, ResetIcon } from '../inspector/property-rows'
 import { sourceValueOfControl } from './control-source'
 import { LineField } from './line-field'
 
@@ -58,7 +59,7 @@ function OverrideRow({ item, control, source }: OverrideRowProps) {
   }
   const change = (next: string) => commitPatch([item.id], (clip) => patchOf(clip as CompositionItem, next))
   const reset = isOverridden && (
-    <RowButton
+    <IconButton
       label={translate('editor.compositionControls.resetOverride', { name })}
       icon={ResetIcon}
       onClick={() => change(source)}

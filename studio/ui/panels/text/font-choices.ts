@@ -4,14 +4,12 @@ import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/lo
 import { embeddedFontFaces } from '@/text/fonts/project-faces'
 
 /** The families that the project embeds, then those of the catalogue. */
-export function useFontChoices(): { value: string; label: string }[] {
+export function useFontChoices(): [family: string, name: string][] {
   const generation = useSyncExternalStore(subscribeFontFamiliesLoaded, () => fontLoadGeneration())
   // biome-ignore lint/correctness/useExhaustiveDependencies: imported families come in with their faces.
   return useMemo(() => {
-    const embedded = new Set(embeddedFontFaces().map(({ family }) => family))
-    return [
-      ...Array.from(embedded, (family) => ({ value: family, label: family })),
-      ...fontCatalogue.filter(({ value }) => !embedded.has(value)),
-    ]
+    const names = new Map(embeddedFontFaces().map(({ family }) => [family, family]))
+    for (const { value, label } of fontCatalogue) if (!names.has(value)) names.set(value, label)
+    return [...names]
   }, [generation])
 }

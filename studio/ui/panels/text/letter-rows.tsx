@@ -1,6 +1,13 @@
 import { AlignVerticalJustifyCenter, AlignVerticalJustifyEnd, AlignVerticalJustifyStart } from 'lucide'
-import type { TextItem } from '@/document/records'
+import { useState } from 'react'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { ImportedFontRecord, TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
+import { importProjectFonts, pickFontFiles } from '@/storage/library/project-fonts'
+import { createProjectGuard } from '@/storage/library/project-guard'
+import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -11,7 +18,6 @@ import { mixedPropertyValue, sharedValue } from '../inspector/mixed-value'
 import { commitPatch, commitStepped } from '../inspector/property-edits'
 import { PropertyRow } from '../inspector/property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../inspector/stepped-rows'
-import { FontImportRow } from './font-import-row'
 
 /** Also where the lines of a text in columns begin. */
 export const PLACES = [
@@ -55,10 +61,7 @@ export function LetterRows({ items, itemIds }: LetterRowsProps) {
         property="caps"
         label={translate('editor.textSection.caps')}
         fallback="normal"
-        options={CAPS.map((value) => ({
-          value,
-          label: translate(`editor.textSection.capsOptions.${value}`),
-        }))}
+        options={CAPS.map((value) => [value, translate(`editor.textSection.capsOptions.${value}`)])}
       />
       <PlaceInBoxRow items={items} itemIds={itemIds} />
     </>
@@ -78,10 +81,10 @@ function PlaceInBoxRow({ items, itemIds }: LetterRowsProps) {
       <ChoiceRow<'top' | 'middle' | 'bottom'>
         label={label}
         value={value}
-        options={Object.entries(COLUMN_PLACES[mode]).map(([name, place]) => ({
-          value: place,
-          label: translate(`editor.textSection.${name}`),
-        }))}
+        options={Object.entries(COLUMN_PLACES[mode]).map(([name, place]) => [
+          place,
+          translate(`editor.textSection.${name}`),
+        ])}
         onChange={(next) => change(next)}
       />
     )
@@ -91,13 +94,55 @@ function PlaceInBoxRow({ items, itemIds }: LetterRowsProps) {
       <Segmented<typeof value>
         label={label}
         value={value}
-        options={PLACES.map(({ value: place, name, icon: Icon }) => ({
-          value: place,
-          label: <Icon size={14} />,
-          name: translate(`editor.textSection.${name}`),
-        }))}
+        options={PLACES.map(({ value: place, name, icon }) => [
+          place,
+          icon,
+          translate(`editor.textSection.${name}`),
+        ])}
         onChange={(next) => change(next)}
       />
     </PropertyRow>
   )
+}
+
+/** Brings font files into the project and gives the texts the first of them. */
+function FontImportRow({ itemIds }: { itemIds: readonly string[] }) {
+  const text = useTranslate()
+  const [isImporting, setImporting] = useState(false)
+  const choose = async () => {
+    const files = await pickFontFiles({ multiple: true })
+    if (files.length === 0) return
+    setImporting(true)
+    const [first] = await importFonts(files)
+    setImporting(false)
+    if (first) commitStepped(itemIds, 'fontFamily', first.family)
+  }
+  return (
+    <PropertyRow label={text('editor.fontImport.label')}>
+      <Button variant="secondary" size="xs" disabled={isImporting} onClick={choose}>
+        {text('editor.fontImport.choose')}
+      </Button>
+    </PropertyRow>
+  )
+}
+
+/** Tells the outcome; the answer is what came in. */
+async function importFonts(files: readonly File[]): Promise<ImportedFontRecord[]> {
+  const projectId = CurrentProjectStore.getState().currentProject?.id ?? ''
+  const { guard, dispose, canPublish } = createProjectGuard(projectId, new AbortController())
+  try {
+    const { added, failed } = await importProjectFonts(files, { projectId, guard })
+    const [first] = added
+    if (first) {
+      const { family } = first
+      notices.success(translate('editor.fontImport.added', { count: added.length, family }))
+    }
+    for (const failure of failed) notices.error(translate('editor.fontImport.failed', { ...failure }))
+    return added
+  } catch (error) {
+    if (canPublish()) notices.error((error as Error).message || translate('editor.fontImport.error'))
+    return []
+  } finally {
+    dispose()
+  }
 }

@@ -2,7 +2,7 @@ import { Italic, Strikethrough, Underline } from 'lucide'
 import { useStore } from '@/base/use-store'
 import type { SpanStyle, TextItem } from '@/document/records'
 import { textDefaults, textSpansOf } from '@/document/values/text-spans'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -59,29 +59,21 @@ export function RangeStyle({ item }: { item: TextItem }) {
         >
           {translate('editor.textSection.clearStyle')}
         </Button>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={translate('editor.textSection.styleWholeText')}
-          data-tooltip={translate('editor.textSection.styleWholeText')}
+        <IconButton
+          icon={CloseIcon}
+          label={translate('editor.textSection.styleWholeText')}
           onClick={() => TextRangeStore.setState({ range: null })}
-        >
-          <CloseIcon />
-        </Button>
+        />
       </header>
       <div className="quobrix-range-marks">
         {MARKS.map(({ field, on, text, icon: Icon }) => (
-          <Button
+          <IconButton
+            icon={Icon}
             key={field}
-            variant="ghost"
-            size="icon-xs"
-            aria-label={translate(text)}
+            label={translate(text)}
             aria-pressed={style[field] === on}
-            data-tooltip={translate(text)}
             onClick={() => change({ [field]: style[field] === on ? (on === true ? false : 'normal') : on })}
-          >
-            <Icon />
-          </Button>
+          />
         ))}
       </div>
       <ChoiceRow
@@ -113,10 +105,7 @@ export function RangeStyle({ item }: { item: TextItem }) {
       <ChoiceRow
         label={translate('editor.textSection.caps')}
         value={style.caps ?? 'normal'}
-        options={CAPS.map((value) => ({
-          value,
-          label: translate(`editor.textSection.capsOptions.${value}`),
-        }))}
+        options={CAPS.map((value) => [value, translate(`editor.textSection.capsOptions.${value}`)])}
         onChange={(caps) => change({ caps })}
       />
     </fieldset>

@@ -1,13 +1,24 @@
+import './selector-rows.css'
+import { useState } from 'react'
+import { checkExpression } from '@/animation/drivers/expression-checks'
 import type { TextItem, TextSelector } from '@/document/records'
+import { IconButton } from '@/ui/kit/button'
+import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
-import { RemoveIcon, RowButton } from '../inspector/property-rows'
+import { PropertyRow, RemoveIcon } from '../inspector/property-rows'
 import { animatorFieldFormat, withSelector } from './animator-fields'
-import { ExpressionAmount } from './expression-amount'
-import './selector-rows.css'
+
+const LONGEST = 2048
+
+interface ExpressionAmountProps {
+  itemId: string
+  amount: string
+  onCommit(amount: string): void
+}
 
 const BASES = ['characters', 'characters-excluding-spaces', 'words', 'lines'] as const
 const MODES = ['add', 'subtract', 'intersect', 'min', 'max', 'difference'] as const
@@ -84,19 +95,23 @@ export function SelectorRows({ item, animatorId, selector, onRemove }: SelectorR
       <header>
         <h4>{translate(`textAnimators.${type}`)}</h4>
         {onRemove && (
-          <RowButton label={translate('textAnimators.removeSelector')} icon={RemoveIcon} onClick={onRemove} />
+          <IconButton
+            label={translate('textAnimators.removeSelector')}
+            icon={RemoveIcon}
+            onClick={onRemove}
+          />
         )}
       </header>
       <ChoiceRow
         label={translate('textAnimators.basedOn')}
         value={basedOn}
-        options={BASES.map((value) => ({ value, label: translate(`textAnimators.basedOnOptions.${value}`) }))}
+        options={BASES.map((value) => [value, translate(`textAnimators.basedOnOptions.${value}`)])}
         onChange={(next) => change({ basedOn: next })}
       />
       <ChoiceRow
         label={translate('textAnimators.mode')}
         value={mode}
-        options={MODES.map((value) => ({ value, label: translate(`textAnimators.modes.${value}`) }))}
+        options={MODES.map((value) => [value, translate(`textAnimators.modes.${value}`)])}
         onChange={(next) => change({ mode: next })}
       />
       {type === 'expression' ? (
@@ -168,12 +183,47 @@ function SelectorRow({ row, item, property, label, value, patchOf, onChange }: S
         <ChoiceRow
           label={label}
           value={String(value ?? row.values[0])}
-          options={row.values.map((option) => ({
-            value: option,
-            label: translate(`${row.texts}.${option}`),
-          }))}
+          options={row.values.map((option) => [option, translate(`${row.texts}.${option}`)])}
           onChange={(next) => onChange(row.field === 'anchor' && next === 'start' ? undefined : next)}
         />
       )
   }
+}
+
+/** A script that tells how far each unit moves; only a valid one is stored. */
+function ExpressionAmount({ itemId, amount, onCommit }: ExpressionAmountProps) {
+  const translate = useTranslate()
+  const [draft, setDraft] = useState(amount)
+  const label = translate('textAnimators.expressionSettings.amount')
+  const problem = problemOf(itemId, draft, translate)
+  return (
+    <>
+      <PropertyRow label={label} layout="stacked">
+        <Textarea
+          className="quobrix-compact-field quobrix-text-expression"
+          aria-label={label}
+          aria-invalid={problem !== null}
+          spellCheck={false}
+          rows={3}
+          value={draft}
+          onChange={({ target }) => setDraft(target.value)}
+          onKeyDown={(event) => event.stopPropagation()}
+          onBlur={() => problem === null && draft !== amount && onCommit(draft)}
+        />
+      </PropertyRow>
+      <p className="quobrix-effects-empty" role={problem === null ? undefined : 'alert'}>
+        {problem ?? translate('textAnimators.expressionSettings.hint')}
+      </p>
+    </>
+  )
+}
+
+function problemOf(
+  itemId: string,
+  source: string,
+  translate: ReturnType<typeof useTranslate>,
+): string | null {
+  if (source.trim() === '') return translate('textAnimators.expressionSettings.empty')
+  if (source.length > LONGEST) return translate('textAnimators.expressionSettings.tooLong')
+  return checkExpression({ itemId, property: 'opacity', source })?.message ?? null
 }

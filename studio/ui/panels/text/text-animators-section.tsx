@@ -7,7 +7,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import type { TextAnimator, TextItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { defaultTextPerspective } from '@/text/drawing/animated-text'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../inspector/choice-rows'
@@ -15,7 +15,7 @@ import { PlainColorRow } from '../inspector/plain-color-row'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
-import { PropertyRow, PropertySection, RemoveIcon, ResetIcon, RowButton } from '../inspector/property-rows'
+import { PropertyRow, PropertySection, RemoveIcon, ResetIcon } from '../inspector/property-rows'
 import { ListEntry, moveListEntry } from '../inspector/shape/list-entry'
 import {
   type AnimatorProperty,
@@ -38,7 +38,6 @@ export function TextAnimatorsSection({ item }: { item: TextItem }) {
   const write = (next: readonly TextAnimator[]) =>
     commitPatch([item.id], () => ({ textAnimators: next.length > 0 ? [...next] : undefined }))
   const [isAdding, setAdding] = useState(false)
-  const addLabel = translate('textPanel.addAnimator')
   const add = () => {
     setAdding(true)
     write([...animators, newAnimator(translate('textPanel.animatorName', { number: animators.length + 1 }))])
@@ -49,16 +48,12 @@ export function TextAnimatorsSection({ item }: { item: TextItem }) {
       defaultOpen={animators.length > 0}
       isWanted={isAdding}
       headerAction={
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={addLabel}
-          data-tooltip={addLabel}
+        <IconButton
+          icon={PlusIcon}
+          label={translate('textPanel.addAnimator')}
           disabled={animators.length >= TEXT_ANIMATOR_LIMITS.animators}
           onClick={add}
-        >
-          <PlusIcon />
-        </Button>
+        />
       }
     >
       {animators.length === 0 ? (
@@ -100,7 +95,7 @@ function PerspectiveRow({ item }: { item: TextItem }) {
       step={10}
       headerAction={
         item.textPerspective !== undefined && (
-          <RowButton
+          <IconButton
             label={translate('textAnimators.perspectiveReset')}
             icon={ResetIcon}
             onClick={() => commitPatch([item.id], () => ({ textPerspective: undefined }))}
@@ -151,10 +146,7 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
         label={translate('textPanel.addProperty')}
         value=""
         placeholder={translate('textPanel.choose')}
-        options={unused.map((group) => ({
-          value: group,
-          label: translate(`textAnimators.properties.${group}`),
-        }))}
+        options={unused.map((group) => [group, translate(`textAnimators.properties.${group}`)])}
         onChange={(group) =>
           group &&
           change((current) => ({
@@ -185,7 +177,7 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
           label={translate('textPanel.addSelector')}
           value=""
           placeholder={translate('textPanel.choose')}
-          options={SELECTOR_TYPES.map((type) => ({ value: type, label: translate(`textAnimators.${type}`) }))}
+          options={SELECTOR_TYPES.map((type) => [type, translate(`textAnimators.${type}`)])}
           onChange={(type) =>
             type &&
             change((current) => ({ ...current, selectors: [...current.selectors, newSelector(type)] }))
@@ -208,7 +200,7 @@ function PropertyGroupRows({ item, animator: { id, properties }, group, onRemove
   const name = translate(`textAnimators.properties.${group}`)
   const value = properties[group]
   const remove = (
-    <RowButton label={translate('textAnimators.removeProperty')} icon={RemoveIcon} onClick={onRemove} />
+    <IconButton label={translate('textAnimators.removeProperty')} icon={RemoveIcon} onClick={onRemove} />
   )
   const patchOf = (text: TextItem, next: string | number) =>
     withAnimator(text, id, (current) => ({

@@ -98,7 +98,7 @@ function CaretSettings({ items }: { items: readonly TextItem[] }) {
       <ChoiceRow
         label={translate('textPanel.caret.style')}
         value={caret?.style ?? 'bar'}
-        options={CARETS.map((value) => ({ value, label: translate(`textPanel.caret.${value}`) }))}
+        options={CARETS.map((value) => [value, translate(`textPanel.caret.${value}`)])}
         onChange={(style) => commitPatch(itemIds, (item) => patchOf(item as TextItem, { style }))}
       />
       {(['blinkSeconds', 'holdSeconds'] as const).map((field) => (

@@ -5,7 +5,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextChange, TextItem } from '@/document/records'
 import { MAX_TEXT_CHANGES } from '@/document/records/text'
 import { addTextChange, removeTextChange } from '@/document/values/text-changes'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -26,7 +26,6 @@ export function TextChangesRow({ item }: { item: TextItem }) {
   const previous = textChanges.findLast((change) => change.frame < frame)
   const next = textChanges.find((change) => change.frame > frame)
   const goTo = (change: TextChange) => PlaybackStore.getState().setCurrentFrame(from + change.frame)
-  const action = translate(isChange ? 'textPanel.removeChange' : 'textPanel.addChange')
   const toggle = () =>
     commitPatch([item.id], (text) => {
       const changes = isChange ? removeTextChange(text as TextItem, frame) : addWords(text as TextItem, frame)
@@ -50,18 +49,14 @@ export function TextChangesRow({ item }: { item: TextItem }) {
         >
           <ChevronRightIcon />
         </Button>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={action}
+        <IconButton
+          icon={ChangeIcon}
+          label={translate(isChange ? 'textPanel.removeChange' : 'textPanel.addChange')}
           aria-pressed={isChange}
-          data-tooltip={action}
           data-used={textChanges.length > 0 || undefined}
           disabled={!isOnLayer || (!isChange && (frame === 0 || isFull))}
           onClick={toggle}
-        >
-          <ChangeIcon />
-        </Button>
+        />
         <Button
           variant="ghost"
           size="icon-xs"

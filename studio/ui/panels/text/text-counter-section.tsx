@@ -57,10 +57,10 @@ export function TextCounterSection({ item }: { item: TextItem }) {
           <ChoiceRow
             label={translate('textPanel.counter.numberStyle')}
             value={counter.numberStyle ?? 'en'}
-            options={(Object.keys(NUMBER_STYLES) as (keyof typeof NUMBER_STYLES)[]).map((value) => ({
+            options={(Object.keys(NUMBER_STYLES) as (keyof typeof NUMBER_STYLES)[]).map((value) => [
               value,
-              label: NUMBER_STYLES[value],
-            }))}
+              NUMBER_STYLES[value],
+            ])}
             onChange={(style) => change({ numberStyle: style === 'en' ? undefined : style })}
           />
           {(['grouping', 'tabularDigits'] as const).map((field) => (

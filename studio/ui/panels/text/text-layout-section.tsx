@@ -32,10 +32,7 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
       key={field}
       label={translate(`textPanel.${field}.label`)}
       value={mixedPropertyValue(items, (item) => (item as TextItem)[field], initialOf(field))}
-      options={CHOICES[field].map((value: string) => ({
-        value,
-        label: translate(`textPanel.${field}.${value}`),
-      }))}
+      options={CHOICES[field].map((value: string) => [value, translate(`textPanel.${field}.${value}`)])}
       onChange={(value) =>
         commitPatch(itemIds, () => ({ [field]: value === initialOf(field) ? undefined : value }))
       }

@@ -2,7 +2,7 @@ import { Strikethrough, Underline } from 'lucide'
 import { useState } from 'react'
 import type { TextItem, TextSpan } from '@/document/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -27,7 +27,7 @@ export function TextPartsSection({ item }: { item: TextItem }) {
       <SegmentedRow
         label={translate('textPanel.lines')}
         value={layout}
-        options={LAYOUTS.map((value, at) => ({ value, label: String(at + 1) }))}
+        options={LAYOUTS.map((value, at) => [value, String(at + 1)])}
         onChange={(next) => commitPatch([item.id], (text) => layOutParts(text as TextItem, next))}
       />
       {layout !== 'single' &&
@@ -61,19 +61,14 @@ function PartField({ item, index, name, placeholder, rows }: PartFieldProps) {
       layout="stacked"
       headerAction={LINES.map(({ line, name: text, icon: Icon }) => {
         const isOn = part[line] ?? item[line] ?? false
-        const title = translate(`editor.textSection.${text}`, { label })
         return (
-          <Button
+          <IconButton
+            icon={Icon}
             key={line}
-            variant="ghost"
-            size="icon-xs"
-            aria-label={title}
+            label={translate(`editor.textSection.${text}`, { label })}
             aria-pressed={isOn}
-            data-tooltip={title}
             onClick={() => commitPatch([item.id], () => patchOf({ [line]: !isOn }))}
-          >
-            <Icon />
-          </Button>
+          />
         )
       })}
     >

@@ -41,7 +41,7 @@ export function TextPathSection({ item }: { item: TextItem }) {
       <ChoiceRow
         label={translate('editor.textPath.shape')}
         value={textPath?.shape ?? 'none'}
-        options={SHAPES.map((value) => ({ value, label: translate(`editor.textPath.shapes.${value}`) }))}
+        options={SHAPES.map((value) => [value, translate(`editor.textPath.shapes.${value}`)])}
         onChange={choose}
       />
       {textPath && (

@@ -4,10 +4,14 @@ import {
   followTrack,
   removeMotionTrack,
 } from '@/animation/follow/track-follow'
+import { hasVisionFramework } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
+import { getItemIntrinsicSize } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
+import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
+import { openCanvas } from '@/executor/tracking/timeline-shape'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import {
   DropdownMenuSeparator,
@@ -17,8 +21,10 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { trackOnClip } from './footage-actions'
-import { differsFromCanvas, ReframeRows } from './reframe-rows'
+import { reframeOnCanvas, splitAtSceneChanges, trackOnClip, zoomOnClicks } from './footage-actions'
+
+/** Of the aspect: below it nobody sees the difference. */
+const SAME_SHAPE = 0.02
 
 /** What can be tracked in a clip, and what a layer can follow. */
 export function TrackingRows({ item }: { item: TimelineItem }) {
@@ -112,4 +118,54 @@ function follow(item: TimelineItem, clipId: string, trackId: string): void {
   } catch (error) {
     notices.error((error as Error).message)
   }
+}
+
+/** How footage is fitted to a canvas of another shape, and what brings a screen recording closer. */
+function ReframeRows({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  const { id, type, motionTracks = [] } = item
+  return (
+    <>
+      {differsFromCanvas(item) && (
+        <DropdownMenuSub>
+          <DropdownMenuSubTrigger>{translate('tracking.reframe.title')}</DropdownMenuSubTrigger>
+          <DropdownMenuSubContent>
+            <MenuRow
+              label={translate('tracking.reframe.center')}
+              onSelect={() => void reframeOnCanvas(id, { kind: 'center' })}
+            />
+            {type === 'video' && hasVisionFramework() && (
+              <MenuRow
+                label={translate('tracking.reframe.faces')}
+                onSelect={() => void reframeOnCanvas(id, { kind: 'face' })}
+              />
+            )}
+            {motionTracks.map(({ id: trackId, label }) => (
+              <MenuRow
+                key={trackId}
+                label={translate('tracking.reframe.track', { name: label })}
+                onSelect={() => void reframeOnCanvas(id, { kind: 'track', trackId })}
+              />
+            ))}
+          </DropdownMenuSubContent>
+        </DropdownMenuSub>
+      )}
+      {type === 'video' && item.mediaId && !item.isReversed && !hasTimeRemapKeys(id) && (
+        <>
+          <MenuRow label={translate('tracking.reframe.clicks')} onSelect={() => void zoomOnClicks(id)} />
+          <MenuRow
+            label={translate('timeline.contextMenu.detectScenesAndSplit')}
+            onSelect={() => void splitAtSceneChanges(id)}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+function differsFromCanvas(item: TimelineItem): boolean {
+  const size = item.type === 'video' || item.type === 'image' ? getItemIntrinsicSize(item) : null
+  if (!size) return false
+  const canvas = openCanvas()
+  return Math.abs((size.width * canvas.height) / (size.height * canvas.width) - 1) > SAME_SHAPE
 }

@@ -1,10 +1,11 @@
 import type { Transition } from '@/document/records'
+import { IconButton } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
 import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { sharedValue } from '../inspector/mixed-value'
-import { PropertyRow, ResetIcon, RowButton } from '../inspector/property-rows'
+import { PropertyRow, ResetIcon } from '../inspector/property-rows'
 import type { TransitionLiveEdit } from './live-edit'
 
 type Value = number | string | boolean
@@ -58,7 +59,7 @@ export function ParameterRow({ transitions, edit, field, parameter }: ParameterR
     label,
     tooltip: description,
     headerAction: (
-      <RowButton
+      <IconButton
         label={translate('editor.transitionPanel.resetParam', { label })}
         icon={ResetIcon}
         disabled={value === standard}
@@ -81,7 +82,14 @@ export function ParameterRow({ transitions, edit, field, parameter }: ParameterR
     case 'boolean':
       return <SwitchRow {...row} checked={value as boolean | 'mixed'} onChange={commit} />
     case 'select':
-      return <ChoiceRow {...row} value={String(value)} options={options} onChange={commit} />
+      return (
+        <ChoiceRow
+          {...row}
+          value={String(value)}
+          options={options.map((option) => [option.value, option.label])}
+          onChange={commit}
+        />
+      )
     default: {
       const number = value === 'mixed' ? value : Number(value)
       return (

@@ -10,12 +10,11 @@ import { tellRefusal } from '@/editing/refusals'
 import { Button } from '@/ui/kit/button'
 import {
   Dialog,
-  DialogClose,
+  DialogCloseButton,
   DialogContent,
   DialogDescription,
   DialogFooter,
-  DialogHeader,
-  DialogTitle,
+  DialogHeading,
 } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { transitionCuts } from '@/ui/timeline/clips/cut-crossfade'
@@ -51,9 +50,7 @@ export function TransitionDialog() {
   return (
     <Dialog open onOpenChange={(open) => !open && close()}>
       <DialogContent className="quobrix-transition-dialog">
-        <DialogHeader>
-          <DialogTitle>{translate('timeline.transition')}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={translate('timeline.transition')} />
         <TransitionForm key={`${itemIds.join()} ${cuts}`} itemIds={itemIds} onDone={close} />
       </DialogContent>
     </Dialog>
@@ -119,9 +116,7 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
         />
       </div>
       <DialogFooter>
-        <DialogClose asChild>
-          <Button variant="secondary">{translate('common.cancel')}</Button>
-        </DialogClose>
+        <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
         <Button onClick={apply}>{translate('common.apply')}</Button>
       </DialogFooter>
     </>

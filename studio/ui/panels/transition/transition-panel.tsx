@@ -7,13 +7,14 @@ import type { Transition } from '@/document/records'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { tellRefusal } from '@/editing/refusals'
 import { transitionName } from '@/locales/catalogue-names'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { dropTransition, transitionPlacesAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import { ChoiceRow } from '../inspector/choice-rows'
 import '../inspector/clip-inspector.css'
 import { sharedValue } from '../inspector/mixed-value'
-import { PropertySection, RowButton } from '../inspector/property-rows'
+import { PropertySection } from '../inspector/property-rows'
 import { type TransitionLiveEdit, useTransitionLiveEdit } from './live-edit'
 import { TransitionSettings } from './transition-settings'
 
@@ -44,7 +45,7 @@ export function TransitionPanel({ ref, transitionIds }: TransitionPanelProps) {
             : (presetName ?? (definition && transitionName(definition)))}
         </h2>
         {count === 1 && <span>{translate('timeline.transition')}</span>}
-        <RowButton
+        <IconButton
           label={translate('common.delete')}
           icon={DeleteIcon}
           onClick={() => tellRefusal(removeTransitions(transitionIds))}
@@ -77,11 +78,11 @@ const ALIGNMENTS = { endsAtCut: 1, centeredOnCut: 0.5, startsAtCut: 0 } as const
 function AlignmentRow({ transitions, edit }: AlignmentRowProps) {
   const translate = useTranslate()
   const share = sharedValue(transitions.map(({ alignment }) => alignment))
-  const options = Object.entries(ALIGNMENTS).map(([name, value]) => ({
-    value: String(value),
-    label: translate(`editor.transitionPanel.${name as keyof typeof ALIGNMENTS}`),
-  }))
-  const isUsual = options.some(({ value }) => value === String(share))
+  const options = Object.entries(ALIGNMENTS).map(
+    ([name, value]) =>
+      [String(value), translate(`editor.transitionPanel.${name as keyof typeof ALIGNMENTS}`)] as const,
+  )
+  const isUsual = options.some(([value]) => value === String(share))
   return (
     <ChoiceRow
       label={translate('editor.transitionPanel.alignment')}

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, useMemo, useSyncExternalStore } from 'react'
 import { firstOf } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import { useStore } from '@/base/use-store'
@@ -8,9 +8,9 @@ import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { EasingConfig, Transition } from '@/document/records'
 import { longestTransition } from '@/editing/clips/transition-commands'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
+import { getCustomShader, subscribeCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { checkTransitionEasing } from '@/gpu/transitions/transition-settings'
 import { transitionParameterLabel } from '@/locales/catalogue-names'
-import { NumberField } from '@/ui/kit/number-field'
 import {
   CompactSelectTrigger,
   Select,
@@ -22,14 +22,19 @@ import {
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../inspector/choice-rows'
 import { sharedValue } from '../inspector/mixed-value'
-import { PropertyRow } from '../inspector/property-rows'
+import { NumberFieldRow, PropertyRow } from '../inspector/property-rows'
+import { CustomShaderFooter } from '../inspector/shader-status-line'
+import { searchLibrary } from '../library/library-entry'
+import { TRANSITION_LOOK, transitionEntries } from '../library/transition-entries'
 import { SavePresetButton } from '../presets/save-preset-button'
-import { isTransitionOfProject, saveTransitionPreset } from '../presets/transition-preset-store'
+import {
+  isTransitionOfProject,
+  saveTransitionPreset,
+  TransitionPresetStore,
+} from '../presets/transition-preset-store'
 import { EaseName, easeChoiceGroups } from './ease-choices'
 import type { TransitionLiveEdit } from './live-edit'
-import { TransitionLookPicker } from './look-picker'
 import { ParameterRow } from './parameter-row'
-import { ShaderParameters } from './shader-parameters'
 
 interface RowProps {
   transitions: readonly Transition[]
@@ -40,6 +45,17 @@ interface TransitionSettingsProps extends RowProps {
   onChooseLook(look: DraggedTransition): void
   /** Stands below the length. */
   children?: ReactNode
+}
+
+interface ShaderParametersProps {
+  transitions: readonly Transition[]
+  shaderId: string
+  edit: TransitionLiveEdit
+}
+
+interface TransitionLookPickerProps {
+  transitions: readonly Transition[]
+  onChoose(look: DraggedTransition): void
 }
 
 /** All that transitions can be set to, but for their place; what belongs to a look shows where they share it. */
@@ -64,10 +80,7 @@ export function TransitionSettings({ transitions, edit, onChooseLook, children }
         <ChoiceRow
           label={translate('library.direction')}
           value={sharedValue(transitions.map(({ direction }) => direction ?? firstOf(directions)))}
-          options={directions.map((value) => ({
-            value,
-            label: translate(`library.directions.${value}`),
-          }))}
+          options={directions.map((value) => [value, translate(`library.directions.${value}`)])}
           onChange={(direction) => edit.commit(() => ({ direction }))}
         />
       )}
@@ -106,19 +119,17 @@ function DurationRow({ transitions, edit }: RowProps) {
   useStore(ItemsStore, (state) => state.items)
   const longest = Math.max(...transitions.map(longestTransition))
   return (
-    <PropertyRow label={label}>
-      <NumberField
-        label={label}
-        value={frames === 'mixed' ? frames : frames / fps}
-        min={1 / fps}
-        max={longest / fps}
-        step={0.01}
-        unit="s"
-        onLiveChange={(seconds) => edit.show(changeTo(seconds))}
-        onCommit={(seconds) => edit.commit(changeTo(seconds))}
-        onCancel={edit.cancel}
-      />
-    </PropertyRow>
+    <NumberFieldRow
+      label={label}
+      value={frames === 'mixed' ? frames : frames / fps}
+      min={1 / fps}
+      max={longest / fps}
+      step={0.01}
+      unit="s"
+      onLiveChange={(seconds) => edit.show(changeTo(seconds))}
+      onCommit={(seconds) => edit.commit(changeTo(seconds))}
+      onCancel={edit.cancel}
+    />
   )
 }
 
@@ -160,5 +171,63 @@ function EaseRow({ transitions, edit }: RowProps) {
         </SelectContent>
       </Select>
     </PropertyRow>
+  )
+}
+
+/** The settings of the shader that draws the transitions. */
+function ShaderParameters({ transitions, shaderId, edit }: ShaderParametersProps) {
+  const translate = useTranslate()
+  const shader = useSyncExternalStore(subscribeCustomShaders, () => getCustomShader(shaderId))
+  if (!shader) {
+    return <p className="quobrix-inspector-note">{translate('editor.transitionPanel.missingShader')}</p>
+  }
+  const transitionId = transitions[0]?.id
+  return (
+    <>
+      {transitionId && <CustomShaderFooter definition={shader} use={{ transitionId }} />}
+      {Object.entries(shader.params).map(([key, spec]) => (
+        <ParameterRow
+          key={key}
+          transitions={transitions}
+          edit={edit}
+          field="shaderValues"
+          parameter={{ ...spec, key, standard: spec.default }}
+        />
+      ))}
+    </>
+  )
+}
+
+/** The transition presets, the person's own first, then all looks by kind. */
+function TransitionLookPicker({ transitions, onChoose }: TransitionLookPickerProps) {
+  const translate = useTranslate()
+  const saved = useStore(TransitionPresetStore, (state) => state.presets)
+  const entries = useMemo(() => transitionEntries(translate, saved), [translate, saved])
+  const chosen = sharedValue(
+    transitions.map(({ presetId, presentation }) => presetId ?? TRANSITION_LOOK + presentation),
+  )
+  const choose = (id: string) => {
+    const drag = entries.find((entry) => entry.id === id)?.drag
+    if (drag && 'transition' in drag) onChoose(drag.transition)
+  }
+  return (
+    <Select value={chosen === 'mixed' ? '' : chosen} onValueChange={choose}>
+      <CompactSelectTrigger
+        aria-label={translate('presets.transitionLibrary.heading')}
+        placeholder={translate('common.mixed')}
+      />
+      <SelectContent>
+        {searchLibrary('', entries).map(({ name, entries: shown }) => (
+          <SelectGroup key={name}>
+            <SelectLabel>{name}</SelectLabel>
+            {shown.map(({ id, label }) => (
+              <SelectItem key={id} value={id}>
+                {label}
+              </SelectItem>
+            ))}
+          </SelectGroup>
+        ))}
+      </SelectContent>
+    </Select>
   )
 }

@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useMemo, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { createPresenter, type Presenter } from '@/creation/generation/presenters'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading, DialogTitle } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -41,11 +41,7 @@ export default function ActorUploadDialog({ onClose, onCreated }: ActorUploadDia
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && step !== 'creating' && onClose()}>
       <DialogContent className="quobrix-actor-upload" showCloseButton={step !== 'creating'}>
-        {step !== 'creating' && (
-          <DialogHeader>
-            <DialogTitle>{translate('editor.create.avatar.newPresenter')}</DialogTitle>
-          </DialogHeader>
-        )}
+        {step !== 'creating' && <DialogHeading title={translate('editor.create.avatar.newPresenter')} />}
         {step === 'photo' && (
           <PhotoStep photoUrl={photoUrl} onPhoto={setPhoto} onContinue={() => setStep('details')} />
         )}

@@ -1,6 +1,8 @@
 import { UserRoundPlus } from 'lucide'
-import { lazy, type ReactNode, Suspense, useState } from 'react'
-import type { Presenter } from '@/creation/generation/presenters'
+import { lazy, type ReactNode, Suspense, useCallback, useEffect, useRef, useState } from 'react'
+import { apiErrorMessage } from '@/base/hosted-api'
+import { translate } from '@/base/translate'
+import { listPresenters, type Presenter, subscribePresenters } from '@/creation/generation/presenters'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -14,7 +16,9 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Portrait } from './portrait'
-import { useActors } from './use-actors'
+
+type ActorsState =
+  { kind: 'loading' } | { kind: 'ready'; actors: readonly Presenter[] } | { kind: 'error'; message: string }
 
 const ActorUploadDialog = lazy(() => import('./actor-upload-dialog'))
 
@@ -92,4 +96,31 @@ function PresenterRows(props: Pick<AvatarPickerProps, 'selectedId' | 'onPick'> &
       </DropdownMenuItem>
     </>
   )
+}
+
+/** The presenters that the account can use, read anew when it gets another. A list that is shown stays. */
+function useActors(): { state: ActorsState; reload(): Promise<void> } {
+  const [state, setState] = useState<ActorsState>({ kind: 'loading' })
+  const latest = useRef(0)
+  const reload = useCallback(async () => {
+    const request = ++latest.current
+    setState((shown) => (shown.kind === 'ready' ? shown : { kind: 'loading' }))
+    try {
+      const actors = await listPresenters()
+      if (request === latest.current) setState({ kind: 'ready', actors })
+    } catch (error) {
+      if (request !== latest.current) return
+      const message = apiErrorMessage(error, translate('editor.create.avatar.actorsFailed'))
+      setState((shown) => (shown.kind === 'ready' ? shown : { kind: 'error', message }))
+    }
+  }, [])
+  useEffect(() => {
+    void reload()
+    const unsubscribe = subscribePresenters(reload)
+    return () => {
+      latest.current++
+      unsubscribe()
+    }
+  }, [reload])
+  return { state, reload }
 }

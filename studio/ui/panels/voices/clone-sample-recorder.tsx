@@ -1,9 +1,9 @@
 import { Mic, Square } from 'lucide'
 import { useEffect, useRef, useState } from 'react'
 import { MicrophoneRecorder } from '@/text/speech/microphone'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useMicrophones } from '../speech/use-microphones'
 
@@ -58,36 +58,26 @@ export function CloneSampleRecorder({ onRecordingComplete, onError }: CloneSampl
     }
     setStatus('idle')
   }
-  const label = translate(`voiceClone.${isRecording ? 'stop' : 'start'}`)
   return (
     <div className="quobrix-clone-recorder">
       {microphones.length > 0 && (
-        <Select
+        <CompactChoice
+          aria-label={translate('voiceClone.microphone')}
           value={deviceId ?? microphones[0]!.deviceId}
           disabled={isRecording}
-          onValueChange={setDeviceId}
-        >
-          <CompactSelectTrigger aria-label={translate('voiceClone.microphone')} />
-          <SelectContent>
-            {microphones.map((microphone) => (
-              <CompactSelectItem key={microphone.deviceId} value={microphone.deviceId}>
-                {microphone.label}
-              </CompactSelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+          options={microphones.map((microphone) => [microphone.deviceId, microphone.label])}
+          onChange={setDeviceId}
+        />
       )}
-      <Button
+      <IconButton
+        icon={isRecording ? StopIcon : StartIcon}
         variant={isRecording ? 'destructive' : 'default'}
         size="icon"
         data-recording={isRecording || undefined}
-        aria-label={label}
-        data-tooltip={label}
+        label={translate(`voiceClone.${isRecording ? 'stop' : 'start'}`)}
         disabled={status === 'starting'}
         onClick={isRecording ? stop : start}
-      >
-        {isRecording ? <StopIcon /> : <StartIcon />}
-      </Button>
+      />
       <p>{isRecording ? elapsedText(seconds) : translate('voiceClone.startHint')}</p>
     </div>
   )

@@ -3,7 +3,7 @@ import * as Range from 'radix-ui/slider'
 import { useEffect, useState } from 'react'
 import { useElement } from '@/base/use-element'
 import type { SoundPeaks } from '@/media/waveform/peaks'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { formatDecimals } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -60,21 +60,11 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
     await onTrim(wanted)
     setDragged((latest) => (latest === wanted ? null : latest))
   }
-  const playLabel = translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)
-  const removeLabel = translate('voiceClone.remove')
   return (
     <div className="quobrix-voice-sample">
       <header>
         <strong>{name}</strong>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={removeLabel}
-          data-tooltip={removeLabel}
-          onClick={onRemove}
-        >
-          <RemoveIcon />
-        </Button>
+        <IconButton icon={RemoveIcon} label={translate('voiceClone.remove')} onClick={onRemove} />
       </header>
       <Range.Root
         min={0}
@@ -91,15 +81,13 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
         <Range.Thumb aria-label={translate('voiceClone.trimEnd')} />
       </Range.Root>
       <footer>
-        <Button
+        <IconButton
+          icon={isPlaying ? PauseIcon : PlayIcon}
           variant="secondary"
           size="icon-sm"
-          aria-label={playLabel}
-          data-tooltip={playLabel}
+          label={translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)}
           onClick={toggle}
-        >
-          {isPlaying ? <PauseIcon /> : <PlayIcon />}
-        </Button>
+        />
         <span>
           {formatDecimals(position, 1)} / {formatDecimals(duration, 1)}s
         </span>

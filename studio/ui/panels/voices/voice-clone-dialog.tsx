@@ -8,7 +8,7 @@ import { createVoiceClone, type Voice } from '@/creation/generation/voices'
 import { decodePeaksInWorker } from '@/media/waveform/peak-worker'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading, DialogTitle } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
@@ -75,9 +75,7 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <DialogContent className="quobrix-voice-clone" aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{text('title')}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={text('title')} />
         {step === 'sample' ? (
           <>
             <ul>
@@ -90,7 +88,7 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
             <Segmented
               label={text('title')}
               value={mode}
-              options={MODES.map((value) => ({ value, label: text(`modes.${value}`) }))}
+              options={MODES.map((value) => [value, text(`modes.${value}`)])}
               onChange={(next) => {
                 setMode(next)
                 clear()

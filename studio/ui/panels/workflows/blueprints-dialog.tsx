@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import { BlueprintStore } from '@/creation/home/blueprints'
 import { builtInWorkflows } from '@/creation/home/workflows'
 import type { Blueprint } from '@/creation/records'
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { BlueprintTiles } from './blueprint-tiles'
 import { Shelf } from './workflow-shelves'
@@ -32,9 +32,7 @@ export default function BlueprintsDialog({ onChoose, onClose }: BlueprintsDialog
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
       <DialogContent className="quobrix-blueprints" aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{translate('composer.blueprintsLabel')}</DialogTitle>
-        </DialogHeader>
+        <DialogHeading title={translate('composer.blueprintsLabel')} />
         {blueprints.length > 0 && (
           <BlueprintTiles blueprints={blueprints} onChoose={choose} onDelete={remove} height={TILE_HEIGHT} />
         )}

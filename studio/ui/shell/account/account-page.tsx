@@ -1,19 +1,24 @@
+import './account-page.css'
 import { useNavigate, useSearch } from '@tanstack/react-router'
-import { type ComponentType, useEffect } from 'react'
+import { type ComponentType, useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { StudioSettingsStore } from '@/base/settings'
+import { useStore } from '@/base/use-store'
+import { requestSessionSwitch } from '@/storage/session-switch'
+import { Button } from '@/ui/kit/button'
+import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
+import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardTabs } from '../home/dashboard-tabs'
 import { LanguageMenu } from '../home/language-menu'
 import { ThemeSwitch } from '../home/theme-switch'
 import { ShortcutsSettings } from '../shortcuts/shortcuts-settings'
-import { HAS_ACCOUNT_SERVICE } from '../start/sign-in-client'
+import { HAS_ACCOUNT_SERVICE, signInClient } from '../start/sign-in-client'
+import { CONSENT_CATEGORIES, type ConsentCategory, TelemetryClient } from '../start/telemetry-consent'
+import { AccountAvatar } from './account-avatar'
 import { EditingSettings } from './editing-settings'
-import { FullAccessSetting } from './full-access-setting'
-import { IdentitySettings } from './identity-settings'
-import { PrivacySettings } from './privacy-settings'
 import { SettingsRow } from './settings-row'
 import { UpdateSetting } from './update-setting'
-import './account-page.css'
 
 const SETTINGS_BY_TAB = {
   general: GeneralSettings,
@@ -99,5 +104,91 @@ function GeneralSettings() {
       </SettingsRow>
       <UpdateSetting />
     </>
+  )
+}
+
+/** What may be sent to the makers, one by one. */
+function PrivacySettings() {
+  const translate = useTranslate()
+  const { consent, setConsent } = useStore(TelemetryClient, (state) => state)
+  const allow = (category: ConsentCategory, isAllowed: boolean) => {
+    const next = { ...consent, [category]: isAllowed, answered: true }
+    setConsent({ ...next, enabled: CONSENT_CATEGORIES.some((name) => next[name]) })
+  }
+  return CONSENT_CATEGORIES.map((category) => (
+    <SettingsRow
+      key={category}
+      label={translate(`privacy.${category}`)}
+      description={translate(`privacy.${category}Description`)}
+    >
+      <Switch
+        aria-label={translate(`privacy.${category}`)}
+        checked={consent[category]}
+        onCheckedChange={(isAllowed) => allow(category, isAllowed)}
+      />
+    </SettingsRow>
+  ))
+}
+
+/** Who is signed in, and the way out: open work is saved first. */
+function IdentitySettings() {
+  const translate = useTranslate()
+  const user = signInClient.useSession().data?.user
+  if (!user) return null
+  const { name, email, image } = user
+  const signOut = () =>
+    requestSessionSwitch({ reason: 'sign-out', notifyOtherTabs: true, afterSave: signInClient.signOut })
+  return (
+    <SettingsRow
+      label={
+        <span className="quobrix-identity">
+          <AccountAvatar name={name} email={email} image={image} />
+          <span>
+            {name || email}
+            {name && <small>{email}</small>}
+          </span>
+        </span>
+      }
+    >
+      <Button variant="secondary" size="sm" onClick={signOut}>
+        {translate('account.signOut')}
+      </Button>
+    </SettingsRow>
+  )
+}
+
+/** Whether the agent's own tools run without asking; turned on only after a second word. */
+function FullAccessSetting() {
+  const translate = useTranslate()
+  const { keepFullAccess, setSetting } = useStore(StudioSettingsStore, (state) => state)
+  const [isAsking, setIsAsking] = useState(false)
+  const change = (isOn: boolean) => (isOn ? setIsAsking(true) : setSetting('keepFullAccess', false))
+  const confirm = () => {
+    setSetting('keepFullAccess', true)
+    setIsAsking(false)
+  }
+  return (
+    <SettingsRow
+      label={translate('runMode.fullAccess')}
+      description={translate('runMode.fullAccessSettingDescription')}
+    >
+      <Switch
+        aria-label={translate('runMode.fullAccess')}
+        checked={keepFullAccess}
+        onCheckedChange={change}
+      />
+      <Dialog open={isAsking} onOpenChange={setIsAsking}>
+        <DialogContent showCloseButton={false}>
+          <DialogHeading
+            title={translate('runMode.fullAccessConfirmTitle')}
+            description={translate('runMode.fullAccessConfirmDescription')}
+          />
+          <DialogFooter>
+            <DialogCloseButton>{translate('runMode.cancel')}</DialogCloseButton>
+            <Button onClick={confirm}>{translate('runMode.fullAccessConfirm')}</Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+    </SettingsRow>
   )
 }

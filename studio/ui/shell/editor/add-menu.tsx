@@ -14,7 +14,7 @@ import {
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { TemplateItem } from '@/document/core/new-items'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -74,13 +74,10 @@ export function AddMenu() {
   const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)
   const hasAdded = useRef(false)
-  const label = translate('editor.addLayer.title')
   return (
     <DropdownMenu open={isOpen} onOpenChange={setOpen}>
       <DropdownMenuTrigger asChild>
-        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-          <AddIcon />
-        </Button>
+        <IconButton icon={AddIcon} label={translate('editor.addLayer.title')} />
       </DropdownMenuTrigger>
       <DropdownMenuContent
         side="top"

@@ -1,7 +1,8 @@
 import { LoaderCircle, MessageCircle } from 'lucide'
-import { lazy, memo, type ReactNode, Suspense } from 'react'
+import { lazy, memo, type ReactNode, Suspense, useState } from 'react'
 import { useStore } from '@/base/use-store'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
+import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ErrorBoundary } from '../start/error-boundary'
@@ -9,12 +10,16 @@ import { useAgentEditing } from './agent-editing'
 import { useAgentPhase } from './agent-session-provider'
 import { EditorRail } from './editor-rail'
 import { EditorLayoutStore } from './layout-store'
-import { LibraryCategorySections } from './library-category-sections'
-import { PanelGroupChips } from './panel-group-chips'
 import { openAssistant, useResponsivePanelLayout } from './panel-layout'
-import { currentPanelTab } from './panel-tabs'
-import { ClipInspector, sidePanel } from './places'
+import { currentPanelTab, type LibraryCategory, type PanelTab } from './panel-tabs'
+import { ClipInspector, isPanelOffered, sidePanel } from './places'
 import { SidePanelResizeHandle } from './side-panel-resize-handle'
+
+interface LibraryCategorySectionsProps {
+  shown: LibraryCategory
+  /** The library stands in the side panel. */
+  active: boolean
+}
 
 const AgentPanel = lazy(async () => ({
   default: (await import('@/ui/panels/agent/agent-panel')).AgentPanel,
@@ -127,17 +132,15 @@ function AssistantStrip() {
   const Icon = phase === 'idle' || isWaiting ? AssistantIcon : WorkingIcon
   return (
     <div className="quobrix-assistant-strip" data-testid="assistant-strip">
-      <Button
-        variant="ghost"
+      <IconButton
         size="icon-sm"
-        aria-label={label}
-        data-tooltip={label}
+        label={label}
         data-tooltip-side="left"
         data-waiting={isWaiting || undefined}
         onClick={openAssistant}
       >
         <Icon className={Icon === WorkingIcon ? 'quobrix-spinning' : undefined} />
-      </Button>
+      </IconButton>
     </div>
   )
 }
@@ -152,4 +155,63 @@ function InteractionLockedPane({ locked, children }: { locked: boolean; children
       {locked && <div className="quobrix-lock-cover" title={translate(`editor.interactionLock.${reason}`)} />}
     </div>
   )
+}
+
+/** The pages and library categories of a tab, where it has more than one. */
+function PanelGroupChips({ tab }: { tab: PanelTab }) {
+  const translate = useTranslate()
+  const activeTab = useStore(EditorLayoutStore, (state) => state.activeTab)
+  const libraryCategory = useStore(EditorLayoutStore, (state) => state.libraryCategory)
+  const { setActiveTab, showLibraryCategory } = EditorLayoutStore.getState()
+  const chips = [
+    ...tab.pages.filter(isPanelOffered).map((id) => ({
+      id,
+      label: translate(`editor.panels.${id}`),
+      isActive: activeTab === id,
+      show: () => setActiveTab(id),
+    })),
+    ...tab.categories.filter(isPanelOffered).map((category) => ({
+      id: category,
+      label: translate(`editor.libraryCategories.${category}`),
+      isActive: activeTab === 'library' && libraryCategory === category,
+      show: () => showLibraryCategory(category),
+    })),
+  ]
+  if (chips.length < 2) return null
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot scroll sideways.
+    <div
+      ref={(strip) => (strip ? attachFadingStrip(strip) : undefined)}
+      className="quobrix-panel-chips quobrix-tab-scroller"
+      role="group"
+      aria-label={translate('editor.shell.groupsLabel')}
+    >
+      {chips.map(({ id, label, isActive, show }) => (
+        <Button key={id} variant="ghost" size="xs" aria-pressed={isActive} onClick={show}>
+          {label}
+        </Button>
+      ))}
+    </div>
+  )
+}
+
+/** A category that was shown once stays as it was left while another one is on the screen. */
+function LibraryCategorySections({ shown, active }: LibraryCategorySectionsProps) {
+  const [visited, setVisited] = useState<readonly LibraryCategory[]>([])
+  if (active && !visited.includes(shown)) setVisited([...visited, shown])
+  return visited.map((category) => {
+    const Content = sidePanel('library', category)
+    const isShown = active && category === shown
+    return (
+      <div
+        key={category}
+        className="quobrix-library-category"
+        data-create-tool={category}
+        hidden={!isShown}
+        inert={!isShown}
+      >
+        <Suspense>{Content && <Content active={isShown} />}</Suspense>
+      </div>
+    )
+  })
 }

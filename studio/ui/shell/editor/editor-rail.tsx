@@ -12,7 +12,7 @@ import {
 import { firstOf } from '@/base/known-entries'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from './layout-store'
@@ -81,17 +81,14 @@ interface RailButtonProps {
 
 function RailButton({ Icon, label, isActive, hasDot, onClick }: RailButtonProps) {
   return (
-    <Button
-      variant="ghost"
+    <IconButton
+      icon={Icon}
       size="icon-sm"
-      aria-label={label}
+      label={label}
       aria-pressed={isActive}
       data-dot={hasDot || undefined}
-      data-tooltip={label}
       data-tooltip-side="right"
       onClick={onClick}
-    >
-      <Icon />
-    </Button>
+    />
   )
 }

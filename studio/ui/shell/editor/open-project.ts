@@ -1,6 +1,8 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { useEffect, useState } from 'react'
+import { releaseMediaCaches } from '@/audio/decode/media-caches'
 import { isAbortError } from '@/base/failures'
+import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -14,6 +16,7 @@ import { errorText } from '@/locales/error-text'
 import { restoreReversedCopies } from '@/media/reverse/restore-copies'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readProjectFont } from '@/storage/library/project-fonts'
+import { clearThumbnailCache } from '@/storage/library/thumbnail-urls'
 import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
 import { createBackupProject } from '@/storage/workspace/projects'
 import { registerProjectFontFaces } from '@/text/fonts/project-faces'
@@ -23,7 +26,6 @@ import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
 import { TransitionPresetStore } from '@/ui/panels/presets/transition-preset-store'
 import type { EditorProject } from '../home/project-launch'
 import { finishLeftProject, saveLeftProject } from './autosave'
-import { releaseProjectMedia } from './release-project-media'
 import { saveChanges } from './save-project'
 
 export interface ProjectOpening {
@@ -32,6 +34,8 @@ export interface ProjectOpening {
   failure: string | null
   retry(): void
 }
+
+const log = createLogger('ProjectMedia')
 
 /** Keeps the project open in the stores; the one before is saved as it is left. */
 export function useOpenedProject({ project, migration, media }: EditorProject): ProjectOpening {
@@ -139,5 +143,19 @@ function holdOpenProject(project: Project): () => Promise<void> {
   return async () => {
     await pendingSaveOf(project.id)
     await writeDocument(project, document)
+  }
+}
+
+/** Gives back what the memory holds of the media of the project that the editor leaves. */
+async function releaseProjectMedia(): Promise<void> {
+  const mediaIds = MediaLibraryStore.getState().mediaItems.map(({ id }) => id)
+  if (mediaIds.length === 0) return
+  releaseMediaCaches(mediaIds)
+  for (const mediaId of mediaIds) clearThumbnailCache(mediaId)
+  try {
+    const { reverseConformService } = await import('@/media/reverse/reverse-conform-service')
+    reverseConformService.releaseUrls(mediaIds)
+  } catch (error) {
+    log.warn('Could not release a left project’s media', error)
   }
 }

@@ -1,23 +1,23 @@
+import type { AppCommand, AppMenuState } from '@quobrix/desktop-bridge/app-menu'
+import { useEffect, useState } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { stepEditorHistory } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { ProductMark } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { openPlanner } from '../home/planner-stage'
+import { DesktopUpdateStore } from '../start/desktop-updates'
 import { useCommandLabel } from './command-label'
-import { DesktopRows } from './desktop-rows'
 import { useHistoryStep } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { saveOnCommand } from './save-project'
+import { updaterMenuItems } from './updater-menu-items'
 
 /** Behind the product's sign: what concerns the whole project or what of the editor is shown. */
 interface ProjectMenuProps {
@@ -29,23 +29,16 @@ export function ProjectMenu(props: ProjectMenuProps) {
   const translate = useTranslate()
   const label = translate('editor.shell.menu')
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button
-          className="quobrix-editor-menu"
-          variant="ghost"
-          size="icon-sm"
-          aria-label={label}
-          data-tooltip={label}
-          data-tooltip-side="bottom"
-        >
+    <ButtonMenu
+      button={
+        <IconButton className="quobrix-editor-menu" size="icon-sm" label={label} data-tooltip-side="bottom">
           <ProductMark />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start">
-        <ProjectRows {...props} />
-      </DropdownMenuContent>
-    </DropdownMenu>
+        </IconButton>
+      }
+      align="start"
+    >
+      <ProjectRows {...props} />
+    </ButtonMenu>
   )
 }
 
@@ -105,4 +98,48 @@ function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
 function forOpenProject(run: (projectId: string) => void): void {
   const { currentProject } = CurrentProjectStore.getState()
   if (currentProject) run(currentProject.id)
+}
+
+/** What other programs keep in the system's menu, which the desktop window has none of. */
+function DesktopRows() {
+  const translate = useTranslate()
+  const [menu, setMenu] = useState<AppMenuState | null>(null)
+  const update = useStore(DesktopUpdateStore, ({ state }) => state)
+  const appMenu = getDesktopBridge()?.appMenu
+  useEffect(() => void appMenu?.('state').then(setMenu, () => {}), [appMenu])
+  if (!appMenu) return null
+  const row = (label: string, command: AppCommand) => (
+    <MenuRow
+      label={translate(`editor.shell.${label}`)}
+      onSelect={() => appMenu(command).catch((error: Error) => notices.error(error.message))}
+    />
+  )
+  return (
+    <>
+      <MenuRow label={translate('editor.shell.fullScreen')} onSelect={() => void toggleFullScreen()} />
+      <DropdownMenuSeparator />
+      {row('about', 'about')}
+      {update &&
+        updaterMenuItems(update).map(({ label, command }) => (
+          <MenuRow
+            key={label}
+            label={label}
+            disabled={!command}
+            onSelect={() => command && void DesktopUpdateStore.getState().send(command)}
+          />
+        ))}
+      {menu?.hasCommandLine
+        ? row('uninstallCommandLine', 'uninstall-command-line')
+        : row('installCommandLine', 'install-command-line')}
+      {row('showAgentLogs', 'show-agent-logs')}
+    </>
+  )
+}
+
+/** A browser that can't leaves the window as it is. */
+function toggleFullScreen(): Promise<void> {
+  const toggled = document.fullscreenElement
+    ? document.exitFullscreen()
+    : document.documentElement.requestFullscreen()
+  return toggled.catch(() => {})
 }

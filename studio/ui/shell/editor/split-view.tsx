@@ -1,19 +1,66 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useCallback, useRef, useState } from 'react'
+import './split-view.css'
+import {
+  type KeyboardEvent,
+  memo,
+  type PointerEvent,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useRef,
+  useState,
+} from 'react'
 import { useStore } from '@/base/use-store'
 import { AgentEditingLock } from '@/conversation/lock/agent-editing-lock'
 import { SelectionStore } from '@/document/core/selection-store'
+import type { FrameRange } from '@/editing/records'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ErrorBoundary } from '../start/error-boundary'
+import { AddMenu } from './add-menu'
+import { hasAssistant } from './assistant-place'
 import { EditorLayoutStore } from './layout-store'
 import { clampWidth } from './panel-widths'
-import { TimelineDock } from './timeline-dock'
+import { ColorPage, MotionPanel, TimelinePanel } from './places'
 import {
   readStoredTimelineSize,
   storeTimelineSize,
   timelineSizeWith,
   timelineSplitLimits,
 } from './timeline-split'
-import './split-view.css'
+
+interface TimelineDockProps {
+  isMinimized: boolean
+  onToggleMinimized(): void
+}
+
+const ADD_MENU = <AddMenu />
+
+const askAboutSpan = async ({ start, end }: FrameRange) => {
+  const { pointAt } = await import('@/ui/panels/agent/point-at')
+  pointAt({ kind: 'span', startFrame: start, endFrame: end })
+}
+
+/** Drawn again only when it is minimized or restored, whatever moves above it. */
+const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
+  const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
+  return (
+    <div className="quobrix-editor-timeline">
+      <ErrorBoundary level="feature">
+        <Suspense>
+          {workspace === 'color' && <ColorPage />}
+          {workspace === 'motion' && <MotionPanel {...props} addMenu={ADD_MENU} />}
+          {workspace === 'edit' && (
+            <TimelinePanel
+              {...props}
+              addMenu={ADD_MENU}
+              onAskAboutSpan={hasAssistant() ? askAboutSpan : undefined}
+            />
+          )}
+        </Suspense>
+      </ErrorBoundary>
+    </div>
+  )
+})
 
 const KEY_STEP_PERCENT = 4
 const DRAG_THRESHOLD_PX = 2

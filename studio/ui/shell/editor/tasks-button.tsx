@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, LoaderCircle } from 'lucide'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -21,16 +21,9 @@ export function BackgroundTasksButton() {
   return (
     <Popover>
       <PopoverTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label}
-          data-failed={hasFailed || undefined}
-          data-tooltip={label}
-          data-tooltip-side="bottom"
-        >
+        <IconButton label={label} data-failed={hasFailed || undefined} data-tooltip-side="bottom">
           <Icon className={isRunning ? 'quobrix-spinning' : undefined} />
-        </Button>
+        </IconButton>
       </PopoverTrigger>
       <PopoverContent align="end" aria-label={label}>
         <BackgroundTasksList />

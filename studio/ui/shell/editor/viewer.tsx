@@ -1,23 +1,28 @@
+import './viewer.css'
+import './empty-project-start.css'
 import { memo, Suspense, useEffect, useState } from 'react'
 import type { Size } from '@/base/geometry'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
+import { PendingRequestStore } from '@/conversation/requests/pending-request'
 import { CompositionsStore } from '@/document/core/compositions-store'
+import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { PreviewRenderer } from '@/render/preview/preview-renderer'
+import { Button } from '@/ui/kit/button'
+import { useTranslate } from '@/ui/kit/use-translate'
 import { useAgentEditing } from './agent-editing'
+import { useAgentPhase } from './agent-session-provider'
 import { hasAssistant } from './assistant-place'
 import { editSelectedWords } from './edit-words'
-import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
 import { MediaMatchOffer } from './media-match-offer'
 import { acceptLayerDrag, dropLayer } from './picture-drop'
 import { CanvasGizmos, PointedBoxPicker, TrackPicker } from './places'
 import { TransportBar } from './transport-bar'
-import './viewer.css'
 
 const openTextPanel = () => EditorLayoutStore.getState().showPanelTab('text')
 
@@ -87,4 +92,32 @@ function fitScale(canvas: Size, room: Size): number {
   const margins = 2 * EditorLayoutMetrics.previewPadding
   const [width, height] = [room.width - margins, room.height - margins]
   return Math.max(0, Math.min(width / canvas.width, height / canvas.height))
+}
+
+/** Over the picture while the film has no clip yet. */
+function EmptyProjectStart({ onOpenText }: { onOpenText(): void }) {
+  const translate = useTranslate()
+  const hasClips = useStore(ItemsStore, ({ items }) => items.length > 0)
+  const isMainOpen = useStore(CompositionNavigationStore, (state) => state.activeCompositionId === null)
+  /** Home has begun the film and puts its clips there. */
+  const isBeingSetUp = useStore(PendingRequestStore, ({ phase }) => phase !== 'idle')
+  const isAgentAtWork = useAgentPhase() !== 'idle'
+  if (hasClips || !isMainOpen || isBeingSetUp || isAgentAtWork) return null
+  return (
+    <div className="quobrix-empty-project" data-testid="empty-project-start">
+      <div>
+        <h2>{translate('editor.emptyProject.title')}</h2>
+        <Button
+          variant="secondary"
+          size="sm"
+          onClick={() => EditorLayoutStore.getState().showPanelTab('media')}
+        >
+          {translate('editor.emptyProject.addMedia')}
+        </Button>
+        <Button variant="ghost" size="sm" onClick={onOpenText}>
+          {translate('editor.emptyProject.addText')}
+        </Button>
+      </div>
+    </div>
+  )
 }

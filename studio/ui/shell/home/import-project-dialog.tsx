@@ -6,15 +6,7 @@ import type { BundleProgress } from '@/storage/library/project-bundle'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { storageFailureText } from '../start/storage-failure'
@@ -89,10 +81,10 @@ export default function ImportProjectDialog() {
     <Dialog open onOpenChange={(open) => !open && close()}>
       <DialogContent>
         <form action={importProject} className="quobrix-form">
-          <DialogHeader>
-            <DialogTitle>{translate('projects.import.title')}</DialogTitle>
-            <DialogDescription>{translate('projects.import.hint')}</DialogDescription>
-          </DialogHeader>
+          <DialogHeading
+            title={translate('projects.import.title')}
+            description={translate('projects.import.hint')}
+          />
           <div className="quobrix-import-choice">
             <input
               ref={fileInput}
@@ -137,9 +129,7 @@ export default function ImportProjectDialog() {
             </p>
           )}
           <DialogFooter>
-            <DialogClose asChild>
-              <Button variant="secondary">{translate('common.cancel')}</Button>
-            </DialogClose>
+            <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
             <Button type="submit" disabled={!file || !folder || !!progress}>
               {translate('projects.import.start')}
             </Button>

@@ -5,18 +5,10 @@ import { createProject } from '@/storage/workspace/project-list'
 import { canPickFolder } from '@/storage/workspace/system-picker'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { frameRateText } from '@/ui/kit/number-text'
-import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
+import { Choice } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from './form-field'
@@ -76,10 +68,10 @@ export default function NewProjectDialog() {
     <Dialog open onOpenChange={(open) => !open && closeProjectDialog()}>
       <DialogContent className="quobrix-new-project">
         <form action={create} className="quobrix-form">
-          <DialogHeader>
-            <DialogTitle>{translate('projects.form.title')}</DialogTitle>
-            <DialogDescription>{translate('projects.form.hint')}</DialogDescription>
-          </DialogHeader>
+          <DialogHeading
+            title={translate('projects.form.title')}
+            description={translate('projects.form.hint')}
+          />
           <div className="quobrix-new-project-columns">
             <div className="quobrix-form">
               <FormField label={translate('projects.form.name')} problem={problemOf('name')}>
@@ -88,8 +80,10 @@ export default function NewProjectDialog() {
               <FormField label={translate('projects.form.frame')}>
                 <Choice
                   value={preset?.id ?? 'custom'}
-                  options={[...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : ['custom'])]}
-                  nameOf={(id) => translate(`projects.frames.${id}`)}
+                  options={[...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : ['custom'])].map((id) => [
+                    id,
+                    translate(`projects.frames.${id}`),
+                  ])}
                   onChange={(id) => {
                     const { width, height } = FRAME_PRESETS.find((one) => one.id === id) ?? values
                     change({ width, height })
@@ -106,8 +100,7 @@ export default function NewProjectDialog() {
                 <FormField label={translate('projects.form.fps')} problem={problemOf('fps')}>
                   <Choice
                     value={String(values.fps)}
-                    options={FRAME_RATES.map(String)}
-                    nameOf={(rate) => frameRateText(Number(rate))}
+                    options={FRAME_RATES.map((rate) => [String(rate), frameRateText(rate)])}
                     onChange={(rate) => change({ fps: Number(rate) })}
                   />
                 </FormField>
@@ -139,8 +132,10 @@ export default function NewProjectDialog() {
                 <FormField key={field} label={translate(`projects.form.${field}`)}>
                   <Choice
                     value={values[field] ?? choices[0]}
-                    options={choices}
-                    nameOf={(value) => translate(`projects.form.${field}Options.${value}`)}
+                    options={choices.map((value: string) => [
+                      value,
+                      translate(`projects.form.${field}Options.${value}`),
+                    ])}
                     onChange={(value) => change({ [field]: value })}
                   />
                 </FormField>
@@ -153,9 +148,7 @@ export default function NewProjectDialog() {
                 {translate('projects.import.open')}
               </Button>
             )}
-            <DialogClose asChild>
-              <Button variant="secondary">{translate('common.cancel')}</Button>
-            </DialogClose>
+            <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
             <Button type="submit" disabled={isBusy || !checked.success}>
               {translate(isBusy ? 'projects.form.creating' : 'projects.form.create')}
             </Button>
@@ -163,28 +156,5 @@ export default function NewProjectDialog() {
         </form>
       </DialogContent>
     </Dialog>
-  )
-}
-
-interface ChoiceProps {
-  id?: string
-  value: string
-  options: readonly string[]
-  nameOf(option: string): string
-  onChange(option: string): void
-}
-
-function Choice({ id, value, options, nameOf, onChange }: ChoiceProps) {
-  return (
-    <Select value={value} onValueChange={onChange}>
-      <SelectTrigger id={id} />
-      <SelectContent>
-        {options.map((option) => (
-          <SelectItem key={option} value={option}>
-            {nameOf(option)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
   )
 }

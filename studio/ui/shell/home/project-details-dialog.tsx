@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ProjectSummary } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogClose, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -30,9 +30,7 @@ export default function ProjectDetailsDialog({ project }: { project: ProjectSumm
     <Dialog open onOpenChange={(open) => !open && closeProjectDialog()}>
       <DialogContent aria-describedby={undefined}>
         <form action={save} className="quobrix-form">
-          <DialogHeader>
-            <DialogTitle>{translate('projects.edit')}</DialogTitle>
-          </DialogHeader>
+          <DialogHeading title={translate('projects.edit')} />
           <FormField label={translate('projects.form.name')} problem={problemOf('name')}>
             <Input value={name} onChange={(event) => setName(event.currentTarget.value)} />
           </FormField>
@@ -40,9 +38,7 @@ export default function ProjectDetailsDialog({ project }: { project: ProjectSumm
             <Textarea value={description} onChange={(event) => setDescription(event.currentTarget.value)} />
           </FormField>
           <DialogFooter>
-            <DialogClose asChild>
-              <Button variant="secondary">{translate('common.cancel')}</Button>
-            </DialogClose>
+            <DialogCloseButton>{translate('common.cancel')}</DialogCloseButton>
             <Button type="submit" disabled={!checked.success}>
               {translate('projects.save')}
             </Button>

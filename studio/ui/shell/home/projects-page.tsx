@@ -13,12 +13,12 @@ import { entryWhere } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { useSeen } from '@/ui/kit/near-view'
 import { Segmented } from '@/ui/kit/segmented'
-import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
+import { Choice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardNav } from './dashboard-nav'
 import { DashboardTabs } from './dashboard-tabs'
@@ -86,23 +86,19 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
               onChange={(event) => setSearch(event.currentTarget.value)}
             />
           </div>
-          <Select value={sort} onValueChange={(value) => setSort(value as typeof sort)}>
-            <SelectTrigger aria-label={translate('projects.sort.label')} />
-            <SelectContent>
-              {SORT_VALUES.map((value) => (
-                <SelectItem key={value} value={value}>
-                  {translate(`projects.sort.${value}`)}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+          <Choice
+            aria-label={translate('projects.sort.label')}
+            value={sort}
+            options={SORT_VALUES.map((value) => [value, translate(`projects.sort.${value}`)])}
+            onChange={setSort}
+          />
           <Segmented
             label={translate('projects.view.label')}
             value={view}
             onChange={setView}
             options={[
-              { value: 'grid', label: <GridIcon size={14} />, name: translate('projects.view.grid') },
-              { value: 'table', label: <TableIcon size={14} />, name: translate('projects.view.table') },
+              ['grid', GridIcon, translate('projects.view.grid')],
+              ['table', TableIcon, translate('projects.view.table')],
             ]}
           />
         </div>
@@ -138,15 +134,12 @@ export function ProjectsHeading(props: { format: FrameFormat; onFormatChange(for
           count: projects.filter(({ metadata }) => hasFormat(metadata, value)).length,
         }))}
       />
-      <Button
-        variant="ghost"
+      <IconButton
+        icon={TrashIcon}
         size="icon-sm"
-        aria-label={translate('projects.trash.title')}
-        data-tooltip={translate('projects.trash.title')}
+        label={translate('projects.trash.title')}
         onClick={openTrash}
-      >
-        <TrashIcon />
-      </Button>
+      />
     </header>
   )
 }

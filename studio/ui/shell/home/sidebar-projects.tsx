@@ -1,11 +1,25 @@
+import './project-row.css'
+import { Link } from '@tanstack/react-router'
+import { Film } from 'lucide'
+import type { ReactNode } from 'react'
 import { useStore } from '@/base/use-store'
+import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProjectMenu } from './project-card'
 import { openProjectDetails } from './project-dialogs'
-import { ProjectRow } from './project-row'
 import { sortProjects } from './project-sort'
 import { formatRelativeTime } from './relative-time'
+
+const ProjectIcon = createIcon(Film, 'ProjectIcon')
+
+interface ProjectRowProps {
+  project: ProjectSummary
+  /** In words, for the tooltip. */
+  lastModified: string
+  menu: ReactNode
+}
 
 const MAX_SHOWN = 6
 
@@ -31,5 +45,25 @@ export default function SidebarProjects() {
           ))}
       </ul>
     </section>
+  )
+}
+
+/** A project on one line, where there is room for no more. */
+function ProjectRow({ project: { id, name }, lastModified, menu }: ProjectRowProps) {
+  const translate = useTranslate()
+  return (
+    <div className="quobrix-project-line">
+      <Link
+        to="/editor/$projectId"
+        params={{ projectId: id }}
+        aria-label={translate('projects.openNamed', { name })}
+        data-tooltip={`${name} - ${lastModified}`}
+        draggable={false}
+      >
+        <ProjectIcon size={14} />
+        <bdi>{name}</bdi>
+      </Link>
+      {menu}
+    </div>
   )
 }

@@ -19,10 +19,7 @@ export function ThemeSwitch() {
       label={translate('theme.label')}
       value={preference}
       onChange={setPreference}
-      options={THEME_PREFERENCES.map((value) => {
-        const Icon = ICONS[value]
-        return { value, label: <Icon size={14} />, name: translate(`theme.${value}`) }
-      })}
+      options={THEME_PREFERENCES.map((value) => [value, ICONS[value], translate(`theme.${value}`)])}
     />
   )
 }

@@ -1,23 +1,9 @@
 import { useEffect, useState } from 'react'
 import { notices } from '@/base/notices'
 import { listTrashedProjects } from '@/storage/workspace/project-trash'
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogTitle,
-} from '@/ui/kit/alert-dialog'
+import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { bringBack, tryDeleteProject } from './project-actions'
 import { closeProjectDialog } from './project-dialogs'
@@ -53,33 +39,22 @@ export default function TrashDialog() {
   }
   if (doomed) {
     return (
-      <AlertDialog open onOpenChange={(open) => !open && setDoomed(null)}>
-        <AlertDialogContent>
-          <DialogHeader>
-            <AlertDialogTitle>
-              {translate('projects.trash.confirm', { name: doomed.marker.originalName })}
-            </AlertDialogTitle>
-            <AlertDialogDescription>{translate('projects.trash.confirmText')}</AlertDialogDescription>
-          </DialogHeader>
-          <DialogFooter>
-            <AlertDialogCancel>{translate('common.cancel')}</AlertDialogCancel>
-            <AlertDialogAction variant="destructive" onClick={() => deleteForGood(doomed)}>
-              {translate('projects.trash.deleteForGood')}
-            </AlertDialogAction>
-          </DialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <ConfirmDialog
+        title={translate('projects.trash.confirm', { name: doomed.marker.originalName })}
+        description={translate('projects.trash.confirmText')}
+        action={translate('projects.trash.deleteForGood')}
+        onConfirm={() => deleteForGood(doomed)}
+        onOpenChange={(open) => !open && setDoomed(null)}
+      />
     )
   }
   return (
     <Dialog open onOpenChange={(open) => !open && closeProjectDialog()}>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{translate('projects.trash.title')}</DialogTitle>
-          <DialogDescription>
-            {translate(projects.length > 0 ? 'projects.trash.text' : 'projects.trash.empty')}
-          </DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('projects.trash.title')}
+          description={translate(projects.length > 0 ? 'projects.trash.text' : 'projects.trash.empty')}
+        />
         {projects.length > 0 && (
           <ul className="quobrix-dialog-list">
             {projects.map((project) => (

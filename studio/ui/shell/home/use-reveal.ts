@@ -1,11 +1,18 @@
 import { useNavigate } from '@tanstack/react-router'
 import { type RefObject, useEffect, useState } from 'react'
+import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
 import { isWriting } from '@/ui/kit/is-writing'
 import { EditorReadiness } from '../editor/readiness'
+import { slideComposerIntoEditor } from './composer-slide'
 import { decideLaunch, LONGEST_WAIT_FOR_AGENT_MS } from './launch-decision'
 import { type EditorProject, EditorStage, endStage } from './project-launch'
-import { revealEditor } from './reveal-editor'
+
+const FADE_MS = 220
+
+const CROSS_FADE_MS = 120
+
+const log = createLogger('Launch')
 
 /** What takes longer, or cannot get ready, is told by the editor itself. */
 const LONGEST_WAIT_MS = 4_000
@@ -77,4 +84,27 @@ function useHasWaited(projectId: string | null): boolean {
     return () => clearTimeout(timer)
   }, [projectId])
   return projectId !== null && waitedFor === projectId
+}
+
+/** Home fades away over the editor that stands ready behind it; then `navigate` makes the editor the page. */
+async function revealEditor(layer: HTMLElement, navigate: () => Promise<void>): Promise<void> {
+  const covers = [...document.querySelectorAll<HTMLElement>('[data-editor-cover]')]
+  const isReduced = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const duration = isReduced ? CROSS_FADE_MS : FADE_MS
+  const fades = covers.map((cover) => {
+    cover.style.pointerEvents = 'none'
+    return cover.animate({ opacity: [1, 0] }, { duration, easing: 'ease-out', fill: 'forwards' })
+  })
+  const scale = isReduced ? [1, 1] : [0.985, 1]
+  fades.push(layer.animate({ scale }, { duration, easing: 'ease-out' }))
+  const assistant = layer.querySelector<HTMLElement>('[data-testid="editor-assistant-column"]')
+  if (assistant) slideComposerIntoEditor(assistant)
+  try {
+    await Promise.all(fades.map((fade) => fade.finished))
+    log.event('editor-revealed', { revealMotion: isReduced ? 'crossfade' : 'slide', revealMs: duration })
+    await navigate()
+  } finally {
+    for (const fade of fades) fade.cancel()
+    for (const cover of covers) cover.style.pointerEvents = ''
+  }
 }

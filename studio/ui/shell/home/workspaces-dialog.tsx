@@ -12,14 +12,7 @@ import { countPrivateProjects } from '@/storage/workspace/private-projects'
 import { canPickFolder } from '@/storage/workspace/system-picker'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SessionConnectionStore } from '../start/session-connection'
@@ -77,12 +70,10 @@ export default function WorkspacesDialog() {
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && closeProjectDialog()}>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{translate('workspaces.title')}</DialogTitle>
-          <DialogDescription>
-            {translate(canPickFolder() ? 'workspaces.text' : 'workspaces.noFolders')}
-          </DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('workspaces.title')}
+          description={translate(canPickFolder() ? 'workspaces.text' : 'workspaces.noFolders')}
+        />
         <ul className="quobrix-dialog-list">
           {!hasNativeStorage() && (
             <Place

@@ -2,9 +2,22 @@ import { useState } from 'react'
 import { bindingTokens, type HotkeyCommand, hotkeyDisplayText, keyCapLabel, keyInPlace } from '@/base/hotkeys'
 import { useKeyboardLayout } from '@/ui/kit/use-keyboard-layout'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { KeyCap } from './key-cap'
-import { KEYBOARD_ROWS } from './keyboard-rows'
+import { KEYBOARD_ROWS, type KeySpec } from './keyboard-rows'
 import { HOTKEY_COMMAND_IDS, type HotkeyMap } from './shortcut-sections'
+
+interface KeyCapProps {
+  keySpec: KeySpec
+  isActive?: boolean
+  /** A modifier, which shows what the keys do together with it. */
+  isLayerKey?: boolean
+  displayLabel?: string | null
+  ariaLabel?: string
+  /** What the key does; also written on it where there is room. */
+  tooltip?: string
+  onClick?(): void
+  onMouseEnter?(): void
+  onMouseLeave?(): void
+}
 
 const MODIFIERS = ['mod', 'alt', 'shift']
 
@@ -77,5 +90,43 @@ export function DrawnKeyboard({ hotkeys, chosen, onPickKey }: DrawnKeyboardProps
           : translate('projects.settings.hotkeys.keyboardHint')}
       </p>
     </div>
+  )
+}
+
+/** One key of the drawn keyboard. */
+function KeyCap({ keySpec, isActive, isLayerKey, displayLabel, tooltip, ...rest }: KeyCapProps) {
+  const { isGap, width = 1, label, token } = keySpec
+  const style = { gridColumnEnd: `span ${width * 4}` }
+  if (isGap) return <span style={style} />
+  const face = (
+    <>
+      <span>{displayLabel ?? label}</span> {tooltip && <small>{tooltip}</small>}
+    </>
+  )
+  const { ariaLabel, onClick, onMouseEnter, onMouseLeave } = rest
+  if (!token || !onClick) {
+    return (
+      <span className="quobrix-keycap" style={style} aria-hidden="true">
+        {face}
+      </span>
+    )
+  }
+  return (
+    <button
+      type="button"
+      className="quobrix-keycap"
+      style={style}
+      aria-label={ariaLabel}
+      aria-pressed={isActive ?? false}
+      data-layer-key={isLayerKey || undefined}
+      data-used={tooltip !== undefined || undefined}
+      data-tooltip={tooltip}
+      data-tooltip-side="top"
+      onClick={onClick}
+      onMouseEnter={onMouseEnter}
+      onMouseLeave={onMouseLeave}
+    >
+      {face}
+    </button>
   )
 }

@@ -1,5 +1,6 @@
-import { useDeferredValue, useMemo, useRef, useState } from 'react'
-import { bindingTokens, type HotkeyCommand } from '@/base/hotkeys'
+import './shortcuts-settings.css'
+import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { bindingFromEvent, bindingTokens, type HotkeyCommand } from '@/base/hotkeys'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
@@ -8,10 +9,8 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { otherCommandOn, rebindCommand, replaceHotkeyOverrides } from './binding-edits'
 import { CommandRow, type TakenKey } from './command-row'
 import { DrawnKeyboard } from './drawn-keyboard'
-import { useKeyCapture } from './key-capture'
 import { ImportPresetButton, PresetImportBar, usePresetImport } from './preset-import'
 import { readHotkeyMap, SHORTCUT_SECTIONS, type ShortcutSection, searchShortcuts } from './shortcut-sections'
-import './shortcuts-settings.css'
 
 /** Every command with its keys, and the ways to find and change them. */
 export function ShortcutsSettings() {
@@ -140,4 +139,27 @@ export function ShortcutsSettings() {
       </div>
     </div>
   )
+}
+
+/** Hands over the next key press instead of letting it act; Escape and a press elsewhere end the wait. */
+function useKeyCapture(isListening: boolean, onCapture: (binding: string | null) => void): void {
+  const capture = useEffectEvent(onCapture)
+  useEffect(() => {
+    if (!isListening) return
+    const take = (event: KeyboardEvent) => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      if (event.key === 'Escape') capture(null)
+      const binding = bindingFromEvent(event)
+      if (binding && event.key !== 'Escape' && !event.repeat) capture(binding)
+    }
+    // Before every other listener of the page, among them the one that closes the dialog.
+    window.addEventListener('keydown', take, { capture: true })
+    const leave = () => capture(null)
+    window.addEventListener('pointerdown', leave, { capture: true })
+    return () => {
+      window.removeEventListener('keydown', take, { capture: true })
+      window.removeEventListener('pointerdown', leave, { capture: true })
+    }
+  }, [isListening])
 }

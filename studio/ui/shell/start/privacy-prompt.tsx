@@ -1,13 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CONSENT_CATEGORIES, TelemetryClient } from './telemetry-consent'
 import './privacy-prompt.css'
@@ -33,10 +26,10 @@ export default function PrivacyPrompt() {
   return (
     <Dialog open>
       <DialogContent className="quobrix-privacy-prompt" showCloseButton={false}>
-        <DialogHeader>
-          <DialogTitle>{translate('privacy.prompt.title')}</DialogTitle>
-          <DialogDescription>{translate('privacy.prompt.description')}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('privacy.prompt.title')}
+          description={translate('privacy.prompt.description')}
+        />
         <ul>
           {CONSENT_CATEGORIES.map((category) => (
             <li key={category}>

@@ -8,7 +8,7 @@ import { currentAccount } from '@/storage/session'
 import { getDBStats } from '@/storage/workspace/projects'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
-import { DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { gpuRendererInfo } from './gpu-renderer-info'
@@ -78,10 +78,10 @@ export function ProblemReportDialog({ runId, providerId, readEntries, onClose }:
 
   return (
     <DialogContent className="quobrix-problem-report">
-      <DialogHeader>
-        <DialogTitle>{translate('privacy.report.title')}</DialogTitle>
-        <DialogDescription>{translate('privacy.report.description')}</DialogDescription>
-      </DialogHeader>
+      <DialogHeading
+        title={translate('privacy.report.title')}
+        description={translate('privacy.report.description')}
+      />
       <label htmlFor={noteId}>{translate('privacy.report.note')}</label>
       <Textarea id={noteId} value={note} onChange={(event) => setNote(event.currentTarget.value)} />
       <label htmlFor={choiceId}>

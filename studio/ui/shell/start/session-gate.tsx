@@ -1,11 +1,18 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from '@/base/use-store'
-import { isSessionClosing, requestSessionSwitch, subscribeSessionSwitch } from '@/storage/session-switch'
+import {
+  getSessionSwitchState,
+  isSessionClosing,
+  requestSessionSwitch,
+  resumeSessionSwitch,
+  subscribeSessionSwitch,
+} from '@/storage/session-switch'
+import { Button } from '@/ui/kit/button'
+import { useTranslate } from '@/ui/kit/use-translate'
 import { useHiddenPortals } from './hide-app'
 import { connectSession, retryConnection, SessionConnectionStore } from './session-connection'
-import { SessionExitScreen } from './session-exit-screen'
 import { type SessionQuery, signInClient } from './sign-in-client'
-import { OfflineScreen, SignInStatusScreen } from './sign-in-screens'
+import { OfflineScreen, SignInPageLayout, SignInStatusScreen } from './sign-in-screens'
 
 const SignInScreen = lazy(() => import('./sign-in-screen'))
 const WorkspaceScreen = lazy(() => import('./workspace-screen'))
@@ -75,4 +82,30 @@ function useExpiry({ data, refetch }: SessionQuery): boolean {
     return () => clearTimeout(timer)
   }, [expiresAt, refetch])
   return expiredAt === expiresAt
+}
+
+/** While the page leaves its account or workspace; a failure asks before anything is lost. */
+function SessionExitScreen() {
+  const translate = useTranslate()
+  const { phase, error } = useSyncExternalStore(subscribeSessionSwitch, getSessionSwitchState)
+  const hasFailed = phase === 'save-error' || phase === 'action-error'
+  return (
+    <SignInPageLayout
+      title={translate(hasFailed ? 'auth.closingErrorTitle' : 'auth.closingTitle')}
+      description={error ?? translate('auth.closingDescription')}
+      isProblem={hasFailed}
+    >
+      {hasFailed && <Button onClick={() => resumeSessionSwitch()}>{translate('common.retry')}</Button>}
+      {phase === 'save-error' && (
+        <Button variant="secondary" onClick={() => resumeSessionSwitch(true)}>
+          {translate('auth.leaveWithoutSaving')}
+        </Button>
+      )}
+      {phase === 'action-error' && (
+        <Button variant="secondary" onClick={() => location.assign('/projects')}>
+          {translate('auth.reloadStudio')}
+        </Button>
+      )}
+    </SignInPageLayout>
+  )
 }

@@ -1,11 +1,14 @@
 import { Link2 } from 'lucide'
-import { memo, useDeferredValue, useMemo } from 'react'
-import { markRender } from '@/base/logger'
+import { memo, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { firstOf } from '@/base/known-entries'
+import { createLogger, markRender } from '@/base/logger'
 import { useStore } from '@/base/use-store'
 import { describeCompoundSources } from '@/document/compositions/nested-timing'
 import { CompositionsStore } from '@/document/core/compositions-store'
-import type { TimelineItem } from '@/document/records'
+import type { GraphicItem, TimelineItem } from '@/document/records'
 import { formatFrameDelta } from '@/document/values/timecode'
+import { useMediaMetadataById } from '@/storage/library/media-lookup'
+import { getThumbnailBlobUrl } from '@/storage/library/thumbnail-urls'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { AnimatedTiles } from '../media-visuals/animated-tiles'
@@ -16,8 +19,15 @@ import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { CaptionChips } from './caption-chips'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
 import { ClipIndicators } from './clip-indicators'
-import { GraphicBody } from './graphic-body'
-import { PictureTiles } from './picture-tiles'
+import { GraphicPoster } from './graphic-poster'
+
+const log = createLogger('PictureTiles')
+
+interface PictureTilesProps {
+  mediaId?: string
+  /** Stands in until the library's own is there. */
+  thumbnailUrl?: string
+}
 
 const LinkIcon = createIcon(Link2, 'LinkIcon')
 
@@ -152,4 +162,48 @@ function CompoundPicture({ compositionId }: { compositionId: string }) {
     return describeCompoundSources(items, tracks, fps, new Map(), compositionById).visualMediaId
   }, [composition, compositionById])
   return mediaId ? <PictureTiles mediaId={mediaId} /> : null
+}
+
+/** While a graphic is being made, its beats stand where they will be. */
+function GraphicBody({ item, fps }: { item: GraphicItem; fps: number }) {
+  const { pending, durationInFrames, scene } = item
+  const beats = pending?.beats ?? []
+  if (!pending && scene) return <GraphicPoster item={item} fps={fps} />
+  if (beats.length === 0) return null
+  return (
+    <div
+      className="quobrix-clip-pending"
+      style={{ paddingInlineStart: `${(100 * firstOf(beats).frame) / durationInFrames}%` }}
+    >
+      {beats.map(({ frame, title }, at) => (
+        <span
+          key={frame}
+          className="quobrix-clip-pending-beat"
+          style={{ flexGrow: (beats[at + 1]?.frame ?? durationInFrames) - frame }}
+          title={title}
+        >
+          {title}
+        </span>
+      ))}
+    </div>
+  )
+}
+
+/** The picture again and again along the clip. */
+function PictureTiles({ mediaId, thumbnailUrl }: PictureTilesProps) {
+  const thumbnailId = useMediaMetadataById(mediaId)?.thumbnailId
+  const [loaded, setLoaded] = useState<{ mediaId: string; url: string | null } | null>(null)
+  useEffect(() => {
+    if (!mediaId) return
+    let isCurrent = true
+    getThumbnailBlobUrl(mediaId, thumbnailId).then(
+      (url) => isCurrent && setLoaded({ mediaId, url }),
+      (error) => log.debug(`No thumbnail of ${mediaId}`, error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [mediaId, thumbnailId])
+  const url = (loaded?.mediaId === mediaId && loaded?.url) || thumbnailUrl
+  return url ? <div className="quobrix-clip-tiles" style={{ backgroundImage: `url("${url}")` }} /> : null
 }

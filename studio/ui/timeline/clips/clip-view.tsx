@@ -1,5 +1,8 @@
+import './clip-cursors.css'
+import './clip-view.css'
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState } from 'react'
+import { clampUnit } from '@/base/clamp'
 import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
@@ -9,22 +12,20 @@ import type { TimelineItem } from '@/document/records'
 import { formatDurationText } from '@/document/values/timecode'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { type RemovalOverlay, useRemovalOverlayStore } from '@/text/speech/removal'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { mediaFault } from '@/ui/panels/media/media-fault'
 import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
 import type { TimelineClipProps } from '../records'
 import { ClipContent } from './clip-content'
-import './clip-cursors.css'
 import { ClipFades } from './clip-fades'
 import { ClipContextMenu, type ClipMenuRequest, requestClipMenu } from './clip-menu'
 import { clickClip, hoverClip, openClip, pressClip } from './clip-press'
 import { ClipTools } from './clip-tools'
-import './clip-view.css'
 import { EditOverlay } from './edit-overlay'
 import { EditSessionStore } from './edit-session'
 import { linkedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
-import { RemovalOverlays } from './removal-overlays'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
   const { item, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
@@ -129,4 +130,36 @@ function useTriedValues(item: TimelineItem): TimelineItem {
 function FaultMark({ text }: { text: TextKey }) {
   const translate = useTranslate()
   return <span className="quobrix-clip-fault">{translate(text)}</span>
+}
+
+/** What a removal that is being looked over would take out of the clip. */
+function RemovalOverlays({ itemId }: { itemId: string }) {
+  const overlays = useStore(useRemovalOverlayStore, ({ overlaysByItemId }) => overlaysByItemId[itemId])
+  if (!overlays) return null
+  return (
+    <span className="quobrix-removal-overlays">
+      <svg viewBox="0 0 100 1" preserveAspectRatio="none" aria-hidden="true">
+        <path
+          className="quobrix-removal-ranges"
+          d={overlays.flatMap(({ ranges }) => ranges.map(boxOf)).join('')}
+        />
+      </svg>
+      <span className="quobrix-removal-chips">
+        {overlays.map(({ id, label, tone, progress }) => {
+          const text = progress === undefined ? label : `${label} ${Math.round(progress * 100)} %`
+          return (
+            <span key={id} className="quobrix-removal-chip" data-tone={tone} title={text}>
+              {text}
+            </span>
+          )
+        })}
+      </span>
+    </span>
+  )
+}
+
+/** An hour of speech has hundreds: all are one shape. */
+function boxOf({ startRatio, endRatio }: RemovalOverlay['ranges'][number]): string {
+  const [left, right] = [100 * clampUnit(startRatio), 100 * clampUnit(endRatio)]
+  return `M${left} 0H${right}V1H${left}Z`
 }

@@ -3,14 +3,7 @@ import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
 import { ReverseRequestStore, reverseItems } from '@/editing/clips/clip-modes'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -52,14 +45,10 @@ function PreparedReverse({ request, onClose }: { request: ReverseRequest; onClos
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
       <DialogContent showCloseButton={false}>
-        <DialogHeader>
-          <DialogTitle>
-            {translate('timeline.reverse.title', { count: request.videoItems.length })}
-          </DialogTitle>
-          <DialogDescription>
-            {translate(hasFailed ? 'timeline.reverse.failed' : 'timeline.reverse.preparing')}
-          </DialogDescription>
-        </DialogHeader>
+        <DialogHeading
+          title={translate('timeline.reverse.title', { count: request.videoItems.length })}
+          description={translate(hasFailed ? 'timeline.reverse.failed' : 'timeline.reverse.preparing')}
+        />
         {!hasFailed && <Progress value={progress} aria-label={translate('timeline.reverse.progress')} />}
         <DialogFooter>
           <Button variant="outline" onClick={onClose}>

@@ -19,18 +19,11 @@ import { removeFromLongSpeech, showRemovalOverlays } from '@/text/speech/removal
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { useSeen } from '@/ui/kit/near-view'
 import { formatDecimals } from '@/ui/kit/number-text'
 import { Progress } from '@/ui/kit/progress'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './speech-removal-dialog.css'
 import { type SpeechRemovalRequest, SpeechRemovalStore } from './speech-removal-store'
@@ -91,14 +84,14 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
         showCloseButton={false}
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <DialogHeader>
-          <DialogTitle>{translateText(`timeline.speechRemoval.${kind}Title`)}</DialogTitle>
-          <DialogDescription>
-            {isDone
+        <DialogHeading
+          title={translateText(`timeline.speechRemoval.${kind}Title`)}
+          description={
+            isDone
               ? translateText('timeline.speechRemoval.removed', { count: removedCount })
-              : describeFindings(kind, findings, chosen)}
-          </DialogDescription>
-        </DialogHeader>
+              : describeFindings(kind, findings, chosen)
+          }
+        />
         {!findings && kind === 'silence' && (
           <Progress value={100 * progress} aria-label={translateText('timeline.reverse.progress')} />
         )}
@@ -131,24 +124,14 @@ function ReachChoice({ kind, value, onChange }: ReachChoiceProps) {
   const label = translateText(`timeline.speechRemoval.${kind === 'silence' ? 'shortestPause' : 'reach'}`)
   const options =
     kind === 'silence'
-      ? SHORTEST_PAUSES_MS.map((ms) => ({ id: String(ms), text: `${ms / 1000} s` }))
-      : FILLER_REMOVAL_PRESETS.map(({ id }) => ({
-          id,
-          text: translateText(`timeline.speechRemoval.presets.${id}`),
-        }))
+      ? SHORTEST_PAUSES_MS.map((ms) => [String(ms), `${ms / 1000} s`] as const)
+      : FILLER_REMOVAL_PRESETS.map(
+          ({ id }) => [id, translateText(`timeline.speechRemoval.presets.${id}`)] as const,
+        )
   return (
     <div className="quobrix-speech-removal-choice">
       <span>{label}</span>
-      <Select value={value} onValueChange={onChange}>
-        <CompactSelectTrigger aria-label={label} />
-        <SelectContent>
-          {options.map(({ id, text }) => (
-            <CompactSelectItem key={id} value={id}>
-              {text}
-            </CompactSelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <CompactChoice aria-label={label} value={value} options={options} onChange={onChange} />
     </div>
   )
 }

@@ -4,15 +4,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { bakeMotionToKeyframes } from '@/editing/keys/bakes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogTitle,
-} from '@/ui/kit/alert-dialog'
-import { DialogFooter } from '@/ui/kit/dialog'
+import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { ProceduralBand } from './procedural-bands'
 
@@ -35,31 +27,16 @@ export function MotionBand({ item, band }: { item: TimelineItem; band: Procedura
         data-tooltip={title}
         onDoubleClick={() => setAsking(true)}
       />
-      <BakeConfirmDialog open={isAsking} onOpenChange={setAsking} onConfirm={() => bakeMotion(item)} />
+      <ConfirmDialog
+        open={isAsking}
+        title={translate('editor.motionGenerator.bakeConfirmTitle')}
+        description={translate('editor.motionGenerator.bakeConfirmDescription')}
+        action={translate('editor.motionGenerator.bakeConfirmAction')}
+        isDestructive={false}
+        onConfirm={() => bakeMotion(item)}
+        onOpenChange={setAsking}
+      />
     </>
-  )
-}
-
-interface BakeConfirmDialogProps {
-  open: boolean
-  onOpenChange(open: boolean): void
-  onConfirm(): void
-}
-
-function BakeConfirmDialog({ open, onOpenChange, onConfirm }: BakeConfirmDialogProps) {
-  const translate = useTranslate()
-  const text = (name: string) => translate(`editor.motionGenerator.bakeConfirm${name}`)
-  return (
-    <AlertDialog open={open} onOpenChange={onOpenChange}>
-      <AlertDialogContent>
-        <AlertDialogTitle>{text('Title')}</AlertDialogTitle>
-        <AlertDialogDescription>{text('Description')}</AlertDialogDescription>
-        <DialogFooter>
-          <AlertDialogCancel>{translate('common.cancel')}</AlertDialogCancel>
-          <AlertDialogAction onClick={onConfirm}>{text('Action')}</AlertDialogAction>
-        </DialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
   )
 }
 

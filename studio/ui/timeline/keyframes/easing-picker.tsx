@@ -1,4 +1,4 @@
-import { EASING_DEFINITIONS, type EasingId, easingDefinition } from '@quobrix/agent-core/catalogue/easings'
+import { EASING_DEFINITIONS, easingDefinition } from '@quobrix/agent-core/catalogue/easings'
 import { type FormEvent, useState } from 'react'
 import {
   type EasingPreset,
@@ -10,12 +10,12 @@ import { translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { EasingConfig } from '@/document/records'
 import { easingName } from '@/locales/catalogue-names'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { ChevronDownIcon, CloseIcon } from '@/ui/kit/icons'
 import { CompactInput } from '@/ui/kit/input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { Segmented } from '@/ui/kit/segmented'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CurveBox } from './curve-box'
 import { completeEasingConfig, defaultEasingConfig, easingPreviewPath } from './easing-config'
@@ -42,15 +42,7 @@ export function EasingPicker({ keyframe }: { keyframe: RowKey | null }) {
   return (
     <Popover>
       <PopoverTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label}
-          data-tooltip={label}
-          disabled={keyframe === null}
-        >
-          <ChevronDownIcon />
-        </Button>
+        <IconButton icon={ChevronDownIcon} label={label} disabled={keyframe === null} />
       </PopoverTrigger>
       <PopoverContent className="quobrix-easing-picker" side="top" align="start" aria-label={label}>
         {keyframe && <EasingPresetPicker keyframe={keyframe} />}
@@ -91,10 +83,10 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
       <Segmented
         label={translate('timeline.keyframeEditor.easingPresets')}
         value={tab}
-        options={(['Easing', 'Spring'] as const).map((value) => ({
+        options={(['Easing', 'Spring'] as const).map((value) => [
           value,
-          label: translate(`timeline.keyframeEditor.presetTab.${value}`),
-        }))}
+          translate(`timeline.keyframeEditor.presetTab.${value}`),
+        ])}
         onChange={(next) => setTab(next)}
       />
       <div className="quobrix-easing-tiles">
@@ -105,19 +97,12 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
           .filter((preset) => preset.type === tab)
           .map((preset) => tile(preset, preset.name, () => deleteEasingPreset(preset.name)))}
       </div>
-      <Select
+      <CompactChoice
+        aria-label={translate('timeline.keyframeEditor.curve')}
         value={config.type}
-        onValueChange={(id) => commit(defaultEasingConfig(easingDefinition(id as EasingId)!))}
-      >
-        <CompactSelectTrigger aria-label={translate('timeline.keyframeEditor.curve')} />
-        <SelectContent>
-          {EASING_DEFINITIONS.map((definition) => (
-            <CompactSelectItem key={definition.id} value={definition.id}>
-              {easingName(definition.id)}
-            </CompactSelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+        options={EASING_DEFINITIONS.map((definition) => [definition.id, easingName(definition.id)])}
+        onChange={(id) => commit(defaultEasingConfig(easingDefinition(id)!))}
+      />
       <CurveBox config={config} onLiveChange={setLive} onCommit={commit} />
       <EasingSettings config={config} onLiveChange={setLive} onCommit={commit} />
       {canBeSaved(config) && (

@@ -1,6 +1,6 @@
 import type { EasingConfig } from '@/document/records'
 import { NumberField } from '@/ui/kit/number-field'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
 
@@ -50,21 +50,12 @@ export function EasingSettings({ config, onLiveChange, onCommit }: EasingSetting
       {steps && (
         <div className="quobrix-easing-setting">
           <span>{translate('timeline.keyframeEditor.easingSettings.jump')}</span>
-          <Select
+          <CompactChoice
+            aria-label={translate('timeline.keyframeEditor.easingSettings.jump')}
             value={steps.jump}
-            onValueChange={(jump) =>
-              onCommit({ ...config, steps: { ...steps, jump: jump as (typeof JUMPS)[number] } })
-            }
-          >
-            <CompactSelectTrigger aria-label={translate('timeline.keyframeEditor.easingSettings.jump')} />
-            <SelectContent>
-              {JUMPS.map((jump) => (
-                <CompactSelectItem key={jump} value={jump}>
-                  {translate(`timeline.keyframeEditor.jump.${jump}`)}
-                </CompactSelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+            options={JUMPS.map((jump) => [jump, translate(`timeline.keyframeEditor.jump.${jump}`)])}
+            onChange={(jump) => onCommit({ ...config, steps: { ...steps, jump } })}
+          />
         </div>
       )}
     </>

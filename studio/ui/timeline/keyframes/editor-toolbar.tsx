@@ -7,7 +7,7 @@ import type { TimelineItem } from '@/document/records'
 import { easingName } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
 import { NumberField } from '@/ui/kit/number-field'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { Separator } from '@/ui/kit/separator'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -81,19 +81,13 @@ function ClipName({ item }: { item: TimelineItem }) {
   if (selectedIds.length < 2) return <strong data-tooltip="">{item.label}</strong>
   const { itemById } = ItemsStore.getState()
   return (
-    <Select value={item.id} onValueChange={(chosenItemId) => KeyframeEditorStore.setState({ chosenItemId })}>
-      <CompactSelectTrigger
-        className="quobrix-keyframe-clip"
-        aria-label={translate('timeline.keyframeEditor.clip')}
-      />
-      <SelectContent>
-        {selectedIds.map((id) => (
-          <CompactSelectItem key={id} value={id}>
-            {itemById.get(id)?.label}
-          </CompactSelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <CompactChoice
+      className="quobrix-keyframe-clip"
+      aria-label={translate('timeline.keyframeEditor.clip')}
+      value={item.id}
+      options={selectedIds.map((id) => [id, itemById.get(id)?.label])}
+      onChange={(chosenItemId) => KeyframeEditorStore.setState({ chosenItemId })}
+    />
   )
 }
 
@@ -156,9 +150,7 @@ function FrameFields({ sheet, selectedIds }: { sheet: KeySheet; selectedIds: Rea
         min={offset}
         max={offset + durationInFrames - 1}
         disabled={value === null}
-        onLiveChange={() => {}}
         onCommit={(frame) => moveSelectedKeysTo(frame - offset)}
-        onCancel={() => {}}
       />
     </span>
   ))

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/kit/button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './key-dialog.css'
@@ -25,9 +25,7 @@ export function KeyDialog({ title, children, onApply, onClose }: KeyDialogProps)
             onClose()
           }}
         >
-          <DialogHeader>
-            <DialogTitle>{title.replace('…', '')}</DialogTitle>
-          </DialogHeader>
+          <DialogHeading title={title.replace('…', '')} />
           {children}
           <DialogFooter>
             <Button variant="outline" onClick={onClose}>

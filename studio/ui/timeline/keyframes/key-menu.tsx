@@ -2,8 +2,10 @@ import { useState } from 'react'
 import type { KeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
 import type { Point } from '@/base/geometry'
 import { notices } from '@/base/notices'
-import type { TextIn } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
+import type { TemporalHandle } from '@/document/records'
 import { keyframeAssist } from '@/editing/keys/assistants'
+import type { KeyframeRef } from '@/editing/records'
 import {
   ContextMenu,
   DropdownMenuItem,
@@ -16,21 +18,33 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { requestPresetSave } from '@/ui/panels/presets/save-animation-preset-dialog'
 import { MenuRow } from '../menu-row'
 import { AssistantDialog } from './assistant-dialog'
-import { assistantRefusalMessage, assistantSpans } from './assistant-spans'
 import { KeyframeEditorStore } from './editor-store'
+import { KeyDialog, KeyDialogNumber } from './key-dialog'
 import { axisProxyOf } from './key-rows'
 import { type KeySheet, refsOf } from './key-sheet'
-import { canToggleRoving, easyEase, toggleRoving } from './key-timing'
+import { canToggleRoving, easyEase, setSelectedVelocity, toggleRoving } from './key-timing'
 import { copySelectedKeyframes } from './keyframe-clipboard'
 import { removeSelectedKeys } from './selected-keys'
 import { canSeparatePosition, isPositionSeparated, toggleSeparatePosition } from './separate-dimensions'
-import { VelocityDialog } from './velocity-dialog'
 
 interface KeyMenuProps {
   sheet: KeySheet
   request: { at: Point; keyframeId: string } | null
   onClose(): void
 }
+
+const SIDES = ['in', 'out'] as const
+
+const UNSET: TemporalHandle = { influence: 33.3, speed: 0 }
+
+const REFUSAL_KEYS: ReadonlyMap<string, string> = new Map([
+  ['too-few-keys', 'needTwoKeys'],
+  ['no-lane', 'needTwoKeys'],
+  ['not-numeric', 'numbersOnly'],
+  ['scale-only', 'scaleOnly'],
+  ['scale-crosses-zero', 'scaleCrossesZero'],
+  ['splits-roving', 'splitsRoving'],
+])
 
 /** What a key offers, for all selected ones, with the dialogs that it opens. */
 export function KeyMenu({ sheet, request, onClose }: KeyMenuProps) {
@@ -146,5 +160,68 @@ function KeyframeAssistantMenu({ onKeyframeAssistant }: Pick<EasyEaseMenuProps, 
         ))}
       </DropdownMenuSubContent>
     </DropdownMenuSub>
+  )
+}
+
+/** From the first to the last selected key of each row. */
+function assistantSpans(
+  { metaById }: KeySheet,
+  refs: readonly KeyframeRef[],
+): { property: string; from: number; to: number }[] {
+  const spans = new Map<string, { property: string; from: number; to: number }>()
+  for (const { property, keyframeId } of refs) {
+    const frame = metaById.get(keyframeId)?.keyframe.frame
+    if (frame === undefined) continue
+    const known = spans.get(property)
+    spans.set(property, {
+      property,
+      from: Math.min(frame, known?.from ?? frame),
+      to: Math.max(frame, known?.to ?? frame),
+    })
+  }
+  return [...spans.values()]
+}
+
+function assistantRefusalMessage(type: KeyframeAssistant['type'], reason: string): string {
+  const fallback = type === 'wiggle' ? 'spanTooShort' : 'nothingToSmooth'
+  return translate(`timeline.keyframeEditor.assistant.${REFUSAL_KEYS.get(reason) ?? fallback}`)
+}
+
+/** How fast the value arrives at the selected keys and leaves them, and how long that holds. */
+function VelocityDialog({ sheet, onClose }: { sheet: KeySheet; onClose(): void }) {
+  const translate = useTranslate()
+  const [velocity, setVelocity] = useState(() => {
+    const [first = ''] = KeyframeEditorStore.getState().selectedIds
+    const ease = sheet.metaById.get(first)?.keyframe.temporalEase
+    return { in: ease?.in ?? UNSET, out: ease?.out ?? UNSET }
+  })
+  return (
+    <KeyDialog
+      title={translate('timeline.keyframeEditor.keyframeVelocity')}
+      onApply={() => setSelectedVelocity(velocity)}
+      onClose={onClose}
+    >
+      {SIDES.map((side) => (
+        <fieldset key={side}>
+          <legend>{translate(`timeline.keyframeEditor.velocity.${side}`)}</legend>
+          <KeyDialogNumber
+            label={translate('timeline.keyframeEditor.velocity.speed')}
+            value={velocity[side].speed}
+            min={0}
+            unit={translate('timeline.keyframeEditor.velocity.perSecond')}
+            onChange={(speed) => setVelocity({ ...velocity, [side]: { ...velocity[side], speed } })}
+          />
+          <KeyDialogNumber
+            label={translate('timeline.keyframeEditor.velocity.influence')}
+            value={velocity[side].influence}
+            min={0.1}
+            max={100}
+            step={0.1}
+            unit="%"
+            onChange={(influence) => setVelocity({ ...velocity, [side]: { ...velocity[side], influence } })}
+          />
+        </fieldset>
+      ))}
+    </KeyDialog>
   )
 }

@@ -1,7 +1,11 @@
-import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import './keyframe-editor-panel.css'
+import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
+import type { HotkeyCommand } from '@/base/hotkeys'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -12,7 +16,7 @@ import { buildDopesheetGroups, type DopesheetGroup } from './dopesheet-groups'
 import { KeyframeEditorModeStore } from './editor-mode'
 import { KeyframeEditorStore } from './editor-store'
 import { EditorToolbar } from './editor-toolbar'
-import { keyframeScale } from './editor-view'
+import { followClipLength, keyframeScale } from './editor-view'
 import { attachWheel } from './editor-wheel'
 import { attachScalePlayhead, FrameRuler } from './frame-ruler'
 import { GraphEditor } from './graph-editor'
@@ -21,15 +25,33 @@ import { choosePressedKeys } from './key-drag'
 import { keyframeIdsOf } from './key-marquee'
 import { KeyMenu } from './key-menu'
 import { clampFrame } from './key-moves'
-import type { KeySheet } from './key-sheet'
-import './keyframe-editor-panel.css'
+import { type KeySheet, openKeySheet } from './key-sheet'
+import { easyEase } from './key-timing'
+import { copySelectedKeyframes, pasteKeyframes } from './keyframe-clipboard'
 import { OverviewScrollbar } from './overview-scrollbar'
+import { bindHotkeys, usePanelHotkeys } from './panel-hotkeys'
 import { PanelResizeHandle } from './panel-resize-handle'
 import { proceduralBandsByProperty } from './procedural-bands'
 import { PropertyCell } from './property-cell'
+import { removeSelectedKeys, selectAllKeys } from './selected-keys'
 import { TimingStrip } from './timing-strip'
-import { useEditedSheet } from './use-edited-sheet'
-import { useKeyframeHotkeys } from './use-keyframe-hotkeys'
+
+/** Wherever the person is. */
+const EASE_HOTKEYS: Partial<Record<HotkeyCommand, () => void>> = {
+  EASY_EASE: () => easyEase('both'),
+  EASY_EASE_IN: () => easyEase('in'),
+  EASY_EASE_OUT: () => easyEase('out'),
+}
+
+/** What these do to clips elsewhere they do to keys while the person works in the editor. */
+const KEY_HOTKEYS: Partial<Record<HotkeyCommand, () => void>> = {
+  COPY: () => copySelectedKeyframes(),
+  CUT: () => copySelectedKeyframes(true),
+  PASTE: pasteKeyframes,
+  DELETE: removeSelectedKeys,
+  SELECT_ALL: selectAllKeys,
+  CLEAR_SELECTION: () => KeyframeEditorStore.getState().selectKeys([]),
+}
 
 /** The animation of the selected clip, under the tracks. */
 export function KeyframeEditorPanel() {
@@ -157,4 +179,32 @@ function PropertyList({ sheet, groups }: { sheet: KeySheet; groups: readonly Dop
       })}
     </div>
   )
+}
+
+function useKeyframeHotkeys(panel: RefObject<HTMLElement | null>): void {
+  useEffect(() => bindHotkeys(EASE_HOTKEYS), [])
+  usePanelHotkeys(panel, KEY_HOTKEYS)
+}
+
+/** Of several selected clips the one that was chosen, else the first with keys. */
+function useEditedSheet(): KeySheet | null {
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
+  const chosenId = useStore(KeyframeEditorStore, (state) => state.chosenItemId)
+  const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const itemId =
+    selectedIds.find((id) => id === chosenId) ??
+    selectedIds.find((id) => keyframesByItemId.has(id)) ??
+    selectedIds[0] ??
+    ''
+  const sheet = itemById.has(itemId) ? openKeySheet(itemId) : null
+  useLayoutEffect(() => {
+    if (!sheet) return
+    const { item, rows } = sheet
+    const [, ...others] = buildDopesheetGroups(rows)
+    const closed = others.filter((group) => group.frameGroups.length === 0).map((group) => group.id)
+    KeyframeEditorStore.getState().openItem(item.id, item.durationInFrames, closed)
+    followClipLength(item.durationInFrames)
+  }, [sheet])
+  return sheet
 }

@@ -1,17 +1,70 @@
-import { type PointerEvent, useCallback } from 'react'
+import { memo, type PointerEvent, useCallback } from 'react'
+import { parentOf } from '@/base/known-elements'
 import { useStore } from '@/base/use-store'
+import { moveMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { markerName } from '@/editing/interaction/marker-name'
 import { useTimelineSnapping } from '@/editing/interaction/snapping'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { startMarkerDrag } from './marker-drag'
-import { MarkerFlag } from './marker-flag'
+import { startEdgeScroll } from '../viewport/edge-scroll'
+import { frameToPixels, pixelsToFrame } from '../viewport/scale'
+import { timelineView } from '../viewport/timeline-view'
 import { MarkerPanelStore } from './marker-panel-store'
+import { markerTooltip } from './marker-text'
 import { MarkersPanel } from './markers-panel'
+
+interface MarkerFlagProps {
+  marker: Marker
+  name: string
+  isSelected: boolean
+  onPress(event: PointerEvent<HTMLElement>, marker: Marker): void
+  onOpen(markerId: string): void
+}
+
+/** Stands in the ruler's content layer, so that a zoom moves it without drawing it again. */
+const MarkerFlag = memo(function MarkerFlag({ marker, name, isSelected, onPress, onOpen }: MarkerFlagProps) {
+  const translate = useTranslate()
+  const { id, frame, durationInFrames = 0, color, clipId } = marker
+  return (
+    <div
+      className="quobrix-marker"
+      data-selected={isSelected}
+      style={{
+        color,
+        left: `calc(${frame} * var(--timeline-percent-per-frame))`,
+        width: `calc(${durationInFrames} * var(--timeline-percent-per-frame))`,
+      }}
+    >
+      {durationInFrames > 0 && <span className="quobrix-marker-span" />}
+      <button
+        type="button"
+        className="quobrix-marker-flag"
+        data-marker-id={id}
+        data-tooltip={markerTooltip(marker, name, translate)}
+        data-tooltip-side="bottom"
+        aria-label={name}
+        aria-pressed={isSelected}
+        onPointerDown={(event) => onPress(event, marker)}
+        onDoubleClick={(event) => {
+          event.stopPropagation()
+          onOpen(id)
+        }}
+      >
+        <svg width="10" height="12" viewBox="0 0 10 12" aria-hidden="true">
+          <path d="M1.5 0.75h7a.75.75 0 0 1 .75.75v6.2L5 11.25.75 7.7V1.5a.75.75 0 0 1 .75-.75Z" />
+          {clipId && <circle cx="5" cy="4" r="1.5" />}
+        </svg>
+      </button>
+    </div>
+  )
+})
+
+const DRAG_THRESHOLD_PX = 3
 
 /** The flags in the ruler's content layer. A double click opens the markers panel beside its flag. */
 export function MarkerFlags() {
@@ -63,4 +116,42 @@ function MarkerPopover() {
       </PopoverContent>
     </Popover>
   )
+}
+
+/** Selects the marker and lets it go with the pointer; its new frame is written on release. */
+function startMarkerDrag(
+  press: PointerEvent<HTMLElement>,
+  marker: Marker,
+  snap: (frame: number, length: number) => { snappedFrame: number },
+): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  SelectionStore.getState().selectMarker(marker.id)
+  const flag = parentOf(press.currentTarget)
+  const startX = press.clientX + timelineView().scrollLeft
+  let frame = marker.frame
+  let hasMoved = false
+
+  const move = ({ clientX }: { clientX: number }) => {
+    const distance = clientX + timelineView().scrollLeft - startX
+    hasMoved ||= Math.abs(distance) >= DRAG_THRESHOLD_PX
+    if (!hasMoved) return
+    const wanted = Math.max(0, marker.frame + Math.round(pixelsToFrame(distance)))
+    frame = Math.max(0, Math.round(snap(wanted, marker.durationInFrames ?? 0).snappedFrame))
+    flag.style.translate = `${frameToPixels(frame - marker.frame)}px`
+  }
+  const edges = startEdgeScroll(move)
+  startTimelineDrag(press.pointerId, {
+    move(event) {
+      move(event)
+      if (hasMoved) edges.follow(event)
+    },
+    end() {
+      if (frame !== marker.frame) moveMarker(marker.id, frame)
+    },
+    leave() {
+      edges.stop()
+      flag.style.translate = ''
+    },
+  })
 }

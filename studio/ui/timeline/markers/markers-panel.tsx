@@ -7,12 +7,11 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Marker } from '@/document/records'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
-import { NumberField } from '@/ui/kit/number-field'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { PropertyRow } from '@/ui/panels/inspector/property-rows'
+import { NumberFieldRow, PropertyRow } from '@/ui/panels/inspector/property-rows'
 import './markers-panel.css'
 import { TriggerList } from './trigger-list'
 
@@ -59,17 +58,7 @@ function MarkerButton({
 }) {
   const translate = useTranslate()
   const label = translate(`timeline.markers.${name}`)
-  return (
-    <Button
-      variant="ghost"
-      size="icon-xs"
-      aria-label={label}
-      data-tooltip={label}
-      onClick={() => markerHotkeys[command]?.run()}
-    >
-      <Icon />
-    </Button>
-  )
+  return <IconButton icon={Icon} label={label} onClick={() => markerHotkeys[command]?.run()} />
 }
 
 function MarkerFields({ marker }: { marker: Marker }) {
@@ -99,18 +88,14 @@ function MarkerFields({ marker }: { marker: Marker }) {
             }}
           />
         </PropertyRow>
-        <PropertyRow label={translate('timeline.markers.length')}>
-          <NumberField
-            label={translate('timeline.markers.length')}
-            unit={translate('timeline.markers.seconds')}
-            value={Math.round((durationInFrames / fps) * 100) / 100}
-            min={0}
-            step={0.1}
-            onLiveChange={() => {}}
-            onCommit={setLength}
-            onCancel={() => {}}
-          />
-        </PropertyRow>
+        <NumberFieldRow
+          label={translate('timeline.markers.length')}
+          unit={translate('timeline.markers.seconds')}
+          value={Math.round((durationInFrames / fps) * 100) / 100}
+          min={0}
+          step={0.1}
+          onCommit={setLength}
+        />
       </div>
       <TriggerList marker={marker} />
       <Button variant="danger" size="xs" onClick={() => markerHotkeys.REMOVE_MARKER?.run()}>

@@ -5,13 +5,12 @@ import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { attachMarkerTrigger, removeMarkerTrigger } from '@/document/core/marker-commands'
 import type { CaptionEmphasis, Marker, MarkerTrigger, TimelineItem } from '@/document/records'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
-import { NumberField } from '@/ui/kit/number-field'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
+import { NumberFieldRow, PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
 import { describeMarkerTrigger } from './marker-text'
 
 type TriggerKind = MarkerTrigger['kind']
@@ -41,15 +40,11 @@ export function TriggerList({ marker }: { marker: Marker }) {
       {triggers.map((trigger) => (
         <div key={trigger.id} className="quobrix-marker-trigger" data-marker-trigger={trigger.kind}>
           <span data-tooltip="">{describeMarkerTrigger(trigger, itemById, translate)}</span>
-          <Button
-            variant="ghost"
-            size="icon-xs"
-            aria-label={translate('timeline.markers.removeTrigger')}
-            data-tooltip={translate('timeline.markers.removeTrigger')}
+          <IconButton
+            icon={RemoveIcon}
+            label={translate('timeline.markers.removeTrigger')}
             onClick={() => removeMarkerTrigger(id, trigger.id)}
-          >
-            <RemoveIcon />
-          </Button>
+          />
         </div>
       ))}
       <TriggerForm key={id} markerId={id} />
@@ -89,22 +84,22 @@ function TriggerForm({ markerId }: { markerId: string }) {
   return (
     <>
       <PropertyRow label={translate('timeline.markers.does')}>
-        <Choice<TriggerKind>
-          label={translate('timeline.markers.does')}
+        <CompactChoice<TriggerKind>
+          aria-label={translate('timeline.markers.does')}
           value={kind}
-          options={(Object.keys(ACTS_ON) as TriggerKind[]).map((value) => ({
+          options={(Object.keys(ACTS_ON) as TriggerKind[]).map((value) => [
             value,
-            label: translate(`timeline.markers.kind.${value}`),
-          }))}
+            translate(`timeline.markers.kind.${value}`),
+          ])}
           onChange={setKind}
         />
       </PropertyRow>
       {layer ? (
         <PropertyRow label={translate('timeline.markers.layer')}>
-          <Choice
-            label={translate('timeline.markers.layer')}
+          <CompactChoice
+            aria-label={translate('timeline.markers.layer')}
             value={layer.id}
-            options={layers.map((item) => ({ value: item.id, label: item.label }))}
+            options={layers.map((item) => [item.id, item.label])}
             onChange={setChosenId}
           />
         </PropertyRow>
@@ -112,33 +107,27 @@ function TriggerForm({ markerId }: { markerId: string }) {
         <p className="quobrix-markers-hint">{translate('timeline.markers.noLayers')}</p>
       )}
       {kind === 'zoom' && (
-        <PropertyRow label={translate('timeline.markers.scale')}>
-          <NumberField
-            label={translate('timeline.markers.scale')}
-            unit="%"
-            value={scale}
-            min={10}
-            max={1000}
-            onLiveChange={setScale}
-            onCommit={setScale}
-            onCancel={() => {}}
-          />
-        </PropertyRow>
+        <NumberFieldRow
+          label={translate('timeline.markers.scale')}
+          unit="%"
+          value={scale}
+          min={10}
+          max={1000}
+          onLiveChange={setScale}
+          onCommit={setScale}
+        />
       )}
       {kind === 'beat' && (
         <>
-          <PropertyRow label={translate('timeline.markers.sceneTime')}>
-            <NumberField
-              label={translate('timeline.markers.sceneTime')}
-              unit={translate('timeline.markers.seconds')}
-              value={sceneTime}
-              min={0}
-              step={0.1}
-              onLiveChange={setSceneTime}
-              onCommit={setSceneTime}
-              onCancel={() => {}}
-            />
-          </PropertyRow>
+          <NumberFieldRow
+            label={translate('timeline.markers.sceneTime')}
+            unit={translate('timeline.markers.seconds')}
+            value={sceneTime}
+            min={0}
+            step={0.1}
+            onLiveChange={setSceneTime}
+            onCommit={setSceneTime}
+          />
           <PropertyRow label={translate('timeline.markers.beatName')}>
             <CompactInput
               aria-label={translate('timeline.markers.beatName')}
@@ -152,10 +141,10 @@ function TriggerForm({ markerId }: { markerId: string }) {
       )}
       {kind === 'emphasis' && (
         <PropertyRow label={translate('timeline.markers.tierLabel')}>
-          <Choice<CaptionEmphasis>
-            label={translate('timeline.markers.tierLabel')}
+          <CompactChoice<CaptionEmphasis>
+            aria-label={translate('timeline.markers.tierLabel')}
             value={emphasis}
-            options={TIERS.map((value) => ({ value, label: translate(`timeline.markers.tier.${value}`) }))}
+            options={TIERS.map((value) => [value, translate(`timeline.markers.tier.${value}`)])}
             onChange={setEmphasis}
           />
         </PropertyRow>
@@ -164,30 +153,5 @@ function TriggerForm({ markerId }: { markerId: string }) {
         {translate('timeline.markers.addTrigger')}
       </Button>
     </>
-  )
-}
-
-function Choice<Value extends string>({
-  label,
-  value,
-  options,
-  onChange,
-}: {
-  label: string
-  value: Value
-  options: readonly { value: Value; label: string }[]
-  onChange(value: Value): void
-}) {
-  return (
-    <Select value={value} onValueChange={(next) => onChange(next as Value)}>
-      <CompactSelectTrigger aria-label={label} />
-      <SelectContent>
-        {options.map((option) => (
-          <SelectItem key={option.value} value={option.value}>
-            {option.label}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
   )
 }

@@ -1,11 +1,28 @@
-import type { Ref } from 'react'
+import './timeline-ruler.css'
+import type { PointerEvent as ReactPointerEvent, Ref } from 'react'
+import { getDecodedAudioWindow } from '@/audio/decode/preview-audio'
+import { volumeGain } from '@/audio/gains'
+import { createScrubPlayer, pickScrubSource, type ScrubPlayer } from '@/audio/playback/scrub-player'
+import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { MarkerFlags } from '../markers/marker-flags'
-import { contentLayer } from '../viewport/timeline-view'
-import { startScrub } from './scrub'
-import './timeline-ruler.css'
+import { startEdgeScroll } from '../viewport/edge-scroll'
+import { contentLayer, playheadFrameAt } from '../viewport/timeline-view'
+
+const log = createLogger('ScrubSound')
+
+/** Made once: an audio context is slow to start. */
+let player: ScrubPlayer | null = null
+
+let latestFrame: number | null = null
 
 export function TimelineRuler({ scaleRef }: { scaleRef: Ref<HTMLDivElement> }) {
   return (
@@ -37,4 +54,76 @@ function InOutRange() {
       }}
     />
   )
+}
+
+/** The playhead goes with the pointer; what was playing goes on from there. */
+function startScrub(press: ReactPointerEvent): void {
+  if (press.button !== 0) return
+  const { isPlaying, playbackRate, pause } = PlaybackStore.getState()
+  if (isPlaying) {
+    PlaybackStore.setState({ playbackScrubResumeTransport: { playbackRate } })
+    pause()
+  }
+  const scrub = ({ clientX }: { clientX: number }) => {
+    const frame = playheadFrameAt(clientX)
+    if (frame === PlaybackStore.getState().previewFrame) return
+    // A preview frame tells the player that it is scrubbed.
+    PlaybackStore.setState({ currentFrame: frame, previewFrame: frame, previewItemId: null })
+    hearFrame(frame)
+  }
+  const edges = startEdgeScroll(scrub)
+  scrub(press)
+  startTimelineDrag(press.pointerId, {
+    move(event) {
+      scrub(event)
+      edges.follow(event)
+    },
+    end() {},
+    leave() {
+      edges.stop()
+      endScrubSound()
+      PlaybackStore.getState().setPreviewFrame(null)
+      if (!PlaybackStore.getState().playbackScrubResumeTransport) return
+      PlaybackStore.setState({ playbackScrubResumeTransport: null })
+      PlaybackStore.getState().play()
+    },
+  })
+}
+
+/** A short grain of what sounds at the frame; one that comes late is dropped. */
+function hearFrame(frame: number): void {
+  latestFrame = frame
+  if (!PlaybackStore.getState().muted) {
+    playGrain(frame).catch((error) => log.debug('No sound for the scrubbed frame', error))
+  }
+}
+
+function endScrubSound(): void {
+  latestFrame = null
+  player?.stop()
+}
+
+async function playGrain(frame: number): Promise<void> {
+  const { items, tracks } = ItemsStore.getState()
+  const source = pickScrubSource(
+    frame,
+    items,
+    tracks,
+    useTimelineStore.getState().fps,
+    ({ mediaId }) => getMediaMetadataById(mediaId)?.duration ?? 0,
+    CompositionsStore.getState().getComposition,
+  )
+  const mediaId = source?.item.mediaId
+  const url = mediaId && (await resolveMediaUrl(mediaId))
+  if (!source || !mediaId || !url) return
+  const { timeSeconds, gain } = source
+  const { buffer, startTime } = await getDecodedAudioWindow(mediaId, url, { targetTimeSeconds: timeSeconds })
+  if (latestFrame !== frame) return
+  player ??= createScrubPlayer()
+  await player.scrub({
+    buffer,
+    sliceStartTimeSeconds: startTime,
+    timeSeconds,
+    gain: gain * volumeGain(PlaybackStore.getState().masterBusDb),
+  })
 }

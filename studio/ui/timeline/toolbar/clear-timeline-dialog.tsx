@@ -4,15 +4,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { clearTimeline } from '@/editing/clips/clip-modes'
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogTitle,
-} from '@/ui/kit/alert-dialog'
-import { DialogFooter, DialogHeader } from '@/ui/kit/dialog'
+import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 /** The plan and the folders of the library go too, and those belong to the main timeline. */
@@ -30,20 +22,14 @@ export function ClearTimelineDialog({
 }) {
   const translate = useTranslate()
   return (
-    <AlertDialog open={open} onOpenChange={onOpenChange}>
-      <AlertDialogContent>
-        <DialogHeader>
-          <AlertDialogTitle>{translate('timeline.clear.title')}</AlertDialogTitle>
-          <AlertDialogDescription>{translate('timeline.clear.description')}</AlertDialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <AlertDialogCancel>{translate('common.cancel')}</AlertDialogCancel>
-          <AlertDialogAction variant="destructive" onClick={clearForGood}>
-            {translate('timeline.clear.action')}
-          </AlertDialogAction>
-        </DialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={open}
+      title={translate('timeline.clear.title')}
+      description={translate('timeline.clear.description')}
+      action={translate('timeline.clear.action')}
+      onConfirm={clearForGood}
+      onOpenChange={onOpenChange}
+    />
   )
 }
 

@@ -26,13 +26,8 @@ import {
   trimCompositionToActiveRegion,
   trimmableRegion,
 } from '@/editing/structure/composition-trim'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MarkerPanelStore } from '../markers/marker-panel-store'
@@ -78,27 +73,25 @@ export interface OverflowMenuProps {
 export function OverflowMenu(props: OverflowMenuProps) {
   const translate = useTranslate()
   const [isClearing, setClearing] = useState(false)
-  const label = translate('timeline.header.more')
   return (
     <>
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-            <MoreIcon />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent className="quobrix-timeline-overflow" side="top" align="end" sideOffset={8}>
-          <FoldedRows {...props} />
-          {props.folded.size > 0 && <DropdownMenuSeparator />}
-          <SpanRows {...props} />
-          <DropdownMenuSeparator />
-          <MarkerRows />
-          <DropdownMenuSeparator />
-          {props.trackRows}
-          <DropdownMenuSeparator />
-          <ClearTimelineRow editsLocked={props.editsLocked} onSelect={() => setClearing(true)} />
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <ButtonMenu
+        button={<IconButton icon={MoreIcon} label={translate('timeline.header.more')} />}
+        className="quobrix-timeline-overflow"
+        side="top"
+        align="end"
+        sideOffset={8}
+      >
+        <FoldedRows {...props} />
+        {props.folded.size > 0 && <DropdownMenuSeparator />}
+        <SpanRows {...props} />
+        <DropdownMenuSeparator />
+        <MarkerRows />
+        <DropdownMenuSeparator />
+        {props.trackRows}
+        <DropdownMenuSeparator />
+        <ClearTimelineRow editsLocked={props.editsLocked} onSelect={() => setClearing(true)} />
+      </ButtonMenu>
       <ClearTimelineDialog open={isClearing} onOpenChange={setClearing} />
     </>
   )

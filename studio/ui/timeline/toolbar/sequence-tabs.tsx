@@ -1,23 +1,29 @@
+import './sequence-tabs.css'
 import { Plus } from 'lucide'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { parentOf } from '@/base/known-elements'
 import { useStore } from '@/base/use-store'
-import { createSequence } from '@/document/compositions/compositions'
+import { createSequence, duplicateSequence, renameCompoundClip } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
+import { runHistoryCommand } from '@/document/core/history'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
-import { ContextMenu } from '@/ui/kit/dropdown-menu'
+import { ContextMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon } from '@/ui/kit/icon'
 import { TabOwner } from '@/ui/kit/tab-owner'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { confirmLeave } from '@/ui/shell/home/leave-blockers'
 import { afterMenu } from '../after-menu'
-import { SequenceMenuRows } from './sequence-menu'
+import { MenuRow } from '../menu-row'
 import { SequenceTab, sequenceTabId } from './sequence-tab'
-import './sequence-tabs.css'
-import { closeSequence, moveSequenceTab, openSequence, renameSequence } from './sequences'
+
+interface SequenceMenuRowsProps {
+  /** Null is the main timeline, which keeps its name and its tab. */
+  sequenceId: string | null
+  onRename(sequenceId: string): void
+}
 
 const AddIcon = createIcon(Plus, 'NewSequenceIcon')
 const DRAG_THRESHOLD_PX = 4
@@ -154,4 +160,64 @@ function startTabDrag(press: PointerEvent<HTMLElement>, id: string, onDragged: (
 function middleOf(element: HTMLElement): number {
   const { left, width } = element.getBoundingClientRect()
   return left + width / 2
+}
+
+/** What a secondary click on a sequence's tab offers. */
+function SequenceMenuRows({ sequenceId, onRename }: SequenceMenuRowsProps) {
+  const translate = useTranslate()
+  const duplicate = async () => {
+    if (await confirmLeave('sequence')) duplicateSequence(sequenceId)
+  }
+  return (
+    <>
+      {sequenceId !== null && (
+        <MenuRow label={translate('timeline.sequences.rename')} onSelect={() => onRename(sequenceId)} />
+      )}
+      <MenuRow label={translate('timeline.sequences.duplicate')} onSelect={duplicate} />
+      {sequenceId !== null && (
+        <>
+          <DropdownMenuSeparator />
+          <MenuRow
+            label={translate('timeline.sequences.closeTab')}
+            onSelect={() => closeSequence(sequenceId)}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+/** Null is the main timeline. Asks first when that would break off running work. */
+async function openSequence(id: string | null): Promise<void> {
+  const { activeCompositionId, switchToSequence } = CompositionNavigationStore.getState()
+  if (id !== activeCompositionId && (await confirmLeave('sequence'))) switchToSequence(id)
+}
+
+function renameSequence(id: string, name: string): void {
+  renameCompoundClip(id, name)
+}
+
+/** Takes the tab away; the sequence stays in the project. Its neighbour opens in its place. */
+async function closeSequence(id: string): Promise<void> {
+  const { topLevelSequenceIds } = TopLevelSequencesStore.getState()
+  const at = topLevelSequenceIds.indexOf(id)
+  if (at < 0) return
+  const isOpen = CompositionNavigationStore.getState().breadcrumbs[0]?.compositionId === id
+  if (isOpen) {
+    await openSequence(topLevelSequenceIds[at + 1] ?? topLevelSequenceIds[at - 1] ?? null)
+    if (CompositionNavigationStore.getState().breadcrumbs[0]?.compositionId === id) return
+  }
+  setSequenceTabs('CLOSE_SEQUENCE', (ids) => ids.filter((other) => other !== id))
+}
+
+/** `place` counts among the tabs beside the main one, as they stand without the moved one. */
+function moveSequenceTab(id: string, place: number): void {
+  setSequenceTabs('MOVE_SEQUENCE_TAB', (ids) => ids.filter((other) => other !== id).toSpliced(place, 0, id))
+}
+
+function setSequenceTabs(name: string, change: (ids: string[]) => string[]): void {
+  const { topLevelSequenceIds, setTopLevelSequenceIds } = TopLevelSequencesStore.getState()
+  const next = change(topLevelSequenceIds)
+  if (next.join() === topLevelSequenceIds.join()) return
+  runHistoryCommand(name, () => setTopLevelSequenceIds(next))
 }

@@ -1,15 +1,40 @@
+import { ArrowLeftRight, BetweenVerticalStart, Gauge, MousePointer2, MoveHorizontal, Scissors } from 'lucide'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { entryWhere } from '@/base/list-entries'
+import type { TextIn, TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
-import { SelectionStore } from '@/document/core/selection-store'
+import { SelectionStore, type TimelineTool } from '@/document/core/selection-store'
 import { timelineToolHotkeys } from '@/editing/interaction/timeline-keys'
 import { Button } from '@/ui/kit/button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { tooltipWithKeys, useHotkeyText } from '../hotkey-text'
 import { MenuRow } from '../menu-row'
-import { chooseTool, TIMELINE_TOOLS } from './timeline-tools'
+
+interface ToolEntry {
+  id: TimelineTool
+  labelKey: TextKey
+  icon: IconComponent
+  hotkey: HotkeyCommand
+}
+
+const tool = (
+  id: TimelineTool,
+  key: TextIn<'timeline.tools'>,
+  icon: IconComponent,
+  hotkey: HotkeyCommand,
+): ToolEntry => ({ id, labelKey: `timeline.tools.${key}`, icon, hotkey })
+
+const TIMELINE_TOOLS: readonly ToolEntry[] = [
+  tool('select', 'select', createIcon(MousePointer2, 'SelectToolIcon'), 'SELECTION_TOOL'),
+  tool('trim-edit', 'trimEdit', createIcon(BetweenVerticalStart, 'TrimToolIcon'), 'TRIM_EDIT_TOOL'),
+  tool('razor', 'razor', createIcon(Scissors, 'RazorToolIcon'), 'RAZOR_TOOL'),
+  tool('rate-stretch', 'rateStretch', createIcon(Gauge, 'StretchToolIcon'), 'RATE_STRETCH_TOOL'),
+  tool('slip', 'slip', createIcon(ArrowLeftRight, 'SlipToolIcon'), 'SLIP_TOOL'),
+  tool('slide', 'slide', createIcon(MoveHorizontal, 'SlideToolIcon'), 'SLIDE_TOOL'),
+]
 
 export function ToolMenu() {
   const translate = useTranslate()
@@ -56,4 +81,8 @@ export function ToolRows() {
 /** Some tools have a key that is off. */
 function activeHotkey(hotkey: HotkeyCommand): HotkeyCommand | undefined {
   return timelineToolHotkeys[hotkey]?.enabled === false ? undefined : hotkey
+}
+
+function chooseTool(id: TimelineTool): void {
+  SelectionStore.getState().setActiveTool(id)
 }

@@ -1,13 +1,19 @@
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useCallback } from 'react'
 import type { Track } from '@/document/records'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LevelMeter } from '../meters/level-meter'
 import { trackLevelAtPlayhead } from '../meters/track-levels'
 import { RenameField } from '../rename-field'
 import { addsToChoice, chooseTrack } from './chosen-tracks'
-import { isTrackDisabled, resizeTrack, toggleTrackDisabled, updateTrack } from './track-commands'
-import { startTrackResize, TrackResizeHandle } from './track-resize'
+import {
+  isTrackDisabled,
+  resizeTrack,
+  TRACK_HEIGHT,
+  toggleTrackDisabled,
+  updateTrack,
+} from './track-commands'
 import { TrackSwitches } from './track-switches'
 
 interface TrackHeaderProps {
@@ -19,6 +25,11 @@ interface TrackHeaderProps {
   onPress(event: PointerEvent<HTMLElement>, trackId: string): void
   onOpenMenu(event: MouseEvent<HTMLElement>, trackId: string): void
   onStartRenaming(trackId: string | null): void
+}
+
+interface ResizeHandleProps {
+  onPress(event: PointerEvent<HTMLElement>): void
+  onDoubleClick(event: MouseEvent<HTMLElement>): void
 }
 
 export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
@@ -126,4 +137,42 @@ function TrackBadges({ track }: { track: Track }) {
       {track.shy && <span className="quobrix-track-badge">{translate('timeline.trackHeader.shyBadge')}</span>}
     </>
   )
+}
+
+function TrackResizeHandle({ onPress, onDoubleClick }: ResizeHandleProps) {
+  const translate = useTranslate()
+  return (
+    <button
+      type="button"
+      className="quobrix-track-resize"
+      tabIndex={-1}
+      aria-label={translate('timeline.trackRow.resizeTrackHeight')}
+      onPointerDown={onPress}
+      onDoubleClick={onDoubleClick}
+    />
+  )
+}
+
+/** Header and lane follow the pointer by their style; the height is written on release. */
+function startTrackResize(press: PointerEvent<HTMLElement>, track: Track): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  const rows = document.querySelectorAll<HTMLElement>(`[data-track-id="${track.id}"]`)
+  let height = track.height
+  let settled = track.height
+  const showHeight = (px: number) => {
+    for (const row of rows) row.style.height = `${px}px`
+  }
+  startTimelineDrag(press.pointerId, {
+    move({ clientY }) {
+      const wanted = Math.round(track.height + clientY - press.clientY)
+      height = Math.max(TRACK_HEIGHT.min, Math.min(TRACK_HEIGHT.max, wanted))
+      showHeight(height)
+    },
+    end() {
+      settled = height
+      resizeTrack(track.id, height)
+    },
+    leave: () => showHeight(settled),
+  })
 }

@@ -1,19 +1,22 @@
-import { memo, type PointerEvent, type ReactNode, useCallback, useState } from 'react'
+import { memo, type PointerEvent, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useStore } from '@/base/use-store'
 import { queryIntervalIndex } from '@/document/core/interval-index'
+import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { Track } from '@/document/records'
+import type { TimelineItem, Track } from '@/document/records'
+import { useTimelineRowMeasure } from '@/editing/interaction/edit-previews'
+import type { FrameRange } from '@/editing/records'
 import { TimelineClipView } from '../clips/clip-view'
 import { useSyncOffsets } from '../clips/linked-sync'
 import { PendingMedia } from '../clips/pending-media'
+import { previewedPlace } from '../clips/previewed-clip'
 import { ClipRowCanvas } from '../clips/row-canvas'
 import { LaneTransitions } from '../transitions/lane-transitions'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { pixelsToFrame } from '../viewport/scale'
 import { useShownFrames } from '../viewport/shown-frames'
 import { contentLayer, contentX } from '../viewport/timeline-view'
-import { useClipsInView } from './clips-in-view'
 import { useDrawnClips } from './drawn-clips'
 import { isTrackDisabled } from './track-commands'
 
@@ -109,4 +112,21 @@ function ClipGrid({ label, children }: { label: string; children: ReactNode }) {
 /** Not on a clip or another thing that lies over the lane. */
 function isOnLane({ target, currentTarget }: PointerEvent): boolean {
   return target === currentTarget || (target as Element).matches('[data-timeline-track-content-layer]')
+}
+
+/** The clips of a track that show in the range, and those that a running edit brings there. */
+function useClipsInView(trackId: string, shown: FrameRange): readonly TimelineItem[] {
+  const items = useStore(ItemsStore, (state) => state.itemsByTrackId.get(trackId))
+  const resting = useMemo(() => queryIntervalIndex(items, shown), [items, shown])
+  const editedIds = useTimelineRowMeasure((id) => {
+    const item = ItemsStore.getState().itemById.get(id)
+    if (item?.trackId !== trackId) return false
+    const { from, durationInFrames } = previewedPlace(item)
+    return from < shown.end && from + durationInFrames > shown.start
+  })
+  return useMemo(() => {
+    const known = new Set(resting)
+    const brought = (items ?? []).filter((item) => editedIds.has(item.id) && !known.has(item))
+    return brought.length > 0 ? [...resting, ...brought] : resting
+  }, [items, resting, editedIds])
 }

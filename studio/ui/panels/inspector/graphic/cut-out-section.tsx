@@ -38,7 +38,7 @@ export function CutOutSection({ item }: { item: VideoItem }) {
       <ChoiceRow
         label={textOf('title')}
         value={matte?.kind ?? 'none'}
-        options={kinds.map((kind) => ({ value: kind, label: textOf(kind) }))}
+        options={kinds.map((kind) => [kind, textOf(kind)])}
         onChange={chooseKind}
       />
       <SwitchRow

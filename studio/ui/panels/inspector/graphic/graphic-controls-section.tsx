@@ -56,7 +56,7 @@ function ControlRow({ item, control }: { item: GraphicItem; control: GraphicCont
         <ChoiceRow
           label={label}
           value={String(value)}
-          options={control.options.map((option) => ({ value: option, label: option }))}
+          options={control.options.map((option) => [option, option])}
           onChange={(option) => commitValue(item.id, id, option)}
         />
       )

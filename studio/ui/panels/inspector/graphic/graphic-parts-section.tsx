@@ -7,9 +7,10 @@ import { useStore } from '@/base/use-store'
 import type { GraphicPart } from '@/creation/graphics/scene-parts'
 import type { GraphicItem } from '@/document/records'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { OffIcon, OnIcon, PropertySection, RowButton } from '../property-rows'
+import { OffIcon, OnIcon, PropertySection } from '../property-rows'
 import './graphic-parts-section.css'
 import { partChanges } from './part-changes'
 import { PartEditor } from './part-editor'
@@ -56,12 +57,12 @@ export function GraphicPartsSection({ item }: { item: GraphicItem }) {
                   <i role="img" aria-label={textOf('edited')} data-tooltip="" />
                 )}
               </button>
-              <RowButton
+              <IconButton
                 label={textOf(hidden ? 'show' : 'hide')}
                 icon={hidden ? OffIcon : OnIcon}
                 onClick={() => commit({ hidden: hidden ? null : true })}
               />
-              <RowButton
+              <IconButton
                 label={textOf(locked ? 'unlock' : 'lock')}
                 icon={locked ? LockedIcon : UnlockedIcon}
                 onClick={() => commit({ locked: locked ? null : true })}

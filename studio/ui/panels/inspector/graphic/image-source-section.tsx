@@ -20,7 +20,7 @@ export function ImageSourceSection({ items }: { items: readonly ImageItem[] }) {
         property="imageAssetId"
         label={translate('editor.imageSource.image')}
         fallback=""
-        options={pictures.map(({ id, fileName }) => ({ value: id, label: fileName || id }))}
+        options={pictures.map(({ id, fileName }) => [id, fileName || id])}
       />
     </PropertySection>
   )

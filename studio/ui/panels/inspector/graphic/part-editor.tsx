@@ -2,10 +2,9 @@ import type { GraphicPartOverride } from '@quobrix/agent-core/graphics/parts'
 import type { TextIn } from '@/base/translate'
 import type { GraphicPart } from '@/creation/graphics/scene-parts'
 import type { GraphicItem } from '@/document/records'
-import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ColorControlRow } from '../property-fields'
-import { PropertyRow } from '../property-rows'
+import { NumberFieldRow, PropertyRow } from '../property-rows'
 import { LiveTextField } from './live-text-field'
 import { partChanges } from './part-changes'
 
@@ -54,16 +53,15 @@ export function PartEditor({ item, part }: { item: GraphicItem; part: GraphicPar
           return { [field]: value === fallback ? null : value }
         }
         return (
-          <PropertyRow key={field} label={textOf(label)}>
-            <NumberField
-              label={textOf(label)}
-              value={Math.round((override[field] ?? fallback) * factor * 100) / 100}
-              {...format}
-              onLiveChange={(shown) => preview(changeTo(shown))}
-              onCommit={(shown) => commit(changeTo(shown))}
-              onCancel={cancel}
-            />
-          </PropertyRow>
+          <NumberFieldRow
+            key={field}
+            label={textOf(label)}
+            value={Math.round((override[field] ?? fallback) * factor * 100) / 100}
+            {...format}
+            onLiveChange={(shown) => preview(changeTo(shown))}
+            onCommit={(shown) => commit(changeTo(shown))}
+            onCancel={cancel}
+          />
         )
       })}
       {(['color', 'background'] as const).map((field) => (

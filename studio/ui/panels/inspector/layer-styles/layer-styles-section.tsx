@@ -45,10 +45,10 @@ export function LayerStylesSection({ items }: { items: readonly StyledItem[] }) 
       <ChoiceRow
         label={translate('editor.layerStyles.knockout')}
         value={mixedPropertyValue<string>(items, (item) => item.layerStyles?.knockout, 'none')}
-        options={KNOCKOUTS.map((knockout) => ({
-          value: knockout,
-          label: translate(`editor.layerStyles.knockouts.${knockout}`),
-        }))}
+        options={KNOCKOUTS.map((knockout) => [
+          knockout,
+          translate(`editor.layerStyles.knockouts.${knockout}`),
+        ])}
         onChange={(knockout) => mergeInto({ knockout: knockout as (typeof KNOCKOUTS)[number] })}
       />
     </PropertySection>

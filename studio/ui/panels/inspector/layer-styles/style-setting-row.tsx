@@ -2,13 +2,20 @@ import { firstOf } from '@/base/known-entries'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { GradientStop, PaintBlendMode, TimelineItem } from '@/document/records'
 import { Segmented } from '@/ui/kit/segmented'
+import {
+  CompactSelectTrigger,
+  Select,
+  SelectContent,
+  SelectGroup,
+  SelectItem,
+  SelectLabel,
+} from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import { sharedValue } from '../mixed-value'
 import { ColorRow, NumberRow } from '../property-fields'
 import { PropertyRow } from '../property-rows'
 import { GradientRows } from '../shape/gradient-rows'
-import { BlendChoiceRow } from './blend-choice-row'
 import type { StyleRow } from './style-rows'
 
 interface StyleSettingRowProps {
@@ -19,6 +26,31 @@ interface StyleSettingRowProps {
   settings: readonly Readonly<Record<string, unknown>>[]
   patchOf(item: TimelineItem, change: object): ItemPatch
   onCommit(change: object): void
+}
+
+/** As they are grouped where pictures are made. */
+const GROUPS: Readonly<Record<string, readonly PaintBlendMode[]>> = {
+  normal: ['normal', 'dissolve', 'dancing-dissolve'],
+  darken: [
+    ...(['darken', 'multiply', 'color-burn', 'classic-color-burn'] as const),
+    ...(['linear-burn', 'darker-color'] as const),
+  ],
+  lighten: [
+    ...(['lighten', 'screen', 'color-dodge', 'classic-color-dodge'] as const),
+    ...(['linear-dodge', 'lighter-color'] as const),
+  ],
+  contrast: [
+    ...(['overlay', 'soft-light', 'hard-light', 'vivid-light'] as const),
+    ...(['linear-light', 'pin-light', 'hard-mix'] as const),
+  ],
+  difference: ['difference', 'classic-difference', 'exclusion', 'subtract', 'divide'],
+  color: ['hue', 'saturation', 'color', 'luminosity'],
+}
+
+interface BlendChoiceRowProps {
+  label: string
+  value: PaintBlendMode | 'mixed'
+  onChange(mode: PaintBlendMode): void
 }
 
 /** Numbers and colours are properties that can be keyed, the rest is written into the style. */
@@ -60,10 +92,9 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
       />
     )
   }
-  const options = row.values.map((option) => ({
-    value: option,
-    label: translate(`editor.layerStyles.${row.options}.${option}`),
-  }))
+  const options = row.values.map(
+    (option) => [option, translate(`editor.layerStyles.${row.options}.${option}`)] as const,
+  )
   const shown = String(value)
   const choose = (next: string) => onCommit({ [row.field]: next })
   if (row.field !== 'position') {
@@ -72,6 +103,32 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
   return (
     <PropertyRow label={label}>
       <Segmented label={label} value={shown} options={options} onChange={choose} />
+    </PropertyRow>
+  )
+}
+
+function BlendChoiceRow({ label, value, onChange }: BlendChoiceRowProps) {
+  const translate = useTranslate()
+  return (
+    <PropertyRow label={label}>
+      <Select
+        value={value === 'mixed' ? '' : value}
+        onValueChange={(mode) => mode && onChange(mode as PaintBlendMode)}
+      >
+        <CompactSelectTrigger aria-label={label} placeholder={translate('editor.shapeSection.mixed')} />
+        <SelectContent>
+          {Object.entries(GROUPS).map(([group, modes]) => (
+            <SelectGroup key={group}>
+              <SelectLabel>{translate(`editor.layerStyles.blendGroups.${group}`)}</SelectLabel>
+              {modes.map((mode) => (
+                <SelectItem key={mode} value={mode}>
+                  {translate(`editor.blendModes.${mode}`)}
+                </SelectItem>
+              ))}
+            </SelectGroup>
+          ))}
+        </SelectContent>
+      </Select>
     </PropertyRow>
   )
 }

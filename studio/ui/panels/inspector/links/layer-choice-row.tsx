@@ -21,8 +21,8 @@ export function LayerChoiceRow({ label, value, layers, none, placeholder, onChan
       value={value ?? NONE}
       placeholder={placeholder}
       options={[
-        ...(none ? [{ value: NONE, label: none }] : []),
-        ...layers.map((layer) => ({ value: layer.id, label: layer.label || layer.id })),
+        ...(none ? [[NONE, none] as const] : []),
+        ...layers.map((layer) => [layer.id, layer.label || layer.id] as const),
       ]}
       onChange={(id) => onChange(id === NONE ? undefined : id)}
     />

@@ -5,18 +5,13 @@ import type { Mask, PathVertex, TimelineItem } from '@/document/records'
 import { setMasks } from '@/editing/structure/layer-fields'
 import { ellipsePath, rectanglePath } from '@/render/shapes/shape-geometry'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { Button, IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import { EditOnPreview } from '../edit-on-preview'
 import { PlainNumberRow } from '../plain-number-row'
-import { PropertySection, ResetIcon, RowButton } from '../property-rows'
+import { PropertySection, ResetIcon } from '../property-rows'
 import { ListEntry, moveListEntry } from '../shape/list-entry'
 
 const MOST_MASKS = 16
@@ -40,20 +35,20 @@ export function MasksSection({ item }: { item: TimelineItem }) {
       {masks.map((mask, at) => (
         <MaskEntry key={mask.id} item={item} mask={mask} at={at} />
       ))}
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
+      <ButtonMenu
+        button={
           <Button variant="secondary" size="xs" disabled={masks.length >= MOST_MASKS}>
             {translate('editor.masksSection.add')}
           </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="start">
-          {OUTLINES.map((outline) => (
-            <DropdownMenuItem key={outline} onSelect={() => add(outline)}>
-              {translate(`editor.shapeOperators.${outline}`)}
-            </DropdownMenuItem>
-          ))}
-        </DropdownMenuContent>
-      </DropdownMenu>
+        }
+        align="start"
+      >
+        {OUTLINES.map((outline) => (
+          <DropdownMenuItem key={outline} onSelect={() => add(outline)}>
+            {translate(`editor.shapeOperators.${outline}`)}
+          </DropdownMenuItem>
+        ))}
+      </ButtonMenu>
     </PropertySection>
   )
 }
@@ -93,7 +88,7 @@ function MaskEntry({ item, mask, at }: MaskProps & { at: number }) {
       <ChoiceRow
         label={textOf('mode')}
         value={mask.mode}
-        options={MODES.map((value) => ({ value, label: textOf(`modes.${value}`) }))}
+        options={MODES.map((value) => [value, textOf(`modes.${value}`)])}
         onChange={(mode) => change({ mode })}
       />
       {numberRow('feather', 0, { min: 0, max: LONGEST_FEATHER, unit: 'px' })}
@@ -137,7 +132,7 @@ function PointFeatherRow({ item, mask }: MaskProps) {
       min={0}
       max={LONGEST_FEATHER}
       headerAction={
-        <RowButton
+        <IconButton
           label={translate('editor.masksSection.pointFeatherReset')}
           icon={ResetIcon}
           disabled={point.feather === undefined}

@@ -46,7 +46,7 @@ export function MatteSection({ items }: { items: readonly TimelineItem[] }) {
           label={textOf('mode')}
           value={mixedPropertyValue(items, (item) => item.trackMatte?.mode, 'alpha')}
           placeholder={textOf('mixed')}
-          options={MODES.map((mode) => ({ value: mode, label: textOf(mode) }))}
+          options={MODES.map((mode) => [mode, textOf(mode)])}
           onChange={(mode) => change(({ trackMatte }) => trackMatte && { ...trackMatte, mode })}
         />
       )}

@@ -2,9 +2,9 @@ import { removeMotionTrack } from '@/animation/follow/track-follow'
 import { useStore } from '@/base/use-store'
 import type { VideoItem } from '@/document/records'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { PropertyRow, PropertySection, RemoveIcon, RowButton } from '../property-rows'
+import { PropertyRow, PropertySection, RemoveIcon } from '../property-rows'
 
 const PICKS = ['point', 'box'] as const
 
@@ -23,7 +23,7 @@ export function MotionTracksSection({ item }: { item: VideoItem }) {
           key={id}
           label={label}
           headerAction={
-            <RowButton
+            <IconButton
               label={translate('editor.motionTrack.remove')}
               icon={RemoveIcon}
               onClick={() => removeMotionTrack(id)}

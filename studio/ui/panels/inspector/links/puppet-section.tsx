@@ -15,13 +15,13 @@ import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
 import { previewPuppetPin } from '@/render/preview/puppet-pin-preview'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { NumberField } from '@/ui/kit/number-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { GroupedKeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import { useLiveValues } from '../live-values'
 import { cancelPreview, commitProperties } from '../property-edits'
-import { PropertyRow, PropertySection, RemoveIcon, RowButton } from '../property-rows'
+import { PropertyRow, PropertySection, RemoveIcon } from '../property-rows'
 import './puppet-section.css'
 
 type Bendable = TimelineItem & { puppet?: Puppet }
@@ -127,7 +127,7 @@ function PinRow({ item, puppet, pinId, number }: PinRowProps) {
             onCancel={() => cancelPreview(itemIds)}
           />
         ))}
-        <RowButton
+        <IconButton
           label={translateNow('editor.puppet.removePin', { name })}
           icon={RemoveIcon}
           onClick={() => removePin(item, puppet, pinId)}

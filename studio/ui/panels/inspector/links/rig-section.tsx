@@ -19,12 +19,7 @@ import {
   setRigParentWeight,
 } from '@/editing/structure/rigs'
 import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
 import { PropertySection } from '../property-rows'
@@ -143,13 +138,13 @@ function ChainRows({ tip, root, ik, layers }: ChainRowsProps) {
       <ChoiceRow
         label={translateNow('editor.rig.ikBones')}
         value={String(bones)}
-        options={ancestors.map((_, at) => ({ value: String(at + 1), label: String(at + 1) }))}
+        options={ancestors.map((_, at) => [String(at + 1), String(at + 1)])}
         onChange={(count) => change({ bones: Number(count) })}
       />
       <ChoiceRow
         label={translateNow('editor.rig.ikBend')}
         value={ik.bend}
-        options={BENDS.map((bend) => ({ value: bend, label: translateNow(`editor.rig.bends.${bend}`) }))}
+        options={BENDS.map((bend) => [bend, translateNow(`editor.rig.bends.${bend}`)])}
         onChange={(bend) => change({ bend })}
       />
       <WeightRow
@@ -193,20 +188,20 @@ function LayerMenu({ label, layers, onChoose }: LayerMenuProps) {
   if (layers.length === 0) return null
   return (
     <div className="quobrix-button-row">
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
+      <ButtonMenu
+        button={
           <Button variant="secondary" size="xs">
             {label}
           </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="start">
-          {layers.map((layer) => (
-            <DropdownMenuItem key={layer.id} onSelect={() => onChoose(layer.id)}>
-              {layer.label || layer.id}
-            </DropdownMenuItem>
-          ))}
-        </DropdownMenuContent>
-      </DropdownMenu>
+        }
+        align="start"
+      >
+        {layers.map((layer) => (
+          <DropdownMenuItem key={layer.id} onSelect={() => onChoose(layer.id)}>
+            {layer.label || layer.id}
+          </DropdownMenuItem>
+        ))}
+      </ButtonMenu>
     </div>
   )
 }

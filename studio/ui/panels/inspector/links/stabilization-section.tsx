@@ -48,10 +48,7 @@ export function StabilizationSection({ item }: { item: VideoItem }) {
               key={field}
               label={say(`${field}.title`)}
               value={stabilization[field]}
-              options={values.map((value: string) => ({
-                value,
-                label: translate(`tracking.steady.${field}.${value}`),
-              }))}
+              options={values.map((value: string) => [value, translate(`tracking.steady.${field}.${value}`)])}
               onChange={(value) => write({ [field]: value })}
             />
           ))}

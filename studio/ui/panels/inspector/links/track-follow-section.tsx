@@ -63,10 +63,7 @@ function StartRows({ item, tracks }: StartRowsProps) {
       <ChoiceRow
         label={textOf('track')}
         value={chosen?.track.id ?? ''}
-        options={tracks.map(({ clip, track }) => ({
-          value: track.id,
-          label: `${track.label} · ${clip.label}`,
-        }))}
+        options={tracks.map(({ clip, track }) => [track.id, `${track.label} · ${clip.label}`])}
         onChange={setChosenId}
       />
       {chosen?.allowsHeadLock && !chosen.isSpeaker && (
@@ -163,7 +160,7 @@ function FollowRows({ item, follow, tracks }: FollowRowsProps) {
       <ChoiceRow
         label={textOf('place')}
         value={follow.place ?? 'on'}
-        options={PLACES.map((place) => ({ value: place, label: textOf(`places.${place}`) }))}
+        options={PLACES.map((place) => [place, textOf(`places.${place}`)])}
         onChange={(place) => change({ place: place === 'on' ? undefined : place })}
       />
       <SwitchRow

@@ -3,11 +3,12 @@ import type { Rig } from '@/document/records'
 import { isAutoKeyed } from '@/editing/keys/auto-keyframes'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { IconButton } from '@/ui/kit/button'
 import { NumberField } from '@/ui/kit/number-field'
 import { KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import { useLiveValues } from '../live-values'
 import { cancelPreview, commitProperties } from '../property-edits'
-import { PropertyRow, RemoveIcon, RowButton } from '../property-rows'
+import { PropertyRow, RemoveIcon } from '../property-rows'
 
 interface WeightRowProps {
   /** Who has the rig. */
@@ -60,7 +61,7 @@ export function WeightRow(props: WeightRowProps) {
         onCommit={(percent) => commit(weightOf(percent))}
         onCancel={() => cancelPreview(itemIds)}
       />
-      <RowButton label={removeLabel} icon={RemoveIcon} onClick={onRemove} />
+      <IconButton label={removeLabel} icon={RemoveIcon} onClick={onRemove} />
     </PropertyRow>
   )
 }

@@ -34,7 +34,7 @@ export function CameraSection({ item }: { item: CameraItem }) {
       <ChoiceRow
         label={textOf('kind')}
         value={kind}
-        options={KINDS.map((value) => ({ value, label: textOf(`kinds.${value}`) }))}
+        options={KINDS.map((value) => [value, textOf(`kinds.${value}`)])}
         onChange={(next) => set({ kind: next })}
       />
       {kind === 'two-node' && <CatalogueRows itemIds={itemIds} properties={POINT_OF_INTEREST} />}
@@ -52,7 +52,7 @@ export function CameraSection({ item }: { item: CameraItem }) {
       <ChoiceRow
         label={textOf('measure')}
         value={measureFilmSize}
-        options={MEASURES.map((value) => ({ value, label: textOf(`measures.${value}`) }))}
+        options={MEASURES.map((value) => [value, textOf(`measures.${value}`)])}
         onChange={(next) => set({ measureFilmSize: next })}
       />
       <PropertyRow label={textOf('rig')} tooltip={textOf('orbitNullHint')}>
@@ -85,7 +85,7 @@ export function CameraSection({ item }: { item: CameraItem }) {
             property="irisShape"
             label={keyframePropertyLabel('irisShape')}
             fallback="fast-rectangle"
-            options={IRIS_SHAPES.map((value) => ({ value, label: textOf(`irisShapes.${value}`) }))}
+            options={IRIS_SHAPES.map((value) => [value, textOf(`irisShapes.${value}`)])}
           />
           <CatalogueRows itemIds={itemIds} properties={[...IRIS, ...HIGHLIGHTS]} />
         </>

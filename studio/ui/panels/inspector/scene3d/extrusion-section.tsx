@@ -41,7 +41,7 @@ export function ExtrusionSection({ items }: { items: readonly Extrudable[] }) {
           property="bevelStyle"
           label={textOf('bevelStyle')}
           fallback="none"
-          options={BEVEL_STYLES.map((value) => ({ value, label: textOf(`bevelStyles.${value}`) }))}
+          options={BEVEL_STYLES.map((value) => [value, textOf(`bevelStyles.${value}`)])}
         />
         <CatalogueRows
           itemIds={itemIds}

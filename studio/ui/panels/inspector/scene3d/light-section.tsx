@@ -40,7 +40,7 @@ export function LightSection({ item }: { item: LightItem }) {
       <ChoiceRow
         label={textOf('type')}
         value={lightType}
-        options={LIGHT_TYPES.map((value) => ({ value, label: textOf(`types.${value}`) }))}
+        options={LIGHT_TYPES.map((value) => [value, textOf(`types.${value}`)])}
         onChange={(next) => set({ lightType: next })}
       />
       <ColorRow
@@ -55,7 +55,7 @@ export function LightSection({ item }: { item: LightItem }) {
           property="falloff"
           label={textOf('falloff')}
           fallback="none"
-          options={LIGHT_FALLOFFS.map((value) => ({ value, label: textOf(`falloffs.${value}`) }))}
+          options={LIGHT_FALLOFFS.map((value) => [value, textOf(`falloffs.${value}`)])}
         />
       )}
       <CatalogueRows itemIds={itemIds} properties={numbers} texts="scene3d.light" />
@@ -78,7 +78,7 @@ export function LightSection({ item }: { item: LightItem }) {
           <ChoiceRow
             label={textOf('autoOrient')}
             value={autoOrient}
-            options={ORIENTATIONS.map((value) => ({ value, label: textOf(`autoOrients.${value}`) }))}
+            options={ORIENTATIONS.map((value) => [value, textOf(`autoOrients.${value}`)])}
             onChange={(next) => set({ autoOrient: next })}
           />
           {autoOrient === 'point-of-interest' && (

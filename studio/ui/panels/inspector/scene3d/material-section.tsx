@@ -26,10 +26,7 @@ export function MaterialSection({ items }: { items: readonly TimelineItem[] }) {
           property={property}
           label={keyframePropertyLabel(property)}
           fallback="on"
-          options={SHADOW_MODES.map((value) => ({
-            value,
-            label: translate(`scene3d.material.shadows.${value}`),
-          }))}
+          options={SHADOW_MODES.map((value) => [value, translate(`scene3d.material.shadows.${value}`)])}
         />
       ))}
       <SteppedSwitchRow

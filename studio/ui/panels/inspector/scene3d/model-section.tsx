@@ -60,7 +60,7 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
       <ChoiceRow
         label={textOf('pivot')}
         value={pivot}
-        options={PIVOTS.map((value) => ({ value, label: textOf(`pivots.${value}`) }))}
+        options={PIVOTS.map((value) => [value, textOf(`pivots.${value}`)])}
         onChange={(next: NonNullable<ModelOptions['pivot']>) => set({ pivot: next })}
       />
       {materials.map((name) => (
@@ -86,13 +86,13 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
           <ChoiceRow
             label={textOf('clip')}
             value={clip ?? firstOf(animations).name}
-            options={animations.map(({ name }) => ({ value: name, label: name }))}
+            options={animations.map(({ name }) => [name, name])}
             onChange={(next) => set({ clip: next })}
           />
           <ChoiceRow
             label={textOf('loop')}
             value={loop}
-            options={LOOPS.map((value) => ({ value, label: textOf(`loops.${value}`) }))}
+            options={LOOPS.map((value) => [value, textOf(`loops.${value}`)])}
             onChange={(next) => set({ loop: next })}
           />
         </>
@@ -178,8 +178,8 @@ function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
         label={translate('scene3d.model.screen')}
         value={surface?.baseColorFrom ?? NO_SCREEN}
         options={[
-          { value: NO_SCREEN, label: translate('scene3d.model.noScreen') },
-          ...screens.map(({ id, label }) => ({ value: id, label: label || id })),
+          [NO_SCREEN, translate('scene3d.model.noScreen')],
+          ...screens.map(({ id, label }) => [id, label || id] as const),
         ]}
         onChange={(id) => {
           const baseColorFrom = id === NO_SCREEN ? undefined : id
@@ -216,10 +216,10 @@ function PrimitiveRows({ item, source }: { item: ModelItem; source: PrimitiveSou
       <ChoiceRow
         label={textOf('shape')}
         value={source.shape}
-        options={(Object.keys(PRIMITIVES) as PrimitiveShape[]).map((value) => ({
+        options={(Object.keys(PRIMITIVES) as PrimitiveShape[]).map((value) => [
           value,
-          label: textOf(`shapes.${value}`),
-        }))}
+          textOf(`shapes.${value}`),
+        ])}
         onChange={(shape) => setPrimitive(item.id, { primitive: { shape } })}
       />
       {fields.map(([field, { unset, ...range }]) => (

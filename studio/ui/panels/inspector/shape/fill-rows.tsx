@@ -63,7 +63,7 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
       <ChoiceRow
         label={translate('editor.shapePaints.type')}
         value={fillType}
-        options={FILL_TYPES.map((type) => ({ value: type, label: translate(`editor.shapePaints.${type}`) }))}
+        options={FILL_TYPES.map((type) => [type, translate(`editor.shapePaints.${type}`)])}
         onChange={chooseType}
       />
       {fillType === 'solid' && (

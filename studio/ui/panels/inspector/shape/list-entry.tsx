@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
+import { IconButton } from '@/ui/kit/button'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import '../effects-section.css'
 import '../setting-group.css'
-import { MoveDownIcon, MoveUpIcon, RemoveIcon, RowButton } from '../property-rows'
+import { MoveDownIcon, MoveUpIcon, RemoveIcon } from '../property-rows'
 
 interface ListEntryProps {
   name: string
@@ -25,13 +26,13 @@ export function ListEntry(props: ListEntryProps) {
       <header>
         <span data-tooltip="">{name}</span>
         <div className="quobrix-effect-actions" data-enabled={enabled || undefined}>
-          <RowButton
+          <IconButton
             label={translate('editor.shapePaints.moveUp', { name })}
             icon={MoveUpIcon}
             disabled={index === 0}
             onClick={() => onMove(-1)}
           />
-          <RowButton
+          <IconButton
             label={translate('editor.shapePaints.moveDown', { name })}
             icon={MoveDownIcon}
             disabled={index === count - 1}
@@ -44,7 +45,7 @@ export function ListEntry(props: ListEntryProps) {
           onCheckedChange={onToggle}
         />
         <div className="quobrix-property-action">
-          <RowButton
+          <IconButton
             label={translate('editor.shapePaints.remove', { name })}
             icon={RemoveIcon}
             onClick={onRemove}

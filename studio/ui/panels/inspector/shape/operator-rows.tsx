@@ -21,7 +21,7 @@ export function OperatorRows({ shapes, operator, index, patchOf }: OperatorRowsP
   const commit = (change: object) =>
     commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_OPERATORS')
   const optionsOf = <Value extends TextIn<'editor.shapeOperators'>>(values: readonly Value[]) =>
-    values.map((value) => ({ value, label: translate<TextKey>(`editor.shapeOperators.${value}`) }))
+    values.map((value) => [value, translate<TextKey>(`editor.shapeOperators.${value}`)] as const)
   const { join = 'miter' } = operator.type === 'offset' ? operator : {}
   const numbers = Object.entries(OPERATORS[operator.type].numbers)
   return (

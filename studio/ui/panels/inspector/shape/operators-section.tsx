@@ -6,13 +6,8 @@ import { patchRecord } from '@/document/core/patch-record'
 import type { ShapeBoolean, ShapeItem, ShapeOperator } from '@/document/records'
 import { isShapeListLocked } from '@/editing/keys/lanes'
 import { isOutlineTooDetailed } from '@/render/shapes/operated-outline'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { Button, IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
@@ -78,10 +73,10 @@ function Booleans({ shapes }: { shapes: readonly ShapeItem[] }) {
           <ChoiceRow
             label={translate('editor.shapeOperators.operation')}
             value={part.operation}
-            options={OPERATION_KINDS.map((operation) => ({
-              value: operation,
-              label: translate(`editor.shapeOperators.${operation}`),
-            }))}
+            options={OPERATION_KINDS.map((operation) => [
+              operation,
+              translate(`editor.shapeOperators.${operation}`),
+            ])}
             onChange={(operation) =>
               commitPatch(
                 shapes.map(({ id }) => id),
@@ -162,26 +157,16 @@ function ShapeList<Entry extends ShapeOperator | ShapeBoolean>(props: ShapeListP
     <>
       <header className="quobrix-shape-list-header">
         <h4>{title}</h4>
-        <DropdownMenu>
-          <DropdownMenuTrigger asChild>
-            <Button
-              variant="ghost"
-              size="icon-xs"
-              aria-label={addLabel}
-              data-tooltip={addLabel}
-              disabled={list.length >= MOST_PARTS}
-            >
-              <AddIcon />
-            </Button>
-          </DropdownMenuTrigger>
-          <DropdownMenuContent align="end">
-            {kinds.map((kind) => (
-              <DropdownMenuItem key={kind} onSelect={() => reorder([...list, create(kind)])}>
-                {translate(`editor.shapeOperators.${kind}`)}
-              </DropdownMenuItem>
-            ))}
-          </DropdownMenuContent>
-        </DropdownMenu>
+        <ButtonMenu
+          button={<IconButton icon={AddIcon} label={addLabel} disabled={list.length >= MOST_PARTS} />}
+          align="end"
+        >
+          {kinds.map((kind) => (
+            <DropdownMenuItem key={kind} onSelect={() => reorder([...list, create(kind)])}>
+              {translate(`editor.shapeOperators.${kind}`)}
+            </DropdownMenuItem>
+          ))}
+        </ButtonMenu>
       </header>
       {list.length === 0 && hint && <p className="quobrix-effects-empty">{hint}</p>}
       {list.map((entry, index) => {
@@ -269,10 +254,10 @@ function Repeater({ shapes }: { shapes: readonly ShapeItem[] }) {
       <ChoiceRow
         label={translate('editor.shapeOperators.stack')}
         value={shapeRepeater?.stack ?? 'below'}
-        options={(['below', 'above'] as const).map((stack) => ({
-          value: stack,
-          label: translate(`editor.shapeOperators.${stack}`),
-        }))}
+        options={(['below', 'above'] as const).map((stack) => [
+          stack,
+          translate(`editor.shapeOperators.${stack}`),
+        ])}
         onChange={(stack) => commit({ stack })}
       />
     </SettingGroup>

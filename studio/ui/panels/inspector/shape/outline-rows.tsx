@@ -91,10 +91,7 @@ export function DirectionRow({ shapes, value = 'up', patchOf }: DirectionRowProp
     <ChoiceRow
       label={translate('editor.shapeOperators.direction')}
       value={value}
-      options={DIRECTIONS.map((direction) => ({
-        value: direction,
-        label: translate(`editor.shapeOperators.${direction}`),
-      }))}
+      options={DIRECTIONS.map((direction) => [direction, translate(`editor.shapeOperators.${direction}`)])}
       onChange={(direction) =>
         commitPatch(
           shapes.map(({ id }) => id),

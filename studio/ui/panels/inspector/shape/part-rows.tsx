@@ -27,10 +27,7 @@ export function PartRows({ shapes, part, keyPrefix, partOf, patchOf }: PartRowsP
         <ChoiceRow<ShapeType>
           label={translate('editor.shapeOperators.shape')}
           value={shapeType}
-          options={PART_SHAPES.map((type) => ({
-            value: type,
-            label: translate(`editor.shapeOperators.${type}`),
-          }))}
+          options={PART_SHAPES.map((type) => [type, translate(`editor.shapeOperators.${type}`)])}
           onChange={(next) =>
             commitPatch(
               itemIds,

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -21,8 +22,17 @@ import { useIsStepKeyed } from '../stepped-rows'
 import { ExtraFills, ExtraStrokes } from './extra-paints'
 import { FillRows } from './fill-rows'
 import { OutlineRows } from './outline-rows'
-import { shapeRowFlags } from './shape-row-flags'
 import { OwnStrokeRows } from './stroke-rows'
+
+interface ShapeRowFlags {
+  isSingleOpenPath: boolean
+  isMaskOnly: boolean
+  showPathClosure: boolean
+  showFill: boolean
+  showStroke: boolean
+  showFillRule: boolean
+  showNoAppearanceNotice: boolean
+}
 
 const NEW_STROKE_WIDTH = 4
 
@@ -64,10 +74,10 @@ export function ShapeSection({ shapes }: { shapes: readonly ShapeItem[] }) {
         <ChoiceRow
           label={translate('editor.shapeSection.fillRule')}
           value={mixedPropertyValue(shapes, (item) => item.fillRule, 'nonzero')}
-          options={(['nonzero', 'evenodd'] as const).map((rule) => ({
-            value: rule,
-            label: translate(`editor.shapeSection.fillRules.${rule}`),
-          }))}
+          options={(['nonzero', 'evenodd'] as const).map((rule) => [
+            rule,
+            translate(`editor.shapeSection.fillRules.${rule}`),
+          ])}
           onChange={(fillRule) => patch(() => ({ fillRule }))}
         />
       )}
@@ -163,8 +173,8 @@ function HtmlPaintRow({ shapes }: { shapes: readonly ShapeItem[] }) {
       value={mixedPropertyValue(shapes, (item) => item.htmlPaint?.itemId, '-')}
       placeholder={translate('editor.htmlPaint.mixed')}
       options={[
-        { value: '-', label: translate('editor.htmlPaint.none') },
-        ...graphics.map(({ id, label }) => ({ value: id, label: label || id })),
+        ['-', translate('editor.htmlPaint.none')],
+        ...graphics.map(({ id, label }) => [id, label || id] as const),
       ]}
       onChange={(itemId) =>
         commitEdit('SET_HTML_PAINT', itemIds, ({ id }) =>
@@ -186,10 +196,10 @@ function TransitionSourceRow({ shapes }: { shapes: readonly ShapeItem[] }) {
       tooltip={translate('editor.shapeSection.transitionSourceHint')}
       value={mixedPropertyValue<string>(shapes, (item) => item.transitionSource, 'none')}
       placeholder={translate('editor.shapeSection.mixed')}
-      options={['none', 'outgoing', 'incoming'].map((source) => ({
-        value: source,
-        label: translate(`editor.shapeSection.transitionSource_${source}`),
-      }))}
+      options={['none', 'outgoing', 'incoming'].map((source) => [
+        source,
+        translate(`editor.shapeSection.transitionSource_${source}`),
+      ])}
       onChange={(source) =>
         commitPatch(
           shapes.map(({ id }) => id),
@@ -201,4 +211,22 @@ function TransitionSourceRow({ shapes }: { shapes: readonly ShapeItem[] }) {
       }
     />
   )
+}
+
+/** Which rows the selected shapes call for. */
+function shapeRowFlags(shapes: readonly ShapeItem[]): ShapeRowFlags {
+  const isPath = ({ shapeType }: ShapeItem) => shapeType === 'path'
+  const hasFill = ({ fillEnabled }: ShapeItem) => fillEnabled !== false
+  const isMaskOnly = shapes.every(({ isMask }) => isMask === true)
+  const only = onlyOf(shapes)
+  const isSingleOpenPath = only !== undefined && isPath(only) && only.pathClosed === false
+  return {
+    isSingleOpenPath,
+    isMaskOnly,
+    showPathClosure: !isMaskOnly && shapes.filter(isPath).length === 1,
+    showFill: !isMaskOnly && !isSingleOpenPath,
+    showStroke: !isMaskOnly,
+    showFillRule: !isMaskOnly && shapes.every((shape) => isPath(shape) && hasFill(shape)),
+    showNoAppearanceNotice: !isMaskOnly && !shapes.some((shape) => hasFill(shape) || hasStroke(shape)),
+  }
 }

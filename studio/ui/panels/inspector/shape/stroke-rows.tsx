@@ -45,20 +45,20 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
         property="strokeLineCap"
         label={translate('editor.shapePaints.cap')}
         fallback="butt"
-        options={(['butt', 'round', 'square'] as const).map((cap) => ({
-          value: cap,
-          label: translate(`editor.shapePaints.caps.${cap}`),
-        }))}
+        options={(['butt', 'round', 'square'] as const).map((cap) => [
+          cap,
+          translate(`editor.shapePaints.caps.${cap}`),
+        ])}
       />
       <SteppedChoiceRow
         itemIds={itemIds}
         property="strokeLineJoin"
         label={translate('editor.shapeOperators.join')}
         fallback="miter"
-        options={(['miter', 'round', 'bevel'] as const).map((join) => ({
-          value: join,
-          label: translate(`editor.shapeOperators.${join}`),
-        }))}
+        options={(['miter', 'round', 'bevel'] as const).map((join) => [
+          join,
+          translate(`editor.shapeOperators.${join}`),
+        ])}
       />
       {joins.some((join) => (join ?? 'miter') === 'miter') && (
         <NumberRow
@@ -186,10 +186,10 @@ function DashChoice({ shapes, isDashed, patchOf }: DashChoiceProps) {
     <ChoiceRow
       label={translate('editor.shapePaints.dashes')}
       value={isDashed === 'mixed' ? isDashed : isDashed ? 'dashed' : 'solid'}
-      options={(['solid', 'dashed'] as const).map((value) => ({
+      options={(['solid', 'dashed'] as const).map((value) => [
         value,
-        label: translate(`editor.shapePaints.${value === 'solid' ? 'solidLine' : 'dashed'}`),
-      }))}
+        translate(`editor.shapePaints.${value === 'solid' ? 'solidLine' : 'dashed'}`),
+      ])}
       onChange={(value) =>
         commitPatch(
           shapes.map(({ id }) => id),

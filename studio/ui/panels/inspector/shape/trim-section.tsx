@@ -20,8 +20,8 @@ export function TrimSection({ shapes }: { shapes: readonly ShapeItem[] }) {
         label={translate('editor.shapeOperators.trimPaths')}
         value={mixedPropertyValue<string>(shapes, (shape) => shape.trimPathMode, 'together')}
         options={[
-          { value: 'together', label: translate('editor.shapeOperators.trimTogether') },
-          { value: 'individually', label: translate('editor.shapeOperators.trimIndividually') },
+          ['together', translate('editor.shapeOperators.trimTogether')],
+          ['individually', translate('editor.shapeOperators.trimIndividually')],
         ]}
         onChange={(mode) =>
           commitPatch(

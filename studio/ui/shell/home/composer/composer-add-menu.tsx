@@ -1,14 +1,12 @@
 import { Plus } from 'lucide'
 import type { ReactNode } from 'react'
 import type { ChipKind, RequestChips } from '@/creation/records'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import {
-  DropdownMenu,
-  DropdownMenuContent,
+  ButtonMenu,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
-  DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -29,33 +27,25 @@ export function ComposerAddMenu({ chips, disabled, children, onOpen }: ComposerA
   const translate = useTranslate()
   const free = settingKinds().filter((kind) => chips[kind] === undefined)
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          disabled={disabled}
-          aria-label={translate('composer.add')}
-          data-tooltip={translate('composer.add')}
-        >
-          <AddIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start">
-        {children}
-        {children && free.length > 0 && <DropdownMenuSeparator />}
-        {free.length > 0 && <DropdownMenuLabel>{translate('composer.settings')}</DropdownMenuLabel>}
-        {free.map((kind) => {
-          const Icon = CHIP_ICONS[kind]
-          return (
-            // The chip's own menu opens once this one is gone.
-            <DropdownMenuItem key={kind} onSelect={() => setTimeout(() => onOpen(kind))}>
-              <Icon />
-              {translate(`composer.chips.kinds.${kind}`)}
-            </DropdownMenuItem>
-          )
-        })}
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <ButtonMenu
+      button={
+        <IconButton icon={AddIcon} size="icon-sm" disabled={disabled} label={translate('composer.add')} />
+      }
+      align="start"
+    >
+      {children}
+      {children && free.length > 0 && <DropdownMenuSeparator />}
+      {free.length > 0 && <DropdownMenuLabel>{translate('composer.settings')}</DropdownMenuLabel>}
+      {free.map((kind) => {
+        const Icon = CHIP_ICONS[kind]
+        return (
+          // The chip's own menu opens once this one is gone.
+          <DropdownMenuItem key={kind} onSelect={() => setTimeout(() => onOpen(kind))}>
+            <Icon />
+            {translate(`composer.chips.kinds.${kind}`)}
+          </DropdownMenuItem>
+        )
+      })}
+    </ButtonMenu>
   )
 }

@@ -1,7 +1,7 @@
 import { File as FileSign, FolderSearch } from 'lucide'
 import { useState } from 'react'
 import type { FolderScan } from '@/storage/library/folder-scan'
-import { Button } from '@/ui/kit/button'
+import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -71,7 +71,6 @@ export function IntakeSummary({ name, scan, disabled, onRemove }: IntakeSummaryP
   const [shown, setShown] = useState(SHOWN_ENTRIES)
   if (files.length === 0 && skipped.length === 0) return null
   const count = translate('composer.intake.files', { count: files.length })
-  const remove = translate('composer.intake.remove', { name })
   return (
     <div className="quobrix-intake-summary">
       <p className="quobrix-intake-status" role="status">
@@ -81,16 +80,12 @@ export function IntakeSummary({ name, scan, disabled, onRemove }: IntakeSummaryP
           count,
           ...(skipped.length > 0 ? [translate('composer.intake.skipped', { count: skipped.length })] : []),
         ].join(' · ')}
-        <Button
-          variant="ghost"
-          size="icon-xs"
+        <IconButton
+          icon={CloseIcon}
           disabled={disabled}
-          aria-label={remove}
-          data-tooltip={remove}
+          label={translate('composer.intake.remove', { name })}
           onClick={onRemove}
-        >
-          <CloseIcon />
-        </Button>
+        />
       </p>
       {skipped.length > 0 && (
         <details>

@@ -1,15 +1,24 @@
+import './request-composer.css'
 import { ArrowUp, Eye, FilePlus, FolderPlus, LoaderCircle } from 'lucide'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { isAbortError } from '@/base/failures'
 import { StudioSettingsStore } from '@/base/settings'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { RunMode } from '@/conversation/records'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
 import { readAgentChoice, rememberAgentChoice } from '@/conversation/session/agent-choice'
+import { runModeInfo } from '@/creation/home/blueprints'
 import { writePromptChips } from '@/creation/home/prompt-chips'
 import type { Blueprint, ChipKind, RequestChips } from '@/creation/records'
-import { hasMediaFilePickerSupport, showMediaFilePicker } from '@/storage/library/file-picker'
-import { Button } from '@/ui/kit/button'
+import {
+  hasMediaFilePickerSupport,
+  pickMediaFolder,
+  showMediaFilePicker,
+} from '@/storage/library/file-picker'
+import type { FolderScan } from '@/storage/library/folder-scan'
+import { canPickFolder } from '@/storage/workspace/system-picker'
+import { Button, IconButton } from '@/ui/kit/button'
 import { DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -23,10 +32,13 @@ import { FolderScanStatus, IntakeSummary, SelectedFiles } from './intake'
 import { NoAgentNotice } from './no-agent-notice'
 import { PromptBox } from './prompt-box'
 import { RequestChipBar } from './request-chip-bar'
-import { SendsPreview } from './sends-preview'
 import { SeriesChooser } from './series-chooser'
-import { useFolderScan } from './use-folder-scan'
-import './request-composer.css'
+
+interface SendsPreviewProps {
+  prompt: string
+  agentName?: string
+  mode: RunMode
+}
 
 const BlueprintsDialog = lazy(() => import('@/ui/panels/workflows/blueprints-dialog'))
 
@@ -124,16 +136,13 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
           <RunModePicker mode={mode} fullAccess={fullAccess} disabled={isSending} onChange={chooseMode} />
           <span className="quobrix-composer-space" />
           <CreationAgentChooser disabled={isSending} />
-          <Button
-            variant="ghost"
+          <IconButton
+            icon={PreviewIcon}
             size="icon-sm"
             aria-pressed={showsPrompt}
-            aria-label={translate('composer.showSends')}
-            data-tooltip={translate('composer.showSends')}
+            label={translate('composer.showSends')}
             onClick={() => setShowsPrompt(!showsPrompt)}
-          >
-            <PreviewIcon />
-          </Button>
+          />
           <Button
             size="icon-sm"
             className="quobrix-composer-send"
@@ -166,4 +175,50 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
       </Suspense>
     </div>
   )
+}
+
+/** The very text that the agent gets. */
+function SendsPreview({ prompt, agentName, mode }: SendsPreviewProps) {
+  const translate = useTranslate()
+  return (
+    <section className="quobrix-sends-preview" data-testid="sends-preview">
+      <h3>
+        {agentName
+          ? translate('composer.sendsTo', { agent: agentName, mode: runModeInfo(mode).label })
+          : translate('composer.sends')}
+      </h3>
+      <p data-testid="sends-preview-text">{prompt}</p>
+    </section>
+  )
+}
+
+/** A folder whose media the request may use. */
+function useFolderScan() {
+  const [scanning, setScanning] = useState<AbortController | null>(null)
+  const [found, setFound] = useState<{ name: string; scan: FolderScan } | null>(null)
+  const [error, setError] = useState<string | null>(null)
+
+  const pick = async () => {
+    const controller = new AbortController()
+    setError(null)
+    try {
+      const folder = await pickMediaFolder()
+      setScanning(controller)
+      const { scanImportFolder } = await import('@/storage/library/folder-scan')
+      const scan = await scanImportFolder(folder, { signal: controller.signal })
+      setFound({ name: folder.name, scan })
+    } catch (failure) {
+      if (!isAbortError(failure)) setError((failure as Error).message)
+    } finally {
+      setScanning(null)
+    }
+  }
+  return {
+    canPick: canPickFolder(),
+    scanning,
+    found,
+    error,
+    pick,
+    clear: () => setFound(null),
+  }
 }

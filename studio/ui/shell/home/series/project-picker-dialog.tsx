@@ -1,6 +1,6 @@
 import { Film } from 'lucide'
 import type { ProjectSummary } from '@/storage/records'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useProjectThumbnail } from '../project-thumbnail'
@@ -24,10 +24,7 @@ export function ProjectPickerDialog(props: ProjectPickerDialogProps) {
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{description}</DialogDescription>
-        </DialogHeader>
+        <DialogHeading title={title} description={description} />
         {projects.length === 0 ? (
           <p role="status">{emptyText}</p>
         ) : (

@@ -18,7 +18,7 @@ import { ColorField } from '@/ui/kit/color-field'
 import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { Input } from '@/ui/kit/input'
-import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
+import { Choice } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from '../form-field'
@@ -164,15 +164,15 @@ export function SeriesLookDialog({ series, onClose }: EditProps) {
         />
       </FormField>
       <FormField label={translate('series.look.captions')}>
-        <ChoiceField value={captions} onChange={setCaptions}>
-          <SelectItem value={NONE}>{translate('series.look.none')}</SelectItem>
-          {keptLook && !isKeptListed && <SelectItem value={keptLook.id ?? KEPT}>{keptLook.name}</SelectItem>}
-          {recipes.map(({ id, label }) => (
-            <SelectItem key={id} value={id}>
-              {label}
-            </SelectItem>
-          ))}
-        </ChoiceField>
+        <Choice
+          value={captions}
+          options={[
+            [NONE, translate('series.look.none')],
+            ...(keptLook && !isKeptListed ? [[keptLook.id ?? KEPT, keptLook.name] as const] : []),
+            ...recipes.map(({ id, label }) => [id, label] as const),
+          ]}
+          onChange={setCaptions}
+        />
       </FormField>
     </SeriesEditDialog>
   )
@@ -181,12 +181,10 @@ export function SeriesLookDialog({ series, onClose }: EditProps) {
 export function SeriesSoundDialog({ series, onClose }: EditProps) {
   const translate = useTranslate()
   const [sound, setSound] = useState(series.sound)
-  const languages = spokenLanguages()
   const { language } = sound
-  const chooseLanguage = (code: string) => {
-    const chosen = [...languages, ...(language ? [language] : [])].find((known) => known.code === code)
-    setSound({ ...sound, language: chosen })
-  }
+  const languages = spokenLanguages()
+  const isListed = languages.some(({ code }) => code === language?.code)
+  const offered = language && !isListed ? [language, ...languages] : languages
   return (
     <SeriesEditDialog
       series={series}
@@ -202,17 +200,14 @@ export function SeriesSoundDialog({ series, onClose }: EditProps) {
         ))}
       </dl>
       <FormField label={translate('series.sound.language')}>
-        <ChoiceField value={language?.code ?? NONE} onChange={chooseLanguage}>
-          <SelectItem value={NONE}>{translate('series.sound.none')}</SelectItem>
-          {language && !languages.some(({ code }) => code === language.code) && (
-            <SelectItem value={language.code}>{language.name}</SelectItem>
-          )}
-          {languages.map(({ code, name }) => (
-            <SelectItem key={code} value={code}>
-              {name}
-            </SelectItem>
-          ))}
-        </ChoiceField>
+        <Choice
+          value={language?.code ?? NONE}
+          options={[
+            [NONE, translate('series.sound.none')],
+            ...offered.map(({ code, name }) => [code, name] as const),
+          ]}
+          onChange={(code) => setSound({ ...sound, language: offered.find((known) => known.code === code) })}
+        />
       </FormField>
     </SeriesEditDialog>
   )
@@ -236,21 +231,5 @@ function SoundRow(props: {
         </Button>
       )}
     </div>
-  )
-}
-
-/** Takes the id and the marks of its form field. */
-function ChoiceField(props: {
-  value: string
-  onChange(value: string): void
-  children: React.ReactNode
-  id?: string
-}) {
-  const { value, onChange, children, id } = props
-  return (
-    <Select value={value} onValueChange={onChange}>
-      <SelectTrigger id={id} />
-      <SelectContent>{children}</SelectContent>
-    </Select>
   )
 }

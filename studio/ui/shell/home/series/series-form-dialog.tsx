@@ -1,14 +1,7 @@
 import { LoaderCircle } from 'lucide'
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/kit/button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/ui/kit/dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './series-form-dialog.css'
@@ -42,10 +35,7 @@ export function SeriesFormDialog(props: SeriesFormDialogProps) {
     <Dialog open onOpenChange={(open) => !open && !isHeld && props.onClose()}>
       <DialogContent>
         <form action={submit} className="quobrix-form">
-          <DialogHeader>
-            <DialogTitle>{title}</DialogTitle>
-            <DialogDescription>{description}</DialogDescription>
-          </DialogHeader>
+          <DialogHeading title={title} description={description} />
           {props.children}
           {complaint && (
             <p className="quobrix-series-complaint" role="alert">

@@ -6,14 +6,8 @@ import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-stor
 import type { SeriesRecord } from '@/creation/series/series-record'
 import { withEditorTexts } from '@/locales/runtime'
 import type { ProjectSummary } from '@/storage/records'
-import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useEditorAgentSession } from '../../editor/agent-session-provider'
@@ -94,7 +88,6 @@ function useConversationOnHome(): boolean {
 
 function SeriesHeader({ name, onOpen }: { name: string; onOpen(dialog: SeriesDialog): void }) {
   const translate = useTranslate()
-  const more = translate('series.page.more')
   return (
     <header className="quobrix-series-header">
       <nav aria-label={translate('series.title')}>
@@ -104,25 +97,21 @@ function SeriesHeader({ name, onOpen }: { name: string; onOpen(dialog: SeriesDia
           <bdi>{name}</bdi>
         </h1>
       </nav>
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button variant="ghost" size="icon-sm" aria-label={more} data-tooltip={more}>
-            <MoreIcon />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <DropdownMenuItem onSelect={() => onOpen('style-video')}>
-            {translate('series.page.updateStyle')}
-          </DropdownMenuItem>
-          <DropdownMenuItem onSelect={() => onOpen('rename')}>
-            {translate('series.table.rename')}
-          </DropdownMenuItem>
-          <DropdownMenuSeparator />
-          <DropdownMenuItem variant="destructive" onSelect={() => onOpen('delete')}>
-            {translate('series.table.delete')}
-          </DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <ButtonMenu
+        button={<IconButton icon={MoreIcon} size="icon-sm" label={translate('series.page.more')} />}
+        align="end"
+      >
+        <DropdownMenuItem onSelect={() => onOpen('style-video')}>
+          {translate('series.page.updateStyle')}
+        </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => onOpen('rename')}>
+          {translate('series.table.rename')}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem variant="destructive" onSelect={() => onOpen('delete')}>
+          {translate('series.table.delete')}
+        </DropdownMenuItem>
+      </ButtonMenu>
     </header>
   )
 }

@@ -1,6 +1,6 @@
 import { Pencil } from 'lucide'
 import { episodeOf, type SeriesRecord, type SeriesRule } from '@/creation/series/series-record'
-import { Button } from '@/ui/kit/button'
+import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SeriesSummary, SeriesSummaryRow } from './series-summary'
@@ -19,15 +19,7 @@ export function SeriesStyleSection({ series, onEdit }: SeriesStyleSectionProps) 
   const { look, sound, flow, rules, style } = series
   const source = episodeOf(series, style.projectId)
   const action = (part: 'look' | 'sound' | 'rules', label: string) => (
-    <Button
-      variant="ghost"
-      size="icon-xs"
-      aria-label={label}
-      data-tooltip={label}
-      onClick={() => onEdit(part)}
-    >
-      <EditIcon />
-    </Button>
+    <IconButton icon={EditIcon} label={label} onClick={() => onEdit(part)} />
   )
   return (
     <section className="quobrix-series-section" aria-labelledby="series-style">

@@ -2,13 +2,7 @@ import { Ellipsis } from 'lucide'
 import { useRef } from 'react'
 import type { SeriesRecord } from '@/creation/series/series-record'
 import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
+import { ButtonMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from '../frames'
@@ -91,20 +85,21 @@ function SeriesMenu({ name, onOpen, onRename, onDelete }: { name: string } & Ser
     dialog.current = open
   }
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
+    <ButtonMenu
+      button={
         <Button variant="ghost" size="icon-xs" aria-label={translate('series.table.actionsOf', { name })}>
           <MoreIcon />
         </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" onCloseAutoFocus={openDialog}>
-        <DropdownMenuItem onSelect={onOpen}>{translate('series.table.open')}</DropdownMenuItem>
-        <DropdownMenuItem onSelect={later(onRename)}>{translate('series.table.rename')}</DropdownMenuItem>
-        <DropdownMenuSeparator />
-        <DropdownMenuItem variant="destructive" onSelect={later(onDelete)}>
-          {translate('series.table.delete')}
-        </DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>
+      }
+      align="end"
+      onCloseAutoFocus={openDialog}
+    >
+      <DropdownMenuItem onSelect={onOpen}>{translate('series.table.open')}</DropdownMenuItem>
+      <DropdownMenuItem onSelect={later(onRename)}>{translate('series.table.rename')}</DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem variant="destructive" onSelect={later(onDelete)}>
+        {translate('series.table.delete')}
+      </DropdownMenuItem>
+    </ButtonMenu>
   )
 }
