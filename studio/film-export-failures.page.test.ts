@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { documentPorts } from '@/document/load/ports'
 import { exportFailure } from '@/media/export/failures'
 import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
@@ -36,6 +37,16 @@ it('names what could not be decoded, or fails when everything must be shown', as
   await discardExports()
   await expect(exportFilm(composition, { strictMedia: true })).rejects.toThrow()
   expect(await leftovers()).toEqual([])
+})
+
+it('goes on in the worker without a file that is gone, and names its clip', async () => {
+  const composition = makeClipAlone('', 5)
+  Object.assign(composition.tracks[0]!.items[0]!, { mediaId: 'gone' })
+  const search = vi.spyOn(documentPorts, 'resolveMediaUrl').mockResolvedValue(null)
+  const { result, renderPath } = await exportFilm(composition)
+  search.mockRestore()
+  expect(renderPath).toBe('worker')
+  expect(result.leftOut.map(({ itemId }) => itemId)).toEqual(['clip'])
 })
 
 it('tells which format this browser lacks', async () => {

@@ -45,6 +45,17 @@ test('typing and modal dialogs keep their keys, except from commands that work e
   expect(save).toHaveBeenCalledTimes(2)
 })
 
+test('a list that has just been chosen from keeps its keys, but leaves undo to the editor', async () => {
+  const [play, undo] = [vi.fn(), vi.fn()]
+  bind('PLAY_PAUSE', play)
+  bind('UNDO', undo)
+  const list = document.querySelector('button')!
+  list.setAttribute('role', 'combobox')
+  list.focus()
+  await userEvent.keyboard(' {Control>}z{/Control}')
+  expect([play.mock.calls.length, undo.mock.calls.length]).toEqual([0, 1])
+})
+
 test('space presses a button that the keyboard reached, and plays after one was clicked', async () => {
   const play = vi.fn()
   const press = vi.fn()

@@ -175,13 +175,16 @@ function runBoundHotkey(event: KeyboardEvent, capture: boolean): void {
 
 /** Lists with several choices are part of a panel and leave the keys that they don't need. */
 const TYPING_PLACES =
-  'input:not([type=checkbox], [type=radio], [type=button], [type=range]), textarea, select, [role=textbox], [role=combobox], [role=menu], [role=listbox]:not([aria-multiselectable=true]), [aria-modal=true]'
+  'input:not([type=checkbox], [type=radio], [type=button], [type=range]), textarea, select, [role=textbox], [role=menu], [role=listbox]:not([aria-multiselectable=true]), [aria-modal=true]'
+/** A closed list: letters, arrows and the space bar choose from it, but undoing the choice is up to the editor. */
+const CHOOSING_PLACES = '[role=combobox]'
 const PRESSABLE = 'button, a[href], summary, [role=button], [role=switch], [role=checkbox], [role=tab]'
 
 /** Space and Enter press what the keyboard has reached; after a click they are commands again. */
 function takesKeys(target: Element, pressed: string): boolean {
   if (target instanceof HTMLElement && target.isContentEditable) return true
   if (target.closest(TYPING_PLACES)) return true
+  if (target.matches(CHOOSING_PLACES)) return !pressed.startsWith('mod+')
   const place = focusedPlace()
   const isReached = place?.element === target && place.isReachedByKeyboard
   return (pressed === 'space' || pressed === 'enter') && isReached && target.matches(PRESSABLE)

@@ -50,6 +50,8 @@ async function resolveItemMedia(item: TimelineItem, useProxy: boolean): Promise<
   if (!item.mediaId) return item
   const proxy = useProxy && item.type === 'video' ? framePorts.resolveProxyUrl(item.mediaId) : null
   const src = proxy ?? (await documentPorts.resolveMediaUrl(item.mediaId)) ?? item.src
+  // A file that cannot be opened is left out, and not looked for again at each frame.
+  if (!src) return patchItem(item, { mediaId: undefined, src: undefined })
   // A reversed copy of the proxy is too small for a render in full resolution.
   const isSmallCopy = !useProxy && item.reverseConformPreviewUsesProxy
   return patchItem(item, { src, ...(isSmallCopy && { reverseConformPreviewSrc: undefined }) })

@@ -1,6 +1,7 @@
 import { CanvasSink } from 'mediabunny'
 import { context2D, downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
+import '@/base/reader-worker'
 import { fitThumbnailSize } from '@/storage/library/thumbnail-size'
 import { withMediaInput } from './media-probe'
 
