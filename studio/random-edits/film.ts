@@ -41,14 +41,22 @@ export function makeFilm(): void {
   const media = { id: 'media', fileName: 'film.mp4', mimeType: 'video/mp4', audioCodec: 'aac' } as never
   MediaLibraryStore.setState({ currentProjectId: 'film', isLoading: false, mediaById: { media } })
   CompositionsStore.getState().setCompositions([])
-  const source = { sourceStart: 300, sourceDuration: 3000 }
+  const sourceFps = pick([25, CANVAS.fps])
+  const inSource = (frames: number) => Math.round((frames * sourceFps) / CANVAS.fps)
+  const source = { sourceStart: 300, sourceDuration: 3000, sourceFps }
   const shot = (id: string, from: number, end: number, sound: [number, number]) => [
-    makeClip(id, 'V1', from, end, { ...source, sourceEnd: 300 + end - from, linkedGroupId: `${id}+` }),
+    makeClip(id, 'V1', from, end, {
+      ...source,
+      sourceEnd: 300 + inSource(end - from),
+      linkedGroupId: `${id}+`,
+      originId: id,
+    }),
     makeClip(`${id}-sound`, 'A1', sound[0], sound[1], {
       ...source,
-      sourceStart: 300 + sound[0] - from,
-      sourceEnd: 300 + sound[1] - from,
+      sourceStart: 300 + inSource(sound[0] - from),
+      sourceEnd: 300 + inSource(sound[1] - from),
       linkedGroupId: `${id}+`,
+      originId: id,
     }),
   ]
   const layer = (id: string, trackId: string, from: number, end: number, fields: object = {}) =>

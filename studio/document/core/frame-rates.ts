@@ -2,6 +2,12 @@ import type { ItemKeyframes, LayerBehaviour, Marker, TimelineItem, Transition } 
 import type { Fields } from '../values/stored-fields'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd } from './item-rules'
+import {
+  clipSourceTiming,
+  isLimitedBySource,
+  sourceWindowPatch,
+  timelineFramesToSourceFrames,
+} from './source-window'
 
 /** What of a clip runs in frames of its timeline; everything else counts seconds or frames of a source. */
 const TIMED_FIELDS = [
@@ -21,6 +27,7 @@ export function itemAtFrameRate(item: TimelineItem, ratio: number, formerFps: nu
   const patch: ItemPatch = {
     from,
     durationInFrames: Math.max(1, Math.round(itemEnd(item) * ratio) - from),
+    ...(item.sourceStart !== undefined && sourceLater(item, from / ratio - item.from, formerFps)),
     ...(item.sourceStart !== undefined &&
       item.type !== 'graphic' && { sourceFps: item.sourceFps ?? formerFps }),
   }
@@ -31,6 +38,17 @@ export function itemAtFrameRate(item: TimelineItem, ratio: number, formerFps: nu
     }),
   )
   return patchItem(item, { ...patch, ...timed })
+}
+
+/** Where a clip begins that many frames later, its source goes on: cut pieces would jump there, and lose their sound. */
+function sourceLater(item: TimelineItem, frames: number, fps: number): ItemPatch {
+  if (!isLimitedBySource(item)) return {}
+  const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(item)
+  // A faster clip shows the frame that it begins with: one from before its start would flash up.
+  const shown = speed > 1 ? Math.max(frames, 0) : frames
+  const moved = timelineFramesToSourceFrames(shown, speed, sourceFps, fps)
+  if (!item.isReversed) return sourceWindowPatch(item, Math.max(0, sourceStart + moved), sourceEnd)
+  return sourceEnd === undefined ? {} : sourceWindowPatch(item, sourceStart, sourceEnd - moved)
 }
 
 export function keyframesAtFrameRate(container: ItemKeyframes, ratio: number): ItemKeyframes {

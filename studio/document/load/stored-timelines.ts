@@ -20,10 +20,10 @@ export interface TimelineLists {
 }
 
 /** The main timeline and every composition changed, each with its own canvas. */
-export function changeTimelines(
-  project: Project,
+export function changeTimelines<Stored extends Project>(
+  project: Stored,
   change: (timeline: TimelineLists, canvas: Canvas) => Partial<TimelineLists>,
-): Project {
+): Stored {
   const { timeline } = project
   if (!isRecord(timeline)) return project
   const changed = <Timeline extends object>(stored: Timeline, canvas: Canvas): Timeline => ({

@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { splitClip } from '@/document/core/clip-pieces'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { sourceOrigin } from '@/document/core/linked-clips'
 import { addMarker, attachMarkerTrigger } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
@@ -160,6 +162,14 @@ describe('clips of a timeline at 30 frames a second', () => {
       frame: Math.round(45 * ratio),
       durationInFrames: 30 * ratio,
     })
+  })
+
+  it.each([{}, { isReversed: true, sourceEnd: 200 }])('run on behind their cuts: %j', (fields) => {
+    const film = makeClip('film', 'V1', 0, 90, fields)
+    const { left, right } = splitClip(film, 31, 30)!
+    fillTimeline({ items: [left, right] })
+    const { items } = clipsAtFrameRate(takeClips([left.id, right.id]), 24)
+    expect(sourceOrigin(items[1]!, 24)).toBeCloseTo(sourceOrigin(items[0]!, 24))
   })
 })
 

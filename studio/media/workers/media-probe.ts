@@ -2,6 +2,7 @@ import {
   ALL_FORMATS,
   BlobSource,
   EncodedPacketSink,
+  type FrameRateMetrics,
   HLS,
   Input,
   type InputAudioTrack,
@@ -16,6 +17,8 @@ import { isAc3Codec } from './ac3-decoder'
 
 const KEYFRAME_INDEX_MS = 3_000
 const MAX_KEYFRAMES = 20_000
+const SLOWEST_FILM_FPS = 23
+const SCREEN_FPS = 60
 const FALLBACK_SIZE: Size = { width: 1920, height: 1080 }
 
 /** A playlist would load other files from wherever it likes. */
@@ -60,14 +63,14 @@ export function probeVideo(file: Blob | Source, options: { keyframes: boolean })
     ])
     if (!video) throw new UnreadableMediaError('No video track found in file')
     if (!(duration > 0)) throw new UnreadableMediaError('This file is damaged: its end is missing.')
-    const { bestGuessFrameRate } = await video.computeFrameRateMetrics()
+    const fps = countedRate(await video.computeFrameRateMetrics())
     const keyframeTimestamps = options.keyframes ? await readKeyframeTimes(video) : undefined
     return {
       type: 'video',
       duration,
       width: (await video.getDisplayWidth()) || FALLBACK_SIZE.width,
       height: (await video.getDisplayHeight()) || FALLBACK_SIZE.height,
-      fps: Number.isFinite(bestGuessFrameRate) ? bestGuessFrameRate : 0,
+      fps: Number.isFinite(fps) ? fps : 0,
       codec: (await video.getCodec()) ?? 'unknown',
       bitrate: 0,
       ...(audio && { audioCodec: await soundCodecOf(audio) }),
@@ -115,6 +118,12 @@ export function readSvgSize(text: string): Size | null {
   const [, , boxWidth, boxHeight] = box
   if (!Number.isFinite(boxWidth) || !Number.isFinite(boxHeight)) return null
   return { width: Math.round(boxWidth), height: Math.round(boxHeight) }
+}
+
+/** Recordings of a screen hold a picture for each change. Counted by the usual distance, most would fall between two frames. */
+function countedRate({ underlyingFrameRate, bestGuessFrameRate }: FrameRateMetrics): number {
+  const isIrregular = underlyingFrameRate === null && bestGuessFrameRate < SLOWEST_FILM_FPS
+  return isIrregular ? SCREEN_FPS : bestGuessFrameRate
 }
 
 /** One that nothing here decodes has the name that its file gives it. */
