@@ -6,6 +6,8 @@ interface NoticeOptions {
   action?: { label: string; onClick(): void }
   /** Stays until the person answers or closes it. */
   isLasting?: boolean
+  /** Stays until what it tells is over. */
+  until?: Promise<void>
 }
 
 export interface Notice extends NoticeOptions {

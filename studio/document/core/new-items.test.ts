@@ -31,6 +31,7 @@ describe('createTextItem', () => {
     expect(title).toMatchObject({
       textStylePresetId: 'lower-third',
       text: text ?? 'Name Surname\nRole or subtitle',
+      transform: { x: 0, y: 270 },
     })
   })
 })

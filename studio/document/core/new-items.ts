@@ -108,6 +108,10 @@ export function createTextItem({
   const design = buildTextPresetFields(textStylePresetId, canvas)
   return patchRecord(plain, {
     ...design,
+    ...(findTextStylePreset(textStylePresetId)?.place === 'low' && {
+      // A tenth of the frame stays free below, as on all sides of a title.
+      transform: { ...plain.transform, y: canvas.height * 0.25 },
+    }),
     ...(label !== undefined && { label }),
     ...(text !== undefined && { text, textSpans: designedLines(text, design.textSpans) }),
   })

@@ -24,6 +24,8 @@ export interface TextStylePreset {
   label: string
   /** Essential when absent. */
   category?: 'broadcast' | 'editorial' | 'launch' | 'social'
+  /** Where a new layer stands; in the middle when absent. */
+  place?: 'low'
   title: string
   titleStyle?: { fontWeight?: FontWeightName; fontStyle?: 'italic'; letterSpacing?: number }
   eyebrow?: DesignLine
@@ -141,6 +143,7 @@ export const textStylePresets: readonly TextStylePreset[] = [
     id: 'speaker-card',
     label: 'Speaker card',
     category: 'broadcast',
+    place: 'low',
     title: 'Maya Chen',
     titleStyle: { fontWeight: 'bold' },
     subtitle: subtitle('Product Designer', 20, 0.44, '#aab6b2'),
@@ -159,6 +162,7 @@ export const textStylePresets: readonly TextStylePreset[] = [
     id: 'lower-third',
     label: 'Lower third',
     category: 'broadcast',
+    place: 'low',
     title: 'Name Surname',
     titleStyle: { fontWeight: 'bold' },
     subtitle: subtitle('Role or subtitle', 22, 0.54, '#b8beb9'),
@@ -175,6 +179,7 @@ export const textStylePresets: readonly TextStylePreset[] = [
     id: 'breaking-update',
     label: 'Breaking update',
     category: 'broadcast',
+    place: 'low',
     title: 'Story headline',
     eyebrow: eyebrow('BREAKING', 16, 0.28, '#ef6b73'),
     subtitle: subtitle('Developing now', 20, 0.38, '#e8c96f', { fontWeight: 'semibold' }),

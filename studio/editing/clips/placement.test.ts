@@ -64,13 +64,14 @@ it('rather changes the track than the time of a new item', () => {
 })
 
 it('finds a free track for a new layer, or makes one on top', () => {
-  fillTimeline({ items: [makeClip('title', 'V2', 0, 50), makeClip('x', 'V1', 0, 90)] })
+  const clips = [makeClip('title', 'V2', 0, 50), makeClip('late', 'V2', 80, 90), makeClip('x', 'V1', 0, 90)]
+  fillTimeline({ items: clips })
   const { tracks } = ItemsStore.getState()
   PlaybackStore.getState().setCurrentFrame(60)
-  expect(findFreeTrack(tracks, 'V2')).toEqual({ trackId: 'V2', tracks })
-  const made = findFreeTrack(tracks, 'V1')
+  expect(findFreeTrack(tracks, 20, 'V1')).toEqual({ trackId: 'V2', tracks })
+  const made = findFreeTrack(tracks, 21, 'V1')
   expect(made.tracks.find((track) => track.id === made.trackId)).toMatchObject({ kind: 'video', order: -1 })
-  expect(findFreeTrack(made.tracks)).toEqual(made)
+  expect(findFreeTrack(made.tracks, 21)).toEqual(made)
 })
 
 it('places new items one after the other where they would overlap', () => {

@@ -113,20 +113,25 @@ export function chooseTrackForPlacement({
 }
 
 /**
- * Where a new layer goes: the active track when nothing lies on it from the playhead on, else the top-most picture
- * track when it is empty, else a new one above all others. `tracks` may hold that new one.
+ * Where a new layer goes at the playhead: the active track when nothing follows on it, else the top-most picture
+ * track when it is free for that long, else a new one above all others. `tracks` may hold that new one.
  */
-export function findFreeTrack(tracks: Track[], activeTrackId?: string): { trackId: string; tracks: Track[] } {
+export function findFreeTrack(
+  tracks: Track[],
+  durationInFrames: number,
+  activeTrackId?: string | null,
+): { trackId: string; tracks: Track[] } {
   const { itemsByTrackId } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
   const pictureTracks = editableTracks(tracks).filter((track) => track.kind === 'video')
-  const isFreeFrom = (track: Track, frame: number) =>
-    (itemsByTrackId.get(track.id) ?? []).every((item) => itemEnd(item) <= frame)
+  const isFreeUntil = (track: Track, end: number) =>
+    (itemsByTrackId.get(track.id) ?? []).every((item) => itemEnd(item) <= currentFrame || item.from >= end)
   const active = pictureTracks.find((track) => track.id === activeTrackId)
-  if (active && isFreeFrom(active, currentFrame)) return { trackId: active.id, tracks }
+  if (active && isFreeUntil(active, Number.POSITIVE_INFINITY)) return { trackId: active.id, tracks }
   const top = tracks.reduce((order, track) => Math.min(order, track.order), 1)
   const highest = pictureTracks[0]
-  if (highest?.order === top && isFreeFrom(highest, 0)) return { trackId: highest.id, tracks }
+  if (highest?.order === top && isFreeUntil(highest, currentFrame + durationInFrames))
+    return { trackId: highest.id, tracks }
   const track = createTrack({ tracks, kind: 'video', order: top - 1 })
   return { trackId: track.id, tracks: [track, ...tracks] }
 }

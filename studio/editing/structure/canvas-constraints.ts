@@ -46,7 +46,7 @@ export function canvasMappingOf(
   to: Size,
 ): CanvasMapping {
   const mapAxis = (choice: string | undefined, place: number, size: number, old: number, next: number) => {
-    const mapping = mapAxisBy(choice ?? inferConstraint(place, size, old), old, next)
+    const mapping = mapAxisBy(choice ?? inferConstraint(place, size, old, next), old, next)
     return carriesOthers ? { ...mapping, grow: 1, add: 0 } : mapping
   }
   return {
@@ -163,10 +163,14 @@ function mapAxisBy(choice: string, old: number, next: number): AxisMapping {
   }
 }
 
-/** Read off where the box lies: what fills the canvas goes on filling it, what lies at a side stays there. */
-function inferConstraint(place: number, size: number, canvas: number): string {
+/**
+ * Read off where the box lies: what fills the canvas goes on filling it, what lies at a side stays there. What would
+ * not fit any more keeps its share of the canvas.
+ */
+function inferConstraint(place: number, size: number, canvas: number, next: number): string {
   const start = place - size / 2 + canvas / 2
   if (start <= FILLS_WITHIN && start + size >= canvas - FILLS_WITHIN) return 'scale'
+  if (size <= canvas && size > next) return 'scale'
   if (Math.abs(place) <= canvas * MIDDLE_SHARE) return 'center'
   return place < 0 ? 'left' : 'right'
 }

@@ -283,6 +283,13 @@ describe('on the timeline', () => {
     expect([place[0], place[1], place[2]]).toEqual([Math.round(x * 10) / 10, 7, width])
   })
 
+  it('a title that was wider than the new canvas keeps its margins', () => {
+    const box = { x: 0, y: 0, width: 1536, height: 324, rotation: 0, opacity: 1 }
+    updateItem('a', { type: 'text', transform: box } as never)
+    resizeCanvasWithConstraints(size(1920, 1080), size(1080, 1920))
+    expect(placeOf('a').slice(2)).toEqual([864, 324])
+  })
+
   it('a picture that fills the canvas goes on filling it, and keys follow their layer', () => {
     updateItem('b', {
       type: 'image',

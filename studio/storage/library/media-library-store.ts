@@ -306,6 +306,8 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         dismissedMissingMediaIds: dismissedMissingMediaIds.filter((id) => id !== mediaId),
         orphanedClips: orphanedClips.filter((clip) => clip.mediaId !== mediaId),
       })
+      // What is on screen was drawn without it.
+      mediaBlobUrls.invalidate(mediaId)
     },
     dismissMissingMediaWarnings(mediaIds) {
       const dismissed = new Set([...get().dismissedMissingMediaIds, ...mediaIds])

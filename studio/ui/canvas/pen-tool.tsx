@@ -136,11 +136,12 @@ function canvasBox({ width, height }: Size) {
 /** At the playhead, above what lies there, and selected. */
 function addDrawnShape(vertices: readonly PathVertex[], closed: boolean, canvas: Size): void {
   const { activeTrackId, selectItems } = SelectionStore.getState()
-  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, activeTrackId ?? undefined)
+  const durationInFrames = defaultLayerDurationFrames(openTimelineCanvas().fps)
+  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, durationInFrames, activeTrackId)
   const shape = createShapeItem({
     trackId,
     from: PlaybackStore.getState().currentFrame,
-    durationInFrames: defaultLayerDurationFrames(openTimelineCanvas().fps),
+    durationInFrames,
     canvasWidth: canvas.width,
     canvasHeight: canvas.height,
     shapeType: 'path',

@@ -315,8 +315,8 @@ test('words that are asked for open their section and are ready to be typed over
   await expect.element(page.getByRole('textbox', { name: 'Text' })).not.toBeInTheDocument()
   WordsRequestStore.setState({ itemId: 'title' })
   await expect.element(page.getByRole('textbox', { name: 'Text' })).toHaveFocus()
-  await userEvent.keyboard('Dawn{Enter}')
-  expect(item('title')).toMatchObject({ text: 'Dawn' })
+  await userEvent.keyboard('Dawn{Enter}Day{Enter}{Escape}')
+  expect(item('title')).toMatchObject({ text: 'Dawn\nDay' })
 })
 
 test('what is typed before the words are shown is theirs, and Escape keeps it', async () => {

@@ -135,13 +135,15 @@ function WordsRow({ item }: { item: TextItem }) {
           PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: patchOf(target.value) })
         }
         onBlur={({ target }) => {
-          if (target.value === shown.text) cancelPreview([item.id])
-          else commitPatch([item.id], () => patchOf(target.value))
+          // Many end their words with Enter, and mean no empty line.
+          const typed = target.value === shown.text ? shown.text : target.value.replace(/\n+$/, '')
+          if (typed === shown.text) cancelPreview([item.id])
+          else commitPatch([item.id], () => patchOf(typed))
         }}
         onSelect={({ currentTarget }) => shown === item && markLetters(item, currentTarget)}
         onKeyDown={(event) => {
           event.stopPropagation()
-          if (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey)) return
+          if (event.key !== 'Escape') return
           event.preventDefault()
           event.currentTarget.blur()
         }}

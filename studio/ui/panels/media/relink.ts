@@ -3,7 +3,6 @@ import { translate } from '@/base/translate'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
 import { MediaFileAccessError } from '@/storage/library/import-errors'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 
@@ -30,6 +29,7 @@ export function tellBrokenMedia(broken: readonly MediaMetadata[]): void {
     notices.warning(translate('media.relink.locked', { count: locked.length }), {
       description: namesOf(locked),
       action: { label: translate('media.relink.allowAll'), onClick: () => allowAccess(locked) },
+      until: mended(locked),
     })
   }
   const missing = broken.filter((media) => !needsPermission(media))
@@ -40,6 +40,18 @@ export function tellBrokenMedia(broken: readonly MediaMetadata[]): void {
       label: translate('media.relink.locateAll'),
       onClick: () => EditorLayoutStore.getState().showPanelTab('media'),
     },
+    until: mended(missing),
+  })
+}
+
+/** None of them is known as broken any more, or the project has closed. */
+function mended(media: readonly MediaMetadata[]): Promise<void> {
+  return new Promise((resolve) => {
+    const unsubscribe = MediaLibraryStore.subscribe(({ brokenMediaInfo }) => {
+      if (media.some(({ id }) => brokenMediaInfo[id])) return
+      unsubscribe()
+      resolve()
+    })
   })
 }
 
@@ -49,7 +61,6 @@ export async function allowAccess(media: readonly MediaMetadata[]): Promise<void
   for (const item of media) {
     try {
       await mediaLibraryService.getMediaFile(item)
-      mediaBlobUrls.invalidate(item.id)
     } catch (error) {
       if (!(error instanceof MediaFileAccessError) || error.code !== 'file_missing') break
     }

@@ -36,8 +36,9 @@ function textStyleStage(presetId: string): { layer: StageLayer; stage: PreviewSt
     canvasHeight: STYLE_CANVAS.height,
     textStylePresetId: presetId,
   })
+  const transform = { ...item.transform, y: 0 }
   return {
-    layer: { item: { ...item, id: `text-style-${presetId}` } },
+    layer: { item: { ...item, id: `text-style-${presetId}`, transform } },
     stage: { ...STYLE_CANVAS, fps: 30, background: 'transparent' },
   }
 }

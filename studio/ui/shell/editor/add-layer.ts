@@ -27,14 +27,14 @@ import { planCompositionDrop } from '@/ui/timeline/drops/composition-drop'
 export function addLayer(template: Omit<TemplateItem, 'type'>, point?: Point): void {
   const { activeTrackId, selectItems, setActiveTrack } = SelectionStore.getState()
   const { width, height } = templateCanvas(template)
-  const { fps } = useTimelineStore.getState()
-  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, activeTrackId ?? undefined)
+  const durationInFrames = defaultLayerDurationFrames(useTimelineStore.getState().fps)
+  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, durationInFrames, activeTrackId)
   const designed = createTemplateLayer({
     template: { type: 'timeline-template', ...template },
     placement: {
       trackId,
       from: PlaybackStore.getState().currentFrame,
-      durationInFrames: defaultLayerDurationFrames(fps),
+      durationInFrames,
       canvasWidth: width,
       canvasHeight: height,
     },
@@ -49,11 +49,14 @@ export function addLayer(template: Omit<TemplateItem, 'type'>, point?: Point): v
 
 /** An empty composition of its own, at the playhead and open to be filled. */
 export function addComposition(): void {
-  const { activeTrackId } = SelectionStore.getState()
-  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, activeTrackId ?? undefined)
   const id = runHistoryCommand('CREATE_COMPOSITE_COMPOSITION', () => {
     const compositionId = createCompositeComposition({ backgroundColor: 'transparent' })
     const composition = CompositionsStore.getState().getComposition(compositionId)!
+    const { trackId, tracks } = findFreeTrack(
+      ItemsStore.getState().tracks,
+      composition.durationInFrames,
+      SelectionStore.getState().activeTrackId,
+    )
     const clips = compositionClipFromDrag({
       composition,
       label: composition.name,

@@ -9,7 +9,8 @@ export const ENSURE_TOASTER = 'quobrix-studio:ensure-toaster'
 
 /** Shows a notice as a toast; the toasts load with the first one. */
 export async function presentNoticeAsToast({ id, kind, title, ...notice }: Notice): Promise<void> {
-  const { description, action, isLasting = kind === 'error' && action !== undefined } = notice
+  const { description, action, until } = notice
+  const { isLasting = until !== undefined || (kind === 'error' && action !== undefined) } = notice
   dispatchEvent(new Event(ENSURE_TOASTER))
   try {
     const { toast } = await import('sonner')
@@ -20,6 +21,7 @@ export async function presentNoticeAsToast({ id, kind, title, ...notice }: Notic
       // What went wrong and can be mended waits for the person.
       ...(isLasting && { duration: Number.POSITIVE_INFINITY }),
     })
+    until?.then(() => toast.dismiss(id))
   } catch (error) {
     log.warn(`Could not show the notice "${title}"`, error)
   }
