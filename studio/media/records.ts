@@ -247,7 +247,8 @@ export interface AudioPassthroughPlan {
 
 /** Encodes pictures of a film without a canvas in between. */
 export interface FilmTaker {
-  fits(film: VideoFrame): boolean
+  /** One that is drawn anew may have any size. */
+  fits(film: VideoFrame, isDrawn: boolean): boolean
   /** Whoever takes it closes it. */
   take(film: VideoFrame): void
 }

@@ -119,6 +119,18 @@ fn tapWeight(index: f32) -> f32 {
 `,
 })
 
+/** Pixels. */
+export interface GaussianFalloff {
+  sigma: number
+  /** Where it ends. */
+  reach: number
+}
+
+export function gaussianFalloff(values: EffectValues): GaussianFalloff {
+  const { radius } = gaussianOf(values)
+  return { sigma: radius * GAUSSIAN_SIGMA, reach: radius * GAUSSIAN_END }
+}
+
 function gaussianOf(values: EffectValues): { radius: number; samples: number } {
   const radius = lengthParam(values, 'radius', 10, 0, MAX_GAUSSIAN_PX)
   return { radius, samples: finiteOr(values.samples, 5) }

@@ -12,7 +12,7 @@ import {
 } from './bt709-frame'
 
 /** Chroma is looked up in steps of so many codes and mixed between them; luma has a place for each of its codes. */
-const STEP = 4
+const STEP = 8
 const STEPS = 256 / STEP + 1
 const LUMAS = 256
 /** To the next step of the blue chroma. */
@@ -21,8 +21,12 @@ const ROW = STEPS * LUMAS
 const PARTS = 256
 const SHIFT = Math.log2(STEP * STEP * PARTS)
 const HALF = 1 << (SHIFT - 1)
+
+/** The colours that are graded: few, as a correction with keys has another table in each frame. */
+const LUMA_STEP = 5
+const LUMA_STEPS = 255 / LUMA_STEP + 1
 /** Codes by which a colour may lie off the middle of its neighbours, and how many of a thousand may lie further. */
-const MOST_BEND = 8
+const MOST_BEND = 16
 const BENT = 1
 
 /** What a colour correction makes of each colour of a film. */
@@ -34,9 +38,9 @@ export interface Bt709Grade {
 
 /** Null when the correction gives nothing, or has edges so hard that a table would blur them. */
 export function bakeBt709Grade(grade: (pixels: ImageData) => ImageData | null): Bt709Grade | null {
-  const pixels = new ImageData(LUMAS, STEPS * STEPS)
+  const pixels = new ImageData(LUMA_STEPS, STEPS * STEPS)
   const words = new Uint32Array(pixels.data.buffer)
-  forEachColor((at, luma, cb, cr) => {
+  forEachPoint((at, luma, cb, cr) => {
     words[at] = colorOf(luma, cb, cr)
   })
   const before = pixels.data
@@ -44,22 +48,24 @@ export function bakeBt709Grade(grade: (pixels: ImageData) => ImageData | null): 
   if (!after) return null
 
   const size = words.length
-  const table = { luma: new Uint16Array(size), cb: new Uint16Array(size), cr: new Uint16Array(size) }
+  const points = { luma: new Float32Array(size), cb: new Float32Array(size), cr: new Float32Array(size) }
   const shown: number[] = []
-  forEachColor((at, luma, cb, cr) => {
+  forEachPoint((at, luma, cb, cr) => {
     // What 8 bits lose of a colour, and what lies beyond them, stays as it was.
     const lostRed = LEVELS[luma]! + RED_OF_CR[cr]! - before[4 * at]!
     const lostGreen = LEVELS[luma]! + GREEN_OF_CR[cr]! + GREEN_OF_CB[cb]! - before[4 * at + 1]!
     const lostBlue = LEVELS[luma]! + BLUE_OF_CB[cb]! - before[4 * at + 2]!
     const [red, blue] = [after[4 * at]! + lostRed, after[4 * at + 2]! + lostBlue]
     const grey = RED_LUMA * red + GREEN_LUMA * (after[4 * at + 1]! + lostGreen) + BLUE_LUMA * blue
-    table.luma[at] = toParts(16 + (grey * 219) / 255)
-    table.cb[at] = toParts(128 + ((blue - grey) * 224) / (510 * (1 - BLUE_LUMA)))
-    table.cr[at] = toParts(128 + ((red - grey) * 224) / (510 * (1 - RED_LUMA)))
+    points.luma[at] = toParts(16 + (grey * 219) / 255)
+    points.cb[at] = toParts(128 + ((blue - grey) * 224) / (510 * (1 - BLUE_LUMA)))
+    points.cr[at] = toParts(128 + ((red - grey) * 224) / (510 * (1 - RED_LUMA)))
     if (Math.max(Math.abs(lostRed), Math.abs(lostGreen), Math.abs(lostBlue)) < 1) shown.push(at)
   })
-  const bent = shown.filter((at) => isBent(table, at))
-  return bent.length * 1000 > shown.length * BENT ? null : table
+  const planes = Object.values(points)
+  const bent = shown.filter((at) => planes.some((plane) => isBent(plane, at)))
+  if (bent.length * 1000 > shown.length * BENT) return null
+  return { luma: withAllLumas(points.luma), cb: withAllLumas(points.cb), cr: withAllLumas(points.cr) }
 }
 
 /** Grades planes whose sides are all even. */
@@ -105,21 +111,32 @@ function lookUp(
   return (sum + HALF) >> SHIFT
 }
 
-function forEachColor(visit: (at: number, luma: number, cb: number, cr: number) => void): void {
-  for (let at = 0; at < ROW * STEPS; at++) {
-    const cb = Math.min(255, Math.floor(at / ROW) * STEP)
-    const cr = Math.min(255, (Math.floor(at / LUMAS) % STEPS) * STEP)
-    visit(at, at % LUMAS, cb, cr)
+function forEachPoint(visit: (at: number, luma: number, cb: number, cr: number) => void): void {
+  for (let at = 0; at < LUMA_STEPS * STEPS * STEPS; at++) {
+    const step = Math.floor(at / LUMA_STEPS)
+    const cb = Math.min(255, Math.floor(step / STEPS) * STEP)
+    const cr = Math.min(255, (step % STEPS) * STEP)
+    visit(at, (at % LUMA_STEPS) * LUMA_STEP, cb, cr)
   }
 }
 
-function isBent({ luma, cb, cr }: Bt709Grade, at: number): boolean {
-  return [luma, cb, cr].some((table) =>
-    [ROW, LUMAS].some((step) => {
-      const middle = (table[at - step]! + table[at + step]!) / 2
-      return Math.abs(table[at]! - middle) > MOST_BEND * PARTS
-    }),
-  )
+function isBent(points: Float32Array, at: number): boolean {
+  return [LUMA_STEPS * STEPS, LUMA_STEPS, 1].some((step) => {
+    const middle = (points[at - step]! + points[at + step]!) / 2
+    return Math.abs(points[at]! - middle) > MOST_BEND * PARTS
+  })
+}
+
+function withAllLumas(points: Float32Array): Uint16Array {
+  const table = new Uint16Array(ROW * STEPS)
+  for (let at = 0; at < table.length; at++) {
+    const luma = at % LUMAS
+    const point = Math.floor(at / LUMAS) * LUMA_STEPS + Math.floor(luma / LUMA_STEP)
+    const share = (luma % LUMA_STEP) / LUMA_STEP
+    const lower = points[point]!
+    table[at] = lower + ((points[point + 1] ?? lower) - lower) * share + 0.5
+  }
+  return table
 }
 
 function toParts(code: number): number {

@@ -109,13 +109,13 @@ export function FrameSampleCapture(request: CaptureRequest) {
     timings,
     /** For the next sample, in place of the canvas. */
     taker: {
-      fits({ format, visibleRect, colorSpace: colors }) {
+      fits({ format, visibleRect, colorSpace: colors }, isDrawn) {
         const wanted = DESCRIPTORS[colorSpace]
         const isInSize = visibleRect?.width === width && visibleRect.height === height
         return (
           format === 'I420' &&
           // The encoder scales all that come after the first to the size of that one.
-          (isInSize || hasSize) &&
+          (isDrawn || isInSize || hasSize) &&
           COLOR_FIELDS.every((field) => colors[field] === wanted[field])
         )
       },

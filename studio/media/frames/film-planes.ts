@@ -67,13 +67,13 @@ export function frameOfPlanes(
 }
 
 /** Its rows begin at whole words. */
-function emptyPlane({ width, height }: Size): Plane {
+export function emptyPlane({ width, height }: Size): Plane {
   const stride = (width + 3) & ~3
   return { width, height, stride, data: new Uint8Array(stride * height) }
 }
 
 /** Mixes neighbours, as encoders do that scale by themselves; below half the size it goes there by halves. */
-function scalePlane(source: Plane, target: Plane, part: Rect): void {
+export function scalePlane(source: Plane, target: Plane, part: Rect): void {
   const { width, height, stride, data } = target
   const half = { width: source.width >> 1, height: source.height >> 1 }
   if (half.width * part.width > width && half.height * part.height > height) {

@@ -5,6 +5,7 @@ import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import { isCornerPinActive } from '@/document/values/corner-pin'
+import { gaussianBlur } from '@/effects/blur/square-blurs'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { clippingGroupsOf } from '../layers/group-box'
@@ -45,7 +46,7 @@ export async function isFullyOccludingItem(
   const current = rctx.getCurrentItem(item)
   const above = adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder)
   const effects = [current, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
-  if (!effects.every(keepsAlpha)) return false
+  if (!effects.every((entry) => keepsAlpha(entry) || keepsCover(entry))) return false
 
   const { canvasSettings: canvas } = rctx
   const heldFrame = itemEvaluationFrame(current, frame, canvas.fps)
@@ -111,6 +112,11 @@ export function cutsBelow({ blendMode = 'normal', layerStyles }: TimelineItem): 
 export function keepsAlpha({ enabled, effect }: EffectEntry): boolean {
   const definition = getGpuEffect(effect.gpuEffectType)
   return enabled === false || (definition?.pointwise === true && definition.category === 'color')
+}
+
+/** What fills the frame still does with it: at the edges, it repeats their colours. */
+function keepsCover({ effect }: EffectEntry): boolean {
+  return effect.gpuEffectType === gaussianBlur.id
 }
 
 /** Null when a pixel may be transparent, or nothing is decoded yet. */

@@ -1,45 +1,48 @@
 import { clampUnit } from '@/base/clamp'
-import type { Rect } from '@/base/geometry'
-import type { TimelineItem } from '@/document/records'
+import type { Rect, Size } from '@/base/geometry'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+import type { MediaDraw } from '@/gpu/compositing/media-pipelines'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { changeBt709Part } from '@/media/export/bt709-frame'
-import { type Bt709Grade, gradeBt709 } from '@/media/export/bt709-grade'
+import { intersect } from '@/media/frames/draw-media'
 import { filmPlanes, frameOfPlanes } from '@/media/frames/film-planes'
 import type { FilmTaker } from '@/media/records'
 import { buildItemDrawRequest } from '../layers/draw-request'
+import { partAround } from '../layers/frame-part'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { lendVideoFrame, placementOf } from '../layers/source-picture'
 import { resolveTransitionSide } from '../layers/transition-drawing'
 import type { LayerRenderRequest, LayerStack } from '../records'
 import type { FrameToCompose } from './compose-frame'
-import { filmGradeOf } from './film-grades'
-import { mixFilms } from './film-mixing'
+import { type FilmEffect, filmEffectsOf } from './film-effects'
+import { type FilmPart, mixFilms } from './film-mixing'
 import type { LayerTask } from './layer-tasks'
 import { mixLight } from './light-mixing'
 import { coversFrame, isMixable, withLayerAlone } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
 import { touchedPart } from './touched-part'
 
-/** Of a pixel, by which a box may miss the edge that it lies on. */
-const SLACK = 0.01
+/** Of a pixel, by which a picture may miss the edge of the frame: whole numbers seldom have its exact shape. */
+const SLACK = 0.5
 /** Far less than a pixel. */
 const SAME = 1e-5
 const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
 
-/** A film that fills the frame, or one of two that fade over. */
+/** A film that fills the frame, one of two that fade over, or one above them. */
 interface Fill {
   request: LayerRenderRequest
   /** Of its picture, about the middle of the frame. */
-  scale: number
+  scale?: number
   /** How much of it lies over the one before. */
-  share: number
+  opacity: number
+  isInset?: boolean
 }
 
-interface Cover extends Fill {
+interface LentFilm extends Omit<FilmPart, 'planes'> {
   film: VideoFrame
-  /** What shows of it, in shares of its sides; all of it when left out. */
+  /** What the box shows of it, in shares of its sides; all of it when left out. */
   part?: Rect
-  grade?: Bt709Grade
+  effects: readonly FilmEffect[]
 }
 
 /**
@@ -54,18 +57,32 @@ export async function passFilm({ stack, tasks }: FrameToCompose, taker: FilmTake
   const canMix = colorBlending === 'linear' && hasEvenSides
   if (!lowest || !above.every((task) => canMix && isMixable(task, stack))) return false
   const fills = await fillsOf(lowest, stack)
-  if (fills.length > 1 && !canMix) return false
-  const lent = await Promise.all(fills.map((fill) => lendCover(fill, stack)))
-  const covers = lent.filter((cover) => cover !== null)
-  const [first] = covers
-  const isAsFilmed = fills.length === 1 && !first?.part && !first?.grade && above.length === 0
-  const fits = covers.length === fills.length && covers.every(({ film }) => taker.fits(film))
-  if (!first || !fits || !(isAsFilmed || hasEvenSides)) {
-    for (const { film } of covers) film.close()
-    return false
+  if (fills.length === 0 || (fills.length > 1 && !canMix)) return false
+  const isAlone = fills.length === 1 && above.length === 0
+  const staysAsFilmed = ({ part, effects }: LentFilm) => isAlone && !part && effects.length === 0
+  const lend = async (fill: Fill | null) => {
+    const lent = fill && (await lendFilm(fill, stack))
+    if (!lent || taker.fits(lent.film, !staysAsFilmed(lent))) return lent
+    lent.film.close()
+    return null
   }
-  taker.take(isAsFilmed ? first.film : await drawPlanes(covers, above, stack))
-  return true
+  const [covers, insets] = await Promise.all([
+    Promise.all(fills.map(lend)),
+    Promise.all(above.map((task) => lend(insetOf(task, stack)))),
+  ])
+  const [first, fading] = covers
+  if (first && staysAsFilmed(first)) {
+    taker.take(first.film)
+    return true
+  }
+  try {
+    if (!first || covers.includes(null) || !hasEvenSides) return false
+    const layers = above.map((task, at) => insets[at] ?? task)
+    taker.take(await drawPlanes(first, fading ? [fading, ...layers] : layers, stack))
+    return true
+  } finally {
+    for (const lent of [...covers, ...insets]) lent?.film.close()
+  }
 }
 
 /** None for a frame that films don't fill. */
@@ -74,7 +91,7 @@ async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
   if (task.type === 'item') {
     const isWhole = task.blendMode === 'normal' && !task.collapsedLayers
     if (!isWhole || !(await isFullyOccludingItem(task.item, trackOrder, stack))) return []
-    return [{ request: resolveLayerRenderRequest(task.item, trackOrder, stack), scale: 1, share: 1 }]
+    return [{ request: resolveLayerRenderRequest(task.item, trackOrder, stack), opacity: 1 }]
   }
   if (task.type !== 'transition' || !(await coversFrame(task, stack))) return []
   const { transition: entry } = task
@@ -82,73 +99,100 @@ async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
   const { kept, outgoing, incoming } = CROSSFADES[transition.presentation]!(clampUnit(progress))
   const requestOf = (clip: TimelineItem) => resolveTransitionSide(clip, entry, trackOrder, stack)
   return [
-    { request: requestOf(rightClip), scale: incoming, share: 1 },
-    { request: requestOf(leftClip), scale: outgoing, share: kept },
+    { request: requestOf(rightClip), scale: incoming, opacity: 1 },
+    { request: requestOf(leftClip), scale: outgoing, opacity: kept },
   ]
 }
 
-/** Of a layer whose picture is only moved, scaled, cropped and graded. */
-async function lendCover(fill: Fill, stack: LayerStack): Promise<Cover | null> {
-  const { request, scale } = fill
-  const { transform, renderFrame, renderSpan, effects } = request
+function insetOf(task: LayerTask, stack: LayerStack): Fill | null {
+  if (task.type !== 'item' || task.item.type !== 'video') return null
+  const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+  return { request, opacity: request.transform.opacity, isInset: true }
+}
+
+/** Of a layer whose picture is only moved, scaled, cropped, graded and blurred. */
+async function lendFilm(
+  { request, scale = 1, opacity, isInset }: Fill,
+  stack: LayerStack,
+): Promise<LentFilm | null> {
+  const { transform, renderFrame, renderSpan } = request
   const { rctx } = stack
   const { width, height } = rctx.canvasSettings
+  const frame = { x: 0, y: 0, width, height }
   const draw = buildItemDrawRequest(request.item, transform, renderFrame, rctx, { renderSpan })
   const size = rctx.videoExtractors.get(draw.item.id)?.getDimensions()
   if (!size) return null
-  const place = placementOf(draw, { ...size, fit: 'contain' }, { x: 0, y: 0, width, height })
-  if (!place?.sourceRect || place.rotationRad !== 0 || place.flipX || place.flipY) return null
-  const { sourceRect: from, destRect: to } = place
+  const drawn = placementOf(draw, { ...size, fit: 'contain' }, frame)
+  if (!drawn?.sourceRect || !isUpright(drawn, transform)) return null
+  const { sourceRect: from, destRect: to } = drawn
   const [right, bottom] = [to.x + to.width, to.y + to.height]
-  if (Math.max(to.x, to.y, width - right, height - bottom) > SLACK) return null
-  const grade = effects.length > 0 ? await filmGradeOf(effects, rctx) : undefined
-  const film = grade === null ? null : await lendVideoFrame(draw, true)
+  if (!isInset && Math.max(to.x, to.y, width - right, height - bottom) > SLACK) return null
+  const place = intersect(scaledAbout(frame, to, scale), scaledAbout(frame, frame, scale))
+  const box = partAround(place, frame)
+  const effects = await filmEffectsOf(request.effects, rctx)
+  const film = effects && (await lendVideoFrame(draw, true))
   if (!film) return null
+  const { x, y, width: shownWidth, height: shownHeight } = scaledAbout(frame, box, 1 / scale)
   const [unitX, unitY] = [from.width / to.width / size.width, from.height / to.height / size.height]
-  const shownWidth = (width * unitX) / scale
-  const shownHeight = (height * unitY) / scale
   const part = {
-    x: from.x / size.width - to.x * unitX + (width * unitX - shownWidth) / 2,
-    y: from.y / size.height - to.y * unitY + (height * unitY - shownHeight) / 2,
-    width: shownWidth,
-    height: shownHeight,
+    x: from.x / size.width + (x - to.x) * unitX,
+    y: from.y / size.height + (y - to.y) * unitY,
+    width: shownWidth * unitX,
+    height: shownHeight * unitY,
   }
-  return { ...fill, film, part: isSame(part, WHOLE) ? undefined : part, grade: grade ?? undefined }
+  return { film, effects, box, place, opacity, part: isSame(part, WHOLE) ? undefined : part }
+}
+
+function isUpright(
+  { rotationRad, flipX, flipY, cornerRadius = 0, featherPixels }: MediaDraw,
+  { skew }: ItemTransform,
+) {
+  const isSoft = Object.values(featherPixels ?? {}).some((feather) => feather > 0)
+  return !(rotationRad || flipX || flipY || skew || cornerRadius > 0 || isSoft)
+}
+
+function scaledAbout(frame: Size, { x, y, width, height }: Rect, scale: number): Rect {
+  const [middleX, middleY] = [frame.width / 2, frame.height / 2]
+  return {
+    x: middleX + (x - middleX) * scale,
+    y: middleY + (y - middleY) * scale,
+    width: width * scale,
+    height: height * scale,
+  }
 }
 
 function isSame(one: Rect, other: Rect): boolean {
   return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) < SAME)
 }
 
+/** Lays films and other layers over the first film. */
 async function drawPlanes(
-  covers: readonly Cover[],
-  above: readonly LayerTask[],
+  first: LentFilm,
+  above: readonly (LentFilm | LayerTask)[],
   stack: LayerStack,
 ): Promise<VideoFrame> {
   const { rctx } = stack
   const { width, height, colorSpace } = rctx.canvasSettings
   const size = { width, height }
   const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
-  try {
-    const [planes, fading] = await Promise.all(
-      covers.map(async ({ film, part, grade }) => {
-        const own = await filmPlanes(film, size, part)
-        if (grade) gradeBt709(own, size, grade)
-        return own
-      }),
-    )
-    if (fading) mixFilms(planes!, fading, size, covers[1]!)
-    for (const task of above) {
-      const part = touchedPart([task], stack) ?? { x: 0, y: 0, ...size }
-      await withLayerAlone(task, inMemory, (layer, opacity) => {
-        const pixels = layer.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
-        changeBt709Part({ planes: planes!, ...size }, part, pixels, (below) =>
-          mixLight(below, pixels, opacity),
-        )
-      })
+  const planes = await changedPlanes(first)
+  for (const layer of above) {
+    if ('film' in layer) {
+      mixFilms(planes, size, { ...layer, planes: await changedPlanes(layer) })
+      continue
     }
-    return frameOfPlanes(planes!, size, covers[0]!.film)
-  } finally {
-    for (const { film } of covers) film.close()
+    const part = touchedPart([layer], stack) ?? { x: 0, y: 0, ...size }
+    await withLayerAlone(layer, inMemory, (context, opacity) => {
+      const pixels = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
+      changeBt709Part({ planes, ...size }, part, pixels, (below) => mixLight(below, pixels, opacity))
+    })
   }
+  return frameOfPlanes(planes, size, first.film)
+}
+
+/** Of what lies in the film's box, with its effects. */
+async function changedPlanes({ film, box, part, effects }: LentFilm): Promise<Uint8Array<ArrayBuffer>> {
+  const planes = await filmPlanes(film, box, part)
+  for (const change of effects) change(planes, box)
+  return planes
 }

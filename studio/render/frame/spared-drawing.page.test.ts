@@ -232,7 +232,7 @@ it('hands over the picture of a film that fills the frame, with the layers above
     { crop: { left: 0.01 } },
     { isReversed: true },
     {
-      effects: [{ id: 'grade', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: {} } }],
+      effects: [{ id: 'glow', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-glow', params: {} } }],
     },
   ]) {
     renderer.dispose()
@@ -261,18 +261,40 @@ it('fades and grades films on their planes, with the same pixels', async () => {
     const transitions = [makeTransition('left', 'right', { presentation })]
     await open(makeComposition([left, right, fadedTitle], { transitions }), true)
     const taken: VideoFrame[] = []
-    // A grade gets its table once it has stayed for a frame.
-    for (const at of [frame - 1, frame]) {
-      await renderer.renderFrame(at, { fits: () => true, take: (picture) => void taken.push(picture) })
-    }
+    await renderer.renderFrame(frame, { fits: () => true, take: (picture) => void taken.push(picture) })
     await renderer.renderFrame(frame)
     const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-    const picture = taken.at(-1)!
-    context.drawImage(picture, 0, 0)
-    for (const each of taken) each.close()
+    context.drawImage(taken[0]!, 0, 0)
+    taken[0]!.close()
     const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
     const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
     expect(others.length / drawn.length, `${presentation} ${frame}`).toBeLessThan(0.03)
     renderer.dispose()
   }
+})
+
+it('lays films over a blurred one on their planes, with the same pixels', async () => {
+  const tall = await makeTestVideo({ width: 180, height: 320, fps: 30, frames: 12, format: 'mp4' })
+  const source = { type: 'video', src: URL.createObjectURL(tall), sourceFps: 30, sourceDuration: 12 }
+  const blur = { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 12 } }
+  const behind = makeSolid('behind', '', {
+    ...source,
+    transform: { width: FRAME.width, height: Math.floor((FRAME.width * 16) / 9) },
+    effects: [{ id: 'blur', effect: blur }],
+  })
+  const inset = makeSolid('inset', '', {
+    ...source,
+    trackId: 'V2',
+    transform: { width: 75, height: 133, x: 31, y: 11, opacity: 0.8 },
+  })
+  await open(makeComposition([behind, inset]), true)
+  const taken: VideoFrame[] = []
+  await renderer.renderFrame(4, { fits: () => true, take: (picture) => void taken.push(picture) })
+  await renderer.renderFrame(4)
+  const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+  context.drawImage(taken[0]!, 0, 0)
+  taken[0]!.close()
+  const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+  const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
+  expect(others.length / drawn.length).toBeLessThan(0.02)
 })

@@ -1,0 +1,119 @@
+import type { Size } from '@/base/geometry'
+import type { GaussianFalloff } from '@/effects/blur/square-blurs'
+import {
+  BLUE_LUMA,
+  BLUE_OF_CB,
+  GREEN_LUMA,
+  GREEN_OF_CB,
+  GREEN_OF_CR,
+  LEVELS,
+  RED_LUMA,
+  RED_OF_CR,
+} from '@/media/export/bt709-frame'
+import { emptyPlane, scalePlane } from '@/media/frames/film-planes'
+import { LIGHT_BEYOND, ZERO } from './film-mixing'
+import { CODES } from './light-mixing'
+
+/** Pixels; narrower falloffs would show the steps in which light is gathered. */
+const SMALLEST_SIGMA = 2.5
+/** Steps that a falloff is at least wide. */
+const STEPS_A_SIGMA = 2
+/** What gathering in steps and mixing between them blurs by itself, in squares of a step. */
+const OWN_VARIANCE = 1 / 4
+/** Of a pixel's codes, which come in 1/256. */
+const CODE = 1 / 256
+
+export function canBlurFilm({ sigma }: GaussianFalloff): boolean {
+  return sigma >= SMALLEST_SIGMA
+}
+
+/** Blurs planes in BT.709 with even sides as light spreads, on a picture as small as the blur allows. */
+export function blurFilm(
+  planes: Uint8Array<ArrayBuffer>,
+  { width, height }: Size,
+  { sigma, reach }: GaussianFalloff,
+): void {
+  let step = 2
+  while (2 * step * STEPS_A_SIGMA <= sigma) step *= 2
+  const small = { width: Math.ceil(width / step), height: Math.ceil(height / step) }
+  const turned = { width: small.height, height: small.width }
+  const weights = weightsOf(Math.sqrt((sigma / step) ** 2 - OWN_VARIANCE), reach / step)
+  const [reds, greens, blues] = gatherLight(planes, { width, height }, small, step).map((light) =>
+    blurRows(blurRows(light, small, weights), turned, weights),
+  )
+
+  const [luma, cb, cr] = [emptyPlane(small), emptyPlane(small), emptyPlane(small)]
+  for (let at = 0; at < reds!.length; at++) {
+    const to = Math.floor(at / small.width) * luma.stride + (at % small.width)
+    const red = CODES[reds![at]! | 0]! * CODE
+    const blue = CODES[blues![at]! | 0]! * CODE
+    const grey = RED_LUMA * red + GREEN_LUMA * CODES[greens![at]! | 0]! * CODE + BLUE_LUMA * blue
+    luma.data[to] = 16.5 + (grey * 219) / 255
+    cb.data[to] = 128.5 + ((blue - grey) * 224) / (510 * (1 - BLUE_LUMA))
+    cr.data[to] = 128.5 + ((red - grey) * 224) / (510 * (1 - RED_LUMA))
+  }
+  // The last step may reach past the picture.
+  const part = { x: 0, y: 0, width: width / step / small.width, height: height / step / small.height }
+  let start = 0
+  for (const [plane, source] of [luma, cb, cr].entries()) {
+    const size = plane === 0 ? { width, height } : { width: width / 2, height: height / 2 }
+    scalePlane(source, { ...size, stride: size.width, data: planes.subarray(start) }, part)
+    start += size.width * size.height
+  }
+}
+
+/** The mean light of red, green and blue in squares of `step` pixels. */
+function gatherLight(
+  planes: Uint8Array,
+  { width, height }: Size,
+  small: Size,
+  step: number,
+): [Float32Array, Float32Array, Float32Array] {
+  const size = small.width * small.height
+  const [reds, greens, blues] = [new Float32Array(size), new Float32Array(size), new Float32Array(size)]
+  const chromaSize = (width * height) / 4
+  let cb = width * height
+  for (let y = 0; y < height; y += 2) {
+    const rows = Math.min(step, height - (y - (y % step)))
+    for (let x = 0; x < width; x += 2, cb++) {
+      const cr = cb + chromaSize
+      const at = Math.floor(y / step) * small.width + Math.floor(x / step)
+      const share = 1 / (rows * Math.min(step, width - (x - (x % step))))
+      const redness = ZERO + RED_OF_CR[planes[cr]!]!
+      const greenness = ZERO + GREEN_OF_CR[planes[cr]!]! + GREEN_OF_CB[planes[cb]!]!
+      const blueness = ZERO + BLUE_OF_CB[planes[cb]!]!
+      for (let pixel = 0; pixel < 4; pixel++) {
+        const level = LEVELS[planes[(y + (pixel >> 1)) * width + x + (pixel & 1)]!]!
+        reds[at]! += LIGHT_BEYOND[(level + redness) | 0]! * share
+        greens[at]! += LIGHT_BEYOND[(level + greenness) | 0]! * share
+        blues[at]! += LIGHT_BEYOND[(level + blueness) | 0]! * share
+      }
+    }
+  }
+  return [reds, greens, blues]
+}
+
+/** From the middle outwards; together with those of the other side they make 1. */
+function weightsOf(sigma: number, reach: number): number[] {
+  const weights = Array.from({ length: Math.round(reach) + 1 }, (_, at) => Math.exp(-((at / sigma) ** 2) / 2))
+  const sum = weights.reduce((total, weight) => total + 2 * weight, -1)
+  return weights.map((weight) => weight / sum)
+}
+
+/** The answer has rows for columns, so that a second call blurs those and turns the picture back. */
+function blurRows(light: Float32Array, { width, height }: Size, weights: readonly number[]): Float32Array {
+  const blurred = new Float32Array(light.length)
+  for (let y = 0; y < height; y++) {
+    const first = y * width
+    const last = first + width - 1
+    for (let x = 0; x < width; x++) {
+      const at = first + x
+      let sum = light[at]! * weights[0]!
+      for (let tap = 1; tap < weights.length; tap++) {
+        sum += (light[Math.max(first, at - tap)]! + light[Math.min(last, at + tap)]!) * weights[tap]!
+      }
+      blurred[x * height + y] = sum
+    }
+  }
+  return blurred
+}
