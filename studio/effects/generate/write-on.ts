@@ -1,11 +1,14 @@
 import { clamp } from '@/base/clamp'
-import { distanceToSegment } from '@/base/geometry'
+import { boundsOfPoints, distanceToSegment, type Point } from '@/base/geometry'
 import { thinPath } from '@/base/thinned-path'
 import type { DataTextureImage, EffectValues } from '@/document/records'
 import { packedEffect } from '../packed-effect'
 import { finiteOr } from '../packing'
 import { colorParam, numberParam, pixelParam, selectParam } from '../param-specs'
 import { GENERATE_WGSL, positionParam } from './generator'
+
+/** How many lines of the way share a box; what lies away from it need not look at them. */
+const STRETCH = 32
 
 /** A stroke along the way that an animated brush has come; the renderer passes that way on as `trail`. */
 export const writeOn = packedEffect({
@@ -45,19 +48,25 @@ struct Brush { color: vec3f, opacity: f32, radius: f32, hardness: f32, style: f3
 const ON_TRANSPARENT = 1.0;
 const REVEALS = 2.0;
 
-fn trailPoint(index: i32) -> vec2f {
-  let bytes = round(textureLoad(trail, vec2i(index, 0), 0) * 255.0);
+fn trailPoint(index: i32, row: i32) -> vec2f {
+  let bytes = round(textureLoad(trail, vec2i(index, row), 0) * 255.0);
   return ((bytes.xz * 256.0 + bytes.yw) / 65535.0 * 3.0 - 1.0) * brush.frame;
 }
 
 @fragment fn writeOnFragment(input: VertexOutput) -> @location(0) vec4f {
   let position = input.position.xy;
-  var before = trailPoint(0);
-  var nearest = distance(position, before);
-  for (var index = 1; index < i32(textureDimensions(trail).x); index++) {
-    let point = trailPoint(index);
-    nearest = min(nearest, segmentDistance(position, before, point));
-    before = point;
+  let last = i32(textureDimensions(trail).x) - 1;
+  var nearest = distance(position, trailPoint(0, 0));
+  for (var start = 0; start < last; start += ${STRETCH}) {
+    let box = start / ${STRETCH} * 2;
+    let away = max(trailPoint(box, 1) - position, position - trailPoint(box + 1, 1));
+    if (max(away.x, away.y) > brush.radius + 1.0) { continue; }
+    var before = trailPoint(start, 0);
+    for (var index = start + 1; index <= min(start + ${STRETCH}, last); index++) {
+      let point = trailPoint(index, 0);
+      nearest = min(nearest, segmentDistance(position, before, point));
+      before = point;
+    }
   }
   let edge = softStep(brush.radius * brush.hardness - 0.5, brush.radius + 0.5, nearest);
   let cover = (1.0 - edge) * brush.opacity;
@@ -79,8 +88,9 @@ const TRAIL_TOLERANCE = 0.5 / 1080
 const MOST_TRAIL_POINTS = 2048
 
 /**
- * One texel a point: x in red and green, y in blue and alpha, 16 bits each for −1 to 2. Each pixel looks at all of them,
- * so those on the line between their neighbours are left out.
+ * One texel a point: x in red and green, y in blue and alpha, 16 bits each for −1 to 2. Each pixel looks at those of the
+ * stretches that pass near it, so points on the line between their neighbours are left out. The second row holds the low
+ * and the high corner of each stretch.
  */
 function buildTrailTexture(values: EffectValues): DataTextureImage {
   const trail = trailText(values)
@@ -97,11 +107,18 @@ function buildTrailTexture(values: EffectValues): DataTextureImage {
   const points = bends
     .filter((_, at) => at % stride === 0 || at === bends.length - 1)
     .map((index) => trail[index]!)
-  const data = new Uint8Array(points.length * 4)
-  points.forEach(({ x, y }, index) => {
-    data.set([...coordinateBytes(x), ...coordinateBytes(y)], index * 4)
-  })
-  return { width: points.length, height: 1, depth: 1, data }
+  const corners: Point[] = []
+  for (let start = 0; start < points.length - 1; start += STRETCH) {
+    const { x, y, width, height } = boundsOfPoints(points.slice(start, start + STRETCH + 1))
+    corners.push({ x, y }, { x: x + width, y: y + height })
+  }
+  const data = new Uint8Array(points.length * 8)
+  for (const [row, places] of [points, corners].entries()) {
+    places.forEach(({ x, y }, index) => {
+      data.set([...coordinateBytes(x), ...coordinateBytes(y)], (row * points.length + index) * 4)
+    })
+  }
+  return { width: points.length, height: 2, depth: 1, data }
 }
 
 function coordinateOf(text: string): number {

@@ -22,14 +22,16 @@ const CORNERS = [
 ] as const
 
 it.each(drawnOnCanvas.filter((id) => id !== 'chromatic'))(
-  '%s shows the one clip first and the other last, and leaves the context as it was',
+  '%s shows the one clip alone first and the other last, and leaves the context as it was',
   (id) => {
+    const portrait = testCanvas((context) => context.drawImage(red, 0, 0, width / 4, height))
+    const landscape = testCanvas((context) => context.drawImage(blue, 0, 0, width, height / 4))
     for (const [progress, shown] of [
-      [0, red],
-      [1, blue],
+      [0, portrait],
+      [1, landscape],
     ] as const) {
       const canvas = testCanvas((context) => {
-        transitionRegistry.getRenderer(id)!.renderCanvas!(context, red, blue, progress)
+        transitionRegistry.getRenderer(id)!.renderCanvas!(context, portrait, landscape, progress)
         expect([context.globalAlpha, context.globalCompositeOperation]).toEqual([1, 'source-over'])
         expect(context.getTransform().isIdentity).toBe(true)
       })

@@ -38,6 +38,17 @@ it.each([...transitionShaders.keys()].filter((id) => !RESTLESS.includes(id)))(
   },
 )
 
+it.each(['cover', 'gravityDrop'])('%s shows one clip alone at its ends, also where it is clear', (id) => {
+  const portrait = testCanvas((context) => context.fillRect(0, 0, width / 4, height))
+  for (const [progress, first, second] of [
+    [0, portrait, incoming],
+    [1, outgoing, portrait],
+  ] as const) {
+    const drawn = pipeline.render(id, first, second, progress, width, height, 'from-left', {})!
+    expect(largestDifference(drawn, portrait)).toBe(0)
+  }
+})
+
 it('uncovers the next clip with a wipe from every side', () => {
   const [black, white] = [testCanvas('#000'), testCanvas('#fff')]
   for (const progress of [0.25, 0.5, 0.75]) {

@@ -43,37 +43,52 @@ export function fillWith({ context, width, height }: CanvasFrame, picture: Pictu
   context.drawImage(picture, 0, 0, width, height)
 }
 
-/** About the middle of the frame. */
+type Place = readonly [x: number, y: number, width: number, height: number]
+
+/** The frame made larger or smaller about its middle. */
+export function scaledPlace({ width, height }: Size, scale: number): Place {
+  return [(width * (1 - scale)) / 2, (height * (1 - scale)) / 2, width * scale, height * scale]
+}
+
 export function fillScaled(
-  { context, width, height }: Pick<CanvasFrame, 'context' | 'width' | 'height'>,
+  frame: Pick<CanvasFrame, 'context' | 'width' | 'height'>,
   picture: Picture,
   scale: number,
   alpha: number,
 ): void {
-  context.globalAlpha = alpha
-  const left = (width * (1 - scale)) / 2
-  const top = (height * (1 - scale)) / 2
-  context.drawImage(picture, left, top, width * scale, height * scale)
+  frame.context.globalAlpha = alpha
+  frame.context.drawImage(picture, ...scaledPlace(frame, scale))
 }
 
-/** Keeps what is drawn in proportion to a gradient that turns softly between two opacities, from `start` on. */
-export function keepBySoftEdge(
-  { context, width, height }: CanvasFrame,
-  gradient: CanvasGradient,
-  edge: { start: number; from: number; to: number },
-): void {
+/** Turns softly from clear to opaque, from `start` on. */
+export function addSoftEdge(gradient: CanvasGradient, start = 0): CanvasGradient {
   for (const place of [0, 0.25, 0.5, 0.75, 1]) {
-    const opacity = edge.from + (edge.to - edge.from) * softStep(0, 1, place)
-    gradient.addColorStop(edge.start + (1 - edge.start) * place, `rgb(0 0 0 / ${opacity})`)
+    gradient.addColorStop(start + (1 - start) * place, `rgb(0 0 0 / ${softStep(0, 1, place)})`)
   }
-  context.globalCompositeOperation = 'destination-in'
-  context.globalAlpha = 1
-  context.fillStyle = gradient
-  context.fillRect(0, 0, width, height)
+  return gradient
 }
 
-/** The opacities at which pictures drawn one over another add up to their weighted average. */
-export function averagingOpacity(): (weight: number) => number {
+/**
+ * Lays a picture over the rest, which gives way to it where the picture is clear, too: a portrait photo must not keep
+ * what was there on its sides.
+ */
+export function mixIn(
+  frame: CanvasFrame,
+  picture: Picture,
+  share: number,
+  place = scaledPlace(frame, 1),
+): void {
+  const { context } = frame
+  context.globalAlpha = share
+  context.globalCompositeOperation = 'destination-out'
+  context.fillRect(...place)
+  context.globalCompositeOperation = 'lighter'
+  context.drawImage(picture, ...place)
+  context.globalCompositeOperation = 'source-over'
+}
+
+/** The shares at which pictures that are mixed in one after another come to their weighted average. */
+export function averagingShare(): (weight: number) => number {
   let total = 0
   return (weight) => {
     total += weight
@@ -81,12 +96,46 @@ export function averagingOpacity(): (weight: number) => number {
   }
 }
 
-export function fillInside(frame: CanvasFrame, picture: Picture, region: Path2D, alpha = 1): void {
-  frame.context.save()
-  frame.context.clip(region)
-  fillWith(frame, picture, alpha)
-  frame.context.restore()
+type Drawing = (frame: CanvasFrame) => void
+
+/** One clip inside a region and the other around it, each also clear where it is. */
+export function drawSplit(frame: CanvasFrame, region: Path2D, inside: Drawing, around: Drawing): void {
+  drawApart(frame, (apart) => {
+    const { context, width, height } = apart
+    around(apart)
+    context.clip(region)
+    context.clearRect(0, 0, width, height)
+    context.globalCompositeOperation = 'lighter'
+    inside(apart)
+  })
 }
+
+/**
+ * The same with strokes and soft masks. They are painted by themselves: drawn with the operations that cut, the edges of
+ * a path do not add up.
+ */
+export function drawMasked(frame: CanvasFrame, mask: Drawing, inside: Drawing, outside: Drawing): void {
+  drawApart(frame, (apart) => {
+    outside(apart)
+    apart.context.globalCompositeOperation = 'destination-out'
+    drawApart(apart, mask)
+    apart.context.globalCompositeOperation = 'lighter'
+    drawApart(apart, (part) => {
+      inside(part)
+      part.context.globalCompositeOperation = 'destination-in'
+      drawApart(part, mask)
+    })
+  })
+}
+
+/** The outgoing clip, through which the incoming one shows as far as it is dimmed. */
+export function fillDimmed(frame: CanvasFrame, dim: number, incomingAlpha: number): void {
+  fillWith(frame, frame.incoming, incomingAlpha)
+  mixIn(frame, frame.outgoing, 1 - dim)
+}
+
+export const fillOutgoing: Drawing = (frame) => fillWith(frame, frame.outgoing)
+export const fillIncoming: Drawing = (frame) => fillWith(frame, frame.incoming)
 
 export function rectangle(x: number, y: number, width: number, height: number): Path2D {
   const path = new Path2D()

@@ -1,6 +1,15 @@
 import { softStep } from '../noise'
 import { transitionColor, transitionParamResolvers } from '../transition-values'
-import { canvasRenderer, drawApart, fillScaled, fillWith } from './canvas-frame'
+import {
+  canvasRenderer,
+  drawApart,
+  fillOutgoing,
+  fillScaled,
+  fillWith,
+  mixIn,
+  rectangle,
+  scaledPlace,
+} from './canvas-frame'
 
 interface Crossfade {
   /** The opacity of the outgoing picture over the incoming one. */
@@ -40,18 +49,25 @@ export const additiveDissolveCanvas = canvasRenderer((frame) =>
   }),
 )
 
-/** The sharp pictures lie below, as a blurred one turns transparent towards its edges. */
 export const blurDissolveCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
-    const { context, height, progress, properties } = apart
+    const { context, width, height, progress, properties } = apart
     const { blur } = transitionParamResolvers.blurDissolve(properties)
-    const blend = softStep(0.25, 0.75, progress)
     const radius = Math.sin(progress * Math.PI) * blur * 0.0175 * height
-    for (const filter of radius > 0 ? ['none', `blur(${radius}px)`] : ['none']) {
-      context.filter = filter
-      fillWith(apart, apart.outgoing)
-      fillWith(apart, apart.incoming, blend)
-    }
+    const drawMixed = () =>
+      drawApart(apart, (mixed) => {
+        fillOutgoing(mixed)
+        mixIn(mixed, mixed.incoming, softStep(0.25, 0.75, progress))
+      })
+    if (radius > 0) context.filter = `blur(${radius}px)`
+    drawMixed()
+    // The blur turns clear towards the edges of the frame, where the sharp picture fills it up.
+    const rim = rectangle(0, 0, width, height)
+    rim.rect(3 * radius, 3 * radius, width - 6 * radius, height - 6 * radius)
+    context.filter = 'none'
+    context.clip(rim, 'evenodd')
+    context.globalCompositeOperation = 'destination-over'
+    drawMixed()
   }),
 )
 
@@ -66,16 +82,19 @@ export const dipToColorDissolveCanvas = canvasRenderer((frame) =>
   }),
 )
 
-/** The weaker side is darkened first, then the brighter of both shows in each channel. */
+/** The weaker side fades, to black where the other covers it, then the brighter of both shows in each channel. */
 export const nonAdditiveDissolveCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
     const { context, progress, width, height } = apart
     const [weaker, stronger] =
       progress < 0.5 ? [apart.incoming, apart.outgoing] : [apart.outgoing, apart.incoming]
-    fillWith(apart, weaker)
-    context.globalCompositeOperation = 'source-atop'
-    context.globalAlpha = Math.abs(2 * progress - 1)
-    context.fillRect(0, 0, width, height)
+    fillWith(apart, weaker, 1 - Math.abs(2 * progress - 1))
+    context.globalCompositeOperation = 'destination-over'
+    drawApart(apart, (shade) => {
+      fillWith(shade, stronger)
+      shade.context.globalCompositeOperation = 'source-in'
+      shade.context.fillRect(0, 0, width, height)
+    })
     context.globalCompositeOperation = 'lighten'
     fillWith(apart, stronger)
   }),
@@ -90,20 +109,14 @@ export const smoothCutCanvas = canvasRenderer((frame) =>
     context.setTransform(1, 0, -shear, 1, -shift, 0)
     fillWith(apart, apart.outgoing)
     context.setTransform(1, 0, shear, 1, shift, 0)
-    fillWith(apart, apart.incoming, softStep(0.22, 0.78, progress))
+    mixIn(apart, apart.incoming, softStep(0.22, 0.78, progress))
   }),
 )
 
 export const fadeCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
-    const { context, progress, width, height } = apart
-    const { kept, outgoing: scale, incoming } = fade(progress)
+    const { kept, outgoing, incoming } = fade(apart.progress)
     fillScaled(apart, apart.incoming, incoming, 1)
-    // The next clip gives way only where the receding one lies, or a dark frame shows beside it.
-    context.globalAlpha = kept
-    context.globalCompositeOperation = 'destination-out'
-    context.fillRect((width * (1 - scale)) / 2, (height * (1 - scale)) / 2, width * scale, height * scale)
-    context.globalCompositeOperation = 'lighter'
-    fillScaled(apart, apart.outgoing, scale, kept)
+    mixIn(apart, apart.outgoing, kept, scaledPlace(apart, outgoing))
   }),
 )

@@ -1,4 +1,11 @@
-import { type CanvasFrame, canvasRenderer, drawApart, fillInside, fillWith } from './canvas-frame'
+import {
+  type CanvasFrame,
+  canvasRenderer,
+  drawMasked,
+  drawSplit,
+  fillIncoming,
+  fillOutgoing,
+} from './canvas-frame'
 
 const BANDS = 10
 const SPIRAL_TURNS = 3.8
@@ -74,27 +81,22 @@ const OPENING_LINES = {
 } satisfies Record<string, (frame: CanvasFrame) => { line: Path2D; reach: number }>
 
 export function maskedWipeCanvas(kind: keyof typeof KEPT_REGIONS) {
-  return canvasRenderer((frame) => {
-    fillWith(frame, frame.incoming)
-    if (frame.progress < 1) fillInside(frame, frame.outgoing, KEPT_REGIONS[kind](frame))
-  })
+  return canvasRenderer((frame) => drawSplit(frame, KEPT_REGIONS[kind](frame), fillOutgoing, fillIncoming))
 }
 
 export function strokedWipeCanvas(kind: keyof typeof OPENING_LINES) {
   return canvasRenderer((frame) => {
-    fillWith(frame, frame.incoming)
-    if (frame.progress === 1) return
-    drawApart(frame, (apart) => {
-      const { context, progress } = apart
-      fillWith(apart, apart.outgoing)
-      // A canvas ignores a line width of 0 and keeps the one it had.
-      if (progress === 0) return
-      const { line, reach } = OPENING_LINES[kind](apart)
-      context.globalCompositeOperation = 'destination-out'
+    const { progress } = frame
+    // A canvas ignores a line width of 0 and keeps the one it had.
+    if (progress === 0) return fillOutgoing(frame)
+    if (progress === 1) return fillIncoming(frame)
+    const { line, reach } = OPENING_LINES[kind](frame)
+    const open = ({ context }: CanvasFrame) => {
       context.lineCap = 'round'
       context.lineJoin = 'round'
       context.lineWidth = reach * progress
       context.stroke(line)
-    })
+    }
+    drawMasked(frame, open, fillIncoming, fillOutgoing)
   })
 }

@@ -1,15 +1,20 @@
 import { softStep } from '../noise'
 import { transitionParamResolvers, transitionProgressEasing } from '../transition-values'
 import {
-  averagingOpacity,
+  addSoftEdge,
+  averagingShare,
   type CanvasFrame,
   canvasRenderer,
   drawApart,
-  fillInside,
+  drawMasked,
+  drawSplit,
+  fillDimmed,
+  fillOutgoing,
   fillScaled,
   fillWith,
-  keepBySoftEdge,
+  mixIn,
   rectangle,
+  scaledPlace,
 } from './canvas-frame'
 
 /** Both clips at their own pixel size; an unknown direction draws nothing. */
@@ -52,7 +57,6 @@ export const flipCanvas = canvasRenderer(
 
 export const clockWipeCanvas = canvasRenderer((frame) => {
   const { width, height, progress } = frame
-  fillWith(frame, frame.incoming, 0.85 + 0.15 * progress)
   const twelve = -Math.PI / 2
   const rest = new Path2D()
   rest.moveTo(width / 2, height / 2)
@@ -64,7 +68,13 @@ export const clockWipeCanvas = canvasRenderer((frame) => {
     twelve + 2 * Math.PI,
   )
   rest.closePath()
-  fillInside(frame, frame.outgoing, rest, 1 - 0.1 * progress)
+  const opacity = 0.85 + 0.15 * progress
+  drawSplit(
+    frame,
+    rest,
+    (apart) => fillDimmed(apart, 0.1 * progress, opacity),
+    (apart) => fillWith(apart, apart.incoming, opacity),
+  )
 })
 
 export const irisCanvas = canvasRenderer((frame) => {
@@ -73,24 +83,37 @@ export const irisCanvas = canvasRenderer((frame) => {
   const radius = progress * largest
   const { edgeSoftness } = transitionParamResolvers.iris(properties)
   const feather = Math.min(edgeSoftness, radius, largest - radius)
-  fillScaled(frame, frame.incoming, 1.04 - 0.04 * progress, 0.85 + 0.15 * progress)
-  drawApart(frame, (apart) => {
-    fillScaled(apart, apart.outgoing, 1 - 0.04 * progress, 1 - 0.1 * progress)
-    if (radius === 0) return
-    const outer = radius + feather
-    const centre = [width / 2, height / 2] as const
-    const circle = apart.context.createRadialGradient(...centre, 0, ...centre, outer)
-    keepBySoftEdge(apart, circle, { start: (radius - feather) / outer, from: 0, to: 1 })
-  })
+  const outer = radius + feather
+  const centre = [width / 2, height / 2] as const
+  const keep = ({ context }: CanvasFrame) => {
+    context.globalAlpha = 1 - 0.1 * progress
+    if (radius > 0) {
+      const circle = context.createRadialGradient(...centre, 0, ...centre, outer)
+      context.fillStyle = addSoftEdge(circle, (radius - feather) / outer)
+    }
+    context.fillRect(0, 0, width, height)
+  }
+  drawMasked(
+    frame,
+    keep,
+    (part) => {
+      fillOutgoing(part)
+      mixIn(part, part.outgoing, 1, scaledPlace(part, 1 - 0.04 * progress))
+    },
+    (part) => fillScaled(part, part.incoming, 1.04 - 0.04 * progress, 0.85 + 0.15 * progress),
+  )
 })
 
 export const coverCanvas = canvasRenderer((frame) => {
-  const { context, width, height, direction = 'from-left' } = frame
-  fillWith(frame, frame.outgoing)
+  const { width, height, direction = 'from-left' } = frame
   const travel = 1 - transitionProgressEasing(frame.progress)
   const across = direction === 'from-left' ? -travel : direction === 'from-right' ? travel : 0
   const down = direction === 'from-top' ? -travel : direction === 'from-bottom' ? travel : 0
-  context.drawImage(frame.incoming, across * width, down * height, width, height)
+  const place = [across * width, down * height, width, height] as const
+  drawApart(frame, (apart) => {
+    fillOutgoing(apart)
+    mixIn(apart, apart.incoming, 1, place)
+  })
 })
 
 /** The average of ever larger pictures is the blur of the flight. */
@@ -102,13 +125,14 @@ export const zoomThroughCanvas = canvasRenderer((frame) =>
     const span = blur * depth * Math.min(p, 1 - p)
     const crossing = softStep(0.42, 0.58, p)
     const reads = span > 0 ? 16 : 1
-    const opacityOf = averagingOpacity()
+    const shareOf = averagingShare()
     for (const [picture, share, distance] of [
       [apart.outgoing, 1 - crossing, p],
       [apart.incoming, crossing, 1 - p],
     ] as const) {
       for (let read = 0; read < reads && share > 0; read++) {
-        fillScaled(apart, picture, Math.exp(depth * 4 * distance ** 2 + (span * read) / 15), opacityOf(share))
+        const scale = Math.exp(depth * 4 * distance ** 2 + (span * read) / 15)
+        mixIn(apart, picture, shareOf(share), scaledPlace(apart, scale))
       }
     }
   }),

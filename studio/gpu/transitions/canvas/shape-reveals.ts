@@ -1,5 +1,13 @@
 import { edgesOf, type Size } from '@/base/geometry'
-import { type CanvasFrame, canvasRenderer, fillWith } from './canvas-frame'
+import {
+  type CanvasFrame,
+  canvasRenderer,
+  drawSplit,
+  fillDimmed,
+  fillIncoming,
+  fillOutgoing,
+  fillWith,
+} from './canvas-frame'
 
 type Vertex = readonly [x: number, y: number]
 
@@ -44,8 +52,14 @@ export function irisShapeCanvas(shape: IrisShape) {
   return canvasRenderer((frame) => {
     const { outgoingDim } = frame.properties
     const dim = typeof outgoingDim === 'number' ? Math.min(0.12, Math.max(0, outgoingDim)) : 0.06
-    fillWith(frame, frame.incoming, 0.9 + 0.1 * frame.progress)
-    fillOutside(frame, irisPath(shape, frame), 1 - dim * frame.progress)
+    const { progress } = frame
+    const opacity = 0.9 + 0.1 * progress
+    drawSplit(
+      frame,
+      irisPath(shape, frame),
+      (apart) => fillWith(apart, apart.incoming, opacity),
+      (apart) => fillDimmed(apart, dim * progress, opacity),
+    )
   })
 }
 
@@ -59,15 +73,13 @@ export function cornerTriangleCanvas(side: 'left' | 'right') {
     path.lineTo(side === 'left' ? width * reach : width - width * reach, 0)
     path.lineTo(corner, height * reach)
     path.closePath()
-    fillWith(frame, frame.incoming)
-    fillOutside(frame, path)
+    drawSplit(frame, path, fillIncoming, fillOutgoing)
   })
 }
 
-export const heartCanvas = canvasRenderer((frame) => {
-  fillWith(frame, frame.incoming)
-  fillOutside(frame, heartPath(frame))
-})
+export const heartCanvas = canvasRenderer((frame) =>
+  drawSplit(frame, heartPath(frame), fillIncoming, fillOutgoing),
+)
 
 /** A triangle over one corner needs twice the frame's sides to reach the opposite one. */
 const COVERING = 2.01
@@ -118,16 +130,6 @@ function heartPath({ width, height, progress }: CanvasFrame): Path2D {
   path.bezierCurveTo(x + 0.75 * size, y - 1.15 * size, x + 1.5 * size, y - 0.1 * size, x, y + 0.9 * size)
   path.closePath()
   return path
-}
-
-function fillOutside(frame: CanvasFrame, shape: Path2D, alpha = 1): void {
-  const { context, width, height, outgoing } = frame
-  const outside = new Path2D(shape)
-  outside.rect(0, 0, width, height)
-  context.save()
-  context.clip(outside, 'evenodd')
-  fillWith(frame, outgoing, alpha)
-  context.restore()
 }
 
 /** The first vertex stands at the top, or to the right for an angle of 0. */

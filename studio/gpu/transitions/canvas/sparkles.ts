@@ -1,7 +1,14 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import { hashAt, softStep } from '../noise'
 import { transitionParamResolvers } from '../transition-values'
-import { canvasRenderer, drawApart, fillWith, type LightStop } from './canvas-frame'
+import {
+  type CanvasFrame,
+  canvasRenderer,
+  drawMasked,
+  fillIncoming,
+  fillOutgoing,
+  type LightStop,
+} from './canvas-frame'
 
 interface Spark {
   x: number
@@ -30,18 +37,20 @@ export const sparklesCanvas = canvasRenderer((frame) => {
     ),
   ).filter((spark) => spark !== null)
 
-  fillWith(frame, frame.incoming)
-  context.globalCompositeOperation = 'screen'
-  lightUp(context, sparks, values.glow, 5.4, [
-    [0, '255 245 228', 0.12],
-    [0.45, '255 226 184', 0.06],
-    [1, '255 214 165', 0],
-  ])
-  context.globalCompositeOperation = 'source-over'
-  drawApart(frame, (apart) => {
-    fillWith(apart, apart.outgoing, 1 - softStep(0.74, 1, progress))
-    apart.context.globalCompositeOperation = 'destination-out'
-    for (const spark of sparks) eraseSpark(apart.context, spark)
+  const keep = ({ context: rest }: CanvasFrame) => {
+    rest.globalAlpha = 1 - softStep(0.74, 1, progress)
+    rest.fillRect(0, 0, width, height)
+    rest.globalCompositeOperation = 'destination-out'
+    for (const spark of sparks) eraseSpark(rest, spark)
+  }
+  drawMasked(frame, keep, fillOutgoing, (part) => {
+    fillIncoming(part)
+    part.context.globalCompositeOperation = 'screen'
+    lightUp(part.context, sparks, values.glow, 5.4, [
+      [0, '255 245 228', 0.12],
+      [0.45, '255 226 184', 0.06],
+      [1, '255 214 165', 0],
+    ])
   })
   context.globalCompositeOperation = 'lighter'
   lightUp(context, sparks, values.glow, 2.6, [

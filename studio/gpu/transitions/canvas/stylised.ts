@@ -3,36 +3,50 @@ import { directionIndexOf } from '../look-record'
 import { hashAt, softStep } from '../noise'
 import { pixelBlockAt, transitionParamResolvers } from '../transition-values'
 import {
-  averagingOpacity,
+  addSoftEdge,
+  averagingShare,
   type CanvasFrame,
   canvasRenderer,
   drawApart,
+  drawMasked,
+  fillIncoming,
+  fillOutgoing,
   fillScaled,
-  fillWith,
-  keepBySoftEdge,
   type LightStop,
+  mixIn,
   rectangle,
+  scaledPlace,
 } from './canvas-frame'
 
 /** Plainer relatives of the GPU's looks, made of whole pictures, gradients and blend modes. */
 
 export const glitchCanvas = canvasRenderer((frame) => {
-  const { context, width, height, progress, properties } = frame
+  const { width, height, progress, properties } = frame
   const { intensity, blockSize } = transitionParamResolvers.glitch(properties)
   const strength = softStep(0, 0.2, progress) * (1 - softStep(0.8, 1, progress)) * intensity
+  const rowHash = (row: number, scale: number, steps: number) =>
+    hashAt(row * Math.fround(scale), Math.floor(steps * progress))
   const slice = Math.max(2, 0.3 * blockSize)
-  for (let row = 0; row * slice < height; row++) {
-    const torn = hashAt(row * 53.1, Math.floor(12 * progress)) >= 0.65 - 0.25 * strength
-    const shift = torn ? (hashAt(row * 71.3, Math.floor(14 * progress)) - 0.5) * strength * 0.2 * width : 0
-    const block = Math.floor((row * slice) / (1.4 * blockSize))
-    const hasSwitched = progress >= 0.7 * hashAt(block * 7.3, Math.floor(6 * progress)) + 0.15
-    const picture = hasSwitched ? frame.incoming : frame.outgoing
-    context.save()
-    context.clip(rectangle(0, row * slice, width, slice))
-    fillWith(frame, picture)
-    context.drawImage(picture, shift, 0, width, height)
-    context.restore()
-  }
+  drawApart(frame, (apart) => {
+    for (let top = 0; top < height; top += slice) {
+      const middle = top + slice / 2
+      const row = Math.floor(middle / slice)
+      const block = Math.floor(middle / (2 * blockSize))
+      let shift = 0
+      if (rowHash(block, 17.3, 8) >= 0.55 - 0.35 * strength) shift += (rowHash(block, 31.7, 10) - 0.5) * 0.18
+      if (rowHash(row, 53.1, 12) >= 0.65 - 0.25 * strength) shift += (rowHash(row, 71.3, 14) - 0.5) * 0.1
+      const start = 0.7 * rowHash(Math.floor(middle / (1.4 * blockSize)), 7.3, 6) + 0.15
+      const share = softStep(start - 0.12, start + 0.12, progress)
+      apart.context.save()
+      apart.context.clip(rectangle(0, top, width, slice))
+      // What a shift leaves bare shows the row in its place.
+      for (const x of shift ? [0, -shift * strength * width] : [0]) {
+        if (share < 1) mixIn(apart, apart.outgoing, 1, [x, 0, width, height])
+        if (share > 0) mixIn(apart, apart.incoming, share, [x, 0, width, height])
+      }
+      apart.context.restore()
+    }
+  })
 })
 
 export const pixelateCanvas = canvasRenderer((frame) =>
@@ -43,8 +57,7 @@ export const pixelateCanvas = canvasRenderer((frame) =>
     const rows = Math.ceil(height / block)
     context.imageSmoothingEnabled = false
     context.drawImage(apart.outgoing, 0, 0, columns, rows)
-    context.globalAlpha = crossfade
-    context.drawImage(apart.incoming, 0, 0, columns, rows)
+    mixIn(apart, apart.incoming, crossfade, [0, 0, columns, rows])
     context.globalAlpha = 1
     context.globalCompositeOperation = 'copy'
     context.drawImage(context.canvas, 0, 0, columns, rows, 0, 0, width, height)
@@ -53,16 +66,16 @@ export const pixelateCanvas = canvasRenderer((frame) =>
 
 /** A soft front without the fringes. */
 export const chromaticCanvas = canvasRenderer((frame) => {
-  fillWith(frame, frame.incoming)
-  drawApart(frame, (apart) => {
-    const [startX, startY, endX, endY] = sweepLine(apart)
-    const at = (share: number) =>
-      [startX + (endX - startX) * share, startY + (endY - startY) * share] as const
-    const middle = 1.3 * apart.progress
-    const front = apart.context.createLinearGradient(...at(middle - 0.15), ...at(middle + 0.15))
-    fillWith(apart, apart.outgoing)
-    keepBySoftEdge(apart, front, { start: 0, from: 0, to: 1 })
-  })
+  const { context, width, height, progress } = frame
+  const [startX, startY, endX, endY] = sweepLine(frame)
+  const at = (share: number) => [startX + (endX - startX) * share, startY + (endY - startY) * share] as const
+  const middle = 1.3 * progress
+  const front = addSoftEdge(context.createLinearGradient(...at(middle - 0.15), ...at(middle + 0.15)))
+  const keep = (part: CanvasFrame) => {
+    part.context.fillStyle = front
+    part.context.fillRect(0, 0, width, height)
+  }
+  drawMasked(frame, keep, fillOutgoing, fillIncoming)
 })
 
 export const radialBlurCanvas = canvasRenderer((frame) =>
@@ -72,15 +85,15 @@ export const radialBlurCanvas = canvasRenderer((frame) =>
     const swell = Math.sin(progress * Math.PI)
     const reads = swell > 0.01 ? 12 : 1
     const crossfade = softStep(0.3, 0.7, progress)
-    const opacityOf = averagingOpacity()
+    const shareOf = averagingShare()
     for (let read = 0; read < reads; read++) {
       const t = reads > 1 ? read / (reads - 1) - 0.5 : 0
       context.setTransform(1, 0, 0, 1, width / 2, height / 2)
       context.rotate(t * swell * spin * 0.05)
       context.translate(-width / 2, -height / 2)
-      const scale = 1 + (t + 0.5) * swell * blurStrength * 0.15
-      fillScaled(apart, apart.outgoing, scale, opacityOf(1 - crossfade))
-      fillScaled(apart, apart.incoming, scale, opacityOf(crossfade))
+      const place = scaledPlace(apart, 1 + (t + 0.5) * swell * blurStrength * 0.15)
+      mixIn(apart, apart.outgoing, shareOf(1 - crossfade), place)
+      mixIn(apart, apart.incoming, shareOf(crossfade), place)
     }
   }),
 )
@@ -102,8 +115,11 @@ export const liquidDistortCanvas = canvasRenderer((frame) => {
 export const lensWarpZoomCanvas = canvasRenderer((frame) => {
   const { width, height, progress } = frame
   const swell = Math.sin(progress * Math.PI)
-  fillScaled(frame, frame.incoming, 1.18 - 0.18 * progress + 0.02 * swell, 1)
-  fillScaled(frame, frame.outgoing, 1 + 0.18 * progress + 0.03 * swell, 1 - softStep(0, 1, progress))
+  drawApart(frame, (apart) => {
+    fillScaled(apart, apart.incoming, 1.18 - 0.18 * progress + 0.02 * swell, 1)
+    const place = scaledPlace(apart, 1 + 0.18 * progress + 0.03 * swell)
+    mixIn(apart, apart.outgoing, 1 - softStep(0, 1, progress), place)
+  })
   if (swell <= 0.08) return
   const radius = Math.min(width, height) * (0.22 + 0.18 * progress)
   addLight(frame, radialGradient(frame.context, width / 2, height / 2, 0.35 * radius, radius), swell, [
@@ -145,20 +161,18 @@ export const filmGateSlipCanvas = canvasRenderer((frame) => {
   context.fillRect(0, 0.955 * height, width, 0.045 * height)
 })
 
-/**
- * The incoming clip below, whole so that nothing shows through, and the outgoing one fading above it, each a little out
- * of place.
- */
+/** Each clip a little out of place; at the edges the incoming one fills the frame. */
 function crossFade(
   frame: CanvasFrame,
   incomingOffset: readonly [x: number, y: number],
   outgoingOffset: readonly [x: number, y: number],
 ): void {
-  const { context, width, height, progress } = frame
-  fillWith(frame, frame.incoming)
-  context.drawImage(frame.incoming, ...incomingOffset, width, height)
-  context.globalAlpha = 1 - softStep(0, 1, progress)
-  context.drawImage(frame.outgoing, ...outgoingOffset, width, height)
+  const { width, height, progress } = frame
+  drawApart(frame, (apart) => {
+    fillIncoming(apart)
+    mixIn(apart, apart.incoming, 1, [...incomingOffset, width, height])
+    mixIn(apart, apart.outgoing, 1 - softStep(0, 1, progress), [...outgoingOffset, width, height])
+  })
 }
 
 function addLight(

@@ -3,7 +3,14 @@ import { directionIndexOf } from '../look-record'
 import { hashAt } from '../noise'
 import { cellBounds, gridOf, staggered } from '../tile-grid'
 import { transitionParamResolvers, transitionProgressEasing } from '../transition-values'
-import { type CanvasFrame, canvasRenderer, drawApart, fillInside, fillWith } from './canvas-frame'
+import {
+  type CanvasFrame,
+  canvasRenderer,
+  drawApart,
+  drawSplit,
+  fillIncoming,
+  fillOutgoing,
+} from './canvas-frame'
 
 interface Box {
   x: number
@@ -46,13 +53,7 @@ export const staggeredBlocksCanvas = canvasRenderer((frame) => {
     const [width, height] = [cell.width * opened, cell.height * opened]
     region.rect(cell.x + (cell.width - width) / 2, cell.y + (cell.height - height) / 2, width, height)
   }
-  drawApart(frame, (apart) => {
-    fillWith(apart, apart.outgoing)
-    apart.context.globalCompositeOperation = 'destination-out'
-    apart.context.fill(region)
-    apart.context.globalCompositeOperation = 'lighter'
-    fillInside(apart, apart.incoming, region)
-  })
+  drawSplit(frame, region, fillIncoming, fillOutgoing)
 })
 
 export const gridDissolveCanvas = canvasRenderer((frame) =>
@@ -69,26 +70,41 @@ export const gridDissolveCanvas = canvasRenderer((frame) =>
   }),
 )
 
-export const gravityDropCanvas = canvasRenderer((frame) => drawApart(frame, dropTiles))
-
-function dropTiles(frame: CanvasFrame): void {
-  const { context, height, progress, properties } = frame
+export const gravityDropCanvas = canvasRenderer((frame) => {
+  const { height, progress, properties } = frame
   const { columns } = transitionParamResolvers.gravityDrop(properties)
-  fillWith(frame, frame.incoming)
   // From the top down, as the lower tiles fall in front.
-  for (const { cell, column, row, rows } of cellsOf(frame, columns)) {
+  const tiles = cellsOf(frame, columns).flatMap(({ cell, column, row, rows }) => {
     const release = (0.6 * (rows - 1 - row + 0.8 * hashAt(column, row))) / (rows - 0.2)
     const time = Math.max(progress - release, 0)
     const reach = Math.hypot(frame.width / columns / 2 + 0.5, height / rows / 2 + 0.5)
     const fallenTo = cell.y + cell.height / 2 + 0.5 * 12.5 * (height + reach) * time * time
-    if (fallenTo - reach > height) continue
-    context.save()
-    context.translate(cell.x + cell.width / 2, fallenTo)
-    context.rotate((hashAt(column + 0.5, row + 0.25) - 0.5) * 1.2 * time)
-    drawPart(frame, frame.outgoing, cell, { ...cell, x: -cell.width / 2, y: -cell.height / 2 })
-    context.restore()
-  }
-}
+    if (fallenTo - reach > height) return []
+    const turn = (hashAt(column + 0.5, row + 0.25) - 0.5) * 1.2 * time
+    const place = new DOMMatrix().translate(cell.x + cell.width / 2, fallenTo).rotate((turn * 180) / Math.PI)
+    return { cell, place, box: { ...cell, x: -cell.width / 2, y: -cell.height / 2 } }
+  })
+  const onEachTile =
+    (draw: (part: CanvasFrame, tile: (typeof tiles)[number]) => void) => (part: CanvasFrame) => {
+      for (const tile of tiles) {
+        part.context.setTransform(tile.place)
+        draw(part, tile)
+      }
+    }
+  drawApart(frame, (apart) => {
+    fillIncoming(apart)
+    apart.context.globalCompositeOperation = 'destination-out'
+    drawApart(
+      apart,
+      onEachTile(({ context }, { box }) => context.fillRect(box.x, box.y, box.width, box.height)),
+    )
+    apart.context.globalCompositeOperation = 'lighter'
+    drawApart(
+      apart,
+      onEachTile((part, { cell, box }) => drawPart(part, part.outgoing, cell, box)),
+    )
+  })
+})
 
 /**
  * The cards of `CARD_TURN_WGSL` side by side, with the outgoing clip on their fronts and the incoming one on their

@@ -25,7 +25,7 @@ export const cover = defineLook({
   let behindEdge = select(extent - travel - at, at - travel, back);
   let covered = clamp(behindEdge + 0.5, 0.0, 1.0);
   let incoming = clipAt(false, px + along * select(travel, -travel, back)) * covered;
-  return premultipliedClamp(incoming + clipAt(true, px) * (1.0 - incoming.a));
+  return premultipliedClamp(incoming + clipAt(true, px) * (1.0 - covered));
 }
 `,
 })

@@ -60,22 +60,24 @@ export const gravityDrop = defineLook({
     ...transitionParamResolvers.gravityDrop(values),
   }),
   shader: /* wgsl */ `${TRANSITION_WGSL}
+struct Tile { color: vec4f, cover: f32 }
+
 /** Lower rows go first, and every tile is out of the frame by the end. */
-fn fallingTile(px: vec2f, index: vec2f, cell: vec2f, rows: f32, reach: f32) -> vec4f {
+fn fallingTile(px: vec2f, index: vec2f, cell: vec2f, rows: f32, reach: f32) -> Tile {
   let release = 0.6 * (rows - 1.0 - index.y + 0.8 * hash(index)) / (rows - 0.2);
   let time = max(look.progress - release, 0.0);
   let gravity = 12.5 * (frameSize().y + reach);
   let bounds = cellBounds(index, cell);
   let home = (bounds.low + bounds.high) / 2.0;
   let away = px - home - vec2f(0, 0.5 * gravity * time * time);
-  if (abs(away.y) > reach + 0.5) { return vec4f(0); }
+  if (abs(away.y) > reach + 0.5) { return Tile(); }
   let turn = (hash(index + vec2f(0.5, 0.25)) - 0.5) * 1.2 * time;
   var d = vec2f(cos(turn) * away.x + sin(turn) * away.y, cos(turn) * away.y - sin(turn) * away.x);
   let extent = (bounds.high - bounds.low) / 2.0;
   let covered = boxCover(extent, d);
-  if (covered <= 0.0) { return vec4f(0); }
+  if (covered <= 0.0) { return Tile(); }
   if (time > 0.0) { d = clamp(d, 0.5 - extent, extent - 0.5); }
-  return clipAt(true, home + d) * covered;
+  return Tile(clipAt(true, home + d) * covered, covered);
 }
 
 @fragment fn gravityDropFragment(in: VertexOutput) -> @location(0) vec4f {
@@ -84,14 +86,16 @@ fn fallingTile(px: vec2f, index: vec2f, cell: vec2f, rows: f32, reach: f32) -> v
   let cell = frameSize() / grid;
   let reach = length(cell / 2.0 + 0.5);
   let column = floor(px.x / cell.x);
-  var front = vec4f(0);
+  var front = Tile();
   for (var row = grid.y - 1.0; row >= 0.0; row -= 1.0) {
     for (var i = max(column - 1.0, 0.0); i <= min(column + 1.0, grid.x - 1.0); i += 1.0) {
-      front += fallingTile(px, vec2f(i, row), cell, grid.y, reach) * (1.0 - front.a);
+      let tile = fallingTile(px, vec2f(i, row), cell, grid.y, reach);
+      front.color += tile.color * (1.0 - front.color.a);
+      front.cover += tile.cover * (1.0 - front.cover);
     }
-    if (front.a >= 0.999) { break; }
+    if (front.color.a >= 0.999) { break; }
   }
-  return premultipliedClamp(front + clipAt(false, px) * (1.0 - front.a));
+  return premultipliedClamp(front.color + clipAt(false, px) * (1.0 - front.cover));
 }
 `,
 })
