@@ -23,10 +23,17 @@ measure('play 6 s backwards', () => play('j'))
 measure('scrub from 1 to 7 s', () => scrub(1, 7))
 measure('scrub back', () => scrub(7, 1))
 measure('seek five times', async () => {
+  const waits: string[] = []
   for (const seconds of [6.5, 3, 7.2, 4.1, 1]) {
+    const pressedAt = await page.evaluate(() => performance.now())
     await seek(seconds)
     await delay(SEEN_MS)
+    const pictures = await page.evaluate(readPictures)
+    const seen = pictures.filter((time) => time > pressedAt).map((time) => Math.round(time - pressedAt))
+    waits.push(`${seen[0]} to ${seen.at(-1)}`)
   }
+  // The first may be a stand-in; the last is the frame itself.
+  return `pictures after ${waits.join(', ')} ms`
 })
 
 afterAll(async () => {
@@ -34,17 +41,22 @@ afterAll(async () => {
   await close()
 })
 
+function readPictures(): number[] {
+  return (globalThis as unknown as { pageLog: { pictures: number[] } }).pageLog.pictures
+}
+
 async function play(key: string): Promise<void> {
   await page.keyboard.press(key)
   await delay(6000)
   await page.keyboard.press('k')
 }
 
-function measure(name: string, act: () => Promise<void>): void {
+/** What `act` answers stands for the waits between pictures. */
+function measure(name: string, act: () => Promise<unknown>): void {
   runOnce(name, async () => {
     await takeLog(page)
     const before = await threadMs()
-    await act()
+    const waits = await act()
     const after = await threadMs()
     const { packets, pictures } = await takeLog(page)
     const frames = new Set(packets.map(({ packet }) => packet)).size
@@ -54,7 +66,7 @@ function measure(name: string, act: () => Promise<void>): void {
     const gaps = pictures.slice(1).map((time, at) => time - pictures[at]!)
     const longest = Math.round(Math.max(0, ...gaps))
     rows.push(
-      `${name}: ${pictures.length} pictures, longest wait ${longest} ms`,
+      `${name}: ${waits ?? `${pictures.length} pictures, longest wait ${longest} ms`}`,
       `  decodes: ${packets.length} of ${frames} frames (${decoders.join(', ')})`,
       `  main thread: ${after.task - before.task} ms, of these ${after.script - before.script} ms script`,
     )

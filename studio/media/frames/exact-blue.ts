@@ -64,6 +64,11 @@ export async function toFullRange(sample: VideoSample, depth: number): Promise<V
   }
 }
 
+/** There is no graphics card: only then is blue lost. */
+export function isDrawnByProcessor(): boolean {
+  return losesBlue(8)
+}
+
 /** Null for pixels without planes of colour, and for those that only the decoder can read. */
 function depthOf(format: string | null): number | null {
   const [, depth = '8'] = /^(?:I4\d\dA?|NV12)(?:P(\d+))?$/.exec(format ?? '') ?? [null, '']

@@ -73,6 +73,14 @@ it('plays layers ahead, forwards and backwards', async () => {
   expect(frameEnginePair('clip', 0.3, 0.4)?.map(({ bitmap }) => readFrameNumber(bitmap))).toEqual([3, 4])
   expect(plan([clip, next], 0).missing).toEqual([])
 
+  // Paused and played again from there.
+  sendPlaybackFramesPlan({ ...first, needed: [], missing: [] }, { reset: true })
+  expect(shownAt(clip, 0)).toBeNull()
+  await whileAsking(
+    () => plan([clip], 0),
+    () => expect(shownAt(clip, 0)).toBe(0),
+  )
+
   sendPlaybackFramesPlan(plan([clip], 4), { reset: false })
   expect([shownAt(clip, 0.3), shownAt(next, 0.7)]).toEqual([null, null])
   await whileAsking(

@@ -39,16 +39,18 @@ function followPlan(plan: Plan): void {
   picture = plan
   const named = new Set(plan.lanes.map(({ lane }) => lane))
   for (const [name, lane] of lanes) {
-    if (plan.reset) lane.jumps++
+    if (plan.reset) {
+      lane.jumps++
+      lane.shown = []
+      lane.times = []
+    }
     if (named.has(name)) continue
-    if (plan.reset) lane.times = []
     if (++lane.unusedPlans > UNUSED_PLANS) closeLane(name, lane)
   }
   for (const request of plan.lanes) {
     const lane = openLane(request)
     lane.unusedPlans = 0
     lane.times = request.times
-    if (plan.reset) lane.shown = []
     if (!lane.isRunning) void playLane(request.lane, lane)
   }
 }

@@ -1,4 +1,4 @@
-import type { VideoSample } from 'mediabunny'
+import { VideoSample } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
@@ -7,6 +7,8 @@ import type { IsWanted } from '../records'
 import { mediaSourceOfWorker } from '../workers/media-source'
 import type { DecodedEntry } from './decode-messages'
 import { drawSample } from './draw-sample'
+import { isDrawnByProcessor, withExactBlue } from './exact-blue'
+import { filmPlanes, frameOfPlanes } from './film-planes'
 import { SampleStream, TIMESTAMP_SLACK } from './sample-stream'
 import { openVideoSource, type VideoSource } from './video-source'
 
@@ -37,10 +39,16 @@ export class WorkerFrameSource {
   /** The picture on screen at a moment; null when nobody wants it any more. */
   frameAt(timestamp: number, options: PictureOptions, isWanted: IsWanted): Promise<DecodedEntry | null> {
     return this.inTurn(async () => {
-      const sample = await this.stream.advanceTo(this.clamp(timestamp), isWanted)
-      if (!sample) return null
-      const bitmap = this.drawSampleToBitmap(sample, options)
-      return { timestamp, start: sample.timestamp, end: this.stream.currentEnd, bitmap }
+      const stored = await this.stream.advanceTo(this.clamp(timestamp), isWanted, true)
+      if (!stored) return null
+      const [start, end] = [stored.timestamp, this.stream.currentEnd]
+      const size = sizeWithin(options.box, stored)
+      const sample = await withExactBlue(await scaledOnPlanes(stored.clone(), size))
+      try {
+        return { timestamp, start, end, bitmap: this.drawSampleToBitmap(sample, size, options.colorSpace) }
+      } finally {
+        sample.close()
+      }
     })
   }
 
@@ -67,12 +75,11 @@ export class WorkerFrameSource {
     return Math.max(this.source.firstTimestamp, Math.min(seconds, this.source.duration - TIMESTAMP_SLACK))
   }
 
-  private drawSampleToBitmap(sample: VideoSample, { colorSpace, box }: PictureOptions): ImageBitmap {
-    const { displayWidth, displayHeight } = sample
-    const scale = Math.min(1, box.width / displayWidth, box.height / displayHeight)
-    const [width, height] = mapTuple([displayWidth, displayHeight], (side) =>
-      Math.max(1, Math.round(side * scale)),
-    )
+  private drawSampleToBitmap(
+    sample: VideoSample,
+    { width, height }: Size,
+    colorSpace: PredefinedColorSpace,
+  ): ImageBitmap {
     const context = this.contextFor(colorSpace)
     const { canvas } = context
     if (canvas.width !== width || canvas.height !== height) {
@@ -89,5 +96,31 @@ export class WorkerFrameSource {
     if (known?.getContextAttributes().colorSpace === colorSpace) return known
     this.context = context2D(new OffscreenCanvas(1, 1), { colorSpace })
     return this.context
+  }
+}
+
+function sizeWithin(box: Size, { displayWidth, displayHeight }: VideoSample): Size {
+  const scale = Math.min(1, box.width / displayWidth, box.height / displayHeight)
+  const [width, height] = mapTuple([displayWidth, displayHeight], (side) =>
+    Math.max(1, Math.round(side * scale)),
+  )
+  return { width, height }
+}
+
+/** Takes the sample. Where the processor draws, scaling the planes takes a fraction of the time that a canvas does. */
+async function scaledOnPlanes(sample: VideoSample, { width, height }: Size): Promise<VideoSample> {
+  const isSmaller = width < sample.displayWidth
+  if (!isSmaller || sample.format !== 'I420' || !isDrawnByProcessor()) return sample
+  const { rotation, flip, timestamp, duration } = sample
+  const even = (side: number) => side + (side % 2)
+  const isUpright = rotation % 180 === 0
+  const size = { width: even(isUpright ? width : height), height: even(isUpright ? height : width) }
+  const film = sample.toVideoFrame()
+  sample.close()
+  try {
+    const picture = frameOfPlanes(await filmPlanes(film, size), size, film)
+    return new VideoSample(picture, { rotation, flip, timestamp, duration })
+  } finally {
+    film.close()
   }
 }

@@ -71,3 +71,10 @@ it('shows nothing more of a frame that another one has overtaken', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect([late.mock.calls.length, wanted.mock.calls.length]).toEqual([0, 1])
 })
+
+it('decodes ahead of a scrub, but nothing beside a frame that the playhead jumps to', () => {
+  const decodes = new FrameDecodes()
+  for (const frame of [60, 59, 150, 20]) request(decodes, frame)
+  const ahead = seek.mock.calls.map(([{ lookaheadTimestamps }]) => lookaheadTimestamps!.length > 0)
+  expect(ahead).toEqual([false, true, false, false])
+})

@@ -33,6 +33,9 @@ interface FrameRequest {
 const PATIENCE_MS = 15_000
 const TRIES = 2
 
+/** After a longer way the playhead has jumped: the frames beside the wanted one would only hold it up. */
+const LONGEST_STEP_FRAMES = 8
+
 /** Then a draw waits for a decoder of its own, and another frame goes before it. */
 const OVERTAKE_AFTER_MS = 300
 
@@ -40,6 +43,7 @@ const OVERTAKE_AFTER_MS = 300
 export class FrameDecodes {
   private version = 0
   private previousTimes = new Map<string, number>()
+  private previousFrame: number | null = null
   private requestedAt: number | null = null
   private awaited: readonly ShownSource[] = []
   private drawing: { frame: number; startedAt: number } | null = null
@@ -126,15 +130,17 @@ export class FrameDecodes {
 
   /** The top-most source is decoded ahead too, where the scrub is heading. */
   private decode(
-    { sources, fps, direction, colorSpace: workingColorSpace }: FrameRequest,
+    { frame, sources, fps, direction, colorSpace: workingColorSpace }: FrameRequest,
     onStandIn: () => void,
   ): Promise<unknown> {
     const now = performance.now()
     const elapsedMs = now - (this.requestedAt ?? Number.NEGATIVE_INFINITY)
-    const previousTimes = this.previousTimes
+    const { previousTimes, previousFrame } = this
+    const hasJumped = Math.abs(frame - (previousFrame ?? frame)) > LONGEST_STEP_FRAMES
     this.requestedAt = now
+    this.previousFrame = frame
     this.previousTimes = new Map(sources.map(({ src, times }) => [src, times[0]!]))
-    const [topmost] = sources
+    const [topmost] = hasJumped ? [] : sources
     const lookaheadTimestamps = topmost
       ? scrubLookaheadTimes({
           sourceTime: topmost.times[0]!,

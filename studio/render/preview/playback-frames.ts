@@ -5,7 +5,6 @@ import {
   FRAME_ENGINE_WINDOW,
   frameEngineHas,
   isFrameEngineInUse,
-  type PlaybackFramesPlan,
   readyVideoFrameAt,
   sendPlaybackFramesPlan,
 } from '@/media/frames/frame-engine'
@@ -60,13 +59,27 @@ export class PlaybackFrames {
     this.replanTimer = setTimeout(() => this.keepReady(timeline, frame, surface), REPLAN_MS)
   }
 
+  /** Makes way for a picture that is wanted now. What is there may stand in for it. */
+  halt(): void {
+    if (!this.hasPlan) return
+    const there = [...this.needed.values()].map(({ lane, src, times }) => ({
+      lane,
+      src,
+      times: times.filter((time) => frameEngineHas(src, time)),
+    }))
+    this.keepOnly(there)
+  }
+
   /** A standing picture is drawn from the files themselves, in full size. */
   end(): void {
+    if (this.hasPlan || this.needed.size > 0) this.keepOnly([])
+  }
+
+  private keepOnly(needed: LaneTimes[]): void {
     clearTimeout(this.replanTimer)
-    const nothing: PlaybackFramesPlan = { needed: [], missing: [], box: LARGEST_BOX, colorSpace: 'srgb' }
-    if (this.hasPlan) sendPlaybackFramesPlan(nothing, { reset: true })
     this.hasPlan = false
-    this.needed.clear()
+    this.needed = new Map(needed.map((lane) => [lane.lane, lane]))
+    sendPlaybackFramesPlan({ needed, missing: [], box: LARGEST_BOX, colorSpace: 'srgb' }, { reset: true })
   }
 
   /** A picture that comes after its moment is still newer than the one on screen. */

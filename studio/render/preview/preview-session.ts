@@ -303,7 +303,9 @@ export class PreviewSession {
       standInsAfterMs: isNearScreen ? KEEP_NEAR_PICTURE_MS : 0,
       show,
     })
-    if (this.decodes.isWaiting && playbackFramesAt(timeline, frame) === 'ready') show()
+    if (!this.decodes.isWaiting) return
+    this.playback.halt()
+    if (playbackFramesAt(timeline, frame) === 'ready') show()
   }
 
   private async draw(frame: number): Promise<DrawnFrame | null> {
