@@ -12,7 +12,8 @@ interface TimelineZoomState {
 }
 
 const PIXELS_PER_SECOND_AT_LEVEL_1 = 100
-export const MIN_ZOOM_LEVEL = 0.01
+/** A film of three hours fits into a narrow window. */
+export const MIN_ZOOM_LEVEL = 0.001
 export const MAX_ZOOM_LEVEL = 2
 const ZOOM_STEP = 1.25
 

@@ -26,7 +26,7 @@ export function tileWidthFor(height: number): number {
   return Math.max(1, Math.round(height * TILE_ASPECT))
 }
 
-/** One bar for each pixel, as high as the loudest moment that it stands for. */
+/** One bar for each pixel, as high as the loudest moment that it stands for. What isn't read yet stays empty. */
 export function paintWaveform(
   context: CanvasRenderingContext2D,
   { peaks, sampleRate, duration, stereo, maxPeak }: CachedWaveform,
@@ -34,13 +34,13 @@ export function paintWaveform(
   { visibleStartPx, visibleEndPx, height, pixelsPerSecond }: CanvasWindow,
 ): void {
   const width = stereo ? 2 : 1
-  const secondsAPixel = speed / Math.max(1, pixelsPerSecond)
+  const secondsAPixel = speed / pixelsPerSecond
   const reach = Math.max(1, Math.ceil(secondsAPixel * sampleRate))
   context.beginPath()
   for (let x = visibleStartPx; x < visibleEndPx; x++) {
     const seconds = isReversed ? effectiveEnd - (x + 1) * secondsAPixel : effectiveStart + x * secondsAPixel
-    if (seconds < 0 || seconds > duration) continue
     const first = Math.floor(seconds * sampleRate) * width
+    if (seconds < 0 || seconds > duration || first >= peaks.length) continue
     const end = Math.min(peaks.length, first + reach * width)
     let loudest = 0
     for (let at = first; at < end; at++) if (peaks[at]! > loudest) loudest = peaks[at]!
