@@ -1,5 +1,6 @@
 import { createStore } from '@/base/store'
 import { keepText, storedChoice } from '@/base/stored-value'
+import { applyStoredTheme } from './theme'
 
 export const THEME_PREFERENCES = ['light', 'dark', 'system'] as const
 
@@ -32,22 +33,4 @@ export function followThemeChanges(): () => void {
   }
   addEventListener('storage', followOtherTab, options)
   return () => stop.abort()
-}
-
-/**
- * Runs in the page's head before the first paint. The build inlines this function's text, so it may use
- * nothing from outside itself.
- */
-function applyStoredTheme(): void {
-  const root = document.documentElement
-  let theme = 'dark'
-  try {
-    const stored = localStorage.getItem('quobrix-studio-theme')
-    if (stored === 'light') theme = 'light'
-    if (stored === 'system' && matchMedia('(prefers-color-scheme: light)').matches) theme = 'light'
-  } catch {
-    theme = 'dark'
-  }
-  root.classList.toggle('dark', theme === 'dark')
-  root.dataset.theme = theme
 }
