@@ -1,6 +1,6 @@
 /**
- * Runs in the page's head before the first paint. The build inlines this function's text, so it may use
- * nothing from outside itself.
+ * Runs in the page's head before the first paint. `vite.config.ts` puts the text of this file there, so
+ * it holds this function alone, which uses nothing from outside itself.
  */
 export function applyStoredTheme(): void {
   const root = document.documentElement
