@@ -3,7 +3,12 @@ import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/so
 import { allCompositions } from '@/document/compositions/compositions'
 import { coversFrame, itemEnd, referencedItemIds } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { expandToLinkGroups, linkedAudioItemOf, linkedCompanionOffset } from '@/document/core/linked-clips'
+import {
+  expandToLinkGroups,
+  linkedAudioItemOf,
+  linkedCompanionOffset,
+  linkedGroupMembers,
+} from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -191,12 +196,16 @@ function outOfStep(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): s
     if (takes.length > 1 && (!former || /^(slide|reverse)/.test(edit.name))) return []
     if (!former && isSingle) return []
     const offset = former ? offsetIn(after.items) : linkedCompanionOffset(after.items, item.id, CANVAS.fps)
-    const isKnown = !former && lags.has(lagInSource(after.items, item))
+    const lag = lagInSource(after.items, item)
+    const isKnown = !former && [...lags].some((known) => Math.abs(known - lag) <= (item.speed ?? 1))
     return offset && Math.abs(offset) > 1 && !isKnown ? [`${item.id} went out of step by ${offset}`] : []
   })
 }
 
-/** Source frames by which pairs of this film lie apart: after a freeze frame, pieces and copies of them do too. */
+/**
+ * Source frames by which pairs of this film lie apart: after a freeze frame, pieces and copies of them do too, but for
+ * a frame of the timeline.
+ */
 export const lags = new Set<number>()
 
 function lagInSource(items: readonly TimelineItem[], item: TimelineItem): number {
@@ -205,7 +214,12 @@ function lagInSource(items: readonly TimelineItem[], item: TimelineItem): number
 }
 
 export function rememberLags({ items }: Pick<EditorSnapshot, 'items'>): void {
-  for (const item of items) if (item.type === 'video') lags.add(lagInSource(items, item))
+  for (const item of items) {
+    if (item.type !== 'video') continue
+    // A copy of one clip of a group may come without its own sound, beside that of another.
+    const sounds = linkedGroupMembers(items, item.id).filter(({ type }) => type === 'audio')
+    for (const sound of sounds) lags.add(lagInSource([item, sound], item))
+  }
 }
 
 function touchedOthers(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {

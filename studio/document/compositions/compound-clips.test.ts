@@ -237,6 +237,28 @@ it('lays back only what a trimmed and faster clip showed, with keys in step', ()
   expect(keys?.map((key) => key.frame)).toEqual([-5, 10])
 })
 
+it('lays layers back behind one another that a faster clip passes over or that others hang on', () => {
+  fillTimeline({
+    items: [
+      makeClip('anchor', 'V1', 0, 10),
+      makeClip('parent', 'V1', 10, 21),
+      makeClip('flash', 'V1', 25, 26),
+      makeClip('shot', 'V1', 26, 60),
+    ],
+  })
+  createCompoundClip('Scene', ['anchor', 'parent', 'flash', 'shot'])
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  ItemsStore.getState()._updateItems([
+    [wrapper.id, { sourceStart: 22, sourceEnd: 60, speed: 2, durationInFrames: 19 }],
+  ])
+  dissolveCompoundClip(wrapper.id, { ...still, layersNeededBy: () => ['anchor', 'parent'] })
+  expect(spansOnTrack('V1')).toEqual([
+    [2, 19],
+    [19, 24],
+    [24, 30],
+  ])
+})
+
 it('leaves clips in between where they are', () => {
   createCompoundClip(undefined, ['before', 'b'])
   expect(spansOnTrack('V1')).toEqual([[20, 60]])

@@ -154,26 +154,35 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
   const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
   const shownFrom = Math.round(clip.sourceStart ?? clip.trimStart ?? 0)
   const keyframesOf = new Map(returning.keyframes.map((container) => [container.itemId, container]))
+  const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
   const shown = shownItems.flatMap((item) => {
     const cut = motion.sourceFrameAtCut(item, shownFrom - item.from, keyframesOf.get(item.id), composition)
     const begun = beginAt(item, shownFrom, composition.fps, cut)
-    return mapItemIntoParent(begun, clip, fps, composition.fps) ?? []
+    // A faster clip passes over layers of a few frames.
+    const end = Math.min(outerFrame(itemEnd(begun)), itemEnd(clip))
+    return (outerFrame(begun.from) < end && mapItemIntoParent(begun, clip, fps, composition.fps)) || []
   })
   const shownIds = new Set(shown.map((item) => item.id))
-  const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
-  const shownEnd = shownFrom + Math.round(clip.durationInFrames * pace)
   const needed = new Set(motion.layersNeededBy([...shownIds], returning))
-  const kept = shownItems.flatMap((item) => {
-    if (shownIds.has(item.id) || !needed.has(item.id) || item.type === 'audio') return []
-    const passed = Math.max(0, shownEnd - item.from)
-    return patchItem(item, {
-      from: Math.max(itemEnd(clip), outerFrame(item.from)),
-      durationInFrames: Math.max(1, Math.round(item.durationInFrames / pace)),
-      hidden: true,
-      ...(passed > 0 && { ageAtStart: (item.ageAtStart ?? 0) + passed }),
-      ...(hasOwnSound(item, shownItems) && { embeddedAudioMuted: true }),
+  const passedOf = new Map<string, number>()
+  const endOf = new Map<string, number>()
+  const kept = shownItems
+    .filter(({ id, type }) => !shownIds.has(id) && needed.has(id) && type !== 'audio')
+    .sort((a, b) => a.from - b.from)
+    .map((item) => {
+      const from = Math.max(endOf.get(item.trackId) ?? itemEnd(clip), outerFrame(item.from))
+      const durationInFrames = Math.max(1, Math.round(item.durationInFrames / pace))
+      const passed = Math.max(0, shownFrom + Math.round((from - clip.from) * pace) - item.from)
+      endOf.set(item.trackId, from + durationInFrames)
+      passedOf.set(item.id, passed)
+      return patchItem(item, {
+        from,
+        durationInFrames,
+        hidden: true,
+        ...(passed > 0 && { ageAtStart: (item.ageAtStart ?? 0) + passed }),
+        ...(hasOwnSound(item, shownItems) && { embeddedAudioMuted: true }),
+      })
     })
-  })
   const mapped = [...shown, ...kept]
   const placedIds = new Set(mapped.map((item) => item.id))
   const placedId = (id: string) => (placedIds.has(id) ? id : undefined)
@@ -206,8 +215,7 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
         const container = keyframesOf.get(original.id)
         const placed = mapped.find((item) => item.id === original.id)
         if (!container || !placed) continue
-        const begin = shownIds.has(original.id) ? shownFrom : shownEnd
-        const hidden = Math.max(0, begin - original.from)
+        const hidden = passedOf.get(original.id) ?? Math.max(0, shownFrom - original.from)
         const { setItemKeyframes, _scaleKeyframesForItem } = KeyframesStore.getState()
         const sped = withScaledSpeed(container, clip.speed ?? 1)
         setItemKeyframes(hidden > 0 ? shiftItemKeyframes(sped, original.id, hidden) : sped)

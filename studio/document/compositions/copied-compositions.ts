@@ -36,8 +36,9 @@ export function adoptCompositions<Content extends TimelineContent & { compositio
   }
   const { addComposition } = CompositionsStore.getState()
   if (!isForeign || !content.compositions.some(isOther)) {
+    // Its layers may be back on a timeline: then those of the pasted one must not bear their ids.
     for (const composition of content.compositions) {
-      if (!present.has(composition.id)) addComposition(composition)
+      if (!present.has(composition.id)) addComposition(copyComposition(composition))
     }
     return content
   }

@@ -109,6 +109,18 @@ describe('rate stretch', () => {
     expect([itemOf('v').from, itemOf('a').from]).toEqual([50, 20])
   })
 
+  it('has no room where a clip before it, linked with a later one, would be pushed into it', () => {
+    const linked = { linkedGroupId: 'takes' }
+    const clips = [
+      makeClip('early', 'V1', 0, 20, linked),
+      makeClip('slow', 'V1', 30, 50),
+      makeClip('late', 'V1', 50, 70, linked),
+    ]
+    fillTimeline({ items: clips })
+    expect(rateStretchItem('slow', 30, 40, 0.5)).toEqual({ ok: false, reason: 'no-room' })
+    expect(ItemsStore.getState().items).toEqual(clips)
+  })
+
   it('changes nothing when an earlier clip is in the way', () => {
     rateStretchItem('next', 90, 60, 0.7)
     expect(spansOnTrack('V1')[1]).toEqual([110, 150])

@@ -400,12 +400,13 @@ function planStretch(itemId: string, from: number, durationInFrames: number, spe
     const onTrack = itemsByTrackId.get(target.trackId) ?? []
     const staying = onTrack.filter((other) => !making.has(other.id))
     if (firstOverlap(staying, timing.from, itemEnd(timing))) return null
-    const next = onTrack.find((other) => behindIds.has(other.id))
+    const next = onTrack.find((other) => behindIds.has(other.id) && other.from >= itemEnd(target))
     if (next) push = Math.max(push, itemEnd(timing) - next.from)
   }
+  const changed = stretched.map(({ target, timing }) => patchItem(target, timing))
+  if (freeShift(behind, push, { changed }) !== push) return null
   if (push === 0) return { pace, stretched, behind: [], push }
-  const hasRoom = !refusesEdit([...behindIds]) && freeShift(behind, push, { yielding: targets }) === push
-  return hasRoom ? { pace, stretched, behind, push } : null
+  return refusesEdit([...behindIds]) ? null : { pace, stretched, behind, push }
 }
 
 function clampStretch(speed: number): number {

@@ -8,8 +8,8 @@ import { idsOf } from './item-ids'
 interface ShiftOptions {
   /** The track that a clip goes to, when it is another one. */
   trackOf?(item: TimelineItem): string
-  /** Clips that make room themselves. */
-  yielding?: readonly TimelineItem[]
+  /** Clips that the same edit changes, as they then lie. */
+  changed?: readonly TimelineItem[]
 }
 
 /**
@@ -19,15 +19,19 @@ interface ShiftOptions {
 export function freeShift(
   moving: readonly TimelineItem[],
   shift: number,
-  { trackOf = (item) => item.trackId, yielding = [] }: ShiftOptions = {},
+  { trackOf = (item) => item.trackId, changed = [] }: ShiftOptions = {},
 ): number | null {
-  const ids = new Set([...moving, ...yielding].map((item) => item.id))
+  const ids = new Set(idsOf([...moving, ...changed]))
   const obstaclesOn = new Map<string, TimelineItem[]>()
   for (const trackId of new Set(moving.map(trackOf))) {
     const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
+    const obstacles = [
+      ...items.filter((item) => !ids.has(item.id)),
+      ...changed.filter((item) => item.trackId === trackId),
+    ]
     obstaclesOn.set(
       trackId,
-      items.filter((item) => !ids.has(item.id)),
+      obstacles.sort((a, b) => a.from - b.from),
     )
   }
 

@@ -263,6 +263,28 @@ describe('gaps', () => {
     ])
   })
 
+  it.each([
+    ['all gaps', () => closeAllGaps('V2')],
+    ['one gap', () => closeGap('V2', 45)],
+    ['a gap before them', () => closeGap('V2', 10)],
+  ])('moves a title no further than captions before it that stay with their clip: %s', (kind, close) => {
+    const source = { type: 'transcript', clipId: 'v' }
+    const from = kind === 'a gap before them' ? 40 : 50
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 20, 40),
+        makeClip('words', 'V2', 20, 40, { type: 'subtitle', source } as object),
+        makeClip('title', 'V2', from, from + 10, { type: 'text' }),
+      ],
+      tracks: { V1: { syncLock: false } },
+    })
+    close()
+    expect(spansOnTrack('V2')).toEqual([
+      [20, 40],
+      [40, 50],
+    ])
+  })
+
   it('takes linked sound along as far as it has room', () => {
     fillTimeline({
       items: [

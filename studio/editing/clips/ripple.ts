@@ -189,7 +189,7 @@ function keepsLinkedInStep(trackIds: readonly string[], ranges: readonly FrameRa
   const isWhole = (item: TimelineItem) =>
     ranges.every(({ start, end }) => item.from >= end || itemEnd(item) <= start)
   const moving = [
-    ...trackIds.flatMap((trackId) => fitShifts(trackId, wantedShift)),
+    ...fitRanges(trackIds, ranges),
     ...rippleTrackIds(trackIds).flatMap((trackId) =>
       itemsOn(trackId)
         .filter(isWhole)
@@ -225,7 +225,7 @@ function overlaps(ranges: readonly FrameRange[], others: readonly FrameRange[]):
 
 /** Closes the gap at the frame, on the tracks that move along too. */
 export function closeGap(trackId: string, frame: number): Outcome {
-  const gap = findGap(itemsOn(trackId), Math.max(0, Math.round(frame)))
+  const gap = findGap(ItemsStore.getState().itemsByTrackId.get(trackId) ?? [], Math.max(0, Math.round(frame)))
   if (!gap) return { ok: false, reason: 'no-gap' }
   const locked = rippleRefusal([trackId], gap.end)
   if (locked) return locked
@@ -241,15 +241,15 @@ export function closeGap(trackId: string, frame: number): Outcome {
   return { ok: true }
 }
 
-/** Closes every gap of the track; linked clips and captions go along. */
+/** Closes every gap of the track; linked clips go along. Captions of clips on other tracks keep their place. */
 export function closeAllGaps(trackId: string): Outcome {
-  const clips = itemsOn(trackId)
+  const clips = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
   const locked = trackLockRefusal([trackId]) ?? lockRefusal(idsOf(clips))
   if (locked) return locked
   let end = 0
   const shiftById = new Map(
     clips.map((clip) => {
-      const shift = Math.max(0, clip.from - end)
+      const shift = followsItsClip(clip) ? 0 : Math.max(0, clip.from - end)
       end = itemEnd(clip) - shift
       return [clip.id, shift]
     }),
@@ -262,7 +262,7 @@ export function closeAllGaps(trackId: string): Outcome {
 
 /** Shifts to the left, shorter where clips would land on others; linked clips stay in step. */
 function planShifts(shiftById: ReadonlyMap<string, number>): ItemMove[] {
-  const { items, itemById } = ItemsStore.getState()
+  const { items, itemById, itemsByTrackId } = ItemsStore.getState()
   const { linkedSelectionEnabled } = useTimelineStore.getState()
   const spread = (shifts: ReadonlyMap<string, number>) =>
     rippleShiftsForLinkedGroups(items, shifts, linkedSelectionEnabled).flatMap(({ id, from }) => {
@@ -273,7 +273,9 @@ function planShifts(shiftById: ReadonlyMap<string, number>): ItemMove[] {
   const trackIds = [...new Set(moving.map(({ item }) => item.trackId))]
   const shifts = new Map(moving.map(({ item, shift }) => [item.id, shift]))
   for (;;) {
-    const fitting = trackIds.flatMap((trackId) => fitShifts(trackId, ({ id }) => shifts.get(id) ?? 0))
+    const fitting = trackIds.flatMap((trackId) =>
+      fitShifts(itemsByTrackId.get(trackId) ?? [], ({ id }) => shifts.get(id) ?? 0),
+    )
     const excess = new Map(
       fitting.flatMap(({ item: { id }, shift }) => {
         const frames = (shifts.get(id) ?? 0) - shift
@@ -350,9 +352,7 @@ function* clearRanges(
 
 /** Moves what lies behind the ranges up to it; clips that still stand in them stay whole and hold back the next. */
 function closeRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): string[] {
-  const moves = movesOf(
-    trackIds.flatMap((trackId) => fitShifts(trackId, (item) => framesRemovedBefore(ranges, item.from))),
-  )
+  const moves = movesOf(fitRanges(trackIds, ranges))
   ItemsStore.getState()._moveItems(moves)
   return idsOf(moves)
 }
@@ -363,11 +363,28 @@ interface Shift {
   shift: number
 }
 
+/** The shifts that close the ranges. Captions go with their clips, or stand in the way where these stay. */
+function fitRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): Shift[] {
+  const { itemById, itemsByTrackId } = ItemsStore.getState()
+  const inStep = new Set([...trackIds, ...rippleTrackIds([])])
+  const isStanding = (item: TimelineItem) => {
+    const caption = item.type === 'graphic' ? itemById.get(item.captionLook?.captionId ?? '') : item
+    const clip = itemById.get((caption && transcriptClipIdOf(caption)) ?? '')
+    return clip !== undefined && !inStep.has(clip.trackId)
+  }
+  return trackIds.flatMap((trackId) =>
+    fitShifts(
+      (itemsByTrackId.get(trackId) ?? []).filter((item) => !followsItsClip(item) || isStanding(item)),
+      (item) => (followsItsClip(item) ? 0 : framesRemovedBefore(ranges, item.from)),
+    ),
+  )
+}
+
 /** The part of the wanted shifts for which the clips of a track have room behind one another. */
-function fitShifts(trackId: string, wantedShift: (item: TimelineItem) => number): Shift[] {
+function fitShifts(clips: readonly TimelineItem[], wantedShift: (item: TimelineItem) => number): Shift[] {
   let shift = 0
   let end = 0
-  return itemsOn(trackId).map((item) => {
+  return clips.map((item) => {
     shift = Math.min(wantedShift(item), shift + Math.max(0, item.from - end))
     end = Math.max(end, itemEnd(item))
     return { item, shift }

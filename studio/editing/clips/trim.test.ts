@@ -295,6 +295,29 @@ describe('rippleTrimItem', () => {
     expect(itemOf('v0').sourceStart).toBe(90)
   })
 
+  it.each([
+    ['end', 20],
+    ['start', -20],
+  ] as const)(
+    'stops where a clip before it, linked with a later one, would reach it: %s by %i',
+    (edge, frames) => {
+      const linked = { linkedGroupId: 'takes' }
+      fillTimeline({
+        items: [
+          makeClip('early', 'V1', 0, 20, linked),
+          makeClip('trimmed', 'V1', 30, 50, { sourceStart: 100, sourceEnd: 120 }),
+          makeClip('late', 'V1', 50, 70, linked),
+        ],
+      })
+      rippleTrimItem('trimmed', edge, frames)
+      expect(spansOnTrack('V1')).toEqual([
+        [10, 30],
+        [30, 60],
+        [60, 80],
+      ])
+    },
+  )
+
   it('goes as far as linked sound on another track has room', () => {
     fillTimeline({
       items: [

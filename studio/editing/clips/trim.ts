@@ -1,5 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
+import { patchItem } from '@/document/core/item-patch'
 import { buildNeighbourIndex, fitOwnedTextToClips } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -219,7 +220,9 @@ export function rippleClamp(
       return rippleTrimLimit(target, edge, inSource, items, transitions, keyframesByItemId, fps)
     }, frames)
     if (later.length === 0) return allowed
-    return direction * (freeShift(later, direction * allowed, { yielding: targets }) ?? 0) || 0
+    // What lies behind the targets moves with their end, and their start stays.
+    const changed = targets.map((target) => patchItem(target, { durationInFrames: 1 }))
+    return direction * (freeShift(later, direction * allowed, { changed }) ?? 0) || 0
   }
   return { targets, later, clamp }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { notices } from '@/base/notices'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { HistoryStore } from '@/document/core/history'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -73,6 +73,16 @@ test('where the track is taken, a new one keeps the time', () => {
   const copy = ItemsStore.getState().itemById.get(id!)!
   expect([copy.from, copy.trackId === 'V1']).toEqual([320, false])
   expect(ItemsStore.getState().tracks).toHaveLength(3)
+})
+
+test('a compound clip that was copied before its making was undone brings layers of its own', () => {
+  createCompoundClip('Inner', ['shot'])
+  copyClips(SelectionStore.getState().selectedItemIds)
+  stepEditorHistory('undo')
+  pasteClips(500)
+  const layers = CompositionsStore.getState().compositions.flatMap(({ items }) => items)
+  expect(layers.map(({ label }) => label)).toContain('shot')
+  expect(layers.filter(({ id }) => ItemsStore.getState().itemById.has(id))).toEqual([])
 })
 
 test('a compound clip stays out of its own composition, and the rest is pasted', () => {
