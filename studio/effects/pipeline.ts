@@ -83,7 +83,7 @@ export class EffectsPipeline {
     return this.chain.prepare(effects, this.hdrPeak > 1 ? this.lightFormat : 'rgba8unorm', this.linearLight)
   }
 
-  /** Throws `device_lost` when the device went away, as results are then blank. */
+  /** Throws when the device went away or refused work, as results are then blank. */
   waitForSubmittedWork(): Promise<void> {
     return confirmGpuWork(this.device)
   }

@@ -72,12 +72,22 @@ function watchOf({ lost }: GPUDevice): DeviceWatch {
 }
 
 /**
- * Await it after pictures were read back and before they are used: it throws `device_lost` when the device went away,
+ * Await it after pictures were read back and before they are used: it throws when the device went away or refused work,
  * for what was read is then blank, without any other sign.
  */
 export async function confirmGpuWork(device: GPUDevice): Promise<void> {
   const loss = await lossAfterWork(device)
   if (loss) throw deviceLostError(loss.reason, shadersDrawingAtLoss.get(device) ?? [])
+  confirmNothingRefused(device)
+}
+
+const refusals = new WeakMap<GPUDevice, string>()
+
+/** For once its work is done: throws when the device refused some of it since the last call. */
+export function confirmNothingRefused(device: GPUDevice): void {
+  const refusal = refusals.get(device)
+  refusals.delete(device)
+  if (refusal) throw new Error(`The graphics card could not draw all of the picture: ${refusal}`)
 }
 
 async function requestDevice(): Promise<GPUDevice | null> {
@@ -86,6 +96,7 @@ async function requestDevice(): Promise<GPUDevice | null> {
   const requiredFeatures = WANTED_FEATURES.filter((feature) => adapter.features.has(feature))
   const device = await adapter.requestDevice({ requiredFeatures })
   cachedDevice = device
+  device.addEventListener('uncapturederror', ({ error }) => refusals.set(device, error.message))
   device.lost.then(() => {
     if (cachedDevice === device) cachedDevice = null
   })

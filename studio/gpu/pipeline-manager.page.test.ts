@@ -97,6 +97,16 @@ describe('GpuPipelineManager', () => {
     manager.dispose()
   })
 
+  it('tells once of work that the GPU refused', async () => {
+    const { manager } = openManager(async () => standInEngine())
+    await manager.ensureEffects()
+    device.onuncapturederror = null
+    device.createTexture({ size: [1, 1], format: 'rgba8unorm', usage: 0 })
+    await expect(manager.confirmFrames()).rejects.toThrow('could not draw all of the picture')
+    await manager.confirmFrames()
+    manager.dispose()
+  })
+
   it('destroys an effect chain that arrives after it was disposed', async () => {
     const engine = standInEngine()
     const { manager } = openManager(async () => engine)

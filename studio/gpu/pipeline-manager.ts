@@ -12,7 +12,7 @@ import {
 } from './compositing/media-pipelines'
 import { MotionBlurRenderer } from './compositing/motion-blur'
 import { OpticalFlowEngine } from './compositing/optical-flow'
-import { lossAfterWork, onDeviceLost, shadersDrawingAtLoss } from './device'
+import { confirmNothingRefused, lossAfterWork, onDeviceLost, shadersDrawingAtLoss } from './device'
 import type { EffectsEngine } from './records'
 import { deviceLostError } from './shaders/custom-shader-error'
 import { GpuTexturePool } from './texture-pool'
@@ -256,7 +256,8 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
 
   /**
    * Await it after frames were read and before they are used: it throws `device_lost` when the GPU went away since the last
-   * call. Those frames may be blank, and so is every 2D canvas that was drawn before and kept.
+   * call, or an error that tells what it refused to draw. Those frames may be blank, and so is every 2D canvas that was
+   * drawn before and kept.
    */
   async confirmFrames(): Promise<void> {
     const device = this.effects?.getDevice()
@@ -264,6 +265,7 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
     if (this.takeReset() && this.lostDevice) {
       throw deviceLostError(this.lostDevice.reason, this.lostDevice.hashes)
     }
+    if (device) confirmNothingRefused(device)
   }
 
   dropPipelines(): void {

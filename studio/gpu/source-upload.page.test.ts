@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { createRenderCanvasContext } from '@/base/canvas-pool'
 import { requestCachedDevice } from './device'
+import { createFrameTexture } from './frame-textures'
 import { gpuCanvas, type Pixel, TEST_SIZE, testCanvas, testDevice } from './pixels-fixture'
 import { copySourceToTexture, mediaSourceSize } from './source-upload'
 import { GpuTexturePool } from './texture-pool'
@@ -11,11 +13,11 @@ beforeAll(async () => {
   device = await testDevice()
 })
 
-async function firstTexel(texture: GPUTexture): Promise<Pixel> {
+async function texelAt(texture: GPUTexture, x = 0, y = 0): Promise<Pixel> {
   const { COPY_DST, MAP_READ } = GPUBufferUsage
   const buffer = device.createBuffer({ size: 256, usage: COPY_DST | MAP_READ })
   const encoder = device.createCommandEncoder()
-  encoder.copyTextureToBuffer({ texture }, { buffer, bytesPerRow: 256 }, [1, 1])
+  encoder.copyTextureToBuffer({ texture, origin: [x, y] }, { buffer, bytesPerRow: 256 }, [1, 1])
   device.queue.submit([encoder.finish()])
   await buffer.mapAsync(GPUMapMode.READ)
   return [...new Uint8Array(buffer.getMappedRange(), 0, 4)] as Pixel
@@ -44,9 +46,23 @@ describe('copySourceToTexture', () => {
   it.each(sources)('takes %s canvases, with straight or premultiplied alpha', async (_, draw) => {
     const texture = new GpuTexturePool(device).acquire(width, height)
     copySourceToTexture(device, draw(), texture)
-    expect(await firstTexel(texture)).toEqual([255, 0, 0, 128])
+    expect(await texelAt(texture)).toEqual([255, 0, 0, 128])
     copySourceToTexture(device, draw(), texture, { premultiplied: true })
-    expect(await firstTexel(texture)).toEqual([128, 0, 0, 128])
+    expect(await texelAt(texture)).toEqual([128, 0, 0, 128])
+    texture.destroy()
+  })
+
+  it('takes pictures that are larger than a buffer may be', async () => {
+    const [wide, high] = [8190, 4100]
+    const canvas = new OffscreenCanvas(wide, high)
+    const context = createRenderCanvasContext(canvas, { colorBlending: 'linear' })
+    context.fillStyle = '#ff0000'
+    context.fillRect(wide - 1, high - 1, 1, 1)
+    const texture = createFrameTexture(device, 'large', canvas, 'rgba16float')
+    copySourceToTexture(device, canvas, texture)
+    const halfFloatRed = [0, 0x3c, 0, 0]
+    expect(await texelAt(texture, wide - 1, high - 1)).toEqual(halfFloatRed)
+    expect(await texelAt(texture, wide - 1, high - 2)).toEqual([0, 0, 0, 0])
     texture.destroy()
   })
 

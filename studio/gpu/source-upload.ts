@@ -30,12 +30,36 @@ export function uploadFormat(source: CanvasImageSource): 'rgba8unorm' | 'rgba16f
 /** Some browsers can't copy half-float canvases onto the GPU; the first refusal settles it. */
 let copiesHalfFloatCanvases = true
 
+/** A copy may pass through a buffer, which every GPU lets have 256 MB: half of that in half floats. */
+const LARGEST_COPY_PX = 2 ** 24
+
 /** Copies a picture or a part of it onto an `rgba8unorm` or `rgba16float` texture. */
 export function copySourceToTexture(
   device: GPUDevice,
   source: CanvasImageSource,
   texture: GPUTexture,
-  options: UploadOptions = {},
+  { part = wholeOf(texture), at = part, ...options }: UploadOptions = {},
+): void {
+  const rows = Math.floor(LARGEST_COPY_PX / part.width)
+  for (let top = 0; top < part.height; top += rows) {
+    copyStrip(device, source, texture, {
+      ...options,
+      part: { ...part, y: part.y + top, height: Math.min(rows, part.height - top) },
+      at: { x: at.x, y: at.y + top },
+    })
+  }
+}
+
+interface StripOptions extends UploadOptions {
+  part: Rect
+  at: Point
+}
+
+function copyStrip(
+  device: GPUDevice,
+  source: CanvasImageSource,
+  texture: GPUTexture,
+  options: StripOptions,
 ): void {
   const halfFloat = 'getContext' in source && holdsHalfFloats(source)
   const isPixels = !halfFloat && texture.format === 'rgba8unorm' && 'getContext' in source
@@ -59,13 +83,7 @@ function copyDirectly(
   device: GPUDevice,
   source: CanvasImageSource,
   texture: GPUTexture,
-  {
-    colorSpace = 'srgb',
-    premultiplied = false,
-    part = wholeOf(texture),
-    at = part,
-    layer = 0,
-  }: UploadOptions,
+  { colorSpace = 'srgb', premultiplied = false, part, at, layer = 0 }: StripOptions,
 ): void {
   device.queue.copyExternalImageToTexture(
     { source: source as GPUCopyExternalImageSource, origin: [part.x, part.y] },
@@ -78,13 +96,7 @@ function writePixels(
   device: GPUDevice,
   source: PictureCanvas,
   texture: GPUTexture,
-  {
-    colorSpace = 'srgb',
-    premultiplied = false,
-    part = wholeOf(texture),
-    at = part,
-    layer = 0,
-  }: UploadOptions,
+  { colorSpace = 'srgb', premultiplied = false, part, at, layer = 0 }: StripOptions,
 ): void {
   const { x, y, width, height } = part
   const halfFloat = texture.format === 'rgba16float'

@@ -42,7 +42,8 @@ it.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['one with transparent pixels', {}, false, false],
   ['one that fades', { fadeIn: 1 }, true, false],
   ['one that leaves two pixels free', { transform: { width: 316, height: 178 } }, true, false],
-  ['one that is blurred', { effects: [effect('gpu-gaussian-blur')] }, true, false],
+  ['one that is blurred', { effects: [effect('gpu-gaussian-blur')] }, true, true],
+  ['one that an effect moves', { effects: [effect('gpu-transform')] }, true, false],
   ['one with a mask of its own', { masks: [{ id: 'm', path: [], mode: 'add' }] }, true, false],
   ['one that blends', { blendMode: 'screen' }, true, false],
 ])('draws nothing below %s only where it hides all', async (_, fields, isOpaque, hides) => {
