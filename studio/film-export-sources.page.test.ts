@@ -44,13 +44,13 @@ it('shows each frame once from films of other rates, starts, directions and size
   const frames = Array.from({ length: count }, (_, frame) => frame)
   const film = await makeTestVideo({ ...SIZE, fps: 30, frames: count, format: 'mp4' })
   // Phones hold a picture longer in the dark, and some cameras begin late.
-  const varying = frames.map((frame) => (frame + (frame % 3 === 1 ? 0.4 : 0)) / 30)
+  const varying = frames.map((frame) => (frame + [0, 0.4, 0.7][frame % 3]!) / 30)
   const late = frames.map((frame) => (frame + 3) / 30)
   const onScreen = (times: readonly number[]) =>
     frames.map((frame) =>
       Math.max(
         0,
-        times.findLastIndex((time) => time <= frame / 30 + 0.001),
+        times.findLastIndex((time) => time <= (frame + 0.5) / 30),
       ),
     )
   const sources = [

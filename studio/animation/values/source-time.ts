@@ -23,10 +23,19 @@ export interface SourceTimeRequest {
   maxSourceTimeSeconds?: number
 }
 
+interface DrawnMoment {
+  renderSpan?: RenderSpan
+  /** Share of a frame. */
+  subFrame?: number
+  keyframes?: ItemKeyframes
+}
+
 /** Of a source frame: what is left of a whole one by its fractions. */
 const ROUNDING_SLACK = 1e-6
 /** Just before the middle. */
 const HALF_FRAME = 0.4999
+/** By which the next picture of a film may begin too early, as containers round times. */
+const EARLY_SECONDS = 0.002
 const SLOWEST = 0.01
 const INTEGRAL_STEPS = 16
 /** Frames over which the slope at an end of the keys is taken. */
@@ -51,6 +60,11 @@ export function sourceMoment(request: SourceTimeRequest): number {
  * one. A clip that was made faster shows the frame that it begins with, as its keys name it.
  */
 export function localFrameToSourceFrame(request: SourceTimeRequest): number {
+  return shownSource(request).frame
+}
+
+/** With the position that the sound has reached, in source frames. */
+function shownSource(request: SourceTimeRequest): { frame: number; reached: number } {
   const isKeyed = hasTimeKeys(request)
   const positionAt = (localFrame: number) => {
     const moment = { ...request, localFrame }
@@ -61,9 +75,9 @@ export function localFrameToSourceFrame(request: SourceTimeRequest): number {
   const furthest = isKeyed ? 0.5 : Math.max(0.5, request.sourceFps / request.timelineFps / 2)
   const ahead = Math.max(-furthest, Math.min(half, furthest))
   // Backward, a frame shows until the moment at which it begins.
-  return ahead < 0
-    ? Math.ceil(position + 1 + ahead - ROUNDING_SLACK) - 1
-    : Math.floor(position + ahead + ROUNDING_SLACK)
+  const reached = ahead < 0 ? position + 1 + ahead : position + ahead
+  const frame = ahead < 0 ? Math.ceil(reached - ROUNDING_SLACK) - 1 : Math.floor(reached + ROUNDING_SLACK)
+  return { frame, reached }
 }
 
 /** Filled in from a clip and its time lanes. */
@@ -130,14 +144,26 @@ export function itemSourceTimeAt(
   item: TimelineItem,
   frame: number,
   fps: number,
-  {
-    renderSpan,
-    subFrame = 0,
-    keyframes,
-  }: { renderSpan?: RenderSpan; subFrame?: number; keyframes?: ItemKeyframes } = {},
+  { renderSpan, subFrame = 0, keyframes }: DrawnMoment = {},
 ): number {
   const request = drawnRequest(item, frame + subFrame, fps, renderSpan, keyframes)
   return localFrameToSourceFrame(request) / request.sourceFps
+}
+
+/**
+ * Source seconds at which a decoder finds the picture of a drawn clip. They lie within the source frame that shows, where
+ * the sound has got to: a film without a steady rate has its pictures anywhere.
+ */
+export function itemPictureTimeAt(
+  item: TimelineItem,
+  frame: number,
+  fps: number,
+  { renderSpan, subFrame = 0, keyframes }: DrawnMoment = {},
+): number {
+  const request = drawnRequest(item, frame + subFrame, fps, renderSpan, keyframes)
+  const { frame: shown, reached } = shownSource(request)
+  const latest = (shown + 1) / request.sourceFps - EARLY_SECONDS
+  return Math.max(shown / request.sourceFps, Math.min(reached / request.sourceFps, latest))
 }
 
 /** The exact moment of a drawn clip, also between two frames. */

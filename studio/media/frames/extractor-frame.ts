@@ -42,7 +42,8 @@ export function drawKeptFrame(layer: LayerDraw, seconds?: number, tolerance?: nu
   const kept = render.scrubbingCache?.getVideoFrameEntry(itemId, seconds, tolerance)
   if (!kept) return false
   drawPicture(layer, kept.frame, extractorOf(layer)?.getDimensions())
-  if (Math.abs(kept.sourceTime - layer.seconds) > layer.tolerance) render.markActivePreviewFallbackUsed?.()
+  if (Math.abs(kept.sourceTime - layer.frameSeconds) > layer.tolerance)
+    render.markActivePreviewFallbackUsed?.()
   return true
 }
 
@@ -75,7 +76,7 @@ async function drawBlended(layer: LayerDraw, extractor: FrameExtractor): Promise
 }
 
 function drawScrubbed(layer: LayerDraw): boolean {
-  const { render, itemId, seconds, tolerance } = layer
+  const { render, itemId, frameSeconds: seconds, tolerance } = layer
   if (render.renderMode !== 'preview') return false
   const kept = render.scrubbingCache?.getVideoFrameEntry(itemId, seconds, tolerance)
   if (!kept || kept.sourceTime > seconds + EARLIER_SLACK_SECONDS) return false

@@ -37,7 +37,7 @@ function plan(items: VideoItem[], frame: number, direction = 1) {
 }
 
 function shownAt(item: VideoItem, seconds: number): number | string | null {
-  const ready = readyVideoFrameAt(item, seconds)
+  const ready = readyVideoFrameAt(item, seconds + 0.5 / FPS)
   return ready !== null && typeof ready === 'object' ? readFrameNumber(ready.bitmap) : ready
 }
 
@@ -87,7 +87,9 @@ it('plays layers ahead, forwards and backwards', async () => {
     () => plan([clip], 4),
     () => expect(shownAt(clip, 1.9)).toBe(19),
   )
-  expect(plan([clip], 12, -1).missing.map(({ times }) => times)).toEqual([[0, 0.1, 0.2, 0.3]])
+  expect(
+    plan([clip], 12, -1).missing.map(({ times }) => times.map((time) => Math.floor(time * FPS))),
+  ).toEqual([[0, 1, 2, 3]])
   sendPlaybackFramesPlan(plan([clip], 8, -1), { reset: true })
   await whileAsking(
     () => plan([clip], 8, -1),

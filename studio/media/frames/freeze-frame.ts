@@ -1,5 +1,5 @@
 import { BlobSource } from 'mediabunny'
-import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemPictureTimeAt, itemSourceTimeAt } from '@/animation/values/source-time'
 import type { EditGuard } from '@/base/abort-guard'
 import { context2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
@@ -70,13 +70,18 @@ export async function prepareFreezeFrame(
   const { fps } = useTimelineStore.getState()
   const keyframes = KeyframesStore.getState().keyframesByItemId.get(item.id)
   const seconds = itemSourceTimeAt(item, frame, fps, { keyframes })
+  const pictureSeconds = itemPictureTimeAt(item, frame, fps, { keyframes })
 
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
   guard.assertCurrent()
   const film = await mediaLibraryService.getMediaFile(source)
   guard.assertCurrent()
   if (film?.size !== source.fileSize) throw new Error('The freeze source file is unavailable or changed.')
-  const { image, sampleTimeSeconds, ...size } = await decodeFreezeStill(film, seconds, guard)
+  const { image, sampleTimeSeconds, ...size } = await decodeFreezeStill(
+    film,
+    { seconds, pictureSeconds },
+    guard,
+  )
   const media = await mediaLibraryService.importGeneratedImage(
     new File([image], stillNameOf(item, seconds), { type: image.type }),
     projectId,
@@ -137,7 +142,11 @@ function freezeFrameGuard(
   return guard
 }
 
-async function decodeFreezeStill(film: Blob, seconds: number, guard: EditGuard): Promise<FreezeStill> {
+async function decodeFreezeStill(
+  film: Blob,
+  { seconds, pictureSeconds }: { seconds: number; pictureSeconds: number },
+  guard: EditGuard,
+): Promise<FreezeStill> {
   const { input, sink, size, hdr, duration, firstTimestamp } = await openVideoSource(
     new BlobSource(film),
   ).catch((cause) => {
@@ -149,7 +158,7 @@ async function decodeFreezeStill(film: Blob, seconds: number, guard: EditGuard):
   try {
     guard.assertCurrent()
     if (seconds < 0 || seconds >= duration) throw new Error('The freeze time is outside the source.')
-    using sample = await sink.getSample(Math.max(seconds, firstTimestamp) + TIMESTAMP_SLACK)
+    using sample = await sink.getSample(Math.max(pictureSeconds, firstTimestamp) + TIMESTAMP_SLACK)
     guard.assertCurrent()
     if (!sample) throw new Error('No source frame exists at the requested time.')
     const canvas = new OffscreenCanvas(size.width, size.height)

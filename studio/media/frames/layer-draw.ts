@@ -1,6 +1,6 @@
 import type { RenderSpan } from '@/animation/records'
 import { propertyKeysOf } from '@/animation/values/interpolation'
-import { itemSourceMomentAt, itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemPictureTimeAt, itemSourceMomentAt, itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import type { ItemKeyframes, ItemTransform, VideoItem } from '@/document/records'
@@ -23,8 +23,10 @@ export interface LayerDraw {
   transform: ItemTransform
   frame: number
   render: VideoLayerContext
-  /** Of the source, as `tolerance`. */
+  /** Of the source, as `tolerance`: where a decoder finds the picture. */
   seconds: number
+  /** When its source frame begins. */
+  frameSeconds: number
   /** Closer than this is the same frame. */
   tolerance: number
   sourceFps: number
@@ -37,7 +39,7 @@ export interface LayerDraw {
 }
 
 const ALIGNMENT_SLACK = 1e-5
-/** Share of a source frame. */
+/** Share of the shorter frame, of source and timeline. */
 const SAME_FRAME_SHARE = 0.25
 
 export async function openLayerDraw(
@@ -55,7 +57,8 @@ export async function openLayerDraw(
   const isBlended = item.frameBlending !== undefined && !isFrameAligned(item, render.fps, subFrame, keyframes)
   const seconds = isBlended
     ? itemSourceMomentAt(item, frame + subFrame, render.fps, renderSpan, keyframes)
-    : itemSourceTimeAt(item, frame, render.fps, times)
+    : itemPictureTimeAt(item, frame, render.fps, times)
+  const frameSeconds = isBlended ? seconds : itemSourceTimeAt(item, frame, render.fps, times)
   const lastFrame = (item.sourceDuration ?? Number.POSITIVE_INFINITY) - 1
   const blend = isBlended ? blendSampleAt(seconds, sourceFps, lastFrame) : null
   const alpha = mediaAlphaOf(item.mediaId)
@@ -75,13 +78,14 @@ export async function openLayerDraw(
     frame,
     render,
     seconds,
+    frameSeconds,
     sourceFps,
     blend,
     mixer,
     flow,
     itemId: item.sourceLaneId ?? item.id,
-    transform: withSourceWarp(item, transform, seconds),
-    tolerance: SAME_FRAME_SHARE / sourceFps,
+    transform: withSourceWarp(item, transform, frameSeconds),
+    tolerance: SAME_FRAME_SHARE / Math.max(sourceFps, render.fps),
     hasTimeKeys: hasTimeKeys(keyframes),
     ...(alpha && { alpha: { ...alpha, gpu: mixer } }),
   }

@@ -14,7 +14,8 @@ const secondsAt = (
   lookup: Omit<Parameters<typeof visibleVideosAt>[3], 'resolveItemSrc'>,
 ) =>
   visibleVideosAt(tracks, frame, FPS, { ...lookup, resolveItemSrc: ({ src }) => src }).map(
-    ({ src, seconds }) => [src, seconds],
+    // In tenths, as long as a frame.
+    ({ src, seconds }) => [src, Math.floor(seconds * FPS) / FPS],
   )
 
 it('finds the source times on screen, through nested compositions', () => {

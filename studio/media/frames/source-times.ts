@@ -1,4 +1,4 @@
-import { itemSourceFrameAt, itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemPictureTimeAt, itemSourceFrameAt } from '@/animation/values/source-time'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
 import { queryIntervalIndex } from '@/document/core/interval-index'
 import { visibleTracks } from '@/document/core/tracks'
@@ -64,7 +64,7 @@ function videosOfItem(
   }
   if (item.type !== 'video') return []
   const src = lookup.resolveItemSrc(item)
-  return src ? [{ item, src, seconds: itemSourceTimeAt(item, frame, fps, { keyframes }) }] : []
+  return src ? [{ item, src, seconds: itemPictureTimeAt(item, frame, fps, { keyframes }) }] : []
 }
 
 const tracksByComposition = new WeakMap<Composition, Track[]>()

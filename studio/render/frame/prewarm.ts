@@ -1,4 +1,4 @@
-import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemPictureTimeAt } from '@/animation/values/source-time'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
 import type { CompositionRenderData } from '../records'
@@ -75,7 +75,7 @@ async function decodeAhead(
   const moments = frames
     .map((frame) => ({
       frame,
-      seconds: Math.min(end, Math.max(0, itemSourceTimeAt(item, frame, fps, { keyframes }))),
+      seconds: Math.min(end, Math.max(0, itemPictureTimeAt(item, frame, fps, { keyframes }))),
     }))
     .sort((a, b) => a.seconds - b.seconds)
 

@@ -1,5 +1,5 @@
 import { placePoint } from '@/animation/values/box-matrix'
-import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemPictureTimeAt } from '@/animation/values/source-time'
 import type { Rect, Size } from '@/base/geometry'
 import type { TimelineItem, VideoItem } from '@/document/records'
 import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
@@ -68,7 +68,7 @@ function isVideoAsFilmed(item: TimelineItem): item is VideoItem {
 
 function sourceSecondsOf({ item, frame, rctx, renderSpan }: ItemDrawRequest): number {
   const keyframes = rctx.getCurrentKeyframes(item.id)
-  return itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
+  return itemPictureTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
 }
 
 /** Where the picture lands on a surface that covers this part of the frame; null where it shows nothing. */
