@@ -65,6 +65,8 @@ export interface ExportComposition extends Size {
   mediaAlpha?: Record<string, MediaAlphaSettings>
   subjectMattes?: StoredMattes
   objectFills?: StoredMattes
+  /** By their address; the page draws them for a worker. */
+  vectorPictures?: ReadonlyMap<string, ImageBitmap>
 }
 
 /** Results of vision jobs, by `storedResultId`. */

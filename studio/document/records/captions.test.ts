@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { CaptionRecipe } from '../records'
-import { readCaptionPresentation } from './captions'
+import { CAPTION_FIELDS, readCaptionPresentation } from './captions'
 
 const recipe = {
   version: 1,
@@ -31,4 +31,11 @@ it.each([
   ],
 ])('reads %s as far as it can be drawn', (_, stored, read) => {
   expect(readCaptionPresentation({ ...head, ...stored })).toEqual({ ...head, ...read })
+})
+
+it('gives lines and words that were written without ids their own', () => {
+  const words = ['Good', 'day'].map((text, at) => ({ text, startSeconds: at, endSeconds: at + 1 }))
+  const cues = CAPTION_FIELDS.cues([{ startSeconds: 0, endSeconds: 2, text: 'Good day', words }])!
+  expect(cues[0]?.words?.map(({ id }) => id)).toEqual(['0-2:0', '0-2:1'])
+  expect(CAPTION_FIELDS.cues(cues)).toBe(cues)
 })

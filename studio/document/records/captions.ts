@@ -219,12 +219,19 @@ const readSpoken = <T extends CaptionCue | CaptionWord>(value: unknown): T | und
 }
 
 const readCues = keptListOf((value) => {
-  const cue = readSpoken<CaptionCue>(value)
-  const words = cue?.words
-  return words === undefined || (Array.isArray(words) && words.every((word) => readSpoken(word)))
-    ? cue
-    : undefined
+  const spoken = readSpoken<CaptionCue>(value)
+  if (!spoken) return undefined
+  const cue = withId(spoken, `${spoken.startSeconds}-${spoken.endSeconds}`)
+  if (cue.words === undefined) return cue
+  if (!Array.isArray(cue.words) || !cue.words.every((word) => readSpoken(word))) return undefined
+  const words = cue.words.map((word, at) => withId(word, `${cue.id}:${at}`))
+  return words.every((word, at) => word === cue.words![at]) ? cue : { ...cue, words }
 })
+
+/** Captions that were written by hand may lack theirs. */
+function withId<T extends { id: string }>(spoken: T, id: string): T {
+  return typeof spoken.id === 'string' ? spoken : { ...spoken, id }
+}
 
 const readTranscript = recordOf(
   {

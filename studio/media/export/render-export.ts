@@ -17,6 +17,7 @@ import { exportPorts } from './ports'
 import { prepareExportComposition } from './prepare-composition'
 import { renderComposition } from './render-composition'
 import { renderAudioOnly } from './render-sound-file'
+import { drawVectorPictures } from './vector-pictures'
 
 export { renderComposition }
 
@@ -61,7 +62,9 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   const { exportMode, signal, scope: owner = currentWorkspaceScope() } = job
   const scope = jobScope(owner, signal)
   scope.assertCurrent()
-  const composition = await prepareExportComposition(job.composition, job.clientSettings.colorSpace)
+  const { colorSpace, resolution } = job.clientSettings
+  const composition = await prepareExportComposition(job.composition, colorSpace)
+  if (exportMode === 'video') composition.vectorPictures = await drawVectorPictures(composition, resolution)
   scope.assertCurrent()
   const onProgress = (value: number) => {
     if (!signal.aborted) job.onProgress?.(value)

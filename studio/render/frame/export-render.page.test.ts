@@ -1,21 +1,27 @@
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
-import type { RenderSettings } from '@/media/records'
+import type { ExportComposition, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
 import { makeComposition, makeSolid, makeTransition } from './frame-fixture'
 
 /** The test server sends the modules of a worker one by one: longer than a render waits for it on a busy machine. */
 const LOADING_MS = 180_000
 const SIZE = { width: 64, height: 36 }
 
+const startWorker = () =>
+  new Worker(new URL('./export-render.worker.ts', import.meta.url), { type: 'module' })
+
 beforeAll(async () => {
-  const worker = new Worker(new URL('./export-render.worker.ts', import.meta.url), { type: 'module' })
+  const worker = startWorker()
   const refusal = new Promise((resolve) => worker.addEventListener('message', resolve, { once: true }))
   worker.postMessage({ type: 'render', requestId: 'early', scopeId: 'none' })
   await refusal
-  exportPorts.createWorker = () => worker
+  const workers = [worker]
+  exportPorts.createWorker = () => workers.pop() ?? startWorker()
 }, LOADING_MS)
 
 it('renders a film in the export worker', async () => {
@@ -30,7 +36,37 @@ it('renders a film in the export worker', async () => {
       transitions: [makeTransition('left', 'right', { durationInFrames: 2 })],
     },
   )
-  const settings: RenderSettings = {
+  const { film, colors } = await renderFilm(composition, (context) => {
+    const [red, , blue] = context.getImageData(32, 18, 1, 1).data as unknown as number[]
+    return Math.abs(red! - blue!) < 60 ? 'both' : red! > blue! ? 'red' : 'blue'
+  })
+  expect(film).toEqual({ renderPath: 'worker' })
+  expect(colors.join(' ')).toBe('red red red red red both blue blue blue blue')
+})
+
+it('draws vector pictures too, sharp where they are enlarged', async () => {
+  const svg =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="4"><path d="M0 0h4v4h-4z" fill="#fff"/></svg>'
+  const src = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
+  onTestFinished(() => URL.revokeObjectURL(src))
+  const drawing = { id: 'drawing', mimeType: 'image/svg+xml' } as MediaMetadata
+  MediaLibraryStore.getState().replaceMediaItems([drawing])
+  const transform = { width: 64, height: 32 }
+  const layer = makeSolid('layer', '', { type: 'image', src, mediaId: 'drawing', transform })
+  const composition = makeComposition([layer], { ...SIZE, durationInFrames: 1 })
+  const { film, colors } = await renderFilm(composition, (context) => {
+    const { data } = context.getImageData(0, 18, 64, 1)
+    return [data[30 * 4]! > 215, data[33 * 4]! < 40]
+  })
+  expect(film).toEqual({ renderPath: 'worker' })
+  expect(colors).toEqual([[true, true]])
+})
+
+async function renderFilm<Color>(
+  composition: ExportComposition,
+  colorOf: (context: OffscreenCanvasRenderingContext2D) => Color,
+) {
+  const clientSettings: RenderSettings = {
     mode: 'video',
     codec: 'vp8',
     audioCodec: 'opus',
@@ -43,21 +79,18 @@ it('renders a film in the export worker', async () => {
     subtitleMode: 'off',
     colorSpace: 'srgb',
   }
-  const { result, renderPath, fallbackReason } = await renderExport({
-    clientSettings: settings,
+  const { result, ...film } = await renderExport({
+    clientSettings,
     exportMode: 'video',
     composition,
     signal: new AbortController().signal,
     scope: bindHeadlessStorage('export-render-test'),
   })
-  expect([renderPath, fallbackReason]).toEqual(['worker', undefined])
-
   const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(result.blob) })
   const track = (await input.getPrimaryVideoTrack())!
-  const colors: string[] = []
+  const colors: Color[] = []
   for await (const { canvas } of new CanvasSink(track, { poolSize: 1 }).canvases()) {
-    const [red, , blue] = canvas.getContext('2d')!.getImageData(32, 18, 1, 1).data as unknown as number[]
-    colors.push(Math.abs(red! - blue!) < 60 ? 'both' : red! > blue! ? 'red' : 'blue')
+    colors.push(colorOf(canvas.getContext('2d') as OffscreenCanvasRenderingContext2D))
   }
-  expect(colors.join(' ')).toBe('red red red red red both blue blue blue blue')
-})
+  return { film, colors }
+}

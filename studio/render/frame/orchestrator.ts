@@ -121,6 +121,8 @@ export class RenderOrchestrator implements ExportRenderer {
       useProxy: useProxyMedia,
       colorSpace: composition.colorSpace,
       keepsLight: (composition.hdrPeak ?? 1) > 1,
+      frame: composition,
+      vectorPictures: composition.vectorPictures,
     })
     this.nested = new NestedCompositions(composition, mode)
     this.data = buildCompositionRenderData(composition, mode)

@@ -1,9 +1,11 @@
 import { isFatal, mainThreadRequired } from '@/base/failures'
+import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { decodeStill } from '@/media/frames/decode-still'
+import { drawVectorPicture, imageElementSize, loadImageElement } from '@/media/frames/image-element'
 import { imageKeyOf } from '@/media/frames/item-sources'
 import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
@@ -21,9 +23,12 @@ export class PictureSources {
 
   constructor(
     private readonly isOnPage: boolean,
+    private readonly frame: Size,
     private readonly colorSpace: PredefinedColorSpace | undefined,
     /** Above white. */
     private readonly keepsLight: boolean,
+    /** Vector pictures that the page has drawn, by their address. */
+    private readonly drawn?: ReadonlyMap<string, ImageBitmap>,
   ) {}
 
   /** Rejects only for what a worker can't decode and the page can. */
@@ -63,6 +68,11 @@ export class PictureSources {
   }
 
   private async decode(item: TimelineItem, src: string): Promise<ItemPicture> {
+    const drawn = this.drawn?.get(src)
+    if (drawn) {
+      const source = await createImageBitmap(drawn)
+      return { still: { source, width: source.width, height: source.height } }
+    }
     // The pages may show data addresses, not fetch them.
     const file = src.startsWith('data:') ? null : await fetchPicture(src)
     const head = new Uint8Array((await file?.slice(0, PICTURE_HEAD_BYTES).arrayBuffer()) ?? [])
@@ -74,8 +84,10 @@ export class PictureSources {
 
     const source = bitmapFile
       ? await decodeStill(bitmapFile, this.colorSpace, this.keepsLight)
-      : await loadImageElement(src)
-    const { width, height } = 'naturalWidth' in source ? elementSize(source) : source
+      : file
+        ? await drawVectorPicture(src, this.frame)
+        : await loadImageElement(src)
+    const { width, height } = 'naturalWidth' in source ? imageElementSize(source) : source
     const still = { source, width, height, isOpaque: isOpaquePicture(head) }
     if (!isAnimated) return { still }
     if (format === 'animated-webp') {
@@ -111,19 +123,6 @@ async function fetchPicture(src: string): Promise<Blob> {
   const response = await fetch(src)
   if (!response.ok) throw new Error(`Failed to load image: ${src}`)
   return response.blob()
-}
-
-async function loadImageElement(src: string): Promise<HTMLImageElement> {
-  const image = new Image()
-  image.crossOrigin = 'anonymous'
-  image.src = src
-  await image.decode()
-  return image
-}
-
-/** A drawing without a size of its own gets the one that browsers give it. */
-function elementSize({ naturalWidth, naturalHeight }: HTMLImageElement): { width: number; height: number } {
-  return { width: naturalWidth || 300, height: naturalHeight || 150 }
 }
 
 /** The frames of an animation belong to their cache. */

@@ -1,4 +1,5 @@
 import { mainThreadRequired } from '@/base/failures'
+import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { documentPorts } from '@/document/load/ports'
 import type { LottieItem, TimelineItem } from '@/document/records'
@@ -30,10 +31,13 @@ export class RenderMedia {
       useProxy: boolean
       colorSpace?: PredefinedColorSpace
       keepsLight: boolean
+      frame: Size
+      vectorPictures?: ReadonlyMap<string, ImageBitmap>
     },
   ) {
     this.videos = new VideoSources(options.renderMode === 'preview')
-    this.pictures = new PictureSources(this.isOnPage, options.colorSpace, options.keepsLight)
+    const { frame, colorSpace, keepsLight, vectorPictures } = options
+    this.pictures = new PictureSources(this.isOnPage, frame, colorSpace, keepsLight, vectorPictures)
   }
 
   /** Of many videos, and of the animations of a preview, only those that come first; the others open when drawn. */

@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { captionFramesOf, captionTimingFields, linesNearClip } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
+import { documentPorts } from '@/document/load/ports'
 import type {
   CaptionCue,
   CaptionItem,
@@ -56,6 +57,11 @@ export type SpeechClip = TimelineItem & { type: 'video' | 'audio'; mediaId: stri
 
 export function isSpeechClip(item: TimelineItem | undefined): item is SpeechClip {
   return (item?.type === 'video' || item?.type === 'audio') && item.mediaId !== undefined
+}
+
+/** Those with sound to hear speech in. */
+export function soundingSpeechClips(items: readonly TimelineItem[]): SpeechClip[] {
+  return items.filter(isSpeechClip).filter(({ mediaId }) => !documentPorts.isSilentMedia(mediaId))
 }
 
 export function captionItemOf(items: readonly TimelineItem[], clipId: string): TranscriptCaption | null {

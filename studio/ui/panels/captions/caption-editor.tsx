@@ -6,7 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CaptionItem, TimelineItem } from '@/document/records'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import { soundingSpeechClips } from '@/text/captions/caption-items'
 import { Button } from '@/ui/kit/button'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -137,7 +137,7 @@ function NoCaptions({ scope }: { scope: Scope }) {
 
 /** Of linked ones the picture alone. */
 function spokenClips(items: readonly TimelineItem[]): TimelineItem[] {
-  const clips = items.filter(isSpeechClip)
+  const clips = soundingSpeechClips(items)
   return clips.filter(
     ({ id, type, linkedGroupId }) =>
       type === 'video' ||

@@ -26,7 +26,7 @@ import { exportClipGradeLut } from '@/media/export/grade-lut'
 import { canConvertToShapes, isTraceablePicture } from '@/render/shapes/convertible-layers'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { hostedAccount } from '@/storage/session'
-import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
+import { captionItemOf, soundingSpeechClips } from '@/text/captions/caption-items'
 import { consolidateCaptions, subtitlesOver } from '@/text/captions/commands'
 import {
   ContextMenu,
@@ -221,7 +221,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   const { grade, hasClipGrade, copyClipGrade, pasteClipGrade } = GradeClipboardStore.getState()
   const { leftNeighbor, rightNeighbor, hasJoinableLeft, hasJoinableRight } = clipNeighbours(item)
   const graded = selected.find(hasClipGrade)
-  const spoken = selected.filter(isSpeechClip).map(({ id }) => id)
+  const spoken = soundingSpeechClips(selected).map(({ id }) => id)
   const canFadeLeft = leftNeighbor !== null && [leftNeighbor, item].every(isTransitionCapable)
   const canFadeRight = rightNeighbor !== null && [item, rightNeighbor].every(isTransitionCapable)
   const between = crossfadesBetween(ids)

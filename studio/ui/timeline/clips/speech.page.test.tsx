@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -7,6 +7,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { documentPorts } from '@/document/load/ports'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { saveTranscript } from '@/storage/workspace/transcripts'
@@ -116,6 +117,16 @@ test('silence is marked on the clip, then cut out with the captions in step', as
   ])
   expect(document.querySelector('.quobrix-removal-ranges')).toBeNull()
   expect(captions().cues.map(({ text }) => text)).toEqual(['Good morning'])
+})
+
+test('a silent clip offers nothing for speech', async () => {
+  const isSilentMedia = vi.spyOn(documentPorts, 'isSilentMedia').mockImplementation((id) => id === 'other')
+  onTestFinished(() => isSilentMedia.mockRestore())
+  await userEvent.click(clip('later'), { button: 'right', position: { x: 20, y: 8 } })
+  await expect.element(page.getByRole('menuitem', { name: 'Reverse' })).toBeVisible()
+  const ofSpeech = /Remove silence|Remove filler words|Generate captions/
+  expect(page.getByRole('menuitem', { name: ofSpeech }).elements()).toEqual([])
+  await userEvent.keyboard('{Escape}')
 })
 
 test('filler words can be kept one by one, and come back from the review itself', async () => {

@@ -80,11 +80,10 @@ function MarkerFields({ marker }: { marker: Marker }) {
             onBlur={({ target }) => updateMarker(id, { note: target.value.trim() || undefined })}
             onKeyDown={(event) => {
               event.stopPropagation()
-              if (event.key === 'Escape') event.currentTarget.value = note
-              if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
-                event.preventDefault()
-                event.currentTarget.blur()
-              }
+              if (event.key !== 'Escape') return
+              event.preventDefault()
+              event.currentTarget.value = note
+              event.currentTarget.blur()
             }}
           />
         </PropertyRow>
