@@ -1,5 +1,5 @@
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide'
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
@@ -109,7 +109,10 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   )
 }
 
-/** The picture follows the typing; the words are committed when the field is left, with Escape too. */
+/**
+ * The picture follows the typing; the words are committed when the field is left, with Escape too, and with each new
+ * line. What follows Enter stays typing: as keys of the editor it would cut the film.
+ */
 function WordsRow({ item }: { item: TextItem }) {
   const translate = useTranslate()
   const label = translate('editor.textSection.text')
@@ -120,12 +123,23 @@ function WordsRow({ item }: { item: TextItem }) {
   }, [isTypingWanted])
   const words = useShownWords(item)
   const { shown } = words
+  const known = useRef(shown.text)
+  useEffect(() => {
+    if (known.current === shown.text) return
+    known.current = shown.text
+    // Somebody else changed the words, or others are shown now.
+    if (withoutLastLines(field.current.value) !== shown.text) field.current.value = shown.text
+  }, [shown.text])
   const patchOf = (typed: string) => patchOfTyped(words, typed)
+  const commit = (value: string) => {
+    const typed = value === shown.text ? value : withoutLastLines(value)
+    if (typed === shown.text) cancelPreview([item.id])
+    else commitPatch([item.id], () => patchOf(typed))
+  }
   return (
     <PropertyRow label={label} layout="stacked">
       <Textarea
         ref={field}
-        key={shown.text}
         className="quobrix-compact-field"
         aria-label={label}
         placeholder={translate('editor.textSection.enterText')}
@@ -134,15 +148,11 @@ function WordsRow({ item }: { item: TextItem }) {
         onChange={({ target }) =>
           PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: patchOf(target.value) })
         }
-        onBlur={({ target }) => {
-          // Many end their words with Enter, and mean no empty line.
-          const typed = target.value === shown.text ? shown.text : target.value.replace(/\n+$/, '')
-          if (typed === shown.text) cancelPreview([item.id])
-          else commitPatch([item.id], () => patchOf(typed))
-        }}
+        onBlur={({ target }) => commit(target.value)}
         onSelect={({ currentTarget }) => shown === item && markLetters(item, currentTarget)}
         onKeyDown={(event) => {
           event.stopPropagation()
+          if (event.key === 'Enter') commit(event.currentTarget.value)
           if (event.key !== 'Escape') return
           event.preventDefault()
           event.currentTarget.blur()
@@ -150,6 +160,11 @@ function WordsRow({ item }: { item: TextItem }) {
       />
     </PropertyRow>
   )
+}
+
+/** Many end their words with Enter, and mean no empty line. */
+function withoutLastLines(typed: string): string {
+  return typed.replace(/\n+$/, '')
 }
 
 /** The look of plain words that are marked as a whole stands in the rows below. */

@@ -67,6 +67,7 @@ function MarkerFields({ marker }: { marker: Marker }) {
   const { id, note = '', durationInFrames = 0 } = marker
   const setLength = (seconds: number) =>
     updateMarker(id, { durationInFrames: secondsToFrames(seconds, fps) || undefined })
+  const setNote = (typed: string) => updateMarker(id, { note: typed.trim() || undefined })
   const removeLabel = translate('projects.settings.hotkeys.items.removeMarker')
   return (
     <>
@@ -77,9 +78,10 @@ function MarkerFields({ marker }: { marker: Marker }) {
             aria-label={translate('timeline.markers.note')}
             placeholder={translate('timeline.markers.notePlaceholder')}
             defaultValue={note}
-            onBlur={({ target }) => updateMarker(id, { note: target.value.trim() || undefined })}
+            onBlur={({ target }) => setNote(target.value)}
             onKeyDown={(event) => {
               event.stopPropagation()
+              if (event.key === 'Enter') setNote(event.currentTarget.value)
               if (event.key !== 'Escape') return
               event.preventDefault()
               event.currentTarget.value = note
