@@ -130,24 +130,40 @@ describe('every language', () => {
   })
 })
 
-test('every step that a person makes has its words', () => {
+describe('the code and its English texts', () => {
   const studio = fileURLToPath(new URL('..', import.meta.url))
-  const files = (readdirSync(studio, { recursive: true }) as string[]).filter(
-    // What an agent does there is told by its own summary.
-    (path) => /\.tsx?$/.test(path) && !path.includes('.test.') && !path.startsWith(join('executor', 'edits')),
-  )
-  const commands = files.flatMap((path) => {
-    const source = readFileSync(join(studio, path), 'utf8')
-    const calls = source.matchAll(/(?:Command|ForGood|group)\(\s*(?:\{ type: )?'([A-Z][A-Z_]+)'/g)
-    return [...calls].map(([, name]) => name!)
-  })
-  expect(commands.length).toBeGreaterThan(100)
+  const sources = (readdirSync(studio, { recursive: true }) as string[])
+    .filter((path) => /\.tsx?$/.test(path) && !path.includes('.test.') && !path.includes('partials'))
+    .map((path) => ({ path, code: readFileSync(join(studio, path), 'utf8') }))
   const english = mergeTexts(
     Object.entries(textModules).flatMap(([path, module]) => (isEnglish(path) ? [module.default] : [])),
   )
-  const words = english.history as TextTree
-  // The words of this one depend on what it did.
-  expect(commands.filter((name) => name !== 'UPDATE_TRANSFORMS' && !words[name])).toEqual([])
+
+  test('every step that a person makes has its words', () => {
+    const commands = sources.flatMap(({ path, code }) => {
+      // What an agent does there is told by its own summary.
+      if (path.startsWith(join('executor', 'edits'))) return []
+      const calls = code.matchAll(/(?:Command|ForGood|group)\(\s*(?:\{ type: )?'([A-Z][A-Z_]+)'/g)
+      return [...calls].map(([, name]) => name!)
+    })
+    expect(commands.length).toBeGreaterThan(100)
+    const words = english.history as TextTree
+    // The words of this one depend on what it did.
+    expect(commands.filter((name) => name !== 'UPDATE_TRANSFORMS' && !words[name])).toEqual([])
+  })
+
+  test('no text is left over from what nobody sees any more', () => {
+    const code = sources.map((source) => source.code).join('\n')
+    const named = new Set(code.match(/(?<=['"`])[a-z]\w*(\.[\w-]+)+(?=['"`])/gi))
+    const begun = new Set(Array.from(code.matchAll(/`([a-z]\w*\.[\w.-]*)\$\{/gi), ([, start]) => start!))
+    /** Named whole, or begun there: `media.type.${kind}`, or a group or field handed on by its name. */
+    const isUsed = (key: string) =>
+      named.has(key) ||
+      Array.from(key, (letter, at) => [letter, key.slice(0, at)] as const).some(
+        ([next, start]) => begun.has(start) || (/[.A-Z]/.test(next) && named.has(start)),
+      )
+    expect(textKeys(english).filter((key) => !isUsed(key))).toEqual([])
+  })
 })
 
 describe('the running interface', () => {
@@ -172,6 +188,15 @@ describe('the running interface', () => {
 
 function isEnglish(path: string): boolean {
   return path.startsWith('./partials/en/')
+}
+
+/** Those for one and for many share a key. */
+function textKeys(tree: TextTree, prefix = ''): string[] {
+  return Object.entries(tree).flatMap(([key, value]) =>
+    typeof value === 'string'
+      ? prefix + key.replace(/_(one|other)$/, '')
+      : textKeys(value, `${prefix}${key}.`),
+  )
 }
 
 /** Each key with its placeholders and tags, which a translation may put in another order. */

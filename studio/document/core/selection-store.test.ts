@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { runHistoryCommand, stepEditorHistory } from './history'
+import { ItemsStore } from './items-store'
 import { addMarker } from './marker-commands'
 import { SelectionStore } from './selection-store'
 import { fillTimeline, makeClip, makeCrossfade } from './timeline-fixture'
@@ -17,4 +18,16 @@ it('leaves a transition and a marker that are undone', () => {
   SelectionStore.getState().selectMarker(addMarker(10))
   stepEditorHistory('undo')
   expect(SelectionStore.getState().selectedMarkerId).toBeNull()
+})
+
+it('keeps a clip selected whose first piece was cut away, whichever way one steps', () => {
+  const selected = () => SelectionStore.getState().selectedItemIds
+  runHistoryCommand('REMOVE_WORDS', () =>
+    ItemsStore.getState().setItems([makeClip('rest', 'V1', 0, 30, { originId: 'a' })]),
+  )
+  SelectionStore.getState().selectItems(['rest'])
+  stepEditorHistory('undo')
+  expect(selected()).toEqual(['a'])
+  stepEditorHistory('redo')
+  expect(selected()).toEqual(['rest'])
 })

@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import type { TimelineItem } from '../records'
 import { ItemsStore } from './items-store'
 import { MarkersStore } from './markers-store'
 import { TransitionsStore } from './transitions-store'
@@ -66,13 +67,23 @@ export const SelectionStore = createStore<SelectionState>((set, get) => ({
   clearSelection: () => set(NOTHING_SELECTED),
 }))
 
-/** Items, transitions and markers that go leave the selection, whatever took them away. */
+/**
+ * Items, transitions and markers that go leave the selection, whatever took them away. Where a cut is undone or made
+ * again, the clip takes the place of its pieces there, and they that of the clip.
+ */
 ItemsStore.subscribe(({ items, itemById }, previous) => {
   const { selectedItemIds } = SelectionStore.getState()
   if (items === previous.items || selectedItemIds.every((id) => itemById.has(id))) return
-  const left = selectedItemIds.filter((id) => itemById.has(id))
+  const gone = selectedItemIds.flatMap((id) => (itemById.has(id) ? [] : (previous.itemById.get(id) ?? [])))
+  const origins = new Set(gone.map(originOf))
+  const successors = items.filter((item) => !previous.itemById.has(item.id) && origins.has(originOf(item)))
+  const left = [...selectedItemIds.filter((id) => itemById.has(id)), ...successors.map(({ id }) => id)]
   SelectionStore.setState({ selectedItemIds: left, selectedItemIdSet: new Set(left) })
 })
+
+function originOf({ id, originId }: TimelineItem): string {
+  return originId ?? id
+}
 
 TransitionsStore.subscribe(({ transitions }) => {
   const { selectedTransitionIds } = SelectionStore.getState()

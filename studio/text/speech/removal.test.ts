@@ -14,6 +14,7 @@ import {
   removeFillerWordsFromItems,
   removeFromLongSpeech,
   removeSilenceFromItems,
+  removeWordsFromItems,
   showRemovalOverlays,
   useRemovalOverlayStore,
 } from './removal'
@@ -100,6 +101,20 @@ describe('removing silence', () => {
     fillTimeline({ items: [makeClip('a', 'V1', 0, 100)], tracks: { V1: { locked: true } } })
     expect(removeSilenceFromItems(['a'], ranges)).toMatchObject({ removedRangeCount: 0 })
   })
+})
+
+it('takes chosen words out of each clip alone, though another one says the same', () => {
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 90), makeClip('again', 'V1', 90, 180, { sourceStart: 0 })] })
+  const words = new Map([
+    ['a', [{ start: 2, end: 3 }]],
+    ['again', [{ start: 0, end: 1 }]],
+  ])
+  expect(removeWordsFromItems(words)).toMatchObject({ removedRangeCount: 1 })
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 60],
+    [60, 120],
+  ])
+  expect(ItemsStore.getState().items.map(({ sourceStart }) => sourceStart)).toEqual([0, 30])
 })
 
 it('cuts an hour of speech once more when the person edits meanwhile', async () => {

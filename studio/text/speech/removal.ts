@@ -26,6 +26,7 @@ import { isSpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
 
 type RangesByMedia = Readonly<Record<string, readonly SourceRange[]>>
+type RangesOf = (clip: TimelineItem & { mediaId: string }) => readonly SourceRange[]
 
 interface Removal {
   removedRangeCount: number
@@ -72,11 +73,16 @@ export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {
  * tracks that move along lose the same time. A range that would be cut inside a transition stays.
  */
 export function removeSilenceFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
-  return removeRanges('REMOVE_SILENCE', itemIds, ranges)
+  return removeRanges('REMOVE_SILENCE', itemIds, ofMedia(ranges))
 }
 
 export function removeFillerWordsFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
-  return removeRanges('REMOVE_FILLER_WORDS', itemIds, ranges)
+  return removeRanges('REMOVE_FILLER_WORDS', itemIds, ofMedia(ranges))
+}
+
+/** The same with ranges of single clips: another clip may play the same words and keep them. */
+export function removeWordsFromItems(rangesByItemId: ReadonlyMap<string, readonly SourceRange[]>): Removal {
+  return removeRanges('REMOVE_WORDS', [...rangesByItemId.keys()], ({ id }) => rangesByItemId.get(id) ?? [])
 }
 
 /** The same while the page stays free: an hour of speech has hundreds of cuts. */
@@ -86,10 +92,11 @@ export async function removeFromLongSpeech(
   ranges: RangesByMedia,
 ): Promise<Removal> {
   const command = kind === 'silence' ? 'REMOVE_SILENCE' : 'REMOVE_FILLER_WORDS'
-  const plan = planRemoval(itemIds, ranges)
+  const rangesOf = ofMedia(ranges)
+  const plan = planRemoval(itemIds, rangesOf)
   if (!plan) return NOTHING
   const removal = await runLongCommand(command, () => takeOut(plan), detailsOf(itemIds, plan))
-  return removal ?? removeRanges(command, itemIds, ranges)
+  return removal ?? removeRanges(command, itemIds, rangesOf)
 }
 
 /** Marks the ranges on the clips that play them; linked clips count once. */
@@ -139,14 +146,18 @@ interface RemovalPlan {
   intervals: FrameRange[]
 }
 
-function removeRanges(command: string, itemIds: readonly string[], ranges: RangesByMedia): Removal {
-  const plan = planRemoval(itemIds, ranges)
+function ofMedia(rangesByMediaId: RangesByMedia): RangesOf {
+  return ({ mediaId }) => rangesByMediaId[mediaId] ?? []
+}
+
+function removeRanges(command: string, itemIds: readonly string[], rangesOf: RangesOf): Removal {
+  const plan = planRemoval(itemIds, rangesOf)
   if (!plan) return NOTHING
   return runHistoryCommand(command, () => runAtOnce(takeOut(plan)), detailsOf(itemIds, plan))
 }
 
 /** Null when nothing can go. */
-function planRemoval(itemIds: readonly string[], rangesByMediaId: RangesByMedia): RemovalPlan | null {
+function planRemoval(itemIds: readonly string[], rangesOf: RangesOf): RemovalPlan | null {
   const { items, itemById } = ItemsStore.getState()
   const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
@@ -155,9 +166,7 @@ function planRemoval(itemIds: readonly string[], rangesByMediaId: RangesByMedia)
   const edited = [...new Set(affected.flatMap((id) => itemById.get(id)?.trackId ?? []))]
   const trackIds = [...edited, ...rippleTrackIds(edited)]
   const intervals = mergeFrameIntervals(
-    clips.flatMap((clip) =>
-      isSpeechClip(clip) ? shownRanges(clip, rangesByMediaId[clip.mediaId] ?? [], fps) : [],
-    ),
+    clips.flatMap((clip) => (isSpeechClip(clip) ? shownRanges(clip, rangesOf(clip), fps) : [])),
   ).filter((interval) => !cutsTransition(interval, trackIds))
   return intervals.length > 0 ? { edited, trackIds, intervals } : null
 }

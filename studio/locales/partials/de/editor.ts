@@ -106,7 +106,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'Animationen suchen',
       clearSearch: 'Suche leeren',
       appliedToast: '{{name}} wurde angewendet',
       transitionBlocked: 'Der Übergang des Clips lässt keinen Platz für diese Animation.',
@@ -195,7 +194,6 @@ export default {
         },
       },
       updateFailed: 'Die Leinwand konnte nicht geändert werden',
-      tryAgain: 'Erneut versuchen',
       open: 'Einstellungen der Leinwand',
       mainOnly: 'Alle Sequenzen teilen diesen Rahmen. Öffne die Hauptsequenz, um ihn zu ändern.',
       shape: 'Form',
@@ -352,7 +350,6 @@ export default {
     imageSource: {
       title: 'Bildquelle',
       image: 'Bild',
-      mixed: 'Verschieden',
     },
     graphicControls: {
       title: 'Regler der Grafik',
@@ -514,7 +511,6 @@ export default {
       saved: 'Gespeichert',
     },
     generate: {
-      open: 'Mit KI erzeugen',
       modes: {
         image: 'Bild',
         video: 'Video',
@@ -1218,11 +1214,8 @@ export default {
         ligatures: 'Ligaturen',
         capitals: 'Großbuchstaben',
         figures: 'Ziffern',
-        fractions: 'Brüche',
         position: 'Position',
         alternates: 'Alternativen',
-        stylisticSets: 'Formatsätze',
-        characterVariants: 'Zeichenvarianten',
         other: 'Weitere',
       },
     },

@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'Rig-Elternebene entfernen',
     REMOVE_SHADER: 'Shader entfernen',
     REMOVE_SILENCE: 'Stille entfernen',
+    REMOVE_WORDS: 'Wörter herausschneiden',
     REMOVE_TRACK: 'Spur löschen',
     REMOVE_TRANSITIONS: 'Übergänge entfernen',
     RENAME_COMPOSITION_CONTROL: 'Regler umbenennen',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'Transformieren',
-      composite: 'Überlagerung',
-      textTypography: 'Typografie',
-      textBackground: 'Texthintergrund',
       textAppearance: 'Textaussehen',
       crop: 'Zuschneiden',
       audio: 'Audio',

@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'Animationen suchen',
-    clearSearch: 'Suche leeren',
     categories: {
       featured: 'Empfohlen',
       popular: 'Beliebt',

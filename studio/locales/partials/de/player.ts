@@ -1,8 +1,6 @@
 export default {
   player: {
     outputLevel: 'Ausgangspegel',
-    pause: 'Pause',
-    play: 'Abspielen',
     position: 'Position',
     controls: 'Wiedergabe',
     duration: 'Dauer',

@@ -27,7 +27,6 @@ export default {
           keyframes: 'Keyframes',
         },
         items: {
-          addClipMarker: 'Marker auf dem Clip am Abspielkopf setzen',
           removeMarker: 'Marker entfernen',
         },
         custom: 'Eigene',

@@ -206,8 +206,6 @@ export default {
     library: {
       triangles_one: '{{triangles}} Dreieck',
       triangles_other: '{{triangles}} Dreiecke',
-      trianglesFull_one: '{{triangles}} Dreieck',
-      trianglesFull_other: '{{triangles}} Dreiecke',
     },
   },
 }

@@ -106,7 +106,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'Search animations',
       clearSearch: 'Clear search',
       appliedToast: '{{name}} was applied',
       transitionBlocked: 'The clip’s transition leaves no place for this animation.',
@@ -195,7 +194,6 @@ export default {
         },
       },
       updateFailed: 'The canvas could not be changed',
-      tryAgain: 'Try again',
       open: 'Canvas settings',
       mainOnly: 'All sequences share this frame. Open the main one to change it.',
       shape: 'Shape',
@@ -350,7 +348,6 @@ export default {
     imageSource: {
       title: 'Image source',
       image: 'Image',
-      mixed: 'Mixed',
     },
     graphicControls: {
       title: 'Graphic controls',
@@ -512,7 +509,6 @@ export default {
       saved: 'Saved',
     },
     generate: {
-      open: 'Generate with AI',
       modes: {
         image: 'Image',
         video: 'Video',
@@ -1215,11 +1211,8 @@ export default {
         ligatures: 'Ligatures',
         capitals: 'Capitals',
         figures: 'Figures',
-        fractions: 'Fractions',
         position: 'Position',
         alternates: 'Alternates',
-        stylisticSets: 'Stylistic sets',
-        characterVariants: 'Character variants',
         other: 'More',
       },
     },

@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'Remove rig parent',
     REMOVE_SHADER: 'Remove shader',
     REMOVE_SILENCE: 'Remove silence',
+    REMOVE_WORDS: 'Cut out words',
     REMOVE_TRACK: 'Delete track',
     REMOVE_TRANSITIONS: 'Remove transitions',
     RENAME_COMPOSITION_CONTROL: 'Rename control',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'Transform',
-      composite: 'Composite',
-      textTypography: 'Text typography',
-      textBackground: 'Text background',
       textAppearance: 'Text appearance',
       crop: 'Crop',
       audio: 'Audio',

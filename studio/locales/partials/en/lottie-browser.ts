@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'Search animations',
-    clearSearch: 'Clear search',
     categories: {
       featured: 'Featured',
       popular: 'Popular',

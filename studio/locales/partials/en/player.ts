@@ -1,8 +1,6 @@
 export default {
   player: {
     outputLevel: 'Output level',
-    pause: 'Pause',
-    play: 'Play',
     position: 'Position',
     controls: 'Playback',
     duration: 'Duration',

@@ -26,7 +26,6 @@ export default {
           keyframes: 'Keyframes',
         },
         items: {
-          addClipMarker: 'Add marker on the clip at the playhead',
           removeMarker: 'Remove the marker',
         },
         custom: 'Custom',

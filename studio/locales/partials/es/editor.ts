@@ -106,7 +106,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'Buscar animaciones',
       clearSearch: 'Borrar búsqueda',
       appliedToast: 'Se aplicó {{name}}',
       transitionBlocked: 'La transición del clip no deja espacio para esta animación.',
@@ -195,7 +194,6 @@ export default {
         },
       },
       updateFailed: 'No se pudo cambiar el lienzo',
-      tryAgain: 'Reintentar',
       open: 'Opciones del lienzo',
       mainOnly: 'Todas las secuencias comparten este formato. Abre la principal para cambiarlo.',
       shape: 'Formato',
@@ -351,7 +349,6 @@ export default {
     imageSource: {
       title: 'Origen de la imagen',
       image: 'Imagen',
-      mixed: 'Varios',
     },
     graphicControls: {
       title: 'Controles del gráfico',
@@ -513,7 +510,6 @@ export default {
       saved: 'Guardado',
     },
     generate: {
-      open: 'Generar con IA',
       modes: {
         image: 'Imagen',
         video: 'Video',
@@ -1218,11 +1214,8 @@ export default {
         ligatures: 'Ligaduras',
         capitals: 'Mayúsculas',
         figures: 'Cifras',
-        fractions: 'Fracciones',
         position: 'Posición',
         alternates: 'Alternativas',
-        stylisticSets: 'Conjuntos estilísticos',
-        characterVariants: 'Variantes de caracteres',
         other: 'Más',
       },
     },

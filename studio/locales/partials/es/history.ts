@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'Quitar capa padre del rig',
     REMOVE_SHADER: 'Quitar shader',
     REMOVE_SILENCE: 'Quitar silencios',
+    REMOVE_WORDS: 'Cortar palabras',
     REMOVE_TRACK: 'Eliminar pista',
     REMOVE_TRANSITIONS: 'Quitar transiciones',
     RENAME_COMPOSITION_CONTROL: 'Renombrar control',

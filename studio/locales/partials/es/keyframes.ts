@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'Transformar',
-      composite: 'Composición',
-      textTypography: 'Tipografía',
-      textBackground: 'Fondo del texto',
       textAppearance: 'Aspecto del texto',
       crop: 'Recorte de imagen',
       audio: 'Audio',

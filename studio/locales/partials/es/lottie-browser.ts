@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'Buscar animaciones',
-    clearSearch: 'Borrar búsqueda',
     categories: {
       featured: 'Destacadas',
       popular: 'Populares',

@@ -27,7 +27,6 @@ export default {
           keyframes: 'Fotogramas clave',
         },
         items: {
-          addClipMarker: 'Añadir marcador en el clip situado en el cabezal',
           removeMarker: 'Quitar el marcador',
         },
         custom: 'Personalizado',

@@ -205,8 +205,6 @@ export default {
     library: {
       triangles_one: '{{triangles}} triángulo',
       triangles_other: '{{triangles}} triángulos',
-      trianglesFull_one: '{{triangles}} triángulo',
-      trianglesFull_other: '{{triangles}} triángulos',
     },
   },
 }

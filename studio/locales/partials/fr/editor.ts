@@ -106,7 +106,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'Rechercher des animations',
       clearSearch: 'Effacer la recherche',
       appliedToast: '{{name}} : animation appliquée',
       transitionBlocked: 'La transition du clip ne laisse pas de place à cette animation.',
@@ -195,7 +194,6 @@ export default {
         },
       },
       updateFailed: 'Impossible de modifier le canevas',
-      tryAgain: 'Réessayer',
       open: 'Réglages du canevas',
       mainOnly:
         'Toutes les séquences partagent ce format d’image. Ouvrez la séquence principale pour le modifier.',
@@ -352,7 +350,6 @@ export default {
     imageSource: {
       title: 'Source de l’image',
       image: 'Image',
-      mixed: 'Mixte',
     },
     graphicControls: {
       title: 'Contrôles du graphisme',
@@ -514,7 +511,6 @@ export default {
       saved: 'Enregistré',
     },
     generate: {
-      open: 'Générer avec l’IA',
       modes: {
         image: 'Image',
         video: 'Vidéo',
@@ -1218,11 +1214,8 @@ export default {
         ligatures: 'Ligatures',
         capitals: 'Capitales',
         figures: 'Chiffres',
-        fractions: 'Fractions',
         position: 'Position',
         alternates: 'Variantes',
-        stylisticSets: 'Jeux stylistiques',
-        characterVariants: 'Variantes de caractères',
         other: 'Autres',
       },
     },

@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'Retirer le parent de rig',
     REMOVE_SHADER: 'Retirer le shader',
     REMOVE_SILENCE: 'Supprimer les silences',
+    REMOVE_WORDS: 'Couper des mots',
     REMOVE_TRACK: 'Supprimer la piste',
     REMOVE_TRANSITIONS: 'Retirer les transitions',
     RENAME_COMPOSITION_CONTROL: 'Renommer le contrôle',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'Transformation',
-      composite: 'Composition',
-      textTypography: 'Typographie',
-      textBackground: 'Fond du texte',
       textAppearance: 'Apparence du texte',
       crop: 'Recadrage',
       audio: 'Audio',

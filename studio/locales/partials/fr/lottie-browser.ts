@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'Rechercher des animations',
-    clearSearch: 'Effacer la recherche',
     categories: {
       featured: 'À la une',
       popular: 'Populaires',

@@ -1,8 +1,6 @@
 export default {
   player: {
     outputLevel: 'Niveau de sortie',
-    pause: 'Pause',
-    play: 'Lecture',
     position: 'Position',
     controls: 'Lecture',
     duration: 'Durée',

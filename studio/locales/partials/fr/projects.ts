@@ -27,7 +27,6 @@ export default {
           keyframes: 'Images clés',
         },
         items: {
-          addClipMarker: 'Ajouter un marqueur au clip à la tête de lecture',
           removeMarker: 'Supprimer le marqueur',
         },
         custom: 'Personnalisé',

@@ -207,8 +207,6 @@ export default {
     library: {
       triangles_one: '{{triangles}} triangle',
       triangles_other: '{{triangles}} triangles',
-      trianglesFull_one: '{{triangles}} triangle',
-      trianglesFull_other: '{{triangles}} triangles',
     },
   },
 }

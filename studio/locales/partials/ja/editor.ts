@@ -106,7 +106,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'アニメーションを検索',
       clearSearch: '検索をクリア',
       appliedToast: '「{{name}}」を適用しました',
       transitionBlocked: 'クリップのトランジションがあるため、このアニメーションを入れる余地がありません。',
@@ -196,7 +195,6 @@ export default {
         },
       },
       updateFailed: 'キャンバスを変更できませんでした',
-      tryAgain: '再試行',
       open: 'キャンバス設定',
       mainOnly:
         'すべてのシーケンスがこの画面サイズを共有しています。変更するにはメインのシーケンスを開いてください。',
@@ -352,7 +350,6 @@ export default {
     imageSource: {
       title: '画像ソース',
       image: '画像',
-      mixed: '混在',
     },
     graphicControls: {
       title: 'グラフィックコントロール',
@@ -514,7 +511,6 @@ export default {
       saved: '保存済み',
     },
     generate: {
-      open: 'AIで生成',
       modes: {
         image: '画像',
         video: 'ビデオ',
@@ -1218,11 +1214,8 @@ export default {
         ligatures: '合字',
         capitals: '大文字',
         figures: '数字',
-        fractions: '分数',
         position: '上付き/下付き',
         alternates: '代替字形',
-        stylisticSets: 'デザインのセット',
-        characterVariants: '字形バリエーション',
         other: 'その他',
       },
     },

@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'リグの親を削除',
     REMOVE_SHADER: 'シェーダーを削除',
     REMOVE_SILENCE: '無音部分を削除',
+    REMOVE_WORDS: '言葉をカット',
     REMOVE_TRACK: 'トラックを削除',
     REMOVE_TRANSITIONS: 'トランジションを削除',
     RENAME_COMPOSITION_CONTROL: 'コントロールの名前を変更',

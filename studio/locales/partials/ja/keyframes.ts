@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'トランスフォーム',
-      composite: '合成',
-      textTypography: 'テキストの書式',
-      textBackground: 'テキストの背景',
       textAppearance: 'テキストの外観',
       crop: 'クロップ',
       audio: 'オーディオ',

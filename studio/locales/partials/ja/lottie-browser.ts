@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'アニメーションを検索',
-    clearSearch: '検索をクリア',
     categories: {
       featured: 'おすすめ',
       popular: '人気',

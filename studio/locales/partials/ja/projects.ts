@@ -27,7 +27,6 @@ export default {
           keyframes: 'キーフレーム',
         },
         items: {
-          addClipMarker: '再生ヘッドの位置でクリップにマーカーを追加',
           removeMarker: 'マーカーを削除',
         },
         custom: 'カスタム',

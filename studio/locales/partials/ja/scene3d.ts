@@ -204,8 +204,6 @@ export default {
     library: {
       triangles_one: '{{triangles}}ポリゴン',
       triangles_other: '{{triangles}}ポリゴン',
-      trianglesFull_one: '{{triangles}}ポリゴン',
-      trianglesFull_other: '{{triangles}}ポリゴン',
     },
   },
 }

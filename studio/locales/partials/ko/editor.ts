@@ -107,7 +107,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: '애니메이션 검색',
       clearSearch: '검색 지우기',
       appliedToast: '“{{name}}” 애니메이션을 적용했습니다',
       transitionBlocked: '클립의 전환 때문에 이 애니메이션을 넣을 자리가 없습니다.',
@@ -196,7 +195,6 @@ export default {
         },
       },
       updateFailed: '캔버스를 변경하지 못했습니다',
-      tryAgain: '다시 시도',
       open: '캔버스 설정',
       mainOnly: '모든 시퀀스가 이 화면 크기를 함께 사용합니다. 변경하려면 메인 시퀀스를 여세요.',
       shape: '화면 비율',
@@ -351,7 +349,6 @@ export default {
     imageSource: {
       title: '이미지 소스',
       image: '이미지',
-      mixed: '혼합',
     },
     graphicControls: {
       title: '그래픽 컨트롤',
@@ -513,7 +510,6 @@ export default {
       saved: '저장됨',
     },
     generate: {
-      open: 'AI로 생성',
       modes: {
         image: '이미지',
         video: '비디오',
@@ -1217,11 +1213,8 @@ export default {
         ligatures: '합자',
         capitals: '대문자',
         figures: '숫자',
-        fractions: '분수',
         position: '위/아래 첨자',
         alternates: '대체 글리프',
-        stylisticSets: '스타일 세트',
-        characterVariants: '글자 변형',
         other: '기타',
       },
     },

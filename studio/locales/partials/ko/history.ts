@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: '리그 상위 항목 제거',
     REMOVE_SHADER: '셰이더 제거',
     REMOVE_SILENCE: '무음 제거',
+    REMOVE_WORDS: '단어 잘라내기',
     REMOVE_TRACK: '트랙 삭제',
     REMOVE_TRANSITIONS: '전환 제거',
     RENAME_COMPOSITION_CONTROL: '컨트롤 이름 변경',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: '변형',
-      composite: '합성',
-      textTypography: '텍스트 서식',
-      textBackground: '텍스트 배경',
       textAppearance: '텍스트 모양',
       crop: '자르기',
       audio: '오디오',

@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: '애니메이션 검색',
-    clearSearch: '검색 지우기',
     categories: {
       featured: '추천',
       popular: '인기',

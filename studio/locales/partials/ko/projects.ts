@@ -27,7 +27,6 @@ export default {
           keyframes: '키프레임',
         },
         items: {
-          addClipMarker: '재생 헤드 위치의 클립에 마커 추가',
           removeMarker: '마커 제거',
         },
         custom: '사용자 정의',

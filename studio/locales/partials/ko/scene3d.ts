@@ -205,8 +205,6 @@ export default {
     library: {
       triangles_one: '삼각형 {{triangles}}개',
       triangles_other: '삼각형 {{triangles}}개',
-      trianglesFull_one: '삼각형 {{triangles}}개',
-      trianglesFull_other: '삼각형 {{triangles}}개',
     },
   },
 }

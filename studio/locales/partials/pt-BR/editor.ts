@@ -106,7 +106,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'Buscar animações',
       clearSearch: 'Limpar busca',
       appliedToast: '{{name}} foi aplicada',
       transitionBlocked: 'A transição do clipe não deixa espaço para esta animação.',
@@ -195,7 +194,6 @@ export default {
         },
       },
       updateFailed: 'Não foi possível alterar o canvas',
-      tryAgain: 'Tentar de novo',
       open: 'Opções do canvas',
       mainOnly: 'Todas as sequências usam este formato. Abra a principal para alterá-lo.',
       shape: 'Formato',
@@ -351,7 +349,6 @@ export default {
     imageSource: {
       title: 'Origem da imagem',
       image: 'Imagem',
-      mixed: 'Vários',
     },
     graphicControls: {
       title: 'Controles do gráfico',
@@ -513,7 +510,6 @@ export default {
       saved: 'Salvo',
     },
     generate: {
-      open: 'Gerar com IA',
       modes: {
         image: 'Imagem',
         video: 'Vídeo',
@@ -1219,11 +1215,8 @@ export default {
         ligatures: 'Ligaturas',
         capitals: 'Maiúsculas',
         figures: 'Algarismos',
-        fractions: 'Frações',
         position: 'Posição',
         alternates: 'Alternativas',
-        stylisticSets: 'Conjuntos estilísticos',
-        characterVariants: 'Variantes de caracteres',
         other: 'Mais',
       },
     },

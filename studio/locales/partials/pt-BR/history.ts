@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'Remover camada pai do rig',
     REMOVE_SHADER: 'Remover shader',
     REMOVE_SILENCE: 'Remover silêncios',
+    REMOVE_WORDS: 'Cortar palavras',
     REMOVE_TRACK: 'Excluir faixa',
     REMOVE_TRANSITIONS: 'Remover transições',
     RENAME_COMPOSITION_CONTROL: 'Renomear controle',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'Transformar',
-      composite: 'Composição',
-      textTypography: 'Tipografia',
-      textBackground: 'Fundo do texto',
       textAppearance: 'Aparência do texto',
       crop: 'Recorte',
       audio: 'Áudio',

@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'Buscar animações',
-    clearSearch: 'Limpar busca',
     categories: {
       featured: 'Destaques',
       popular: 'Populares',

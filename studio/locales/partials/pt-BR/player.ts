@@ -1,8 +1,6 @@
 export default {
   player: {
     outputLevel: 'Nível de saída',
-    pause: 'Pausar',
-    play: 'Reproduzir',
     position: 'Posição',
     controls: 'Reprodução',
     duration: 'Duração',

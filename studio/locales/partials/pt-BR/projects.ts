@@ -27,7 +27,6 @@ export default {
           keyframes: 'Quadros-chave',
         },
         items: {
-          addClipMarker: 'Adicionar marcador no clipe no indicador de reprodução',
           removeMarker: 'Remover o marcador',
         },
         custom: 'Personalizado',

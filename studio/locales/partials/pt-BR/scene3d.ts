@@ -205,8 +205,6 @@ export default {
     library: {
       triangles_one: '{{triangles}} triângulo',
       triangles_other: '{{triangles}} triângulos',
-      trianglesFull_one: '{{triangles}} triângulo',
-      trianglesFull_other: '{{triangles}} triângulos',
     },
   },
 }

@@ -107,7 +107,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: 'Animasyon ara',
       clearSearch: 'Aramayı temizle',
       appliedToast: '{{name}} uygulandı',
       transitionBlocked: 'Klipteki geçiş bu animasyona yer bırakmıyor.',
@@ -196,7 +195,6 @@ export default {
         },
       },
       updateFailed: 'Tuval değiştirilemedi',
-      tryAgain: 'Yeniden dene',
       open: 'Tuval ayarları',
       mainOnly: 'Tüm sekanslar bu görüntü biçimini paylaşır. Değiştirmek için ana sekansı açın.',
       shape: 'Biçim',
@@ -351,7 +349,6 @@ export default {
     imageSource: {
       title: 'Resim kaynağı',
       image: 'Resim',
-      mixed: 'Karışık',
     },
     graphicControls: {
       title: 'Grafik denetimleri',
@@ -513,7 +510,6 @@ export default {
       saved: 'Kaydedildi',
     },
     generate: {
-      open: 'Yapay zekâ ile üret',
       modes: {
         image: 'Resim',
         video: 'Video',
@@ -1218,11 +1214,8 @@ export default {
         ligatures: 'Bitişik harfler',
         capitals: 'Büyük harfler',
         figures: 'Rakamlar',
-        fractions: 'Kesirler',
         position: 'Konum',
         alternates: 'Alternatifler',
-        stylisticSets: 'Stil kümeleri',
-        characterVariants: 'Karakter varyantları',
         other: 'Diğer',
       },
     },

@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: 'Rig üst öğesini kaldır',
     REMOVE_SHADER: 'Shader’ı kaldır',
     REMOVE_SILENCE: 'Sessizlikleri kaldır',
+    REMOVE_WORDS: 'Sözcükleri kes',
     REMOVE_TRACK: 'İzi sil',
     REMOVE_TRANSITIONS: 'Geçişleri kaldır',
     RENAME_COMPOSITION_CONTROL: 'Denetimi yeniden adlandır',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: 'Dönüştürme',
-      composite: 'Bileştirme',
-      textTypography: 'Tipografi',
-      textBackground: 'Metin arka planı',
       textAppearance: 'Metin görünümü',
       crop: 'Kırpma',
       audio: 'Ses',

@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: 'Animasyon ara',
-    clearSearch: 'Aramayı temizle',
     categories: {
       featured: 'Öne çıkanlar',
       popular: 'Popüler',

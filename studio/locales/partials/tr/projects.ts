@@ -27,7 +27,6 @@ export default {
           keyframes: 'Anahtar kareler',
         },
         items: {
-          addClipMarker: 'Oynatma kafasında klibe işaretçi ekle',
           removeMarker: 'İşaretçiyi sil',
         },
         custom: 'Özel',

@@ -206,8 +206,6 @@ export default {
     library: {
       triangles_one: '{{triangles}} üçgen',
       triangles_other: '{{triangles}} üçgen',
-      trianglesFull_one: '{{triangles}} üçgen',
-      trianglesFull_other: '{{triangles}} üçgen',
     },
   },
 }

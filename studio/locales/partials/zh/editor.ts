@@ -105,7 +105,6 @@ export default {
       },
     },
     animatePresets: {
-      searchPlaceholder: '搜索动画',
       clearSearch: '清除搜索',
       appliedToast: '已应用“{{name}}”',
       transitionBlocked: '片段上的转场没有给此动画留出空间。',
@@ -193,7 +192,6 @@ export default {
         },
       },
       updateFailed: '无法更改画布',
-      tryAgain: '重试',
       open: '画布设置',
       mainOnly: '所有序列共用此画幅。请打开主序列进行更改。',
       shape: '比例',
@@ -347,7 +345,6 @@ export default {
     imageSource: {
       title: '图片来源',
       image: '图片',
-      mixed: '混合',
     },
     graphicControls: {
       title: '图形控件',
@@ -509,7 +506,6 @@ export default {
       saved: '已保存',
     },
     generate: {
-      open: '用 AI 生成',
       modes: {
         image: '图片',
         video: '视频',
@@ -1212,11 +1208,8 @@ export default {
         ligatures: '连字',
         capitals: '大写字母',
         figures: '数字',
-        fractions: '分数',
         position: '位置',
         alternates: '替代字',
-        stylisticSets: '风格组',
-        characterVariants: '字符变体',
         other: '更多',
       },
     },

@@ -129,6 +129,7 @@ export default {
     REMOVE_RIG_PARENT: '移除绑定父级',
     REMOVE_SHADER: '移除着色器',
     REMOVE_SILENCE: '移除静音',
+    REMOVE_WORDS: '剪掉字词',
     REMOVE_TRACK: '删除轨道',
     REMOVE_TRANSITIONS: '移除转场',
     RENAME_COMPOSITION_CONTROL: '重命名控件',

@@ -164,9 +164,6 @@ export default {
     },
     groups: {
       transform: '变换',
-      composite: '混合',
-      textTypography: '文字排版',
-      textBackground: '文字背景',
       textAppearance: '文字外观',
       crop: '裁剪',
       audio: '音频',

@@ -2,7 +2,6 @@ export default {
   lottieBrowser: {
     tabLabel: 'Lottie',
     searchPlaceholder: '搜索动画',
-    clearSearch: '清除搜索',
     categories: {
       featured: '精选',
       popular: '热门',

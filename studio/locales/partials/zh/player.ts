@@ -1,8 +1,6 @@
 export default {
   player: {
     outputLevel: '输出电平',
-    pause: '暂停',
-    play: '播放',
     position: '位置',
     controls: '播放控制',
     duration: '时长',

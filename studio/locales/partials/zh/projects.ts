@@ -26,7 +26,6 @@ export default {
           keyframes: '关键帧',
         },
         items: {
-          addClipMarker: '在播放头处的片段上添加标记',
           removeMarker: '移除标记',
         },
         custom: '自定义',

@@ -199,8 +199,6 @@ export default {
     library: {
       triangles_one: '{{triangles}} 个三角面',
       triangles_other: '{{triangles}} 个三角面',
-      trianglesFull_one: '{{triangles}} 个三角面',
-      trianglesFull_other: '{{triangles}} 个三角面',
     },
   },
 }

@@ -7,7 +7,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -56,7 +56,13 @@ beforeEach(async () => {
     },
   ])
   HistoryStore.getState().clearHistory()
-  CaptionSelectionStore.setState({ selected: null, typing: null, view: 'words', styling: 'clip' })
+  CaptionSelectionStore.setState({
+    selected: null,
+    typing: null,
+    span: null,
+    view: 'words',
+    styling: 'clip',
+  })
   SelectionStore.getState().selectItems([captions().id])
   const host = document.body.appendChild(document.createElement('div'))
   Object.assign(host.style, { display: 'flex', width: '284px', height: '880px' })
@@ -117,6 +123,29 @@ describe('the words', () => {
     await userEvent.click(page.getByRole('button', { name: 'Replace all' }))
     expect([lines(), steps()]).toEqual([['they film at dusk', 'Then they cut'], 1])
   })
+})
+
+test('words that are dragged over go out of the film, and the lines behind the cut stay', async () => {
+  await expect.element(page.getByText('Click a word to jump there; drag to select.')).toBeVisible()
+  await userEvent.dragAndDrop(word('at'), word('Then'))
+  await expect.element(page.getByText('3 words selected')).toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'Delete', exact: true }))
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 60],
+    [60, 210],
+  ])
+  expect(PlaybackStore.getState().currentFrame).toBe(60)
+  await expect.element(word('cut')).toBeVisible()
+
+  await userEvent.click(word('film'))
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{Delete}')
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 30],
+    [30, 150],
+  ])
+  stepEditorHistory('undo')
+  stepEditorHistory('undo')
+  expect([spansOnTrack('V1'), lines()]).toEqual([[[0, 300]], ['We film at dusk', 'Then we cut']])
 })
 
 test('a line moves and ends where its fields say, as far as its neighbour lets it', async () => {

@@ -1,10 +1,19 @@
 import { createStore } from '@/base/store'
 
 /** The line, and perhaps the word in it, that the caption editor works on. */
-export interface SelectedCaption {
+interface SelectedCaption {
   captionId: string
   cueId: string
   wordId?: string
+}
+
+export type SelectedWord = SelectedCaption & { wordId: string }
+
+/** Several words on end, over lines and clips. */
+interface WordSpan {
+  /** Where it began; it grows from there. */
+  anchor: SelectedWord
+  keys: ReadonlySet<string>
 }
 
 /** What a look or transition is given to. */
@@ -14,6 +23,8 @@ interface CaptionSelection {
   selected: SelectedCaption | null
   /** The selected word is being typed over, with the first key where one began it. */
   typing: { firstKey?: string } | null
+  /** In place of the selected one. */
+  span: WordSpan | null
   /** The captions that the editor shows. */
   shownIds: readonly string[]
   view: 'words' | 'style'
@@ -25,9 +36,10 @@ interface CaptionSelection {
 export const CaptionSelectionStore = createStore<CaptionSelection>((set) => ({
   selected: null,
   typing: null,
+  span: null,
   shownIds: [],
   view: 'words',
   styling: 'clip',
-  select: (selected, typing) => set({ selected, typing: typing ?? null }),
+  select: (selected, typing) => set({ selected, typing: typing ?? null, span: null }),
   style: (styling) => set({ styling, view: 'style' }),
 }))

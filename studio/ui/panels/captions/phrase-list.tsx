@@ -1,5 +1,5 @@
 import { Merge } from 'lucide'
-import { type KeyboardEvent, memo, useMemo } from 'react'
+import { type HTMLAttributes, type KeyboardEvent, memo, useMemo, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import { createIcon } from '@/ui/kit/icon'
 import { useSeen } from '@/ui/kit/near-view'
@@ -7,9 +7,11 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { neighbourOf } from '../library/library-grid'
 import { commitCueEdit } from './caption-edits'
 import { type CaptionPhrase, groupPhrases, type PhraseBlock, phraseBounds } from './caption-phrases'
-import { CaptionSelectionStore } from './caption-selection'
+import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
 import { PhraseRow } from './phrase-row'
 import './phrase-list.css'
+import { WordCutBar } from './word-cut-bar'
+import { cutOut, extendSelection, selectedCuts, wordKey } from './word-cuts'
 import { removeWord, splitAfter, wordNodes, wordOfNode } from './word-keys'
 
 const MergeIcon = createIcon(Merge, 'MergeIcon')
@@ -25,14 +27,50 @@ export function PhraseList({ phrases, fps }: { phrases: readonly CaptionPhrase[]
       return start
     })
   }, [blocks])
+  const spanHandlers = useWordSpans(phrases)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the words inside are the controls.
-    <div className="quobrix-caption-list" onKeyDown={handleWordKey}>
+    <div
+      className="quobrix-caption-list"
+      tabIndex={-1}
+      {...spanHandlers}
+      onKeyDown={(event) => handleWordKey(event, phrases)}
+    >
+      <WordCutBar phrases={phrases} />
       {blocks.map((block, at) => (
         <Block key={block.key} block={block} phrases={phrases} start={startOf[at]!} fps={fps} />
       ))}
     </div>
   )
+}
+
+/** Selects the words that are dragged over, or those up to a press with Shift. */
+function useWordSpans(phrases: readonly CaptionPhrase[]): HTMLAttributes<HTMLElement> {
+  const drag = useRef<{ from: SelectedWord; to: SelectedWord } | null>(null)
+  return {
+    onPointerDown({ target }) {
+      const word = pressedWord(target)
+      drag.current = word && { from: word, to: word }
+    },
+    onPointerMove({ buttons, target }) {
+      const word = pressedWord(target)
+      if (buttons !== 1 || !drag.current || !word || wordKey(word) === wordKey(drag.current.to)) return
+      drag.current.to = word
+      extendSelection(phrases, word, drag.current.from)
+    },
+    onClickCapture(event) {
+      const word = event.shiftKey ? pressedWord(event.target) : null
+      if (!word) return
+      event.stopPropagation()
+      extendSelection(phrases, word)
+    },
+  }
+}
+
+/** None while it is typed over. */
+function pressedWord(target: EventTarget): SelectedWord | null {
+  const node = target as HTMLElement
+  return node.matches('button[data-caption-word]') ? wordOfNode(node) : null
 }
 
 interface BlockProps {
@@ -100,19 +138,30 @@ function MergeBar({ phrase, number }: { phrase: CaptionPhrase; number: number })
   )
 }
 
-/** The words answer the keys of a text: arrows lead on, letters write over, Backspace takes away. */
-function handleWordKey(event: KeyboardEvent<HTMLElement>): void {
+/**
+ * The words answer the keys of a text: arrows lead on, letters write over, Backspace takes away. What is selected
+ * over several words goes out of the film.
+ */
+function handleWordKey(event: KeyboardEvent<HTMLElement>, phrases: readonly CaptionPhrase[]): void {
   const node = event.target as HTMLElement
-  const word = node.matches('button[data-caption-word]') ? wordOfNode(node) : null
-  if (!word || event.ctrlKey || event.metaKey || event.altKey) return
-  const { select } = CaptionSelectionStore.getState()
+  const word = pressedWord(node)
   const { key } = event
+  const isDeletion = key === 'Backspace' || key === 'Delete'
+  // The words may just have gone: pressed once more, the key must not take the selected clip.
+  if (!word && isDeletion) event.stopPropagation()
+  if (!word || event.ctrlKey || event.metaKey || event.altKey) return
+  const { select, span } = CaptionSelectionStore.getState()
   const next = neighbourOf(wordNodes(node), node, key)
   if (next) {
     next.focus()
-    next.click()
+    if (event.shiftKey) extendSelection(phrases, wordOfNode(next) ?? word)
+    else next.click()
+  } else if (span) {
+    if (!isDeletion) return
+    event.currentTarget.focus()
+    cutOut(selectedCuts(phrases, span.keys))
   } else if (key === 'Enter' && event.shiftKey) splitAfter(word)
-  else if (key === 'Backspace' || key === 'Delete') removeWord(word)
+  else if (isDeletion) removeWord(word)
   else if (key === 'F2') select(word, {})
   else if (key.length === 1 && key !== ' ') select(word, { firstKey: key })
   else return

@@ -9,16 +9,9 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { cancelPreview } from '../inspector/property-edits'
 import { commitCueEdit, previewCueEdit } from './caption-edits'
 import type { PhraseWord } from './caption-phrases'
-import { CaptionSelectionStore } from './caption-selection'
-import {
-  joinWithPrevious,
-  removeWord,
-  type SelectedWord,
-  splitAfter,
-  wordAttributes,
-  wordBeside,
-  wordRange,
-} from './word-keys'
+import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
+import { wordKey } from './word-cuts'
+import { joinWithPrevious, removeWord, splitAfter, wordAttributes, wordBeside, wordRange } from './word-keys'
 import { WordMenu } from './word-menu'
 
 const SplitIcon = createIcon(SquareSplitHorizontal, 'SplitIcon')
@@ -37,6 +30,8 @@ interface WordChipProps {
 
 export function WordChip({ word, place, recipe, isSelected, isLast }: WordChipProps) {
   const isTyping = useStore(CaptionSelectionStore, ({ typing }) => isSelected && typing !== null)
+  const key = wordKey(place)
+  const isInSpan = useStore(CaptionSelectionStore, ({ span }) => span?.keys.has(key) ?? false)
   const [isMenuOpen, setMenuOpen] = useState(false)
   const chip = useRef<HTMLButtonElement>(null)
   const { select } = CaptionSelectionStore.getState()
@@ -58,12 +53,12 @@ export function WordChip({ word, place, recipe, isSelected, isLast }: WordChipPr
     setMenuOpen(true)
   }
   return (
-    <span className="quobrix-caption-word-place" data-selected={isSelected || undefined}>
+    <span className="quobrix-caption-word-place" data-selected={isSelected || isInSpan || undefined}>
       <button
         ref={chip}
         type="button"
         className="quobrix-caption-word"
-        aria-pressed={isSelected}
+        aria-pressed={isSelected || isInSpan}
         data-page-end={word.breakAfter === 'page' || undefined}
         data-tooltip={wordRange(word)}
         style={isSelected || !style ? undefined : emphasisLook(style)}

@@ -2,9 +2,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionWord } from '@/document/records'
 import { formatDecimals } from '@/ui/kit/number-text'
 import { commitCueEdit } from './caption-edits'
-import { CaptionSelectionStore, type SelectedCaption } from './caption-selection'
-
-export type SelectedWord = SelectedCaption & { wordId: string }
+import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
 
 /** The attributes by which a word is found in the list. */
 export function wordAttributes({ captionId, cueId, wordId }: SelectedWord) {

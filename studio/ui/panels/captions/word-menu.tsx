@@ -16,8 +16,8 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { ActionRow } from './action-row'
 import { commitCueEdit } from './caption-edits'
 import type { PhraseWord } from './caption-phrases'
-import { CaptionSelectionStore } from './caption-selection'
-import { joinWithPrevious, removeWord, type SelectedWord, wordRange } from './word-keys'
+import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
+import { joinWithPrevious, removeWord, wordRange } from './word-keys'
 
 const MenuIcon = createIcon(Ellipsis, 'MenuIcon')
 const StyleIcon = createIcon(Palette, 'StyleIcon')

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
+import { formatDurationText } from '@/document/values/timecode'
 import { errorText } from '@/locales/error-text'
 import { hostedAccount } from '@/storage/session'
 import { ModelUnavailableError } from '@/text/speech/ports'
@@ -51,12 +52,16 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
   const detected = isHosted ? undefined : DEVICE_MODELS.find(({ id }) => id === model)?.detectedLanguages
 
   const start = async () => {
-    const names = await runTranscription({
+    const heard = await runTranscription({
       ...(isHosted ? { model: HOSTED_MODEL, outputMode } : { model, quantization }),
       ...(language !== AUTOMATIC && !detected && { language }),
     })
     if (hasCaptions) return
-    for (const name of names) notices.success(translate('media.transcribe.ready', { name }))
+    for (const { name, start, end } of heard) {
+      const range = { start: formatDurationText(start), end: formatDurationText(end) }
+      const description = end > 0 ? translate('transcript.detectedRange', range) : undefined
+      notices.success(translate('media.transcribe.ready', { name }), { description })
+    }
   }
   return (
     // The person works on while the speech is heard.

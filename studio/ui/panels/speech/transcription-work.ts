@@ -3,6 +3,7 @@ import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { Transcript } from '@/storage/records'
 import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
 import type { TranscriptionOptions } from '@/text/speech/transcription'
 
@@ -13,6 +14,13 @@ interface TranscriptionRequest {
 }
 
 type TranscriptionChoice = Pick<TranscriptionOptions, 'model' | 'quantization' | 'language' | 'outputMode'>
+
+/** Where its first word begins and its last one ends, in seconds. */
+interface HeardMedium {
+  name: string
+  start: number
+  end: number
+}
 
 interface TranscriptionWork {
   request: TranscriptionRequest | null
@@ -38,8 +46,8 @@ export const TranscriptionWorkStore = createStore<TranscriptionWork>((set, get) 
   },
 }))
 
-/** Answers the names of the media that were heard; none when it was stopped or failed. */
-export async function runTranscription(choice: TranscriptionChoice): Promise<string[]> {
+/** Answers what was heard of each medium; nothing when it was stopped or failed. */
+export async function runTranscription(choice: TranscriptionChoice): Promise<HeardMedium[]> {
   const { request } = TranscriptionWorkStore.getState()
   if (!request) return []
   const stop = new AbortController()
@@ -50,27 +58,28 @@ export async function runTranscription(choice: TranscriptionChoice): Promise<str
   TranscriptionWorkStore.setState({ failure: null })
   try {
     const groups = groupByMedium(request)
-    const names: string[] = []
+    const heard: HeardMedium[] = []
     for (const [done, [mediaId, clipIds]] of [...groups].entries()) {
       const onProgress = ({ stage, progress }: { stage: string; progress: number }) =>
         show(stage, stage === 'transcribing' ? (done + progress) / groups.size : progress)
-      if (!(await hear(mediaId, clipIds, { ...choice, signal: stop.signal, onProgress }))) return []
-      names.push(getMediaMetadataById(mediaId)?.fileName ?? mediaId)
+      const transcript = await hear(mediaId, clipIds, { ...choice, signal: stop.signal, onProgress })
+      if (!transcript) return []
+      heard.push({ name: getMediaMetadataById(mediaId)?.fileName ?? mediaId, ...voiceRange(transcript) })
     }
     TranscriptionWorkStore.setState({ request: null, running: null })
-    return names
+    return heard
   } catch (failure) {
     if (!stop.signal.aborted) TranscriptionWorkStore.setState({ failure, running: null })
     return []
   }
 }
 
-/** False when it was stopped. */
+/** Null when it was stopped. */
 async function hear(
   mediaId: string,
   clipIds: readonly string[] | undefined,
   options: TranscriptionOptions,
-): Promise<boolean> {
+): Promise<Transcript | null> {
   const { mediaTranscriptionService, runMediaTranscriptionJob } = await import('@/text/speech/transcription')
   const earlier = await mediaTranscriptionService.getTranscript(mediaId)
   const { items } = ItemsStore.getState()
@@ -81,16 +90,20 @@ async function hear(
     // Who asks once more wants it heard once more.
     forceTranscription: clipIds ? clipIds.some((id) => captionItemOf(items, id)) : earlier !== null,
   })
-  if (job.status === 'cancelled') return false
-  if (!clipIds) return true
+  if (job.status === 'cancelled') return null
   const { transcript } = job
+  if (!clipIds) return transcript
   const hasOtherText = earlier !== null && (earlier.outputMode ?? 'native') !== transcript.outputMode
   const { captionIds } = mediaTranscriptionService.enablePreparedTranscriptCaptions(mediaId, transcript, {
     clipIds,
     replaceExisting: hasOtherText,
   })
   if (captionIds.length === 0) throw new NoSpeechError()
-  return true
+  return transcript
+}
+
+function voiceRange({ segments }: Transcript): Pick<HeardMedium, 'start' | 'end'> {
+  return { start: segments[0]?.start ?? 0, end: segments.at(-1)?.end ?? 0 }
 }
 
 export class NoSpeechError extends Error {

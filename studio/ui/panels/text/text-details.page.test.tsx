@@ -124,3 +124,19 @@ test('a font feature is switched for all texts by what the first one has', async
   await userEvent.click(page.getByRole('button', { name: 'Kerning' }))
   expect(title().fontFeatures).toEqual({ kern: 0 })
 })
+
+test('the animation of a text keeps its place in the inspector, where it is timed and taken off', async () => {
+  await open('Text animation')
+  const rows = section('Text animation')
+  await userEvent.click(rows.getByRole('button', { name: 'Cascade' }))
+  await userEvent.fill(rows.getByRole('spinbutton', { name: 'Duration' }), '40')
+  await userEvent.keyboard('{Enter}')
+  await userEvent.click(rows.getByRole('button', { name: 'Out', exact: true }))
+  await userEvent.click(rows.getByRole('button', { name: 'Sink' }))
+  expect(title().textMotion).toMatchObject({
+    in: { presetId: 'cascade', durationFrames: 40, staggerFrames: 2 },
+    out: { presetId: 'sink' },
+  })
+  await userEvent.click(rows.getByRole('button', { name: 'Remove Sink' }))
+  expect([Object.keys(title().textMotion ?? {}), steps()]).toEqual([['in'], 4])
+})

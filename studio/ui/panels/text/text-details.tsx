@@ -5,6 +5,7 @@ import { TextAppearanceSection } from './text-appearance-section'
 import { TextChangesRow } from './text-changes-row'
 import { TextCounterSection } from './text-counter-section'
 import { TextLayoutSection } from './text-layout-section'
+import { TextMotionSection } from './text-motion-section'
 import { TextPartsSection } from './text-parts-section'
 import { TextPathSection } from './text-path-section'
 
@@ -23,6 +24,7 @@ export function TextDetails({ items }: { items: readonly TextItem[] }) {
           <TextPathSection key={`path ${item.id}`} item={item} />
           <TextCounterSection key={`counter ${item.id}`} item={item} />
           <TextChangesRow item={item} />
+          {!item.textCounter && <TextMotionSection key={`motion ${item.id}`} item={item} />}
           <TextAnimatorsSection item={item} />
         </>
       )}

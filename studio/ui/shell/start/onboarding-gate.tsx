@@ -1,6 +1,7 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { currentAccount } from '@/storage/session'
+import { useTranslate } from '@/ui/kit/use-translate'
 import { deliverPendingAnswers, readOnboardingRecord, submitOnboardingAnswers } from './onboarding-answers'
 import { loadRuntimeSettings } from './runtime-settings'
 import { signInClient } from './sign-in-client'
@@ -12,6 +13,7 @@ const LONGEST_CHECK_MS = 3_000
 
 /** Asks a newly signed-in person a few questions, once, where the service wants to know. */
 export function OnboardingGate({ children }: { children: ReactNode }) {
+  const translate = useTranslate()
   const user = signInClient.useSession().data?.user
   const accountKey = currentAccount()?.key
   const [state, setState] = useState<'checking' | 'asking' | 'in'>(() => {
@@ -36,9 +38,9 @@ export function OnboardingGate({ children }: { children: ReactNode }) {
   }, [state])
 
   if (state === 'in' || !accountKey) return children
-  if (state === 'checking') return <SignInStatusScreen />
+  if (state === 'checking') return <SignInStatusScreen label={translate('onboarding.checking')} />
   return (
-    <Suspense fallback={<SignInStatusScreen />}>
+    <Suspense fallback={<SignInStatusScreen label={translate('onboarding.checking')} />}>
       <OnboardingFlow
         firstName={user?.name.trim().split(/\s+/, 1)[0] ?? ''}
         onSubmit={(answers) =>

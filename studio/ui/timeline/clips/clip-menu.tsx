@@ -318,7 +318,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
     ],
     [
       {
-        text: 'readAloud',
+        text: 'generateAudioFromText',
         isShown: item.type === 'text' && item.text.trim() !== '',
         run: () => openSpeechDialog(item),
       },

@@ -1,5 +1,0 @@
-export default {
-  changelog: {
-    initialRelease: '첫 출시',
-  },
-}
