@@ -52,24 +52,29 @@ export async function startStudio(service?: Connect.SimpleHandleFunction) {
     }),
     findChrome(),
   ])
-  const browser = await chromium.launch({
+  const launch = {
     executablePath: chrome.path,
     env: { ...(process.env as Record<string, string>), ...chrome.env },
     args: [...chromeLaunchArgs({ softwareGpu: true }), CANVAS_ON_PROCESSOR],
-  })
+  }
+  const browser = await chromium.launch(launch)
 
   return {
-    /** A new person: nothing stored, and the languages of `options`. Without a service worker, which no route sees. */
-    async open(path = '/', options: BrowserContextOptions = {}): Promise<StudioWindow> {
+    /**
+     * A new person: nothing stored, and the languages of `options`. Without a service worker, which no route sees. What
+     * pages store fills the memory up to some 1.5 GB, except with an empty folder as `profile`; whoever names one closes
+     * the context.
+     */
+    async open(
+      path = '/',
+      { profile, ...options }: BrowserContextOptions & { profile?: string } = {},
+    ): Promise<StudioWindow> {
       const baseURL = server.resolvedUrls!.local[0]
       const viewport = { width: 1280, height: 720 }
-      const context = await browser.newContext({
-        baseURL,
-        viewport,
-        locale: 'en-US',
-        serviceWorkers: 'block',
-        ...options,
-      })
+      const settings = { baseURL, viewport, locale: 'en-US', serviceWorkers: 'block', ...options } as const
+      const context = await (profile
+        ? chromium.launchPersistentContext(profile, { ...launch, ...settings })
+        : browser.newContext(settings))
       const page = await context.newPage()
       const messages: string[] = []
       page.on('console', (message) => {

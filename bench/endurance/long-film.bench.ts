@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import { build, type Rolldown } from 'vite'
-import { afterAll } from 'vitest'
+import { afterAll, expect } from 'vitest'
 import { dropFiles, middleOf, startProject, startStudio } from '../../e2e/studio'
 import { resolve } from '../../vite.config'
 import { watchMemory } from '../process-memory'
@@ -13,8 +13,7 @@ import { runOnce } from '../run-once'
 
 /**
  * Aim: what page and GPU process hold while a film is imported, heard and exported depends on its length only by the
- * index of its file, some 15 MB an hour for each reader. It needs a build, and Linux to read the memory. Of the browser's
- * own process nothing is told: the private storage of a test lies there.
+ * index of its file, some 15 MB an hour for each reader. It needs a build, and Linux to read the memory.
  */
 const MINUTES = Number(process.env.FILM_MINUTES ?? 120)
 const FILM = 'film.mp4'
@@ -24,7 +23,10 @@ const SPEECH = fileURLToPath(new URL('./scripted-speech.worker.ts', import.meta.
 const folder = mkdtempSync(join(tmpdir(), 'long-film-'))
 makeFilm()
 const studio = await startStudio()
-const { page } = await studio.open('/', { viewport: { width: 1600, height: 900 } })
+const { page } = await studio.open('/', {
+  viewport: { width: 1600, height: 900 },
+  profile: join(folder, 'profile'),
+})
 page.setDefaultTimeout(MINUTES * 10_000)
 const headers = { 'Content-Type': 'text/javascript', 'Cross-Origin-Embedder-Policy': 'credentialless' }
 const speech = { headers, body: await bundleSpeech() }
@@ -65,7 +67,9 @@ for (const format of ['MP3', 'WAV', 'MP4 · H.264']) {
     await dialog.getByLabel('Format').click()
     await page.getByRole('option', { name: format }).click()
     await dialog.getByRole('button', { name: 'Export', exact: true }).click()
-    await dialog.getByRole('button', { name: 'Save a copy…' }).waitFor()
+    const end = dialog.getByRole('button', { name: /^(Save a copy…|Retry)$/ })
+    await end.waitFor()
+    expect(await end.textContent()).toBe('Save a copy…')
     await dialog.getByRole('button', { name: 'Remove' }).click()
     await page.keyboard.press('Escape')
     await dialog.waitFor({ state: 'detached' })
@@ -74,6 +78,7 @@ for (const format of ['MP3', 'WAV', 'MP4 · H.264']) {
 
 afterAll(async () => {
   console.info([`${MINUTES} minutes`, ...rows].join('\n'))
+  await page.context().close()
   await studio.close()
   rmSync(folder, { recursive: true })
 })

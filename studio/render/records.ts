@@ -180,7 +180,7 @@ export interface ItemPicture {
   animation?: AnimatedImageFrames
 }
 
-interface DecodedImage extends Size {
+export interface DecodedImage extends Size {
   source: HTMLImageElement | ImageBitmap | OffscreenCanvas
   /** Every pixel is known to be opaque. */
   isOpaque?: boolean

@@ -50,6 +50,7 @@ async function filmSoundOf(item: VideoItem): Promise<Blob> {
     composition: compositionOf([item]),
     signal: new AbortController().signal,
     scope: bindHeadlessStorage('packet-copy'),
+    isHeard: Promise.resolve(true),
     priming: createMp4PrimingEditor(() => {}, true),
     onLeftOut: () => {},
   })

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Browser, BrowserContext, Page } from '../records'
+import type { Browser as LaunchedBrowser } from 'playwright-core'
+import type { Browser, BrowserContext, KillableProcess, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
 import { CANVAS_ON_PROCESSOR, chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
@@ -164,22 +165,18 @@ export async function launchChrome({ args }: { args?: string[] } = {}): Promise<
   const { chromium } = automationLibrary()
   try {
     const { path, env } = await findChrome()
-    const launch = { executablePath: path, env: { ...process.env, ...env }, args, host: '127.0.0.1' }
-    // Only a browser that runs as a server tells its process, which is killed when it hangs.
-    const server = await inSandbox((sandbox) => chromium.launchServer({ ...launch, ...sandbox }))
-    const browser = await chromium.connect(server.wsEndpoint()).catch(async (error: unknown) => {
-      await server.kill()
-      throw error
-    })
+    const launch = { executablePath: path, env: { ...process.env, ...env }, args }
+    const browser = await inSandbox((sandbox) => chromium.launch({ ...launch, ...sandbox }))
+    const killable = await processOf(browser)
     let isClosing = false
     return {
       // Nobody looks at its pages, and each opens sooner without a size to hold.
       newContext: () => browser.newContext({ viewport: null }),
       isConnected: () => !isClosing && browser.isConnected(),
-      process: () => server.process(),
+      process: () => killable,
       close() {
         isClosing = true
-        return server.close()
+        return browser.close()
       },
     }
   } catch (error) {
@@ -209,19 +206,25 @@ async function launchChromeOnDisk({
     )
     // Once more, so that it goes after the browser when the process ends.
     markUnfinished(profile)
-    const session = await context.browser()?.newBrowserCDPSession()
-    const processes = await session?.send('SystemInfo.getProcessInfo')
-    const pid = processes?.processInfo.find(({ type }) => type === 'browser')?.id
+    const killable = await processOf(context.browser())
     return {
       newContext: async () => context,
       isConnected: () => context.browser()?.isConnected() ?? false,
-      process: () => (pid ? { kill: (signal) => process.kill(pid, signal) } : undefined),
+      process: () => killable,
       close: () => context.close().finally(removeProfile),
     }
   } catch (error) {
     await removeProfile()
     throw new Error(launchFailure(error), { cause: error })
   }
+}
+
+/** Of the browser itself, which has no call for it. */
+async function processOf(browser: LaunchedBrowser | null): Promise<KillableProcess | undefined> {
+  const session = await browser?.newBrowserCDPSession()
+  const processes = await session?.send('SystemInfo.getProcessInfo')
+  const pid = processes?.processInfo.find(({ type }) => type === 'browser')?.id
+  return pid ? { kill: (signal) => process.kill(pid, signal) } : undefined
 }
 
 /** Required, not imported: what `import()` reads of it beforehand to learn its names takes a third longer. */

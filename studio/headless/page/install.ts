@@ -8,7 +8,7 @@ import { MediaImportError } from '@/storage/library/import-errors'
 import { WorkspaceScopeClosedError } from '@/storage/session'
 import { wireEdits } from '@/wire-edits'
 import type { FailureCode, Refusal } from '../records'
-import { harnessMethods, loadDrawing } from './methods'
+import { getReadyAhead, harnessMethods } from './methods'
 import { RequestError } from './request-error'
 import { wireServedMedia } from './served-media'
 
@@ -26,7 +26,7 @@ export function installHarness(): void {
   wireServedMedia()
   bindHeadlessStorage(newId())
   window.quobrix = withRefusals(harnessMethods)
-  setTimeout(loadDrawing, IDLE_MS)
+  setTimeout(getReadyAhead, IDLE_MS)
   log.info('Headless harness ready')
 }
 

@@ -20,6 +20,14 @@ export function loadDrawing(): Promise<DrawingMethods> {
   return drawing
 }
 
+/** For a page that nobody has called yet. */
+export async function getReadyAhead(): Promise<void> {
+  if (drawing) return
+  await loadDrawing()
+  const { getReadyToRender } = await import('./render-project')
+  getReadyToRender({ mode: 'video' })
+}
+
 export const harnessMethods: HarnessApi = {
   ready: true,
   createProject,

@@ -22,15 +22,19 @@ const log = createLogger('HarnessRender')
 
 const LOUDNESS_SLACK_LU = 1
 
+/** Worker and GPU take a while to start. */
+export function getReadyToRender({ mode }: Pick<EngineRenderSettings, 'mode'>): void {
+  startExportWorker()
+  if (mode === 'video') void requestCachedDevice()
+}
+
 /** Leaves the file behind a download link. */
 export async function renderProject(
   request: RenderRequest,
   onProgress: (percent: number) => void = noteRendered,
 ): Promise<RenderSummary> {
   if (!request.project.timeline) throw new RequestError('Project has no timeline to render')
-  // Both take a while, in which the project is read.
-  startExportWorker()
-  if (request.settings.mode === 'video') void requestCachedDevice()
+  getReadyToRender(request.settings)
   prefetchScenes(request.scenes)
   const [loaded, { settings, warnings: codecWarnings }] = await Promise.all([
     loadHarnessProject(request),

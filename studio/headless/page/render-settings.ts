@@ -27,11 +27,12 @@ export async function resolveRenderSettings(
   const { codec, container } = requested
   const settings = settingsFor(requested, codec, container)
   const { resolution, videoBitrate: bitrate } = settings
-  const supported =
-    window.__quobrixSupportedCodecsOverride ?? (await probeVideoCodecs({ ...resolution, bitrate }))
-  if (supported.includes(codec) && holdsVideoCodec(container, codec)) {
+  const probe = async (codecs?: VideoCodec[]) =>
+    window.__quobrixSupportedCodecsOverride ?? probeVideoCodecs({ ...resolution, bitrate }, codecs)
+  if ((await probe([codec])).includes(codec) && holdsVideoCodec(container, codec)) {
     return { settings, warnings: sizeWarnings(requested, settings) }
   }
+  const supported = await probe()
   const fallback = chooseVideoCodec(supported, container) ?? chooseVideoCodec(supported)
   if (!fallback) {
     const list = supported.join(', ') || 'none'

@@ -50,20 +50,15 @@ const LOWEST_BITRATE = 250_000
 const HIGHEST_BITRATE = 200_000_000
 
 /** What the page's encoder takes, the best first. */
-export async function probeVideoCodecs({
-  width,
-  height,
-  bitrate,
-}: {
-  width: number
-  height: number
-  bitrate: number
-}): Promise<VideoCodec[]> {
+export async function probeVideoCodecs(
+  { width, height, bitrate }: { width: number; height: number; bitrate: number },
+  codecs: readonly VideoCodec[] = CODECS,
+): Promise<VideoCodec[]> {
   const quality = new Quality({ bitrate })
   const answers = await Promise.all(
-    CODECS.map((codec) => canEncodeVideo(codec, { width, height, quality }).catch(() => false)),
+    codecs.map((codec) => canEncodeVideo(codec, { width, height, quality }).catch(() => false)),
   )
-  return CODECS.filter((_, index) => answers[index])
+  return codecs.filter((_, index) => answers[index])
 }
 
 /** The one codec that films with ten bits are written in; none where it has only eight. */

@@ -57,6 +57,12 @@ export async function addFilmPicture(
   const encodesCanvas =
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
   const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
+  // While the sound is set up; what fails is told when the first frame is drawn.
+  const opening = Promise.all([
+    waitingForFilm(() => registerCompositionFonts(composition)),
+    renderer.preload({ signal }),
+  ])
+  opening.catch(() => {})
   const { captureSample, taker, timings } = FrameSampleCapture({
     canvas,
     context,
@@ -72,10 +78,7 @@ export async function addFilmPicture(
   return {
     renderer,
     async draw(pace) {
-      const [missingFonts] = await Promise.all([
-        waitingForFilm(() => registerCompositionFonts(composition)),
-        renderer.preload({ signal }),
-      ])
+      const [missingFonts] = await opening
       for (const { itemId, family } of missingFonts) {
         onLeftOut({ itemId, reason: `The font ${family} could not be loaded, and another one is shown.` })
       }

@@ -16,6 +16,7 @@ interface SoundRequest {
   signal: AbortSignal
   scope: StorageScope
   priming: Mp4PrimingEditor
+  isHeard: Promise<boolean>
   onLeftOut(item: LeftOutItem): void
   onLoudness?(lufs: number | null): void
 }
@@ -25,10 +26,10 @@ export async function addFilmSound(
   film: Output,
   request: SoundRequest,
 ): Promise<((pace: (seconds: number) => Promise<void>) => Promise<void>) | null> {
-  const { settings, composition, signal, scope, priming, onLeftOut } = request
+  const { settings, composition, signal, scope, priming, isHeard, onLeftOut } = request
   const { audioCodec: codec, audioBitrate: bitrate, strictMedia = false } = settings
   const { canvasAudio } = exportPorts
-  if (!(await isHeard(composition, strictMedia, signal))) return null
+  if (!(await isHeard)) return null
 
   const prepared = await prepareAudioCopy({
     canvasAudio,
@@ -59,9 +60,9 @@ export async function assertAudioEncoder({ audioCodec, audioBitrate }: RenderSet
 }
 
 /** Videos may turn out to have no sound track. A file that can't be opened is named by the mix. */
-async function isHeard(
+export async function hasFilmSound(
   composition: ExportComposition,
-  strictMedia: boolean,
+  { strictMedia = false }: RenderSettings,
   signal: AbortSignal,
 ): Promise<boolean> {
   if (!hasItemsWithSound(composition)) return false

@@ -9,7 +9,7 @@ import { createOutputFormat } from './containers'
 import { withoutCaptions } from './export-composition'
 import { exportFailure } from './failures'
 import { addFilmPicture } from './film-picture'
-import { addFilmSound } from './film-sound'
+import { addFilmSound, hasFilmSound } from './film-sound'
 import { createExportOutput, type ExportOutput } from './output'
 import { createExportPacer } from './pacer'
 import { copyFilm, planSmartCopy } from './smart-copy'
@@ -90,6 +90,9 @@ async function writeFilm(
   // Equal projects give equal files.
   film.setMetadataTags({ creationTime: null })
   const shared = { settings, composition, signal: running }
+  // Opens files while the picture is set up; what fails is told by the sound.
+  const isHeard = hasFilmSound(composition, settings, running)
+  isHeard.catch(() => {})
   const picture = await addFilmPicture(film, {
     ...shared,
     totalFrames,
@@ -102,6 +105,7 @@ async function writeFilm(
       ...shared,
       scope,
       priming,
+      isHeard,
       onLeftOut: noteLeftOut,
       onLoudness: (lufs) => {
         reachedLufs = lufs

@@ -46,9 +46,10 @@ export interface RenderedExport {
 
 let ahead: Worker | null = null
 
-/** The next export finds its worker ready, which takes a while to load. */
+/** The next export finds its worker and the place of its file ready, which take a while. */
 export function startExportWorker(): void {
   ahead ??= exportPorts.createWorker()
+  void holdExportOutputLock(currentWorkspaceScope())
 }
 
 function takeWorker(): Worker {

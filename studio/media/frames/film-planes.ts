@@ -2,14 +2,16 @@ import type { Rect, Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 
 /** Bytes that are weighed at once: two in one word, with room above each. */
-const PAIR = 0x00ff00ff
-const ROUNDING = 0x00800080
+export const PAIR = 0x00ff00ff
+export const PAIR_ROUNDING = 0x00800080
 /** Of the two neighbours that a sample is mixed of. */
 const UNIT = 256
 
+const BT709 = { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false } as const
+
 const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
 
-interface Plane extends Size {
+export interface Plane extends Size {
   data: Uint8Array<ArrayBuffer>
   /** From one row to the next. */
   stride: number
@@ -49,18 +51,18 @@ export async function filmPlanes(
   return planes
 }
 
-/** Takes the planes; the colours are those of the film. */
+/** Takes the planes; the colours are those of the film, else BT.709. */
 export function frameOfPlanes(
   planes: Uint8Array<ArrayBuffer>,
   { width: codedWidth, height: codedHeight }: Size,
-  { colorSpace, timestamp }: VideoFrame,
+  film?: VideoFrame | null,
 ): VideoFrame {
   const init = {
     format: 'I420' as const,
     codedWidth,
     codedHeight,
-    colorSpace: colorSpace.toJSON(),
-    timestamp,
+    colorSpace: film?.colorSpace.toJSON() ?? BT709,
+    timestamp: film?.timestamp ?? 0,
     transfer: [planes.buffer],
   }
   return new VideoFrame(planes, init)
@@ -111,9 +113,9 @@ function mixRows(row: Uint32Array, words: Uint32Array, start: number, share: num
   for (let at = 0; at < row.length; at++) {
     const above = words[start + at]!
     const below = words[next + at]!
-    const even = (Math.imul(above & PAIR, rest) + Math.imul(below & PAIR, share) + ROUNDING) | 0
+    const even = (Math.imul(above & PAIR, rest) + Math.imul(below & PAIR, share) + PAIR_ROUNDING) | 0
     const odd =
-      (Math.imul((above >>> 8) & PAIR, rest) + Math.imul((below >>> 8) & PAIR, share) + ROUNDING) | 0
+      (Math.imul((above >>> 8) & PAIR, rest) + Math.imul((below >>> 8) & PAIR, share) + PAIR_ROUNDING) | 0
     row[at] = ((even >>> 8) & PAIR) | (odd & ~PAIR)
   }
 }

@@ -18,7 +18,7 @@ import type { ExportComposition, ExportRenderer, FilmTaker, LeftOutItem } from '
 import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
 import type { CompositionRenderData, RenderContext, SlowTask } from '../records'
-import { composeFrameLayers } from './compose-frame'
+import { composeFrameLayers, type FrameToCompose } from './compose-frame'
 import { LayerRasterCache, ScrubbingCache } from './frame-caches'
 import { frameLook } from './frame-look'
 import type { LayerComposition } from './layer-composition'
@@ -97,6 +97,7 @@ export class RenderOrchestrator implements ExportRenderer {
   private readonly openedSwitches = new Set<string>()
   /** Of the frame on the canvas, which needn't be drawn again while it stays the same. */
   private shownLook: string | null = null
+  private passedStill: { look: string; film: VideoFrame } | null = null
   /** Held for whoever asks for its light. */
   private lastFrame: LayerComposition | null = null
   /** An export has taken a frame, and the GPU may have gone while it was read. */
@@ -249,6 +250,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.ended.abort()
     this.lastFrame?.release()
     this.lastFrame = null
+    this.passedStill?.film.close()
     this.media.dispose()
     this.rctx.reverseVideoFrameCache?.dispose()
     this.scrubbingCache.clear()
@@ -286,9 +288,9 @@ export class RenderOrchestrator implements ExportRenderer {
       tasks: await planLayerTasks(composition),
       background: parseHexColor(this.composition.backgroundColor ?? ''),
     }
-    if (taker && (await passFilm(picture, taker))) return 'taken'
     const look = await frameLook(picture)
     if (look !== null && look === this.shownLook) return 'drawn'
+    if (taker && (await this.passPicture(picture, look, taker))) return 'taken'
     this.shownLook = null
     this.lastFrame?.release()
     this.lastFrame = null
@@ -296,6 +298,25 @@ export class RenderOrchestrator implements ExportRenderer {
     this.lastFrame = await composeFrameLayers(picture, this.context)
     this.shownLook = look
     return 'drawn'
+  }
+
+  /** A photo that stands still is handed over again as it is. */
+  private async passPicture(
+    picture: FrameToCompose,
+    look: string | null,
+    taker: FilmTaker,
+  ): Promise<boolean> {
+    if (look === null || look !== this.passedStill?.look) {
+      this.passedStill?.film.close()
+      this.passedStill = null
+      if (look === null) return passFilm(picture, taker)
+      const keep = (film: VideoFrame) => {
+        this.passedStill = { look, film }
+      }
+      if (!(await passFilm(picture, { ...taker, take: keep }))) return false
+    }
+    taker.take(this.passedStill!.film.clone())
+    return true
   }
 
   private reportRender(frame: number, ms: number): void {

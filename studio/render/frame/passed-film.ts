@@ -6,13 +6,14 @@ import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { changeBt709Part } from '@/media/export/bt709-frame'
 import { intersect } from '@/media/frames/draw-media'
 import { filmPlanes, frameOfPlanes } from '@/media/frames/film-planes'
+import { SMALLEST_SIDE, stillPlanes } from '@/media/frames/still-planes'
 import type { FilmTaker } from '@/media/records'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { partAround } from '../layers/frame-part'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { lendVideoFrame, placementOf } from '../layers/source-picture'
 import { resolveTransitionSide } from '../layers/transition-drawing'
-import type { LayerRenderRequest, LayerStack } from '../records'
+import type { DecodedImage, LayerRenderRequest, LayerStack, RenderContext } from '../records'
 import type { FrameToCompose } from './compose-frame'
 import { type FilmEffect, filmEffectsOf } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
@@ -28,7 +29,7 @@ const SLACK = 0.5
 const SAME = 1e-5
 const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
 
-/** A film that fills the frame, one of two that fade over, or one above them. */
+/** A film or photo that fills the frame, one of two that fade over, or one above them. */
 interface Fill {
   request: LayerRenderRequest
   /** Of its picture, about the middle of the frame. */
@@ -39,16 +40,19 @@ interface Fill {
 }
 
 interface LentFilm extends Omit<FilmPart, 'planes'> {
-  film: VideoFrame
-  /** What the box shows of it, in shares of its sides; all of it when left out. */
-  part?: Rect
+  /** Null for a photo. */
+  film: VideoFrame | null
+  /** The film shows in the frame as it is. */
+  isWhole: boolean
   effects: readonly FilmEffect[]
+  /** Of what lies in the box. */
+  readPlanes(): Promise<Uint8Array<ArrayBuffer>> | Uint8Array<ArrayBuffer>
 }
 
 /**
- * Hands over the picture of a film that fills the frame: as its file has it where nothing changes it, else drawn on its
- * planes: scaled, graded, faded into the next one. Layers above it change only the pixels that they lie on. False for any
- * other frame.
+ * Hands over the picture of a film or photo that fills the frame: as the film's file has it where nothing changes it, else
+ * drawn on its planes: scaled, graded, faded into the next one. Layers above it change only the pixels that they lie on.
+ * False for any other frame.
  */
 export async function passFilm({ stack, tasks }: FrameToCompose, taker: FilmTaker): Promise<boolean> {
   const [lowest, ...above] = tasks
@@ -59,10 +63,10 @@ export async function passFilm({ stack, tasks }: FrameToCompose, taker: FilmTake
   const fills = await fillsOf(lowest, stack)
   if (fills.length === 0 || (fills.length > 1 && !canMix)) return false
   const isAlone = fills.length === 1 && above.length === 0
-  const staysAsFilmed = ({ part, effects }: LentFilm) => isAlone && !part && effects.length === 0
+  const staysAsFilmed = ({ isWhole, effects }: LentFilm) => isAlone && isWhole && effects.length === 0
   const lend = async (fill: Fill | null) => {
     const lent = fill && (await lendFilm(fill, stack))
-    if (!lent || taker.fits(lent.film, !staysAsFilmed(lent))) return lent
+    if (!lent?.film || taker.fits(lent.film, !staysAsFilmed(lent))) return lent
     lent.film.close()
     return null
   }
@@ -71,7 +75,7 @@ export async function passFilm({ stack, tasks }: FrameToCompose, taker: FilmTake
     Promise.all(above.map((task) => lend(insetOf(task, stack)))),
   ])
   const [first, fading] = covers
-  if (first && staysAsFilmed(first)) {
+  if (first?.film && staysAsFilmed(first)) {
     taker.take(first.film)
     return true
   }
@@ -81,7 +85,7 @@ export async function passFilm({ stack, tasks }: FrameToCompose, taker: FilmTake
     taker.take(await drawPlanes(first, fading ? [fading, ...layers] : layers, stack))
     return true
   } finally {
-    for (const lent of [...covers, ...insets]) lent?.film.close()
+    for (const lent of [...covers, ...insets]) lent?.film?.close()
   }
 }
 
@@ -105,7 +109,7 @@ async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
 }
 
 function insetOf(task: LayerTask, stack: LayerStack): Fill | null {
-  if (task.type !== 'item' || task.item.type !== 'video') return null
+  if (task.type !== 'item' || (task.item.type !== 'video' && task.item.type !== 'image')) return null
   const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   return { request, opacity: request.transform.opacity, isInset: true }
 }
@@ -120,7 +124,8 @@ async function lendFilm(
   const { width, height } = rctx.canvasSettings
   const frame = { x: 0, y: 0, width, height }
   const draw = buildItemDrawRequest(request.item, transform, renderFrame, rctx, { renderSpan })
-  const size = rctx.videoExtractors.get(draw.item.id)?.getDimensions()
+  const still = await opaqueStill(draw.item, rctx)
+  const size = still ?? rctx.videoExtractors.get(draw.item.id)?.getDimensions()
   if (!size) return null
   const drawn = placementOf(draw, { ...size, fit: 'contain' }, frame)
   if (!drawn?.sourceRect || !isUpright(drawn, transform)) return null
@@ -130,17 +135,34 @@ async function lendFilm(
   const place = intersect(scaledAbout(frame, to, scale), scaledAbout(frame, frame, scale))
   const box = partAround(place, frame)
   const effects = await filmEffectsOf(request.effects, rctx)
-  const film = effects && (await lendVideoFrame(draw, true))
-  if (!film) return null
-  const { x, y, width: shownWidth, height: shownHeight } = scaledAbout(frame, box, 1 / scale)
-  const [unitX, unitY] = [from.width / to.width / size.width, from.height / to.height / size.height]
+  if (!effects) return null
+  const shown = scaledAbout(frame, box, 1 / scale)
+  const [unitX, unitY] = [from.width / to.width, from.height / to.height]
   const part = {
-    x: from.x / size.width + (x - to.x) * unitX,
-    y: from.y / size.height + (y - to.y) * unitY,
-    width: shownWidth * unitX,
-    height: shownHeight * unitY,
+    x: from.x + (shown.x - to.x) * unitX,
+    y: from.y + (shown.y - to.y) * unitY,
+    width: shown.width * unitX,
+    height: shown.height * unitY,
   }
-  return { film, effects, box, place, opacity, part: isSame(part, WHOLE) ? undefined : part }
+  const lent = { effects, box, place, opacity }
+  if (still) return { ...lent, film: null, isWhole: false, readPlanes: () => stillPlanes(still, box, part) }
+  const film = await lendVideoFrame(draw, true)
+  if (!film) return null
+  const share = {
+    x: part.x / size.width,
+    y: part.y / size.height,
+    width: part.width / size.width,
+    height: part.height / size.height,
+  }
+  const isWhole = isSame(share, WHOLE)
+  return { ...lent, film, isWhole, readPlanes: () => filmPlanes(film, box, isWhole ? undefined : share) }
+}
+
+/** Of a photo without a transparent pixel. */
+async function opaqueStill(item: TimelineItem, rctx: RenderContext): Promise<DecodedImage | null> {
+  const picture = item.type === 'image' ? await rctx.ensureImageItemReady(item) : null
+  if (!picture?.still.isOpaque || picture.animation) return null
+  return Math.min(picture.still.width, picture.still.height) < SMALLEST_SIDE ? null : picture.still
 }
 
 function isUpright(
@@ -191,8 +213,8 @@ async function drawPlanes(
 }
 
 /** Of what lies in the film's box, with its effects. */
-async function changedPlanes({ film, box, part, effects }: LentFilm): Promise<Uint8Array<ArrayBuffer>> {
-  const planes = await filmPlanes(film, box, part)
+async function changedPlanes({ readPlanes, box, effects }: LentFilm): Promise<Uint8Array<ArrayBuffer>> {
+  const planes = await readPlanes()
   for (const change of effects) change(planes, box)
   return planes
 }

@@ -7,6 +7,7 @@ import { gifFrameCache } from '@/media/frames/animated-images'
 import { decodeStill } from '@/media/frames/decode-still'
 import { drawVectorPicture, imageElementSize, loadImageElement } from '@/media/frames/image-element'
 import { imageKeyOf } from '@/media/frames/item-sources'
+import { forgetStillPlanes } from '@/media/frames/still-planes'
 import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
 import { isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
@@ -128,5 +129,6 @@ async function fetchPicture(src: string): Promise<Blob> {
 /** The frames of an animation belong to their cache. */
 function closePicture({ still: { source } }: ItemPicture): void {
   retainedSources.delete(source)
+  forgetStillPlanes(source)
   if ('close' in source) source.close()
 }

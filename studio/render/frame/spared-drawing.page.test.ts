@@ -298,3 +298,44 @@ it('lays films over a blurred one on their planes, with the same pixels', async 
   const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
   expect(others.length / drawn.length).toBeLessThan(0.02)
 })
+
+it('enlarges and moves photos on their planes by less than a pixel, as the GPU does', async () => {
+  const drawing = new OffscreenCanvas(1001, 751)
+  const pen = drawing.getContext('2d')!
+  pen.fillStyle = '#4070a0'
+  pen.fillRect(0, 0, drawing.width, drawing.height)
+  for (let ring = 40; ring > 0; ring--) {
+    pen.fillStyle = `hsl(${ring * 9} 25% ${ring % 2 ? 35 : 65}%)`
+    pen.beginPath()
+    pen.ellipse(480, 390, ring * 12, ring * 9, ring / 9, 0, 7)
+    pen.fill()
+  }
+  const large = {
+    src: URL.createObjectURL(await drawing.convertToBlob({ type: 'image/jpeg' })),
+    mediaId: 'large',
+  }
+  for (const width of [322, 390.4, 501, 700.3, 1001, 1400]) {
+    const transform = { width, height: (width * 751) / 1001, x: 0.45, y: -0.7 }
+    const inset = { trackId: 'V2', transform: { width: 90, height: 67.5, x: 50.3, opacity: 0.8 } }
+    const composition = makeComposition([
+      makeSolid('large', '', { type: 'image', ...large, transform }),
+      makeSolid('inset', '', { type: 'image', ...large, ...inset }),
+    ])
+    await open(composition, true)
+    for (const frame of [4, 5]) {
+      const take = (picture: VideoFrame) => {
+        context.clearRect(0, 0, FRAME.width, FRAME.height)
+        context.drawImage(picture, 0, 0)
+        picture.close()
+      }
+      await renderer.renderFrame(frame, { fits: () => true, take })
+    }
+    const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    renderer.dispose()
+    const drawn = await pixelsOf(composition, 4)
+    const squares = drawn.reduce((sum, value, at) => sum + (value - given[at]!) ** 2, 0)
+    const decibels = 10 * Math.log10((255 ** 2 * drawn.length) / squares)
+    expect(decibels, `${width}`).toBeGreaterThan(35)
+    renderer.dispose()
+  }
+})
