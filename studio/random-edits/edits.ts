@@ -40,20 +40,24 @@ export interface Edit {
   run(): unknown
 }
 
-const itemsById = () => new Map(store().items.map((item) => [item.id, item]))
+/** The clips with what animates them. */
+const clipsById = () => {
+  const { keyframesByItemId } = KeyframesStore.getState()
+  return new Map(store().items.map((item) => [item.id, { item, keys: keyframesByItemId.get(item.id) }]))
+}
 
 /** What the agent reads after an edit is what the timeline then holds. */
 async function agent(tool: ToolName, args: object): Promise<void> {
-  const before = itemsById()
+  const before = clipsById()
   const { executor, call } = startRun()
   const { status, changedItemIds, data } = await call(tool, args).finally(() => executor.dispose())
-  const now = itemsById()
+  const now = clipsById()
   const changed = [...new Set([...before.keys(), ...now.keys()])].filter(
     (id) => !isSameData(before.get(id), now.get(id)),
   )
   expect(changedItemIds.toSorted(), `the receipt of ${tool}, ${status}`).toEqual(changed.toSorted())
   for (const clip of (data as { clips?: ClipSummary[] } | undefined)?.clips ?? []) {
-    expect(clip, `the receipt of ${tool}`).toEqual(summarizeClip(now.get(clip.id)!))
+    expect(clip, `the receipt of ${tool}`).toEqual(summarizeClip(now.get(clip.id)!.item))
   }
 }
 

@@ -11,11 +11,16 @@ interface Waiting {
   reject(error: Error): void
 }
 
+/** A browser lets a page that is quite clear draw but once a second, which is right only for one at rest. */
+const UNSEEN = '0.0001'
+const REST_AFTER_MS = 1000
+
 /** One sandboxed page with a scene in it, which draws one frame at a time. */
 export class CodeLayerRenderer {
   private readonly frame = document.createElement('iframe')
   private readonly channel = new MessageChannel()
   private waiting: Waiting | null = null
+  private resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly input: SessionInput,
@@ -30,7 +35,7 @@ export class CodeLayerRenderer {
     frame.setAttribute('sandbox', 'allow-scripts')
     frame.tabIndex = -1
     // As large as the scene: its units of the viewport and its media queries go by it.
-    frame.style.cssText = `position: absolute; border: 0; opacity: 0; width: ${input.width}px; height: ${input.height}px;`
+    frame.style.cssText = `position: absolute; border: 0; width: ${input.width}px; height: ${input.height}px;`
     frame.src = this.pageUrl
     let isLoaded = false
     frame.addEventListener('load', () => {
@@ -63,6 +68,8 @@ export class CodeLayerRenderer {
   }
 
   private awaitAnswer(): Promise<Exclude<PageAnswer, { type: 'failed' }>> {
+    clearTimeout(this.resting)
+    this.frame.style.opacity = UNSEEN
     return new Promise((resolve, reject) => {
       this.waiting = { resolve, reject }
     })
@@ -74,13 +81,21 @@ export class CodeLayerRenderer {
       this.fail(isSceneFault ? new GraphicSceneError(message) : new Error(message))
     } else {
       this.waiting?.resolve(answer)
-      this.waiting = null
+      this.rest()
     }
   }
 
   private fail(error: Error): void {
     this.waiting?.reject(error)
+    this.rest()
+  }
+
+  private rest(): void {
     this.waiting = null
+    clearTimeout(this.resting)
+    this.resting = setTimeout(() => {
+      this.frame.style.opacity = '0'
+    }, REST_AFTER_MS)
   }
 }
 

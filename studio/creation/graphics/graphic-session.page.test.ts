@@ -96,6 +96,7 @@ it('finds its pictures wherever the scene names them', async () => {
 it.each([
   ['waits for', 'return quobrixMotion.seekVideo(video, time)'],
   ['only sets', 'video.currentTime = time'],
+  ['sets and awaits', 'video.currentTime = time; return new Promise((end) => { video.onseeked = end })'],
 ])('shows the frame of a video whose time the scene %s, unless it is hidden', async (_, seek) => {
   const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 30, format: 'webm' })
   const bytes = new Uint8Array(await film.arrayBuffer())

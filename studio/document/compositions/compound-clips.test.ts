@@ -166,6 +166,7 @@ it('takes markers and what they set off along, and gives them back', () => {
       triggers: [trigger('b')],
     },
     { id: 'shared', frame: 70, color: '#fff', triggers: [trigger('before'), trigger('b')] },
+    { id: 'over', frame: 5, color: '#fff', triggers: [trigger('b')] },
     { id: 'plain', frame: 5, color: '#fff' },
   ]
   MarkersStore.getState().setMarkers(markers)
@@ -173,16 +174,19 @@ it('takes markers and what they set off along, and gives them back', () => {
   expect(inside?.markers).toEqual([
     { ...markers[0], frame: 20 },
     { ...markers[1], frame: 50, triggers: [trigger('b')] },
+    // Its zoom had ended before the clip began.
+    { ...markers[2], frame: 80 },
   ])
   expect(MarkersStore.getState().markers).toEqual([
     { ...markers[1], triggers: [trigger('before')] },
-    markers[2],
+    { id: 'over', frame: 5, color: '#fff' },
+    markers[3],
   ])
   const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
   dissolveCompoundClip(wrapper.id, still)
   const byId = new Map(MarkersStore.getState().markers.map((marker) => [marker.id, marker]))
-  expect([...byId.keys()].sort()).toEqual(['own', 'plain', 'shared'])
-  expect([byId.get('own'), byId.get('shared')]).toEqual(markers.slice(0, 2))
+  expect([...byId.keys()].sort()).toEqual(['over', 'own', 'plain', 'shared'])
+  expect(['own', 'shared', 'over'].map((id) => byId.get(id))).toEqual(markers.slice(0, 3))
 })
 
 it('gives clips back under their ids unless another clip still plays them', () => {

@@ -60,7 +60,8 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
   const innerTrackOf = new Map(Array.from(copies, ([id, track]) => [id, new Set([track.id])]))
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { width, height, backgroundColor, startFrame = 0 } = getTimelineForComposition(activeCompositionId)
-  const { leaving, staying } = divideMarkers(MarkersStore.getState().markers, chosenIds, span)
+  const { fps } = useTimelineStore.getState()
+  const { leaving, staying } = divideMarkers(MarkersStore.getState().markers, chosenIds, span, fps)
   const { compositions, getComposition } = CompositionsStore.getState()
   const composition: Composition = {
     id: newId(),
@@ -76,10 +77,8 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
       .filter(({ leftClipId, rightClipId }) => chosenIds.has(leftClipId) && chosenIds.has(rightClipId))
       .map((transition) => ({ ...transition, trackId: trackOf(transition.trackId) })),
     keyframes: keyframes.filter((container) => chosenIds.has(container.itemId)),
-    ...(leaving.length > 0 && {
-      markers: leaving.map((marker) => ({ ...marker, frame: Math.max(0, marker.frame - span.from) })),
-    }),
-    fps: useTimelineStore.getState().fps,
+    ...(leaving.length > 0 && { markers: leaving }),
+    fps,
     width,
     height,
     durationInFrames: span.end - span.from,
@@ -226,13 +225,11 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
         TransitionsStore.getState()._addTransition({ ...transition, trackId: trackOf(transition.trackId) })
       }
       const shownById = new Map(shown.map((item) => [item.id, item]))
+      const { markers: present, setMarkers } = MarkersStore.getState()
       const placedMarkers = returning.markers.flatMap(
-        (marker) => placeMarker(marker, outerFrame(marker.frame), clip, shownById) ?? [],
+        (marker) => placeMarker(marker, outerFrame(marker.frame), clip, shownById, present) ?? [],
       )
-      if (placedMarkers.length > 0) {
-        const { markers: present, setMarkers } = MarkersStore.getState()
-        setMarkers(joinMarkers(present, placedMarkers))
-      }
+      if (placedMarkers.length > 0) setMarkers(joinMarkers(present, placedMarkers))
       SelectionStore.getState().selectItems([...shownIds])
     },
     { compositionId: composition.id, itemCount: shown.length },

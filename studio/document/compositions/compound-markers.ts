@@ -1,16 +1,19 @@
 import { coversFrame } from '../core/item-rules'
 import { markerOrigin } from '../core/marker-commands'
 import { patchRecord } from '../core/patch-record'
-import type { Marker, TimelineItem } from '../records'
+import type { Marker, MarkerTrigger, TimelineItem } from '../records'
+import { triggerDurationFrames } from '../values/marker-effects'
+import type { Span } from './compound-tracks'
 
 /**
  * Markers go with the clips that they hang on, and so does what they set off on these clips. A marker that is divided
- * keeps its id on both sides, so that `joinMarkers` finds the halves.
+ * keeps its id on both sides, so that `joinMarkers` finds the halves. Those that leave count from the span's start.
  */
 export function divideMarkers(
   markers: readonly Marker[],
   leavingIds: ReadonlySet<string>,
-  span: { from: number; end: number },
+  span: Span,
+  fps: number,
 ): { leaving: Marker[]; staying: Marker[] } {
   const leaving: Marker[] = []
   const staying: Marker[] = []
@@ -21,11 +24,32 @@ export function divideMarkers(
     const isLeaving = losesClip && frame >= span.from && frame < span.end
     const taken = triggers.filter((trigger) => leavingIds.has(trigger.itemId))
     const left = triggers.filter((trigger) => !leavingIds.has(trigger.itemId))
-    if (isLeaving || taken.length > 0) leaving.push(partOf(marker, taken, isLeaving))
+    if (isLeaving || taken.length > 0) {
+      leaving.push({ ...partOf(marker, taken, isLeaving), frame: frameInside(marker, taken, span, fps) })
+    }
     if (!isLeaving || left.length > 0)
       staying.push(taken.length > 0 || losesClip ? partOf(marker, left, !losesClip) : marker)
   }
   return { leaving, staying }
+}
+
+/** No marker stands before a timeline begins: what was over by then waits behind its end, where nothing shows it. */
+function frameInside(
+  marker: Marker,
+  triggers: readonly MarkerTrigger[],
+  { from, end }: Span,
+  fps: number,
+): number {
+  if (marker.frame >= from) return marker.frame - from
+  const isOver = triggers.every(
+    (trigger) => passes(trigger) && marker.frame + triggerDurationFrames(marker, trigger, fps) <= from,
+  )
+  return isOver ? end - from : 0
+}
+
+/** It shows for a while; others hold clips and scenes in their places. */
+function passes({ kind }: MarkerTrigger): boolean {
+  return kind === 'zoom' || kind === 'emphasis'
 }
 
 /** The markers of a timeline with those that come back to it. */
@@ -41,16 +65,24 @@ export function joinMarkers(markers: readonly Marker[], returning: readonly Mark
   return [...joined.values()]
 }
 
-/** At its place beside the clips as they now lie; undefined when its moment is not shown. */
+/**
+ * At its place beside the clips as they now lie; undefined when its moment is not shown. A half that only waited outside
+ * still finds the other one.
+ */
 export function placeMarker(
   marker: Marker,
   frame: number,
   shown: Pick<TimelineItem, 'from' | 'durationInFrames'>,
   clips: ReadonlyMap<string, TimelineItem>,
+  present: readonly Marker[],
 ): Marker | undefined {
   const clip = clips.get(marker.clipId ?? '')
-  if (!coversFrame(shown, frame) || (marker.clipId && !clip)) return undefined
-  const triggers = marker.triggers?.filter(({ itemId }) => clips.has(itemId))
+  if (marker.clipId && !clip) return undefined
+  const isShown = coversFrame(shown, frame)
+  if (!isShown && (clip || !present.some(({ id }) => id === marker.id))) return undefined
+  const triggers = marker.triggers?.filter(
+    (trigger) => clips.has(trigger.itemId) && (isShown || passes(trigger)),
+  )
   return patchRecord<Marker>(marker, {
     frame,
     ...(clip && { clipOffset: frame - markerOrigin(clip) }),

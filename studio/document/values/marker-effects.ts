@@ -26,7 +26,7 @@ export function markerTriggersFor(
 }
 
 /** The marker's length, else the trigger's, else half a second. */
-function triggerDurationFrames(marker: Marker, trigger: MarkerTrigger, fps: number): number {
+export function triggerDurationFrames(marker: Marker, trigger: MarkerTrigger, fps: number): number {
   return marker.durationInFrames ?? trigger.durationInFrames ?? lengthInFrames(DEFAULT_TRIGGER_SECONDS, fps)
 }
 

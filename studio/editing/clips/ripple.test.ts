@@ -330,6 +330,25 @@ describe('linked clips stay in step', () => {
   })
 
   it.each([
+    ['go along past others that stay', 60, [10, 10, 60]],
+    ['stay with it where another clip is in its way', 12, [30, 30, 12]],
+  ])('and, where the track of the sound stands still, %s', (_, songFrom, places) => {
+    fillTimeline({
+      items: [
+        makeClip('title', 'V2', 0, 20),
+        makeClip('v', 'V1', 30, 60, { linkedGroupId: 'pair' }),
+        makeClip('a', 'A1', 30, 60, { linkedGroupId: 'pair' }),
+        makeClip('song', 'A1', songFrom, songFrom + 10),
+      ],
+      tracks: { A1: { syncLock: false } },
+    })
+    rippleDeleteItems(['title'])
+    const { itemById } = ItemsStore.getState()
+    expect(['v', 'a', 'song'].map((id) => itemById.get(id)!.from)).toEqual(places)
+    if (songFrom === 12) expect(closeGap('V1', 5)).toMatchObject({ reason: 'no-room' })
+  })
+
+  it.each([
     ['a gap closes', () => closeGap('V1', 15)],
     ['a clip on another track is deleted', () => rippleDeleteItems(['title'])],
   ])('and are refused where the sound is locked when %s', (_, edit) => {

@@ -1,5 +1,6 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstPlace } from '@/base/binary-search'
+import { groupBy } from '@/base/group-by'
 import { lastOf, lookUp } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
@@ -147,9 +148,10 @@ export function rippleDeleteItems(itemIds: readonly string[]): Outcome<EditResul
           inStep.has(trackId) ? intervals : mergeFrameIntervals(overlaps(intervals, ranges)),
         ),
       )
+      const along = takeLinkedAlong(items)
       return {
         ok: true,
-        affectedIds: [...new Set([...moved, ...rippled.affectedIds])],
+        affectedIds: [...new Set([...moved, ...rippled.affectedIds, ...along])],
         removedIds: [...idsOf(removed), ...rippled.removedIds],
       }
     },
@@ -166,42 +168,60 @@ function rippleRefusal(editedTrackIds: readonly string[], frame: number): Refusa
 }
 
 /**
- * The time that a deletion closes: all that it took away, or what came free on all of its tracks alike where linked
- * clips behind it would fall out of step.
+ * The time that a ripple closes: all that was taken away, or what came free on all of its tracks alike where linked
+ * clips behind it would fall out of step; nothing where those on a track that stands still cannot follow.
  */
 function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): FrameRange[] {
+  const editedIds = [...rangesOf.keys()]
   const taken = mergeFrameIntervals([...rangesOf.values()].flat())
-  if (keepsLinkedInStep([...rangesOf.keys()], taken)) return taken
+  const { isInStep, standing } = linkedClipsAfter(editedIds, taken)
+  if (isInStep) return taken
   const inStep = new Set(rippleTrackIds([]))
-  return taken.flatMap((range) => {
+  const free = taken.flatMap((range) => {
     const left = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
-      inStep.has(trackId) || overlaps([range], ranges).length > 0
-        ? itemsOn(trackId).map((item) => ({ start: item.from, end: itemEnd(item) }))
-        : [],
+      inStep.has(trackId) || overlaps([range], ranges).length > 0 ? itemsOn(trackId) : [],
     )
-    return freeRanges(range, mergeFrameIntervals(left))
+    const spans = [...left, ...standing].map((item) => ({ start: item.from, end: itemEnd(item) }))
+    return freeRanges(range, mergeFrameIntervals(spans))
   })
+  return linkedClipsAfter(editedIds, free).isHeldBack ? [] : free
 }
 
-function keepsLinkedInStep(trackIds: readonly string[], ranges: readonly FrameRange[]): boolean {
+interface LinkedClips {
+  isInStep: boolean
+  /** Some cannot follow those that they are linked with. */
+  isHeldBack: boolean
+  /** What lies on the tracks that hold them but stand still, and what is linked with it. */
+  standing: TimelineItem[]
+}
+
+/** What becomes of linked clips when the ranges are taken out. */
+function linkedClipsAfter(trackIds: readonly string[], ranges: readonly FrameRange[]): LinkedClips {
+  const isCut = ({ item }: Shift) => ranges.some(({ start, end }) => item.from < end && itemEnd(item) > start)
+  const rippled = rippleTrackIds(trackIds)
+    .flatMap(itemsOn)
+    .map((item) => ({ item, shift: framesRemovedBefore(ranges, item.from) }))
+  const moving = [...fitRanges(trackIds, ranges), ...rippled.filter((entry) => !isCut(entry))]
+  const along = shiftsAlong([...moving, ...rippled.filter(isCut)])
+  const cutGroups = new Set(rippled.filter(isCut).map(({ item }) => item.linkedGroupId))
+  const isHeldBack = along.some(({ item, isHeld }) => isHeld || cutGroups.has(item.linkedGroupId))
   const shiftOf = new Map<string, number>()
-  const wantedShift = ({ from }: TimelineItem) => framesRemovedBefore(ranges, from)
-  const isWhole = (item: TimelineItem) =>
-    ranges.every(({ start, end }) => item.from >= end || itemEnd(item) <= start)
-  const moving = [
-    ...fitRanges(trackIds, ranges),
-    ...rippleTrackIds(trackIds).flatMap((trackId) =>
-      itemsOn(trackId)
-        .filter(isWhole)
-        .map((item) => ({ item, shift: wantedShift(item) })),
-    ),
-  ]
-  return moving.every(({ item: { linkedGroupId }, shift }) => {
+  const moveAlike = moving.every(({ item: { linkedGroupId }, shift }) => {
     if (!linkedGroupId) return true
     const shared = shiftOf.get(linkedGroupId) ?? shift
     shiftOf.set(linkedGroupId, shared)
     return shift === shared
   })
+  const standingIds = new Set(along.map(({ item }) => item.trackId).filter((id) => !trackIds.includes(id)))
+  const groups = new Set([...standingIds].flatMap(itemsOn).flatMap((item) => item.linkedGroupId ?? []))
+  return {
+    isInStep: moveAlike && !isHeldBack,
+    isHeldBack,
+    standing: [
+      ...[...standingIds].flatMap(itemsOn),
+      ...rippled.flatMap(({ item }) => (groups.has(item.linkedGroupId ?? '') ? item : [])),
+    ],
+  }
 }
 
 /** What these ranges, in order, leave of one. */
@@ -225,16 +245,20 @@ function overlaps(ranges: readonly FrameRange[], others: readonly FrameRange[]):
 
 /** Closes the gap at the frame, on the tracks that move along too. */
 export function closeGap(trackId: string, frame: number): Outcome {
-  const gap = findGap(ItemsStore.getState().itemsByTrackId.get(trackId) ?? [], Math.max(0, Math.round(frame)))
+  const { items, itemsByTrackId } = ItemsStore.getState()
+  const gap = findGap(itemsByTrackId.get(trackId) ?? [], Math.max(0, Math.round(frame)))
   if (!gap) return { ok: false, reason: 'no-gap' }
   const locked = rippleRefusal([trackId], gap.end)
   if (locked) return locked
+  const intervals = closableRanges(new Map([[trackId, [gap]]]))
+  if (intervals.length === 0) return { ok: false, reason: 'no-room' }
   runHistoryCommand(
     'CLOSE_GAP',
     () => {
-      const { removedIds } = rippleDeleteRanges({ editedTrackIds: [trackId], intervals: [gap] })
+      const { removedIds } = rippleDeleteRanges({ editedTrackIds: [trackId], intervals })
       TransitionsStore.getState()._removeTransitionsForItems(removedIds)
-      closeRanges([trackId], [gap])
+      closeRanges([trackId], intervals)
+      takeLinkedAlong(items)
     },
     { trackId, frame },
   )
@@ -355,6 +379,43 @@ function closeRanges(trackIds: readonly string[], ranges: readonly FrameRange[])
   const moves = movesOf(fitRanges(trackIds, ranges))
   ItemsStore.getState()._moveItems(moves)
   return idsOf(moves)
+}
+
+/** After a ripple, given how the clips lay before it. */
+function takeLinkedAlong(before: readonly TimelineItem[]): string[] {
+  const { itemById, _moveItems } = ItemsStore.getState()
+  const shifts = before.flatMap((item): Shift[] => {
+    const now = itemById.get(item.id)
+    return now ? [{ item, shift: item.from - now.from }] : []
+  })
+  const moves = movesOf(shiftsAlong(shifts)).filter(({ id, from }) => itemById.get(id)?.from !== from)
+  _moveItems(moves)
+  return idsOf(moves)
+}
+
+/**
+ * On tracks that do not move along, clips still go after those that they are linked with and lie beside, unless another
+ * one is in their way.
+ */
+function shiftsAlong(shifts: readonly Shift[]): (Shift & { isHeld: boolean })[] {
+  if (!useTimelineStore.getState().linkedSelectionEnabled) return []
+  const shiftById = new Map(shifts.map((entry) => [entry.item.id, entry]))
+  const shiftsByGroup = groupBy(shifts, ({ item }) => item.linkedGroupId)
+  const inStep = new Set(rippleTrackIds([]))
+  return Array.from(ItemsStore.getState().itemsByTrackId).flatMap(([trackId, clips]) => {
+    if (inStep.has(trackId) || isTrackLocked(trackId)) return []
+    let end = 0
+    return clips.flatMap((clip) => {
+      const { item, shift: own } = shiftById.get(clip.id) ?? { item: clip, shift: 0 }
+      const beside = (item.linkedGroupId ? (shiftsByGroup.get(item.linkedGroupId) ?? []) : []).filter(
+        (other) => other.item.from < itemEnd(item) && item.from < itemEnd(other.item),
+      )
+      const wanted = Math.max(own, ...beside.map(({ shift }) => shift))
+      const shift = item.from - wanted >= end ? wanted : own
+      end = itemEnd(item) - shift
+      return beside.length > 0 ? [{ item, shift, isHeld: shift !== wanted }] : []
+    })
+  })
 }
 
 interface Shift {

@@ -297,6 +297,7 @@ describe('rippleTrimItem', () => {
 
   it.each([
     ['end', 20],
+    ['end', 35],
     ['start', -20],
   ] as const)(
     'stops where a clip before it, linked with a later one, would reach it: %s by %i',

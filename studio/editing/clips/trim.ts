@@ -1,7 +1,7 @@
 import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { patchItem } from '@/document/core/item-patch'
-import { buildNeighbourIndex, fitOwnedTextToClips } from '@/document/core/item-rules'
+import { buildNeighbourIndex, fitOwnedTextToClips, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { findRollCounterparts } from '@/document/core/linked-clips'
@@ -214,6 +214,12 @@ export function rippleClamp(
   const later = clipsBehind(targets)
   if (targets.every(followsItsClip) || refusesEdit(idsOf([...targets, ...later]))) return null
   const direction = edge === 'end' ? 1 : -1
+  // Linked with later clips, some before a target move along, up to it.
+  const gaps = targets.flatMap((target) =>
+    later
+      .filter((item) => item.trackId === target.trackId && item.from < target.from)
+      .map((item) => target.from - itemEnd(item)),
+  )
   const clamp: EditClamp = (frames) => {
     const allowed = targets.reduce((amount, target) => {
       const inSource = clampToSource(withRoomBefore(target, amount), edge, amount)
@@ -222,7 +228,8 @@ export function rippleClamp(
     if (later.length === 0) return allowed
     // What lies behind the targets moves with their end, and their start stays.
     const changed = targets.map((target) => patchItem(target, { durationInFrames: 1 }))
-    return direction * (freeShift(later, direction * allowed, { changed }) ?? 0) || 0
+    const shift = Math.min(direction * allowed, ...gaps)
+    return direction * (freeShift(later, shift, { changed }) ?? 0) || 0
   }
   return { targets, later, clamp }
 }

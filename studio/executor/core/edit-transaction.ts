@@ -3,13 +3,14 @@ import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
 import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/core/history'
+import { changedItemIds } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { captureEditorSnapshot, keepEqualRecords } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
-import type { TimelineItem } from '@/document/records'
+import type { EditorSnapshot, TimelineItem } from '@/document/records'
 import type { ToolResult } from '../records'
 import { asOneChange } from './document-signature'
 import { refuseInvalid } from './errors'
@@ -65,7 +66,7 @@ export function runAgentEdit<Data extends object>(
         keepEqualRecords(snapshot)
         markAgentOwnership(before, callId, allowOverride)
         checkLockedTracks(before, locked)
-        if (replacedItemIds(items).length > MAX_CHANGED_ITEMS) {
+        if (editedClipIds(snapshot).length > MAX_CHANGED_ITEMS) {
           refuseInvalid('This batch affects too many clips. Propose a smaller edit.')
         }
         return { data, summary: summarize?.(data) ?? summary }
@@ -76,15 +77,15 @@ export function runAgentEdit<Data extends object>(
 
   const isChanged = nextHistoryEntry('undo') !== lastEntry
   // What follows clips, such as their captions, moves when the command ends.
-  const changedItemIds = isChanged ? replacedItemIds(items) : []
-  const changed = new Set(changedItemIds)
+  const editedIds = isChanged ? editedClipIds(snapshot) : []
+  const changed = new Set(editedIds)
   const clips = ItemsStore.getState()
     .items.filter(({ id }) => changed.has(id))
     .slice(0, MAX_LISTED_CLIPS)
   return {
     summary: isChanged ? edit.summary : 'The timeline already matches this request.',
     changed: isChanged,
-    changedItemIds,
+    changedItemIds: editedIds,
     ...(isChanged && { undoToken: callId }),
     data: { ...edit.data, clips: clips.map(summarizeClip) },
   }
@@ -160,14 +161,16 @@ export function summarizeClip(item: TimelineItem): ClipSummary {
   }
 }
 
-/** Of the items that were added, removed or replaced. */
-function replacedItemIds(before: readonly TimelineItem[]): string[] {
-  const { items, itemById } = ItemsStore.getState()
-  if (items === before) return []
-  const kept = new Set(before)
-  const gone = before.filter((item) => itemById.get(item.id) !== item)
-  const arrived = items.filter((item) => !kept.has(item))
-  return [...new Set([...gone, ...arrived].map(({ id }) => id))]
+/** Of the clips that were added, removed or changed since, in themselves or in how they are animated. */
+export function editedClipIds(before: Pick<EditorSnapshot, 'items' | 'keyframes'>): string[] {
+  const { keyframes } = KeyframesStore.getState()
+  const [earlier, later] = [new Set(before.keyframes), new Set(keyframes)]
+  const animated = [
+    ...before.keyframes.filter((entry) => !later.has(entry)),
+    ...keyframes.filter((entry) => !earlier.has(entry)),
+  ]
+  const changed = changedItemIds(before.items, ItemsStore.getState().items)
+  return [...new Set([...changed, ...animated.map(({ itemId }) => itemId)])]
 }
 
 function checkLockedTracks(before: DocumentBefore, lockedTrackIds: ReadonlySet<string>): void {

@@ -9,9 +9,9 @@ import {
   stepEditorHistory,
 } from '@/document/core/history'
 import { changedItemIds } from '@/document/core/item-rules'
-import { ItemsStore } from '@/document/core/items-store'
 import { resolveTimeline } from '@/document/core/navigation-store'
 import type { HistoryEntry } from '@/document/records'
+import { editedClipIds } from '../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 
@@ -80,8 +80,7 @@ function commitStep(entry: HistoryEntry, direction: Direction): ToolResult {
   if (!stepEditorHistory(direction)) {
     throw new ToolCallError('stale', 'The edit history changed during review. Read it again.')
   }
-  const { items: before } = nextHistoryEntry(direction === 'undo' ? 'redo' : 'undo')!.beforeSnapshot
-  const changed = changedItemIds(before, ItemsStore.getState().items)
+  const changed = editedClipIds(nextHistoryEntry(direction === 'undo' ? 'redo' : 'undo')!.beforeSnapshot)
   const described = describeHistoryEntry(entry)
   return {
     changed: true,

@@ -1,5 +1,6 @@
 import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
+import { awaitSeekedPicture } from '../frames/seeked-picture'
 import { type ExtractedFrame, FRAME_SIZE, PICTURE_FORMAT } from './frame-messages'
 
 /** The last picture is still there shortly before the end. */
@@ -48,6 +49,7 @@ async function seek(video: HTMLVideoElement, seconds: number, signal: AbortSigna
   if (Math.abs(video.currentTime - time) <= SAME_TIME_SECONDS) return
   video.currentTime = time
   await eventOf(video, 'seeked', 'Video seek failed during filmstrip fallback', signal)
+  await awaitSeekedPicture(video, time)
 }
 
 function eventOf(video: HTMLVideoElement, name: string, failure: string, signal: AbortSignal): Promise<void> {

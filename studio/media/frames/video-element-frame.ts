@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { drawHdrSource, hdrSourceColorOf, withCapturedVideoFrame } from '@/effects/hdr-source'
 import { drawPicture, type LayerDraw, leavePending } from './layer-draw'
+import { awaitSeekedPicture } from './seeked-picture'
 import { settledWithin } from './video-readiness'
 
 /** The last picture is still there shortly before the end. */
@@ -26,7 +27,10 @@ export async function drawFromVideoElement(layer: LayerDraw): Promise<boolean> {
   const waits = render.renderMode !== 'preview'
   if (Math.abs(video.currentTime - seconds) > RESEEK_SECONDS[render.renderMode]) {
     video.currentTime = seconds
-    if (waits) await eventWithin(video, ['seeked'], SEEK_WAIT_MS)
+    if (waits) {
+      await eventWithin(video, ['seeked'], SEEK_WAIT_MS)
+      await awaitSeekedPicture(video, seconds)
+    }
   }
   if (waits && video.readyState < HAVE_CURRENT_DATA) {
     await eventWithin(video, ['canplay', 'loadeddata'], PICTURE_WAIT_MS)

@@ -1,3 +1,4 @@
+import { awaitSeekedPicture } from '@/media/frames/seeked-picture'
 import { accessorsOf } from './accessors'
 import type { FrameUndo } from './frame-undo'
 import type { ScenePage } from './load-scene'
@@ -12,23 +13,38 @@ const INTO_FRAME = 0.001
 /** Seconds. The very end of a video shows nothing. */
 const BEFORE_END = 0.000001
 
-/** Makes a seek to the start of a frame show that frame, not the one before; scripts read the time that they set. */
+/** The browser's own; scenes get others. */
+const { get: readTime, set: writeTime } = accessorsOf(HTMLMediaElement.prototype, 'currentTime')
+/** The time that a script set last, and the one that the browser went to. */
+const seeks = new WeakMap<HTMLMediaElement, { asked: number; reached: number }>()
+
+/**
+ * Makes a seek to the start of a frame show that frame, not the one before, and end when its picture can be drawn.
+ * Scripts read the time that they set.
+ */
 export function seekIntoFrames(): void {
-  const { get, set } = accessorsOf(HTMLMediaElement.prototype, 'currentTime')
-  const seeks = new WeakMap<HTMLMediaElement, { asked: number; reached: number }>()
+  async function endSeek(this: HTMLMediaElement, event: Event) {
+    if (!event.isTrusted || !(this instanceof HTMLVideoElement)) return
+    event.stopImmediatePropagation()
+    // The next seek, which may have begun already, ends with an event of its own.
+    if (!this.seeking) await awaitPicture(this)
+    if (!this.seeking) this.dispatchEvent(new Event('seeked'))
+  }
   Object.defineProperty(HTMLMediaElement.prototype, 'currentTime', {
     configurable: true,
     enumerable: true,
     get(this: HTMLMediaElement) {
-      const time: number = get.call(this)
+      const time: number = readTime.call(this)
       const seek = seeks.get(this)
       return seek?.reached === time ? seek.asked : time
     },
     set(this: HTMLMediaElement, value: unknown) {
       const asked = Number(value)
       const last = Number.isFinite(this.duration) ? this.duration - BEFORE_END : Number.POSITIVE_INFINITY
-      set.call(this, Math.max(asked, Math.min(asked + INTO_FRAME, last)))
-      seeks.set(this, { asked, reached: get.call(this) })
+      // Before the listeners of the scene, and once however often it seeks.
+      this.addEventListener('seeked', endSeek, true)
+      writeTime.call(this, Math.max(asked, Math.min(asked + INTO_FRAME, last)))
+      seeks.set(this, { asked, reached: readTime.call(this) })
     },
   })
 }
@@ -43,8 +59,13 @@ export async function settleVideos({ root, motion }: ScenePage, time: number): P
     settled.add(video)
     if (followers.has(video)) await motion.seekVideo(video, time, { loop: video.loop })
     else if (video.seeking || isLoading(video)) await motion.seekVideo(video, currentTime)
+    await awaitPicture(video)
   }
   await Promise.all(Array.from(root.querySelectorAll('video'), settle))
+}
+
+function awaitPicture(video: HTMLVideoElement): Promise<void> {
+  return awaitSeekedPicture(video, seeks.get(video)?.reached ?? readTime.call(video))
 }
 
 function isLoading({ readyState, networkState }: HTMLVideoElement): boolean {

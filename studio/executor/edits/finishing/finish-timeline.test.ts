@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
-import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { HistoryStore, nextHistoryEntry, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
@@ -657,6 +657,18 @@ it('writes nothing when a later operation fails, and all of a batch as one step'
   expect(ItemsStore.getState().items).toEqual(items)
   expect(await finish(crop, fade)).toMatchObject({ status: 'success', data: { operations: 2 } })
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
+})
+
+it('names a clip of which only the keys changed, also when that is undone', async () => {
+  const { call } = startRun()
+  const keyframes = [{ frame: 15, keyframeId: null, value: 0.5, easing: 'linear' }]
+  const operations = [{ type: 'set_keyframes', itemId: 'b', property: 'opacity', keyframes }]
+  expect(await call('finish_timeline', { summary: 'Fade', operations })).toMatchObject({
+    changedItemIds: ['b'],
+    data: { clips: [{ id: 'b' }] },
+  })
+  const { id } = nextHistoryEntry('undo')!
+  expect(await call('undo_edit', { entryId: id })).toMatchObject({ changedItemIds: ['b'] })
 })
 
 it('names the other clips that a caption correction reaches', async () => {

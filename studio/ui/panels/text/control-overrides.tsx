@@ -84,7 +84,7 @@ function OverrideRow({ item, control, source }: OverrideRowProps) {
       tooltip={isOverridden ? translate('editor.compositionControls.overridden', { name }) : undefined}
       headerAction={reset}
     >
-      <LineField key={value} name={name} value={value} onCommit={change} />
+      <LineField name={name} value={value} onCommit={change} />
     </PropertyRow>
   )
 }

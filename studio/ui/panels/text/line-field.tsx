@@ -9,26 +9,32 @@ interface LineFieldProps {
   onCommit(text: string): void
 }
 
-/** Committed when it is left; Escape brings back what was there. Give it another key when the value changes. */
+/**
+ * Committed by Enter, which does not leave it: what is typed on would run as shortcuts. Escape brings back what was there
+ * and leaves.
+ */
 export function LineField({ name, value, maxLength, onCommit }: LineFieldProps) {
-  const [draft, setDraft] = useState(value)
+  const [draft, setDraft] = useState<string | null>(null)
+  const commit = (text: string) => {
+    setDraft(null)
+    if (text !== value) onCommit(text)
+  }
   return (
     <CompactInput
       aria-label={name}
       dir="auto"
       maxLength={maxLength}
-      value={draft}
+      value={draft ?? value}
       onChange={({ target }) => setDraft(target.value)}
-      onBlur={({ target }) => {
-        setDraft(target.value)
-        if (target.value !== value) onCommit(target.value)
-      }}
+      onBlur={({ target }) => commit(target.value)}
       onKeyDown={(event) => {
         event.stopPropagation()
-        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        const { key, currentTarget: field, nativeEvent } = event
+        if (key === 'Enter' && !nativeEvent.isComposing) commit(field.value)
+        if (key !== 'Escape') return
         // Leaving the field reads what stands there.
-        if (event.key === 'Escape') event.currentTarget.value = value
-        event.currentTarget.blur()
+        field.value = value
+        field.blur()
       }}
     />
   )

@@ -121,7 +121,6 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
     <>
       <PropertyRow label={translate('captionEditor.styleName')}>
         <LineField
-          key={animator.name}
           name={translate('captionEditor.styleName')}
           value={animator.name}
           maxLength={80}

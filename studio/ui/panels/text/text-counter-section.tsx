@@ -74,7 +74,6 @@ export function TextCounterSection({ item }: { item: TextItem }) {
           {(['prefix', 'suffix'] as const).map((field) => (
             <PropertyRow key={field} label={translate(`textPanel.counter.${field}`)}>
               <LineField
-                key={counter[field]}
                 name={translate(`textPanel.counter.${field}`)}
                 value={counter[field] ?? ''}
                 maxLength={LONGEST_AFFIX}

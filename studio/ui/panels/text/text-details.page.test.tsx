@@ -67,6 +67,14 @@ test('the number in the text counts', async () => {
   await open('Counter')
   await userEvent.click(page.getByRole('switch', { name: 'Count' }))
   expect(title().textCounter).toEqual({ value: 1250.5, decimals: 2, prefix: 'Save ', suffix: ' today' })
+  const prefix = page.getByRole('textbox', { name: 'Before' })
+  await userEvent.fill(prefix, 'Only')
+  await userEvent.keyboard('{Enter}')
+  expect(title().textCounter?.prefix).toBe('Only')
+  await userEvent.keyboard(' now')
+  await expect.element(prefix).toHaveValue('Only now')
+  await userEvent.keyboard('{Escape}')
+  expect([title().textCounter?.prefix, document.activeElement]).toEqual(['Only', document.body])
 })
 
 test('other words from a frame on are typed there, and the first ones stay', async () => {
