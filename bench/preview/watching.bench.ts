@@ -65,10 +65,12 @@ function measure(name: string, act: () => Promise<unknown>): void {
     )
     const gaps = pictures.slice(1).map((time, at) => time - pictures[at]!)
     const longest = Math.round(Math.max(0, ...gaps))
+    const task = after.task - before.task
+    const perPicture = (task / Math.max(1, pictures.length)).toFixed(1)
     rows.push(
       `${name}: ${waits ?? `${pictures.length} pictures, longest wait ${longest} ms`}`,
       `  decodes: ${packets.length} of ${frames} frames (${decoders.join(', ')})`,
-      `  main thread: ${after.task - before.task} ms, of these ${after.script - before.script} ms script`,
+      `  main thread: ${task} ms, ${perPicture} for each picture, of these ${after.script - before.script} ms script`,
     )
     await delay(SETTLED_MS)
   })

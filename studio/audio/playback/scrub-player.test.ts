@@ -1,6 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { Composition, TimelineItem, Track } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
 import { soundTrack } from '../mixdown/mix-fixture'
 import { pickScrubSource, scrubSourceTime, scrubWindowPeaks } from './scrub-player'
 
@@ -20,6 +22,15 @@ it('hears a sound clip before the sound of a video above it', () => {
   expect(pick(items, tracks)).toMatchObject({ item: { id: 'music' }, timeSeconds: 1 })
   expect(pick(items, tracks)!.gain).toBeCloseTo(0.1)
   expect(pick(items, [tracks[0]!, { ...tracks[1]!, muted: true }])!.item.id).toBe('film')
+})
+
+it('hears the film below one without sound', () => {
+  const { replaceMediaItems } = MediaLibraryStore.getState()
+  replaceMediaItems([{ id: 'm-mute', mimeType: 'video/mp4' } as MediaMetadata])
+  onTestFinished(() => replaceMediaItems([]))
+  const tracks = [soundTrack('v1'), soundTrack('v2', { order: 5 })]
+  expect(pick([clip('mute', 'v1')], tracks)).toBeNull()
+  expect(pick([clip('mute', 'v1'), clip('film', 'v2')], tracks)!.item.id).toBe('film')
 })
 
 it('hears nothing beside a solo track that is silent there', () => {

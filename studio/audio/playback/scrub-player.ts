@@ -8,6 +8,7 @@ import { itemGainOverride } from '@/document/core/live-gains'
 import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { Composition, TimelineItem, Track } from '@/document/records'
 import { fadeGainAtFrame } from '@/document/values/fades'
+import { isSilentMedia } from '@/storage/library/media-lookup'
 import { volumeGain } from '../gains'
 
 /** The one clip to hear while the playhead is dragged. */
@@ -216,7 +217,7 @@ export function createScrubPlayer(): ScrubPlayer {
 }
 
 function hasMediaSound(item: TimelineItem): boolean {
-  if (!item.mediaId) return false
+  if (!item.mediaId || isSilentMedia(item.mediaId)) return false
   return item.type === 'audio' || (item.type === 'video' && !item.embeddedAudioMuted)
 }
 

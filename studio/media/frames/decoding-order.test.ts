@@ -31,3 +31,12 @@ it.each([
   const large = framesAround(10, lookahead, 7680 * 4320 * 4)
   expect(large.before).toEqual(before.slice(-1))
 })
+
+it.each([
+  ['close to the key frame', 6, 1280, 8],
+  ['far from it', 60, 1280, 30],
+  ['of large frames', 60, 3840, 6],
+])('keeps half of the way where a backward scrub goes on, %s', (_, passed, width, count) => {
+  const { before } = framesAround(100, [99, 101], ((width * width * 9) / 16) * 4, passed)
+  expect(before).toEqual(row(100 - count, 99))
+})

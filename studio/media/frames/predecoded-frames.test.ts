@@ -40,11 +40,11 @@ it('finds the frame that shows at a moment, or the nearest', () => {
   expect(getCachedPredecodedBitmap('a', 1.1, 0, 'display-p3')).toBeNull()
 })
 
-it('keeps 12 frames of each of 8 sources and closes the others', () => {
-  const frames = Array.from({ length: 14 }, (_, at) => store('a', at))
+it('keeps 120 small frames of each of 8 sources and closes the others', () => {
+  const frames = Array.from({ length: 122 }, (_, at) => store('a', at))
   expect(frames.map(isOpen)).toEqual(frames.map((_, at) => at >= 2))
-  const again = store('a', 13.004)
-  expect([isOpen(frames[13]!), isOpen(again)]).toEqual([false, true])
+  const again = store('a', 121.004)
+  expect([isOpen(frames[121]!), isOpen(again)]).toEqual([false, true])
   const others = Array.from({ length: 8 }, (_, at) => store(`other-${at}`, 0))
   expect(isOpen(again)).toBe(false)
   expect(others.every(isOpen)).toBe(true)

@@ -32,8 +32,11 @@ export interface PreviewSource {
 /** Times this close show one frame. */
 export const SAME_FRAME_SECONDS = 0.008
 const MAX_SOURCES = 8
-const FRAMES_A_SOURCE = 12
 const MAX_BYTES = 512 * 1024 * 1024
+/** Of one source: as many frames as fit, within these bounds. */
+const SOURCE_BYTES = MAX_BYTES / 2
+const FEWEST_FRAMES = 12
+const MOST_FRAMES = 120
 const DEFAULT_WAIT_MS = 12
 
 type Picture = { bitmap: ImageBitmap }
@@ -41,8 +44,7 @@ type Picture = { bitmap: ImageBitmap }
 const cacheOptions = {
   maxEntries: MAX_SOURCES,
   maxBytes: MAX_BYTES,
-  sizeOf: (frames: Picture[]) =>
-    frames.reduce((sum, { bitmap }) => sum + bitmap.width * bitmap.height * 4, 0),
+  sizeOf: (frames: Picture[]) => frames.reduce((sum, frame) => sum + bytesOf(frame), 0),
   onEvict(frames: Picture[]) {
     for (const { bitmap } of frames) bitmap.close()
   },
@@ -129,13 +131,14 @@ export function storeFallbackFrame(
   bitmap: ImageBitmap,
 ): void {
   const standIn = { timestamp: seconds, pictureTimestamp: pictureSeconds, bitmap }
-  addFrame(standInsBySource, src, standIn, FRAMES_A_SOURCE, () => true)
+  addFrame(standInsBySource, src, standIn, FEWEST_FRAMES, () => true)
 }
 
 /** Takes the bitmap. A row that is decoded at once may be longer than what is kept otherwise. */
-export function storePredecodedFrame(src: string, frame: PredecodedFrame, capacity = FRAMES_A_SOURCE): void {
+export function storePredecodedFrame(src: string, frame: PredecodedFrame, capacity = FEWEST_FRAMES): void {
   const isSameColor = (other: PredecodedFrame) => other.colorSpace === frame.colorSpace
-  addFrame(decodedBySource, src, frame, Math.max(capacity, FRAMES_A_SOURCE), isSameColor)
+  const fitting = Math.min(MOST_FRAMES, Math.floor(SOURCE_BYTES / bytesOf(frame)))
+  addFrame(decodedBySource, src, frame, Math.max(capacity, FEWEST_FRAMES, fitting), isSameColor)
   for (const { src: published } of publishedSources) touchSource(published)
 }
 
@@ -192,6 +195,10 @@ export function releasePredecodedBitmaps(src?: string): void {
     if (src === undefined) cache.clear()
     else cache.delete(src)
   }
+}
+
+function bytesOf({ bitmap }: Picture): number {
+  return bitmap.width * bitmap.height * 4
 }
 
 function wantedTimes(src: string): readonly number[] {

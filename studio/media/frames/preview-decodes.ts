@@ -32,6 +32,8 @@ interface ActiveRequest extends ActiveFrameRequest {
   resolve(bitmap: ImageBitmap | null): void
   ending: AbortController
   startedAt: number
+  /** It came before the one before it was decoded. */
+  isHasty: boolean
 }
 
 /** Beside the worker for what the preview wants right now. */
@@ -40,6 +42,7 @@ const MAX_QUEUED_SOURCES = 8
 const IDLE_MS = 30_000
 /** A quick decode is worth waiting for; a slower one makes way for what is wanted now. */
 const OVERTAKE_AFTER_MS = 150
+const RUN_LEAD_FRAMES = 6
 
 const log = createLogger('PreviewDecodes')
 
@@ -116,7 +119,7 @@ export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBi
   const done = new Promise<ImageBitmap | null>((settle) => {
     resolve = settle
   })
-  const life = { ending: new AbortController(), startedAt: 0 }
+  const life = { ending: new AbortController(), startedAt: 0, isHasty: running !== undefined }
   queuedBySource.set(src, { ...request, ...life, workingColorSpace, done, resolve })
   if (queuedBySource.size > MAX_QUEUED_SOURCES) supersede(firstOf([...queuedBySource.values()]))
   startQueued()
@@ -177,10 +180,10 @@ function startQueued(): void {
 }
 
 async function runActive(request: ActiveRequest): Promise<void> {
-  const { src, timestamp, workingColorSpace, ending } = request
+  const { src, timestamp, workingColorSpace, ending, isHasty } = request
   request.startedAt = performance.now()
   void requestFallbackFrame(request)
-  const before = missingTimes(src, timesAround(request).before, workingColorSpace)
+  const before = missingTimes(src, timesAround(request, isHasty).before, workingColorSpace)
   await decodeRow(activeWorker, src, [...before, timestamp], workingColorSpace, ending.signal)
   runningBySource.delete(src)
   startQueued()
@@ -216,13 +219,13 @@ async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest
 /** With the decoder that has just been there. It makes way for whatever else is wanted. */
 function lookAhead(request: ActiveFrameRequest): void {
   const { src, workingColorSpace = 'srgb' } = request
-  const { before, after } = timesAround(request)
+  const { before, after } = timesAround(request, true)
   const missing = (times: readonly number[]) =>
     missingTimes(src, times, workingColorSpace).filter(
       (time) => !inflightByFrame.has(frameKey(src, time, workingColorSpace)),
     )
-  // Backward the next run is due once the last one is used up.
-  const isRunDue = after.length === 0 && missing(before.slice(-1)).length > 0
+  // Backward the next run is due shortly before the last one is used up.
+  const isRunDue = after.length === 0 && missing(before.slice(-RUN_LEAD_FRAMES)).length > 0
   const rows = isRunDue ? [missing(before)] : missing(after).map((time) => [time])
   if (rows.length === 0) return
   const known = lookaheadsBySource.get(src)
@@ -231,9 +234,10 @@ function lookAhead(request: ActiveFrameRequest): void {
   for (const row of rows) void decodeRow(activeWorker, src, row, workingColorSpace, ending.signal)
 }
 
-function timesAround({ src, timestamp, lookaheadTimestamps = [] }: ActiveFrameRequest) {
+function timesAround({ src, timestamp, lookaheadTimestamps = [] }: ActiveFrameRequest, goesOn: boolean) {
   const { width = 1920, height = 1080 } = getMediaMetadataById(getMediaIdByUrl(src)) ?? {}
-  return framesAround(timestamp, lookaheadTimestamps, width * height * 4)
+  const passedSeconds = goesOn ? timestamp - (nearestKeyframeTimeBefore(src, timestamp, 0) ?? timestamp) : 0
+  return framesAround(timestamp, lookaheadTimestamps, width * height * 4, passedSeconds)
 }
 
 /** Ascending. */
@@ -272,7 +276,8 @@ function decodeRow(
     const entries = await worker.decode({ src, timestamps, picture }, signal)
     forget()
     stopWhenIdle()
-    for (const entry of entries) store(src, entry, colorSpace)
+    // A run is scrubbed over from its end, and what was stored first is dropped first.
+    for (const entry of entries.reverse()) store(src, entry, colorSpace)
     return entries.length > 0
   }
   const keys = timestamps.map((timestamp) => frameKey(src, timestamp, colorSpace))

@@ -6,7 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { documentPorts } from '@/document/load/ports'
-import type { TimelineItem } from '@/document/records'
+import type { TimelineItem, Transition } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { requestCachedDevice } from '@/gpu/device'
 import { pixelAt } from '@/gpu/pixels-fixture'
@@ -14,7 +14,7 @@ import { frameEngineHas } from '@/media/frames/frame-engine'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { DeviceScenePass } from '@/scene3d/pass/device-pass'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
-import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
+import { makeCompoundClip, makeNested, makeSolid, makeTransition } from '../frame/frame-fixture'
 import { RenderOrchestrator } from '../frame/orchestrator'
 import { View3DStore } from '../frame/view-3d-store'
 import { itemOf, openTestProject } from './open-project-fixture'
@@ -220,18 +220,23 @@ it('plays to the end, with every frame in its time, and begins anew', async () =
 })
 
 /** A clip of 90 frames that each show their number. */
-async function openFilm(mediaId: string, others: TimelineItem[] = []): Promise<void> {
+async function openFilm(
+  mediaId: string,
+  others: TimelineItem[] = [],
+  { from = 0, transitions = [] as Transition[] } = {},
+): Promise<void> {
   mediaBlobUrls.acquire(mediaId, await makeTestVideo({ ...SIZE, fps: 30, frames: 90, format: 'mp4' }))
   const source = { mediaId, sourceStart: 0, sourceFps: 30, sourceDuration: 90, sourceWidth: 160 }
   const fields = {
     type: 'video',
+    from,
     embeddedAudioMuted: true,
     ...source,
     sourceHeight: 90,
     durationInFrames: 90,
     transform: SIZE,
   }
-  openTestProject(SIZE, { items: [...others, makeSolid('film', '', fields)] })
+  openTestProject(SIZE, { items: [...others, makeSolid('film', '', fields)], transitions })
   await mount()
 }
 
@@ -239,13 +244,13 @@ const picture = () => readFrameNumber(screen())
 const showsPicture = (frame: number) => vi.waitFor(() => expect(picture()).toBe(frame))
 
 /** Decoders get their requests only once the answered function is called. */
-function holdDecoders(): () => void {
+function holdDecoders(requests = /preseek|plan/): () => void {
   const post = Worker.prototype.postMessage
   const held: (() => void)[] = []
   const spy = vi.spyOn(Worker.prototype, 'postMessage')
   spy.mockImplementation(function (this: Worker, message, options) {
     const send = () => post.call(this, message, options as StructuredSerializeOptions)
-    if (/preseek|plan/.test(message.type)) held.push(send)
+    if (requests.test(message.type)) held.push(send)
     else send()
   })
   return () => {
@@ -322,4 +327,16 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
   expect(back.filter(({ frame, picture }) => picture! < frame!)).toEqual([])
   expect(pictures(there)).toEqual(pictures(there).toSorted((a, b) => a - b))
   expect(pictures(back)).toEqual(pictures(back).toSorted((a, b) => b - a))
+})
+
+it('leaves a standing picture alone while the next transition waits for its film', async () => {
+  const release = holdDecoders(/plan/)
+  const first = makeSolid('first', '#ff0000', { durationInFrames: 35 })
+  await openFilm('next', [first], { from: 35, transitions: [makeTransition('first', 'film')] })
+  await shows('255 0 0')
+  const drawn = vi.spyOn(screen().getContext('2d')!, 'drawImage')
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  // Once more when the renderer is ready, but not over and over.
+  expect(drawn.mock.calls.length).toBeLessThan(4)
+  release()
 })

@@ -315,6 +315,8 @@ export class PreviewSession {
     }
     // While a standing frame is decoded, other pictures stand in.
     if (!this.decodes.isWaiting && playbackFramesAt(drawnTimeline(), frame) === 'awaited') {
+      // Waiting for a frame that is drawn ahead would draw the standing one over and over.
+      if (this.shown.mode === 'paused' && frame !== this.shown.frame) return null
       this.isWaiting = true
       this.schedule()
       return null

@@ -42,7 +42,7 @@ export const canvasTheme = oncePerTheme(readCanvasTheme)
 export const waveformColor = oncePerTheme((canvas) => getComputedStyle(canvas).color)
 
 /** Reading styles in the middle of a gesture is dear. */
-function oncePerTheme<Look>(read: (element: HTMLElement) => Look): (element: HTMLElement) => Look {
+export function oncePerTheme<Look>(read: (element: HTMLElement) => Look): (element: HTMLElement) => Look {
   let known: { theme: string; look: Look } | null = null
   return (element) => {
     const { className, dataset } = document.documentElement

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { context2D } from '@/base/canvas-pool'
 import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { oncePerTheme } from '../clips/canvas-theme'
 import { createMeterLoop, type MeterChannel, type MeterLevels } from './meter-motion'
 import './level-meter.css'
 
@@ -28,17 +29,13 @@ interface LevelMeterProps {
 export function LevelMeter({ label, className, readLevels, onOtherSound }: LevelMeterProps) {
   const canvas = useElement<HTMLCanvasElement>()
   useEffect(() => {
-    const { draw, readColors } = createPainter(canvas.current)
-    const loop = createMeterLoop(readLevels, draw)
-    const start = () => {
-      readColors()
-      loop.wake()
-    }
-    if (PlaybackStore.getState().isPlaying) start()
+    const loop = createMeterLoop(readLevels, createPainter(canvas.current))
+    const wake = () => loop.wake()
+    if (PlaybackStore.getState().isPlaying) wake()
     const unsubscribe = PlaybackStore.subscribe(({ isPlaying }, previous) => {
-      if (isPlaying && !previous.isPlaying) start()
+      if (isPlaying && !previous.isPlaying) wake()
     })
-    const unsubscribeOther = onOtherSound?.(start)
+    const unsubscribeOther = onOtherSound?.(wake)
     return () => {
       unsubscribe()
       unsubscribeOther?.()
@@ -57,36 +54,39 @@ export function LevelMeter({ label, className, readLevels, onOtherSound }: Level
   )
 }
 
+const meterColors = oncePerTheme((canvas) => {
+  const style = getComputedStyle(canvas)
+  return {
+    zones: ZONES.map(({ color }) => style.getPropertyValue(color)),
+    mark: style.getPropertyValue('--text-secondary'),
+  }
+})
+
 function createPainter(canvas: HTMLCanvasElement) {
   const context = context2D(canvas)
-  const colors = ZONES.map(() => '')
-  let markColor = ''
   const drawBar = ({ displayPercent, peakPercent }: MeterChannel, y: number) => {
+    const colors = meterColors(canvas)
     const pixelsPerPercent = SIZE.width / 100
     for (let zone = 0; zone < ZONES.length; zone++) {
       const from = ZONES[zone]!.from
       const to = Math.min(displayPercent, ZONES[zone + 1]?.from ?? 100)
       if (to <= from) break
-      context.fillStyle = colors[zone]!
+      context.fillStyle = colors.zones[zone]!
       context.fillRect(from * pixelsPerPercent, y, (to - from) * pixelsPerPercent, BAR_HEIGHT)
     }
     if (peakPercent < 1) return
-    context.fillStyle = markColor
+    context.fillStyle = colors.mark
     context.fillRect(Math.min(SIZE.width, peakPercent * pixelsPerPercent) - 2, y, 2, BAR_HEIGHT)
   }
-  return {
-    draw(left: MeterChannel, right: MeterChannel) {
-      context.clearRect(0, 0, SIZE.width, SIZE.height)
-      drawBar(left, 0)
-      drawBar(right, SIZE.height - BAR_HEIGHT)
-    },
-    /** They differ between the themes. */
-    readColors() {
-      const style = getComputedStyle(canvas)
-      ZONES.forEach(({ color }, zone) => {
-        colors[zone] = style.getPropertyValue(color)
-      })
-      markColor = style.getPropertyValue('--text-secondary')
-    },
+  let drawn = ''
+  return (left: MeterChannel, right: MeterChannel) => {
+    const percents = [left, right].flatMap(({ displayPercent, peakPercent }) => [displayPercent, peakPercent])
+    const look = percents.map((percent) => Math.round((percent * SIZE.width) / 100)).join()
+    // Each drawing has the browser lay out and paint the page around it.
+    if (look === drawn) return
+    drawn = look
+    context.clearRect(0, 0, SIZE.width, SIZE.height)
+    drawBar(left, 0)
+    drawBar(right, SIZE.height - BAR_HEIGHT)
   }
 }
