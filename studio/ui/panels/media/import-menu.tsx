@@ -113,7 +113,7 @@ function AddressDialog({ onClose }: { onClose(): void }) {
             onChange={({ target }) => setAddress(target.value)}
           />
           {error && (
-            <p role="alert" className="quobrix-import-error">
+            <p role="alert" className="quobrix-media-import-error">
               {error}
             </p>
           )}

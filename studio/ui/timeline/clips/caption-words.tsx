@@ -29,7 +29,7 @@ export function CaptionWords({ item, cue, fps }: CaptionWordsProps) {
     const next = words[at + 1]
     const { id, text } = word
     return (
-      <span key={id} className="quobrix-caption-word" style={placeInCaptions(item, word, fps)}>
+      <span key={id} className="quobrix-caption-chip-place" style={placeInCaptions(item, word, fps)}>
         <button
           type="button"
           className="quobrix-caption-chip"
