@@ -118,6 +118,7 @@ export class WaitingCards {
     this.close(open.call, 'Continuing the request')
     if (answers) {
       const text = summarizeQuestionAnswers(open.card, answers, {
+        nameOf: (label) => (/[?？]$/.test(label) ? label : `${label}:`),
         unchangedDocument: translate('agentPanel.question.unchanged'),
         changedDocument: (_id, changed) => changed,
         none: translate('agentPanel.question.noAnswer'),

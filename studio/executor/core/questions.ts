@@ -12,12 +12,15 @@ const MAX_SUMMARY = 20_000
 
 /** How answers are told where the words of a field don't tell them. */
 interface AnswerWords {
+  /** What stands before the answer. */
+  nameOf(label: string): string
   unchangedDocument: string
   changedDocument(id: string, text: string): string
   none: string
 }
 
 const WORDS_FOR_AGENT: AnswerWords = {
+  nameOf: (label) => `${label}:`,
   unchangedDocument: 'approved as written.',
   changedDocument: (id) => `edited by the user. Use the edited text from answers (field "${id}") exactly.`,
   none: 'Not specified',
@@ -53,7 +56,7 @@ export function summarizeQuestionAnswers(
   }
   return card.fields
     .filter(({ id }) => !written.has(id))
-    .map((field) => `${field.label}: ${tellAnswer(field, byId.get(field.id), words)}`)
+    .map((field) => `${words.nameOf(field.label)} ${tellAnswer(field, byId.get(field.id), words)}`)
     .join('\n')
     .slice(0, MAX_SUMMARY)
 }

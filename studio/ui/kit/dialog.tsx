@@ -85,10 +85,11 @@ interface DialogHeadingProps {
   description?: ReactNode
 }
 
+/** A menu entry that opens a dialog lends it its name, without the dots that announced it. */
 export function DialogHeading({ title, description }: DialogHeadingProps) {
   return (
     <DialogHeader>
-      <DialogTitle>{title}</DialogTitle>
+      <DialogTitle>{typeof title === 'string' ? title.replace(/\s*…$/, '') : title}</DialogTitle>
       {description !== undefined && <DialogDescription>{description}</DialogDescription>}
     </DialogHeader>
   )

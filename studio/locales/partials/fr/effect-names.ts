@@ -126,7 +126,7 @@ export const effects = {
     gamma: 'Gamma',
     shift: 'Décalage',
     temperature: 'Température',
-    tint: 'Teinte',
+    tint: 'Nuance',
     inputBlack: 'Noir en entrée',
     inputWhite: 'Blanc en entrée',
     outputBlack: 'Noir en sortie',

@@ -105,11 +105,19 @@ test.each<[[StepCategory, number, string?][], string]>([
 })
 
 test('the agent’s Markdown reads well before its end has come', () => {
-  const text = '## Done\nFirst line\nsecond **strong** line\n\n- one\n- two\n\n```sh\nls media\n\nls'
+  const text =
+    '## Done\nFirst line\nsecond **strong** line\n\n- one\n- two\n\n| Shot | Length |\n|:--|--:|\n| Boats | 2 s\n\n```sh\nls media\n\nls'
   expect(readAgentWords(text)).toEqual([
     { kind: 'heading', text: 'Done' },
     { kind: 'paragraph', text: 'First line\nsecond **strong** line' },
     { kind: 'list', isOrdered: false, items: ['one', 'two'] },
+    {
+      kind: 'table',
+      rows: [
+        ['Shot', 'Length'],
+        ['Boats', '2 s'],
+      ],
+    },
     { kind: 'code', text: 'ls media\n\nls' },
   ])
   expect(readInlineWords('See [it](https://a.test/b), `x*y*z` or [this](javascript:alert(1))')).toEqual([

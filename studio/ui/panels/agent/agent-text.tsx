@@ -39,6 +39,8 @@ function Block({ block }: { block: WordsBlock }) {
         </List>
       )
     }
+    case 'table':
+      return <Table rows={block.rows} />
     default:
       return (
         <p>
@@ -46,6 +48,29 @@ function Block({ block }: { block: WordsBlock }) {
         </p>
       )
   }
+}
+
+function Table({ rows }: { rows: readonly string[][] }) {
+  return (
+    <table>
+      <tbody>
+        {rows.map((cells, at) => {
+          const Cell = at === 0 ? 'th' : 'td'
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
+            <tr key={at}>
+              {cells.map((cell, column) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: nor do its columns move.
+                <Cell key={column}>
+                  <Inline text={cell} />
+                </Cell>
+              ))}
+            </tr>
+          )
+        })}
+      </tbody>
+    </table>
+  )
 }
 
 function CodeBlock({ text }: { text: string }) {

@@ -1,6 +1,8 @@
 export type WordsBlock =
   | { kind: 'paragraph' | 'heading' | 'code'; text: string }
   | { kind: 'list'; isOrdered: boolean; items: string[] }
+  /** The first row names the columns. */
+  | { kind: 'table'; rows: string[][] }
 
 export interface WordsPart {
   kind: 'plain' | 'strong' | 'emphasis' | 'code' | 'link'
@@ -12,6 +14,8 @@ export interface WordsPart {
 const FENCE = /^\s*(```|~~~)/
 const HEADING = /^#{1,6}\s+(.*)$/
 const LIST_ITEM = /^\s*([-*+]|\d+[.)])\s+(.*)$/
+const TABLE_ROW = /^\s*\|(.*?)\|?\s*$/
+const TABLE_RULE = /^[\s|:-]+$/
 const INLINE = /`([^`]+)`|\*\*([^*]+)\*\*|\*([^*\s][^*]*)\*|\[([^\]]+)\]\((https?:\/\/[^)\s]+)\)/g
 
 /** What agents write is Markdown: the part of it that they use in a conversation. Half a message reads well, too. */
@@ -35,12 +39,18 @@ export function readAgentWords(text: string): WordsBlock[] {
     }
     const heading = HEADING.exec(line)?.[1]
     const [, sign, item] = LIST_ITEM.exec(line) ?? []
+    const cells = TABLE_ROW.exec(line)?.[1]
+      ?.split('|')
+      .map((cell) => cell.trim())
     if (!line.trim()) {
       isNewBlock = true
       continue
     }
     if (heading !== undefined) {
       blocks.push({ kind: 'heading', text: heading })
+    } else if (cells) {
+      if (isNewBlock || last?.kind !== 'table') blocks.push({ kind: 'table', rows: [cells] })
+      else if (!TABLE_RULE.test(line)) last.rows.push(cells)
     } else if (sign !== undefined && item !== undefined) {
       const isOrdered = /\d/.test(sign)
       if (last?.kind === 'list' && last.isOrdered === isOrdered) last.items.push(item)

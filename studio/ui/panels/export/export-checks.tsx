@@ -1,4 +1,5 @@
 import { Check, CircleAlert, Info, TriangleAlert } from 'lucide'
+import { MIX_RATE } from '@/audio/mixdown/mix-format'
 import { formatDurationText } from '@/document/values/timecode'
 import type { ExportCheck } from '@/media/export/preflight'
 import type { RenderableJob } from '@/media/records'
@@ -13,6 +14,9 @@ const ICONS: Record<ExportCheck['severity'], IconComponent> = {
   warning: createIcon(TriangleAlert, 'CheckWarningIcon'),
   error: createIcon(CircleAlert, 'CheckFailedIcon'),
 }
+
+/** Two channels of 16 bits a sample. */
+const PCM_BITRATE = 2 * 16 * MIX_RATE
 
 /** What the export will be, and what stands in its way. What is well needs no line of its own. */
 export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
@@ -73,7 +77,8 @@ function outcomeText(job: RenderableJob, translate: ReturnType<typeof useTransla
   const { clientSettings, durationFrames, snapshot } = job
   const seconds = durationFrames / snapshot.fps
   const videoBitrate = clientSettings.mode === 'video' ? clientSettings.videoBitrate : 0
-  const size = fileSizeText(((videoBitrate + clientSettings.audioBitrate) * seconds) / 8)
+  const audioBitrate = clientSettings.audioCodec === 'pcm-s16' ? PCM_BITRATE : clientSettings.audioBitrate
+  const size = fileSizeText(((videoBitrate + audioBitrate) * seconds) / 8)
   return translate('export.dialog.outcome', {
     length: formatDurationText(seconds),
     size,

@@ -100,7 +100,7 @@ function KeyCap({ keySpec, isActive, isLayerKey, displayLabel, tooltip, ...rest 
   if (isGap) return <span style={style} />
   const face = (
     <>
-      <span>{displayLabel ?? label}</span> {tooltip && <small>{tooltip}</small>}
+      <span>{label ?? displayLabel}</span> {tooltip && <small>{tooltip}</small>}
     </>
   )
   const { ariaLabel, onClick, onMouseEnter, onMouseLeave } = rest

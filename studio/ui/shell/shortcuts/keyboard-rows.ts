@@ -5,7 +5,7 @@ export interface KeySpec {
   isGap?: boolean
   /** Of an ordinary key. */
   width?: number
-  /** For a key that no command can have. */
+  /** Where its token doesn't tell what is printed on it. */
   label?: string
   token?: string
 }
@@ -31,7 +31,7 @@ export const KEYBOARD_ROWS: readonly (readonly KeySpec[])[] = [
   ],
   [
     ...keys('backquote 1 2 3 4 5 6 7 8 9 0 minus equal'),
-    key('delete', 2),
+    { ...key('delete', 2), label: '⌫' },
     gap(0.5),
     ...keys('insert home pageup'),
   ],
