@@ -1,6 +1,7 @@
 import { useRef, useSyncExternalStore } from 'react'
 import { clipSourceInfoAt } from '@/animation/values/source-time'
 import { createStore } from '@/base/store'
+import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
@@ -155,11 +156,14 @@ export function trimPairEditInfo({
   }
 }
 
-/** The clips that a running edit touches; the same set until they change. */
-export function useTimelineRowMeasure(filter: (itemId: string) => boolean): Set<string> {
+/** The clips that a running edit touches, of all tracks or of one; the same set until they change. */
+export function useTimelineRowMeasure(filter: (itemId: string) => boolean, trackId?: string): Set<string> {
   const shown = useRef(new Set<string>())
   const readIds = () => {
-    const ids = new Set(editedItemIds().filter(filter))
+    const isEdited = trackId === undefined || isTrackEdited(trackId)
+    const ids = new Set(
+      isEdited ? [editedOneByOne(), ...editedTogether()].flatMap((list) => [...list].filter(filter)) : [],
+    )
     const isSame = ids.size === shown.current.size && [...ids].every((id) => shown.current.has(id))
     if (!isSame) shown.current = ids
     return shown.current
@@ -167,22 +171,48 @@ export function useTimelineRowMeasure(filter: (itemId: string) => boolean): Set<
   return useSyncExternalStore(subscribeToPreviews, readIds, readIds)
 }
 
-function editedItemIds(): string[] {
-  const { slide, rolling, ripple, trackPush, linkedEdits } = EditModePreviewStore.getState()
+/** Of what moves along with an edit, a list that stays the same while it runs. */
+const tracksOfLists = new WeakMap<Iterable<string>, { itemById: object; trackIds: ReadonlySet<string> }>()
+
+/** Whether a running edit touches clips of the track. All others need no look at theirs with each move. */
+export function isTrackEdited(trackId: string): boolean {
+  const { itemById } = ItemsStore.getState()
+  return (
+    editedOneByOne().some((id) => itemById.get(id)?.trackId === trackId) ||
+    editedTogether().some((ids) => tracksOf(ids).has(trackId))
+  )
+}
+
+function tracksOf(itemIds: Iterable<string>): ReadonlySet<string> {
+  const { itemById } = ItemsStore.getState()
+  const known = tracksOfLists.get(itemIds)
+  if (known?.itemById === itemById) return known.trackIds
+  const trackIds = new Set(Array.from(itemIds, (id) => itemById.get(id)?.trackId ?? ''))
+  tracksOfLists.set(itemIds, { itemById, trackIds })
+  return trackIds
+}
+
+function editedTogether(): Iterable<string>[] {
+  const { ripple, trackPush } = EditModePreviewStore.getState()
+  const { dragState } = SelectionStore.getState()
+  return [dragState?.draggedItemIds, ripple?.downstreamIds, trackPush?.shiftedIds].filter(
+    (ids) => ids !== undefined,
+  )
+}
+
+function editedOneByOne(): string[] {
+  const { slide, rolling, ripple, linkedEdits } = EditModePreviewStore.getState()
   const { trimmedItemId, neighborItemId } = TrimPairPreviewStore.getState()
   return [
-    ...(SelectionStore.getState().dragState?.draggedItemIds ?? []),
     trimmedItemId,
     neighborItemId,
     ripple?.trimmedItemId,
-    ...(ripple?.downstreamIds ?? []),
     rolling?.trimmedItemId,
     rolling?.neighborItemId,
     slide?.itemId,
     slide?.leftNeighborId,
     slide?.rightNeighborId,
     SlipPreviewStore.getState().itemId,
-    ...(trackPush?.shiftedIds ?? []),
     ...(linkedEdits?.keys() ?? []),
   ].filter((id) => typeof id === 'string')
 }

@@ -1,3 +1,4 @@
+import { firstPlace } from '@/base/binary-search'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -40,12 +41,14 @@ export function useTimelineSnapping(
     return clipEdgeSnapPoints(items, TransitionsStore.getState().transitions, shownTracks, excluded, options)
   }
   let known: { lists: readonly unknown[]; targets: SnapTarget[] } | null = null
-  /** A drag asks at every move, and the timeline rests meanwhile. */
-  const edgeTargets = () => {
+  /** In their order in time. A drag asks at every move, and the timeline rests meanwhile. */
+  const restingTargets = () => {
     const { items, tracks } = ItemsStore.getState()
-    const lists = [items, tracks, TransitionsStore.getState().transitions]
+    const { markers } = MarkersStore.getState()
+    const lists = [items, tracks, TransitionsStore.getState().transitions, markers]
     if (!known || lists.some((list, at) => list !== known?.lists[at])) {
-      known = { lists, targets: getMagneticSnapTargets() }
+      const targets = [...markers.flatMap(markerTargets), ...getMagneticSnapTargets()]
+      known = { lists, targets: targets.sort((a, b) => a.frame - b.frame) }
     }
     return known.targets
   }
@@ -55,13 +58,13 @@ export function useTimelineSnapping(
     isSnapEnabled,
     calculateSnap(frame, length) {
       if (!isSnapEnabled()) return { snappedFrame: frame, didSnap: false }
-      const targets: SnapTarget[] = [
-        ...gridTargets(gridSpan),
-        ...MarkersStore.getState().markers.flatMap(markerTargets),
-        ...edgeTargets(),
-        { frame: PlaybackStore.getState().currentFrame, type: 'playhead' },
+      const playhead: SnapTarget = { frame: PlaybackStore.getState().currentFrame, type: 'playhead' }
+      const targetsNear = (edge: number) => [
+        ...gridTargetsNear(gridSpan, edge),
+        ...targetsAround(restingTargets(), edge),
+        playhead,
       ]
-      return snapEdges(targets, frame, length, getSnapThresholdFrames())
+      return snapEdges(targetsNear, frame, length, getSnapThresholdFrames())
     },
   }
 }
@@ -97,13 +100,13 @@ export function clipEdgeSnapPoints(
 
 /** The nearer edge of what is dragged snaps, at the same distance its end. */
 function snapEdges(
-  targets: readonly SnapTarget[],
+  targetsNear: (frame: number) => readonly SnapTarget[],
   frame: number,
   length: number,
   threshold: number,
 ): SnapResult {
-  const start = nearestTarget(targets, frame, threshold)
-  const end = nearestTarget(targets, frame + length, threshold)
+  const start = nearestTarget(targetsNear(frame), frame, threshold)
+  const end = nearestTarget(targetsNear(frame + length), frame + length, threshold)
   if (start && (!end || start.distance < end.distance)) {
     return { snappedFrame: start.target.frame, snapTarget: start.target, didSnap: true }
   }
@@ -128,15 +131,22 @@ function nearestTarget(
   return nearest
 }
 
-function gridTargets({ start, end }: FrameRange): SnapTarget[] {
+/** Of targets in their order in time those next to a frame on both sides, the last of several at one place. */
+function targetsAround(targets: readonly SnapTarget[], frame: number): SnapTarget[] {
+  const countUpTo = (last: number) => firstPlace(targets.length, (at) => targets[at]!.frame > last)
+  const behind = countUpTo(frame)
+  const next = targets[behind]
+  return [targets[behind - 1], next && targets[countUpTo(next.frame) - 1]].filter(
+    (target) => target !== undefined,
+  )
+}
+
+function gridTargetsNear({ start, end }: FrameRange, frame: number): SnapTarget[] {
   const { fps } = useTimelineStore.getState()
   const interval = rulerTickInterval(TimelineZoomStore.getState().pixelsPerSecond).intervalInSeconds * fps
-  const first = Math.max(0, Math.ceil(start / interval))
-  const count = Math.max(0, Math.floor(end / interval) - first + 1)
-  return Array.from({ length: count }, (_, at) => ({
-    frame: Math.round((first + at) * interval),
-    type: 'grid',
-  }))
+  const nearest = Math.max(0, Math.round(frame / interval))
+  const isInSpan = nearest * interval >= start && nearest * interval <= end
+  return isInSpan ? [{ frame: Math.round(nearest * interval), type: 'grid' }] : []
 }
 
 function markerTargets({ frame, durationInFrames = 0 }: Marker): SnapTarget[] {

@@ -14,6 +14,7 @@ export interface ClipRowState {
  */
 export interface TimelineClipProps extends ClipRowState {
   item: TimelineItem
+  fps: number
   trackName: string
   /** Too narrow for a label, at the scale of the last layout. */
   isCompactWidth: boolean

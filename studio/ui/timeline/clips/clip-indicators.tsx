@@ -25,12 +25,7 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
   const hasShader = item.effects?.some(({ effect }) => shaderIdOfEffectType(effect.gpuEffectType))
   const isMask = item.type === 'shape' && item.isMask
   const isByAgent = item.ownership?.madeByAgent !== undefined
-  const isStretched = useStore(
-    EditSessionStore,
-    ({ edit }) => edit?.itemId === item.id && edit.mode === 'stretch',
-  )
-  // Its new speed stands large on the clip.
-  const speed = isStretched ? null : speedText(item)
+  const speed = speedText(item)
   if (!(isKeyed || hasMotion || hasShader || isMask || isByAgent || speed || item.isReversed)) return null
   return (
     <span className="quobrix-clip-badges">
@@ -39,7 +34,7 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
           REV
         </Badge>
       )}
-      {speed && <span>{speed}</span>}
+      {speed && <Speed itemId={item.id} text={speed} />}
       {isKeyed && (
         <Badge name="keyframes" onPress={() => toggleKeyframesOf(item.id)}>
           <KeyframesIcon size={10} />
@@ -67,6 +62,15 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
       )}
     </span>
   )
+}
+
+/** While a clip is stretched, its new speed stands large on it. */
+function Speed({ itemId, text }: { itemId: string; text: string }) {
+  const isStretched = useStore(
+    EditSessionStore,
+    ({ edit }) => edit?.itemId === itemId && edit.mode === 'stretch',
+  )
+  return isStretched ? null : <span>{text}</span>
 }
 
 interface BadgeProps {

@@ -7,7 +7,6 @@ import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { SelectionStore } from '@/document/core/selection-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { formatDurationText } from '@/document/values/timecode'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -28,17 +27,18 @@ import { linkedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
-  const { item, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
+  const { item, fps, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
   const { id, type, mediaId } = item
   const translate = useTranslate()
-  const fps = useStore(useTimelineStore, (state) => state.fps)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(id))
   const session = useStore(EditSessionStore, ({ edit, lifted }) => {
     if (lifted && !lifted.isCopy && lifted.itemIds.has(id)) return 'lifted'
-    return edit?.itemId === id ? edit : null
+    return edit?.targetIds.has(id) ? edit : null
   })
+  const edit = session === 'lifted' ? null : session
+  const ownEdit = edit?.itemId === id ? edit : null
   const fault = useStore(MediaLibraryStore, (state) => mediaFault(state, mediaId, type === 'audio'))
-  const shown = usePreviewedClip(item, fps)
+  const shown = usePreviewedClip(item, edit, fps)
   const tried = useTriedValues(shown)
   const syncOffset = shown === item ? props.linkedSyncOffset : linkedSyncOffset(item, fps)
   const [isHovered, setIsHovered] = useState(false)
@@ -81,7 +81,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
         data-locked={trackLocked || undefined}
         data-track-hidden={trackHidden || undefined}
         data-lifted={session === 'lifted' || undefined}
-        data-edited={typeof session === 'object' ? session?.mode : undefined}
+        data-edited={ownEdit?.mode}
         {...clipGeometryAttributes(shown, fps)}
         style={{ '--clip-from': shown.from, '--clip-frames': shown.durationInFrames } as object}
         onPointerEnter={() => noteHover(true)}
@@ -114,7 +114,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
             isVolumeDragged={tried.volume !== shown.volume}
           />
         )}
-        {typeof session === 'object' && session && <EditOverlay edit={session} item={item} shown={shown} />}
+        {ownEdit && <EditOverlay edit={ownEdit} item={item} shown={shown} />}
       </div>
       {menu && <ClipContextMenu request={menu} onClose={() => setMenu(null)} />}
     </>

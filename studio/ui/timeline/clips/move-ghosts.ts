@@ -64,17 +64,22 @@ function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCo
   }
   return {
     show({ tracks, trackOf, frames }) {
-      for (const [trackId, lane] of lanes) {
+      const hostOf = (trackId: string) => {
         const targetId = trackOf.get(trackId) ?? trackId
         const kind = tracks.find((track) => track.id === targetId)?.kind
-        const host = laneOf(targetId) ?? document.querySelector(`[data-new-track-zone="${kind}"]`)
+        return laneOf(targetId) ?? document.querySelector(`[data-new-track-zone="${kind}"]`)
+      }
+      // Measured before anything moves, so that the page is laid out once.
+      const top = hostOf(pressed.trackId)?.getBoundingClientRect().top ?? 0
+      for (const [trackId, lane] of lanes) {
+        const host = hostOf(trackId)
         if (host && lane.parentElement !== host) {
           lane.style.width = laneOf(trackId)?.style.width ?? ''
           host.append(lane)
         }
         lane.style.transform = `translateX(${frameToPixels(frames)}px)`
       }
-      return lanes.get(pressed.trackId)?.getBoundingClientRect().top ?? 0
+      return top
     },
     clear() {
       for (const lane of lanes.values()) lane.remove()

@@ -13,10 +13,9 @@ import {
 } from '@/editing/interaction/edit-previews'
 import { EditSessionStore, type RunningEdit } from './edit-session'
 
-/** The clip as the running edit would leave it, with the source that it would show; else the clip itself. */
-export function usePreviewedClip(item: TimelineItem, fps: number): TimelineItem {
+/** The clip as an edit of it, if one runs, would leave it, with the source that it would show; else the clip itself. */
+export function usePreviewedClip(item: TimelineItem, edit: RunningEdit | null, fps: number): TimelineItem {
   const previews = useStore(EditModePreviewStore, () => editModePreviewsOf(item.id))
-  const edit = useStore(EditSessionStore, (state) => (state.edit?.targetIds.has(item.id) ? state.edit : null))
   return useMemo(() => previewClip(item, previews, edit, fps), [item, previews, edit, fps])
 }
 

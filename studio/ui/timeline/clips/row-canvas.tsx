@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { firstOf } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -6,7 +7,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { EditModePreviewStore, isTrackEdited } from '@/editing/interaction/edit-previews'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 import { onThemeChange } from '../keyframes/theme-changes'
@@ -58,7 +59,7 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
         if (state.lifted !== previous.lifted) repaint()
       }),
       EditModePreviewStore.subscribe(() => {
-        const isEdited = painted.current.items.some((item) => previewedClip(item) !== item)
+        const isEdited = isTrackEdited(firstOf(painted.current.items).trackId)
         if (isEdited || wasEdited) repaint()
         wasEdited = isEdited
       }),

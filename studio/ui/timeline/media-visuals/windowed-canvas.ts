@@ -130,14 +130,21 @@ function planCanvasRedraw(
   view: ClipViewport,
   rects: Map<Element, DOMRect>,
 ): { registration: Registration; span: VisibleSpan } | null {
-  const { host, item, overscanPx } = registration
+  const { host, item } = registration
+  const overscanPx = overscanOf(registration)
   const span =
     geometryFromItemAttributes(item, view, overscanPx) ?? measureVisibleSpan(host, overscanPx, rects)
   return span && span.renderWidth > 0 ? { registration, span } : null
 }
 
+/** None while a zoom gesture runs: each of its frames paints anew. */
+function overscanOf({ overscanPx }: Registration): number {
+  return TimelineZoomStore.getState().isZoomInteracting ? 0 : overscanPx
+}
+
 function redraw(registration: Registration, span: VisibleSpan, view: ClipViewport): void {
-  const { canvas, host, overscanPx, paint } = registration
+  const { canvas, host, paint } = registration
+  const overscanPx = overscanOf(registration)
   const { pixelsPerSecond, viewportWidth, scrollLeft } = view
   const { renderWidth } = span
   const { visibleStartPx, visibleEndPx } = fitCanvas(span)

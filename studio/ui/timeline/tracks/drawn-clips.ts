@@ -10,7 +10,7 @@ import { timelineView } from '../viewport/timeline-view'
 /** With more in view a canvas draws the clips; those that a person works with stay components. */
 const MOST_COMPONENTS = 80
 /** Of one lane; more would show as a hitch. */
-const NEW_COMPONENTS_A_FRAME = 4
+const NEW_COMPONENTS_A_FRAME = 6
 
 const NONE: ReadonlySet<string> = new Set()
 const NO_CLIPS: readonly TimelineItem[] = []

@@ -79,6 +79,7 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
               <TimelineClipView
                 key={item.id}
                 item={item}
+                fps={fps}
                 trackName={name}
                 linkedSyncOffset={syncOffsets[at] ?? null}
                 isCompactWidth={item.durationInFrames * pixelsPerFrame < COMPACT_WIDTH_PX}
@@ -118,15 +119,20 @@ function isOnLane({ target, currentTarget }: PointerEvent): boolean {
 function useClipsInView(trackId: string, shown: FrameRange): readonly TimelineItem[] {
   const items = useStore(ItemsStore, (state) => state.itemsByTrackId.get(trackId))
   const resting = useMemo(() => queryIntervalIndex(items, shown), [items, shown])
-  const editedIds = useTimelineRowMeasure((id) => {
+  const broughtIds = useTimelineRowMeasure((id) => {
     const item = ItemsStore.getState().itemById.get(id)
-    if (item?.trackId !== trackId) return false
-    const { from, durationInFrames } = previewedPlace(item)
-    return from < shown.end && from + durationInFrames > shown.start
-  })
+    if (item?.trackId !== trackId || isWithin(item, shown)) return false
+    return isWithin(previewedPlace(item), shown)
+  }, trackId)
   return useMemo(() => {
-    const known = new Set(resting)
-    const brought = (items ?? []).filter((item) => editedIds.has(item.id) && !known.has(item))
-    return brought.length > 0 ? [...resting, ...brought] : resting
-  }, [items, resting, editedIds])
+    if (broughtIds.size === 0) return resting
+    return [...resting, ...(items ?? []).filter((item) => broughtIds.has(item.id))]
+  }, [items, resting, broughtIds])
+}
+
+function isWithin(
+  { from, durationInFrames }: Pick<TimelineItem, 'from' | 'durationInFrames'>,
+  range: FrameRange,
+) {
+  return from < range.end && from + durationInFrames > range.start
 }

@@ -8,8 +8,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { useStore } from '@/base/use-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { PIXELS_PER_SECOND_AT_LEVEL_1 } from './scale'
 
 /** A zoom gesture raises the generation: what was on its way for the old one no longer counts. */
 interface ContentScale {
@@ -17,12 +17,11 @@ interface ContentScale {
   pixelsPerSecond: number
 }
 
-const ContentScaleContext = createContext<number | null>(null)
+const ContentScaleContext = createContext(PIXELS_PER_SECOND_AT_LEVEL_1)
 
 /** The scale at which the content of clips is laid out. It trails the zoom, so that a gesture stays smooth. */
 export function useContentPixelsPerSecond(): number {
-  const current = useStore(TimelineZoomStore, (state) => state.contentPixelsPerSecond)
-  return useContext(ContentScaleContext) ?? current
+  return useContext(ContentScaleContext)
 }
 
 export function ContentZoomProvider({ children }: { children: ReactNode }) {

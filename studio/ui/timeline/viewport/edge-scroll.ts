@@ -1,5 +1,4 @@
-import { timelineScrollContainer } from '@/editing/interaction/timeline-marks'
-import { scrollTimelineTo, timelineView } from './timeline-view'
+import { contentX, scrollTimelineTo, timelineView } from './timeline-view'
 
 /** Pixels from an edge of the view at which it begins to scroll. */
 const EDGE_PX = 24
@@ -39,7 +38,7 @@ export function startEdgeScroll(onScroll: (event: PointerEvent) => void): EdgeSc
 }
 
 function distanceBeyondEdge(clientX: number): number {
-  const { left = 0, right = 0 } = timelineScrollContainer()?.getBoundingClientRect() ?? {}
-  if (clientX < left + EDGE_PX) return clientX - left - EDGE_PX
-  return Math.max(0, clientX - right + EDGE_PX)
+  const { scrollLeft, viewportWidth } = timelineView()
+  const x = contentX(clientX) - scrollLeft
+  return x < EDGE_PX ? x - EDGE_PX : Math.max(0, x - viewportWidth + EDGE_PX)
 }

@@ -4,8 +4,11 @@ import type { FrameRange } from '@/editing/records'
 import { pixelsToFrame } from './scale'
 import { onTimelineView, timelineView } from './timeline-view'
 
-/** Clips are drawn this far beside the view: at the least, while a zoom gesture runs, and when drawn anew. */
-const OVERSCAN_PX = { least: 600, zooming: 100, anew: 800 }
+/**
+ * Clips are drawn this far beside the view: at the least, while a zoom gesture runs, and when drawn anew. The further
+ * the last is from the first, the fewer frames of a scroll have a lane to draw.
+ */
+const OVERSCAN_PX = { least: 600, zooming: 100, anew: 1200 }
 /** After zooming in, a range that is so much wider than needed is cut down. */
 const WIDEST_SHARE = 3
 /** What lies beside the view can wait: lanes take turns, so that no frame has to draw them all. */
