@@ -9,6 +9,7 @@ import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { useIsUnderPlayhead } from '../color/under-playhead'
 import { commitPatch } from '../inspector/property-edits'
 import { PropertyRow } from '../inspector/property-rows'
 import './text-changes-row.css'
@@ -18,19 +19,28 @@ const ChangeIcon = createIcon(Diamond, 'ChangeIcon')
 /** From which frames on the layer says something else. */
 export function TextChangesRow({ item }: { item: TextItem }) {
   const translate = useTranslate()
-  const { from, durationInFrames, textChanges = [] } = item
-  const frame = useStore(PlaybackStore, ({ currentFrame }) => currentFrame - from)
-  const isOnLayer = frame >= 0 && frame < durationInFrames
-  const isChange = textChanges.some((change) => change.frame === frame)
+  const { from, textChanges = [] } = item
+  // Each of these stays the same for many frames, so that playing doesn't draw the row anew.
+  const isOnLayer = useIsUnderPlayhead(item)
+  const isAtStart = useStore(PlaybackStore, ({ currentFrame }) => currentFrame === from)
+  const isChange = useStore(PlaybackStore, ({ currentFrame }) =>
+    textChanges.some(({ frame }) => from + frame === currentFrame),
+  )
+  const previous = useStore(PlaybackStore, ({ currentFrame }) =>
+    textChanges.findLast(({ frame }) => from + frame < currentFrame),
+  )
+  const next = useStore(PlaybackStore, ({ currentFrame }) =>
+    textChanges.find(({ frame }) => from + frame > currentFrame),
+  )
   const isFull = textChanges.length >= MAX_TEXT_CHANGES
-  const previous = textChanges.findLast((change) => change.frame < frame)
-  const next = textChanges.find((change) => change.frame > frame)
   const goTo = (change: TextChange) => PlaybackStore.getState().setCurrentFrame(from + change.frame)
-  const toggle = () =>
+  const toggle = () => {
+    const frame = PlaybackStore.getState().currentFrame - from
     commitPatch([item.id], (text) => {
       const changes = isChange ? removeTextChange(text as TextItem, frame) : addWords(text as TextItem, frame)
       return { textChanges: changes.length > 0 ? changes : undefined }
     })
+  }
   return (
     <div className="quobrix-text-changes">
       <PropertyRow label={translate('editor.textChanges.title')}>
@@ -54,7 +64,7 @@ export function TextChangesRow({ item }: { item: TextItem }) {
           label={translate(isChange ? 'textPanel.removeChange' : 'textPanel.addChange')}
           aria-pressed={isChange}
           data-used={textChanges.length > 0 || undefined}
-          disabled={!isOnLayer || (!isChange && (frame === 0 || isFull))}
+          disabled={!isOnLayer || (!isChange && (isAtStart || isFull))}
           onClick={toggle}
         />
         <Button

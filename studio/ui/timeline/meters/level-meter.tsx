@@ -19,7 +19,7 @@ const ZONES = [
 interface LevelMeterProps {
   label: string
   className?: string
-  /** Called for each frame while there is sound. */
+  /** Called for each step while there is sound. */
   readLevels(): MeterLevels
   /** Calls back for sound that comes without playing; answers the end. */
   onOtherSound?(listener: () => void): () => void

@@ -20,6 +20,8 @@ const PEAK_HOLD_SECONDS = 0.22
 
 const FIRST_STEP_SECONDS = 1 / 60
 const LONGEST_STEP_SECONDS = 0.05
+/** Some thirty steps a second are enough for the eye. */
+const SHORTEST_STEP_MS = 30
 const RESTING_PERCENT = 0.1
 
 /** Rises at once, falls steadily. */
@@ -42,7 +44,7 @@ export function stepMeterChannel(channel: MeterChannel, target: number, seconds:
   }
 }
 
-/** Draws once an animation frame for as long as there is something to show. */
+/** Draws for as long as there is something to show. */
 export function createMeterLoop(
   readLevels: () => MeterLevels,
   draw: (left: MeterChannel, right: MeterChannel) => void,
@@ -55,6 +57,10 @@ export function createMeterLoop(
   const isRaised = ({ displayPercent, peakPercent }: MeterChannel) =>
     displayPercent > RESTING_PERCENT || peakPercent > RESTING_PERCENT
   const step = (time: number) => {
+    if (time - lastTime < SHORTEST_STEP_MS) {
+      pendingFrame = requestAnimationFrame(step)
+      return
+    }
     const seconds = lastTime ? Math.min(LONGEST_STEP_SECONDS, (time - lastTime) / 1000) : FIRST_STEP_SECONDS
     const levels = readLevels()
     stepMeterChannel(left, levels.left, seconds)

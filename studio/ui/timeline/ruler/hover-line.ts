@@ -17,7 +17,8 @@ export function attachHoverLine(line: HTMLElement): () => void {
   const place = () => {
     const state = PlaybackStore.getState()
     const isOff = isOffPlayhead(state)
-    line.hidden = !isOff
+    // Also called for each frame that plays, and setting it again would have its styles worked out anew.
+    if (line.hidden === isOff) line.hidden = !isOff
     if (isOff) line.style.transform = `translateX(${Math.round(frameToPixels(state.previewFrame))}px)`
   }
   place()

@@ -25,8 +25,9 @@ export function positionPlayhead({
   // At the edges the head leans inwards, so that it is never cut.
   const lean =
     Math.max(0, HEAD_REACH_PX - (x - scrollLeft)) - Math.max(0, HEAD_REACH_PX - (scrollLeft + reach - x))
-  for (const element of playheadElements) {
-    element.style.transform = `translateX(${x}px)`
-    element.style.setProperty('--playhead-lean', `${lean}px`)
+  for (const { style } of playheadElements) {
+    style.transform = `translateX(${x}px)`
+    // An element with a variable of its own has all style rules matched anew at each move.
+    style.setProperty('--playhead-lean', lean === 0 ? '' : `${lean}px`)
   }
 }

@@ -32,10 +32,10 @@ test('the last tile is as narrow as what is left of the timeline', () => {
 })
 
 test.each([
-  ['before the view', 10, 500, 6],
-  ['in the view', 600, 600, 0],
-  ['behind the view', 5000, 899, -6],
-  ['behind the end', 950, 899, -6],
+  ['before the view', 10, 500, '6px'],
+  ['in the view', 600, 600, ''],
+  ['behind the view', 5000, 899, '-6px'],
+  ['behind the end', 950, 899, '-6px'],
 ])('the playhead %s keeps its whole head in view', (_case, frame, x, lean) => {
   const scrollContainer = document.body.appendChild(document.createElement('div'))
   const line = document.createElement('div')
@@ -50,6 +50,6 @@ test.each([
     playheadElements: [line],
   })
   expect(line.style.transform).toBe(`translateX(${x}px)`)
-  expect(line.style.getPropertyValue('--playhead-lean')).toBe(`${lean}px`)
+  expect(line.style.getPropertyValue('--playhead-lean')).toBe(lean)
   scrollContainer.remove()
 })
