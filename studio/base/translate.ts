@@ -66,6 +66,11 @@ export function translateOr(key: string, english: string, values: TextValues = {
   return fillPlaceholders(findText(key, values) ?? english, values)
 }
 
+/** For a command's words where they name something: the ellipsis only promises a dialog. */
+export function withoutEllipsis(command: string): string {
+  return command.replace(/\s*…$/, '')
+}
+
 function findText(key: string, { count }: TextValues): string | undefined {
   const form = count === undefined ? undefined : translator.translate(key + pluralSuffix(count))
   return form ?? translator.translate(key)

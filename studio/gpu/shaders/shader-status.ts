@@ -10,6 +10,7 @@ interface ShaderReporter {
 
 let reporter: ShaderReporter | null = null
 const listeners = new Set<() => void>()
+let changes = 0
 
 /** The latest word; before a shader was tried on the GPU, what its text tells. */
 export function shaderStatus({ custom }: CompiledShader): ShaderReport {
@@ -26,7 +27,13 @@ export function subscribeShaderStatus(listener: () => void): () => void {
   return () => listeners.delete(listener)
 }
 
+/** Grows with every change, which a view that was slow to appear would miss otherwise. */
+export function shaderStatusChanges(): number {
+  return changes
+}
+
 export function notifyShaderStatusChanged(): void {
+  changes++
   for (const listener of listeners) listener()
 }
 

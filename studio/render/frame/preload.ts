@@ -115,8 +115,10 @@ function reportMissingCompositions(
   { compositionById }: ExportComposition,
 ): void {
   for (const item of items) {
-    if (item.type !== 'composition' || compositionById.has(item.compositionId)) continue
+    if (item.type !== 'composition') continue
     const { compositionId } = item
+    // Clips beside an exported range name none.
+    if (!compositionId || compositionById.has(compositionId)) continue
     log.warn('Sub-composition not found in store!', {
       compositionId,
       storeCompositionCount: compositionById.size,

@@ -7,6 +7,7 @@ import { makeKeys, makeSolid } from '@/render/frame/frame-fixture'
 import { layerQuad } from '@/render/frame/layer-bounds'
 import { itemOf, openTestProject } from '@/render/preview/open-project-fixture'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { CanvasEditingStore } from './canvas-editing-store'
 import {
   drag,
   find,
@@ -240,4 +241,16 @@ it('moves a parent with its child once, and lets a text grow with its box', asyn
   expect(factor).toBeGreaterThan(1.5)
   expect(itemOf('text').fontSize).toBeCloseTo(20 * factor, 1)
   expect(cornersOf('text')[0].x).toBeCloseTo(corner.x, 1)
+})
+
+it('ends what is edited on a layer once another is selected, whose handles all lie in reach', async () => {
+  const film = makeSolid('film', '#ff0000', { trackId: 'V2', transform: { x: 0, y: 0, ...PROJECT } })
+  openTestProject(PROJECT, { items: [film, makeSolid('shape', '#00ff00', {})] })
+  SelectionStore.getState().selectItems(['shape'])
+  CanvasEditingStore.getState().startEditing({ kind: 'puppet', itemId: 'shape' })
+  await showGizmos()
+  find('[data-gizmo="puppet"]')
+  await act(() => SelectionStore.getState().selectItems(['film']))
+  expect(CanvasEditingStore.getState().editing).toBeNull()
+  expect(middleOf(find('[data-handle="rotate"]')).y).toBeGreaterThan(PLAYER.top)
 })

@@ -1,4 +1,4 @@
-import { Fragment, type SyntheticEvent, useMemo, useState } from 'react'
+import { Fragment, type SyntheticEvent, useEffect, useMemo, useState } from 'react'
 import type { Point, Size } from '@/base/geometry'
 import { lookUp } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
@@ -40,6 +40,8 @@ interface CanvasSizes {
   projectSize: Size
 }
 
+type Selection = Pick<ReturnType<typeof SelectionStore.getState>, 'selectedItemIdSet'>
+
 /** A selected layer lies above the others, unless it would cover them all. */
 const LARGEST_RAISED_SHARE = 0.9
 
@@ -49,6 +51,7 @@ export function CanvasGizmos(sizes: CanvasSizes) {
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const editing = useStore(CanvasEditingStore, (state) => state.editing)
   const sketched = editing?.kind === 'motionSketch' ? editing.itemId : null
+  useEffect(() => SelectionStore.subscribe(stopEditingDeselected), [])
   return (
     <>
       {!isPlaying && sketched === null && <StandingGizmos {...sizes} />}
@@ -57,6 +60,14 @@ export function CanvasGizmos(sizes: CanvasSizes) {
       <SlipPreview fps={fps} />
     </>
   )
+}
+
+/** Whoever turns to another layer is done with the one that was open. */
+function stopEditingDeselected(now: Selection, before: Selection): void {
+  const { editing, stopEditing } = CanvasEditingStore.getState()
+  if (!editing || !('itemId' in editing)) return
+  const { itemId } = editing
+  if (before.selectedItemIdSet.has(itemId) && !now.selectedItemIdSet.has(itemId)) stopEditing()
 }
 
 function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {

@@ -1,4 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react'
+import { boxMatrixOf, placePoint } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
 import type { ItemTransform } from '@/document/records'
 import type { CropEdge } from './crop-drag'
@@ -14,6 +15,10 @@ const EDGE_OF_SIDE = { n: 'top', e: 'right', s: 'bottom', w: 'left' } as const s
 >
 /** px of the screen. On shorter sides a handle would cover the corners. */
 const SHORTEST_SIDE_WITH_HANDLE = 32
+/** px of the screen from the top edge, as in the style sheet. */
+const TURN_HANDLE_DISTANCE = 24
+/** px of the screen beside the picture, past which the preview cuts a handle off. */
+const ROOM_BESIDE_PICTURE = 10
 
 interface LayerFrameProps {
   itemId: string
@@ -59,7 +64,11 @@ export function LayerFrame({
   if (isLocked) return <div className="quobrix-layer-frame" {...frame} />
   return (
     <div className="quobrix-layer-frame" {...frame}>
-      <div data-handle="rotate" onPointerDown={(event) => pressed(event) && onHandlePress('rotate', event)} />
+      <div
+        data-handle="rotate"
+        data-inside={isTurnHandleCutOff(transform, view) || undefined}
+        onPointerDown={(event) => pressed(event) && onHandlePress('rotate', event)}
+      />
       {cropRect && (
         <div
           className="quobrix-crop-frame"
@@ -84,6 +93,19 @@ export function LayerFrame({
       {CORNERS.map(handle)}
       {children}
     </div>
+  )
+}
+
+/** Above a layer that fills the picture it would lie outside the preview. */
+function isTurnHandleCutOff(transform: ItemTransform, view: OverlayView): boolean {
+  const scale = overlayViewScale(view)
+  const height = transform.height * scale
+  if (height < 3 * TURN_HANDLE_DISTANCE) return false
+  const { x, y } = placePoint(boxMatrixOf(transform), { x: 0, y: -0.5 - TURN_HANDLE_DISTANCE / height })
+  const { width: pictureWidth, height: pictureHeight } = view.playerSize
+  return (
+    Math.abs(x * scale) > pictureWidth / 2 + ROOM_BESIDE_PICTURE ||
+    Math.abs(y * scale) > pictureHeight / 2 + ROOM_BESIDE_PICTURE
   )
 }
 

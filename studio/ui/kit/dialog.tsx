@@ -1,5 +1,6 @@
 import * as Primitive from 'radix-ui/dialog'
 import { type ComponentProps, type ReactNode, useContext } from 'react'
+import { withoutEllipsis } from '@/base/translate'
 import { Button } from './button'
 import { classNames } from './class-names'
 import './dialog.css'
@@ -85,11 +86,11 @@ interface DialogHeadingProps {
   description?: ReactNode
 }
 
-/** A menu entry that opens a dialog lends it its name, without the dots that announced it. */
+/** The title may be the command that opens the dialog. */
 export function DialogHeading({ title, description }: DialogHeadingProps) {
   return (
     <DialogHeader>
-      <DialogTitle>{typeof title === 'string' ? title.replace(/\s*…$/, '') : title}</DialogTitle>
+      <DialogTitle>{typeof title === 'string' ? withoutEllipsis(title) : title}</DialogTitle>
       {description !== undefined && <DialogDescription>{description}</DialogDescription>}
     </DialogHeader>
   )

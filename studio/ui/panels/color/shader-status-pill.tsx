@@ -1,10 +1,11 @@
-import { useEffect, useReducer } from 'react'
+import { useSyncExternalStore } from 'react'
 import type { ShaderReport } from '@/gpu/records'
 import { getCustomShader, subscribeCustomShaders } from '@/gpu/shaders/custom-shaders'
 import {
   liftShaderQuarantine,
   resumeCustomShaders,
   shaderStatus,
+  shaderStatusChanges,
   subscribeShaderStatus,
 } from '@/gpu/shaders/shader-status'
 import { Button } from '@/ui/kit/button'
@@ -56,14 +57,8 @@ interface ShaderStatusPillProps {
 
 export function ShaderStatusPill({ shaderId, isCompiling, draft }: ShaderStatusPillProps) {
   const translate = useTranslate()
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => {
-    const ends = [subscribeShaderStatus(drawAgain), subscribeCustomShaders(drawAgain)]
-    return () => {
-      for (const end of ends) end()
-    }
-  }, [])
-  const shader = getCustomShader(shaderId)
+  useSyncExternalStore(subscribeShaderStatus, shaderStatusChanges)
+  const shader = useSyncExternalStore(subscribeCustomShaders, () => getCustomShader(shaderId))
   if (!shader) return null
   const { tone, key, count = 0, ms = 0, action } = shaderStatusPill(isCompiling, draft, shaderStatus(shader))
   const help = () => (action === 'runAnyway' ? liftShaderQuarantine(shader) : resumeCustomShaders())

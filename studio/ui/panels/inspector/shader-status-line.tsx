@@ -1,11 +1,12 @@
 import { TriangleAlert } from 'lucide'
-import { useEffect, useReducer } from 'react'
+import { useSyncExternalStore } from 'react'
 import type { GpuEffectDefinition } from '@/document/records'
 import type { CompiledShader } from '@/gpu/records'
 import {
   liftShaderQuarantine,
   resumeCustomShaders,
   shaderStatus,
+  shaderStatusChanges,
   subscribeShaderStatus,
 } from '@/gpu/shaders/shader-status'
 import { Button } from '@/ui/kit/button'
@@ -20,8 +21,7 @@ const FaultIcon = createIcon(TriangleAlert, 'FaultIcon')
 /** Whether the shader draws, and what can be done when it does not. */
 function ShaderStatusLine({ shader }: { shader: CompiledShader }) {
   const translate = useTranslate()
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => subscribeShaderStatus(drawAgain), [])
+  useSyncExternalStore(subscribeShaderStatus, shaderStatusChanges)
   const status = shaderStatusText(shaderStatus(shader), translate)
   if (!status) return null
   const { text, tone, remedy } = status

@@ -25,7 +25,7 @@ export function KeyDialog({ title, children, onApply, onClose }: KeyDialogProps)
             onClose()
           }}
         >
-          <DialogHeading title={title.replace('…', '')} />
+          <DialogHeading title={title} />
           {children}
           <DialogFooter>
             <Button variant="outline" onClick={onClose}>

@@ -2,7 +2,8 @@ import { lastOf } from '@/base/known-entries'
 import { formatTimecode } from '@/document/values/timecode'
 
 const MOST_PIXEL_RATIO = 2
-const CLOSEST_LABELS_PX = 72
+/** The first label stands some 30 px after its frame, and still clear of the second. */
+const CLOSEST_LABELS_PX = 88
 const CLOSEST_TICKS_PX = 7
 const LONG_TICK_PX = 7
 const SHORT_TICK_PX = 4

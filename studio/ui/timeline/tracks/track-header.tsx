@@ -32,6 +32,9 @@ interface ResizeHandleProps {
   onDoubleClick(event: MouseEvent<HTMLElement>): void
 }
 
+/** px. The badges stand below the name, beside which the switches leave no room. */
+const LOWEST_WITH_BADGES = 44
+
 export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
   const { track, isActive, isFirstAudio, isRenaming, onStartRenaming } = props
   const translate = useTranslate()
@@ -123,19 +126,16 @@ function TrackMeter({ trackId }: { trackId: string }) {
 
 function TrackBadges({ track }: { track: Track }) {
   const translate = useTranslate()
+  if (track.height < LOWEST_WITH_BADGES || !(track.guide || track.shy)) return null
   return (
-    <>
+    <span className="quobrix-track-badges">
       {track.guide && (
-        <span
-          className="quobrix-track-badge"
-          data-kind="guide"
-          data-tooltip={translate('timeline.trackHeader.guideHint')}
-        >
+        <span data-kind="guide" data-tooltip={translate('timeline.trackHeader.guideHint')}>
           {translate('timeline.trackHeader.guideBadge')}
         </span>
       )}
-      {track.shy && <span className="quobrix-track-badge">{translate('timeline.trackHeader.shyBadge')}</span>}
-    </>
+      {track.shy && <span>{translate('timeline.trackHeader.shyBadge')}</span>}
+    </span>
   )
 }
 

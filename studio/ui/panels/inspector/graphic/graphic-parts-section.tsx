@@ -27,13 +27,6 @@ export function GraphicPartsSection({ item }: { item: GraphicItem }) {
   const pickedId = useStore(CanvasEditingStore, ({ editing }) =>
     editing?.kind === 'graphicPart' && editing.itemId === item.id ? editing.partId : null,
   )
-  useEffect(
-    () => () => {
-      const { editing, stopEditing } = CanvasEditingStore.getState()
-      if (editing?.kind === 'graphicPart' && editing.itemId === item.id) stopEditing()
-    },
-    [item.id],
-  )
   if (parts.length === 0) return null
   const picked = parts.find(({ id }) => id === pickedId)
   const textOf = (key: TextIn<'editor.graphicParts'>) => translate(`editor.graphicParts.${key}`)

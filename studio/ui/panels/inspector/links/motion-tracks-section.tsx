@@ -1,4 +1,5 @@
 import { removeMotionTrack } from '@/animation/follow/track-follow'
+import { withoutEllipsis } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { VideoItem } from '@/document/records'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
@@ -34,7 +35,10 @@ export function MotionTracksSection({ item }: { item: VideoItem }) {
         </PropertyRow>
       ))}
       {PICKS.map((pick) => (
-        <PropertyRow key={pick} label={translate(`tracking.${pick === 'box' ? 'object' : pick}`)}>
+        <PropertyRow
+          key={pick}
+          label={withoutEllipsis(translate(`tracking.${pick === 'box' ? 'object' : pick}`))}
+        >
           <Button
             variant="secondary"
             size="xs"
