@@ -1,5 +1,10 @@
 import { lookUp } from '@/base/known-entries'
-import { findFolder, makeFolder, nullWhenMissing } from '@/storage/workspace/workspace-files'
+import {
+  findFolder,
+  makeFolder,
+  nullWhenMissing,
+  removeUnfinishedFile,
+} from '@/storage/workspace/workspace-files'
 import {
   MODEL_HUB_ORIGIN,
   modelFileAddress,
@@ -255,7 +260,7 @@ async function writeResponseToFile(
     const file = await folder.getFileHandle(fileName, { create: true })
     await (response.body ?? new Blob().stream()).pipeTo(await file.createWritable())
   } catch (error) {
-    if (isNew) await folder.removeEntry(fileName).catch(() => {})
+    if (isNew) await removeUnfinishedFile(folder, fileName).catch(() => {})
     throw error
   }
 }

@@ -19,6 +19,7 @@ import {
   openScopedFolder,
   scopedWritableStream,
 } from '@/storage/workspace/storage-scope'
+import { removeUnfinishedFile } from '@/storage/workspace/workspace-files'
 
 /** A small file with the speech of a medium. */
 export interface SpeechAudio {
@@ -188,7 +189,7 @@ async function createFileOutput(scope: StorageScope): Promise<SpeechOutput> {
   const folder = await openScopedFolder(scope, FOLDER)
   const name = `${newId()}.ogg`
   const handle = await folder.getFileHandle(name, { create: true })
-  const remove = () => folder.removeEntry(name).catch(() => {})
+  const remove = () => removeUnfinishedFile(folder, name).catch(() => {})
   try {
     const stream = scopedWritableStream(await handle.createWritable(), scope)
     return {
