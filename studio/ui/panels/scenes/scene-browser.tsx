@@ -25,17 +25,8 @@ import { SceneScopeMenu } from './scene-scope-menu'
 import { useSceneSearch } from './use-scene-search'
 
 const SearchModelIcon = createIcon(Sparkles, 'SearchModelIcon')
-
 const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
-
 const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
-
-interface SceneEmptyProps {
-  hasAnyCaptions: boolean
-  /** By words, a colour or one file. */
-  isFiltered: boolean
-}
-
 const BackIcon = createIcon(ArrowLeft, 'BackIcon')
 const ListIcon = createIcon(List, 'ListIcon')
 const GridIcon = createIcon(LayoutGrid, 'GridIcon')
@@ -121,6 +112,12 @@ function ViewSwitch({ value, onChange }: { value: SceneView; onChange(view: Scen
       />
     )
   })
+}
+
+interface SceneEmptyProps {
+  hasAnyCaptions: boolean
+  /** By words, a colour or one file. */
+  isFiltered: boolean
 }
 
 function SceneEmpty({ hasAnyCaptions, isFiltered }: SceneEmptyProps) {

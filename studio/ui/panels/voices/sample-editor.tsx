@@ -1,17 +1,15 @@
-import { Pause, Play, X } from 'lucide'
+import { X } from 'lucide'
 import * as Range from 'radix-ui/slider'
 import { useEffect, useState } from 'react'
 import { useElement } from '@/base/use-element'
 import type { SoundPeaks } from '@/media/waveform/peaks'
 import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { formatDecimals } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { drawSampleWave, drawTrimOverlay, prepareWaveCanvas, type TrimSelection } from './sample-waveform'
+import { SoundControls } from './sound-controls'
 import { useSoundPlayer } from './use-sound-player'
 
-const PlayIcon = createIcon(Play, 'PlayIcon')
-const PauseIcon = createIcon(Pause, 'PauseIcon')
 const RemoveIcon = createIcon(X, 'RemoveIcon')
 
 /** Steps of the handles, as shares of the sample. */
@@ -40,7 +38,7 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
   const canvas = useElement<HTMLCanvasElement>()
   const [dragged, setDragged] = useState<TrimSelection | null>(null)
   const shown = dragged ?? selection
-  const { isPlaying, position, toggle } = useSoundPlayer(file, {
+  const player = useSoundPlayer(file, {
     start: shown.start * duration,
     end: shown.end * duration,
   })
@@ -76,21 +74,12 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
         onValueCommit={([start = 0, end = 1]) => trim({ start, end })}
       >
         <canvas ref={canvas} />
-        {isPlaying && <i style={{ left: `${(100 * position) / duration}%` }} />}
+        {player.isPlaying && <i style={{ left: `${(100 * player.position) / duration}%` }} />}
         <Range.Thumb aria-label={translate('voiceClone.trimStart')} />
         <Range.Thumb aria-label={translate('voiceClone.trimEnd')} />
       </Range.Root>
       <footer>
-        <IconButton
-          icon={isPlaying ? PauseIcon : PlayIcon}
-          variant="secondary"
-          size="icon-sm"
-          label={translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)}
-          onClick={toggle}
-        />
-        <span>
-          {formatDecimals(position, 1)} / {formatDecimals(duration, 1)}s
-        </span>
+        <SoundControls player={player} duration={duration} variant="secondary" />
       </footer>
       {help && <p>{help}</p>}
     </div>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-interface SoundPlayer {
+export interface SoundPlayer {
   isPlaying: boolean
   /** Seconds. */
   position: number
