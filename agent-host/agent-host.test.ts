@@ -157,6 +157,8 @@ describe('the command line of the open app', () => {
       text: 'No project is open in Quobrix. Open one and try again.',
     })
     await studio.host.handle({ op: 'attach', scope })
+    const unreadable = await askApp(studio, ['project', 'save', '--sequence', 'x'.repeat(201)])
+    expect(unreadable).toMatchObject({ exit: 1, text: /could not receive/ })
     writeFileSync(join(studio.folder, 'steps.json'), '{"command": "project save"}')
     const { exit, text } = await askApp(studio, ['execute', '@steps.json'])
     expect(exit).toBe(0)

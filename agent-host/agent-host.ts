@@ -12,11 +12,12 @@ import {
   type AgentHostResult,
   type AgentRunRequest,
   type AgentWorkspaceRoots,
+  agentHostEventSchema,
   agentHostRequestSchema,
   PROVIDER_LABELS,
   type ProviderId,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
-import { HostRun, type PendingCall } from './host-run'
+import { HostRun, type PendingCall, UNREADABLE_CALL } from './host-run'
 import { Installations } from './installations'
 import { claudeSessions, forgetClaudeSession } from './providers/claude/sessions'
 import { codexThreads, forgetCodexThread } from './providers/codex/thread'
@@ -109,14 +110,12 @@ export class AgentHost {
     await this.options.authorize(scope)
     if (this.#attached !== scope) throw new Error(PROJECT_CLOSED)
     const runId = 'attached'
-    const call = { version: EDITOR_API_VERSION, runId, callId, scope, tool, args } as const
+    const call = { version: EDITOR_API_VERSION, runId, callId, scope, tool, args, sequence }
+    const { data: event } = agentHostEventSchema.safeParse({ type: 'attach-call', runId, call })
+    if (!event) throw new Error(UNREADABLE_CALL)
     return new Promise((resolve, reject) => {
       this.#attachedCalls.set(callId, { tool, startedAt: performance.now(), resolve, reject })
-      this.options.emit({
-        type: 'attach-call',
-        runId,
-        call: sequence === undefined ? call : { ...call, sequence },
-      })
+      this.options.emit(event)
     })
   }
 

@@ -19,6 +19,8 @@ const MAX_PENDING_CALLS = 16
 const MAX_TEXT = 2_000_000
 const SILENCE_MS = 10 * 60 * 1000
 
+/** The studio drops what it can't read, and would never answer. */
+export const UNREADABLE_CALL = 'The editor could not receive the tool call.'
 const CANCELLED_SUMMARY = 'The person stopped this request, so nothing was done. Completed edits are kept.'
 
 export interface PendingCall {
@@ -134,7 +136,7 @@ export class HostRun {
     })
     if (!isSent) {
       this.#pending.delete(id)
-      throw new Error('The editor could not receive the tool call.')
+      throw new Error(UNREADABLE_CALL)
     }
     this.#calls.set(id, { request, receipt })
     return receipt

@@ -84,6 +84,8 @@ it('drives a page as the engine does, and keeps no download that was saved elsew
 it('shares its storage between contexts, and the first that closes clears it', async () => {
   const browser = windowBrowser(pages, join(folder, 'other-downloads'))
   const [one, other] = [await openPage(browser), await openPage(browser)]
+  const drawFrame = () => new Promise((drawn) => requestAnimationFrame(() => drawn('drawn')))
+  for (const { page } of [one, other]) expect(await page.evaluate(drawFrame, undefined)).toBe('drawn')
   const readStored = () => localStorage.getItem('film')
   await one.page.evaluate(() => localStorage.setItem('film', 'harbour'), undefined)
   expect(await other.page.evaluate(readStored, undefined)).toBe('harbour')

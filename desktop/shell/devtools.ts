@@ -46,13 +46,17 @@ export function speakDevTools(read: Readable, write: Writable): DevTools {
     }
     unread.push(data.subarray(start))
   })
-  read.once('close', () => refuse(() => true, BROWSER_GONE))
+  read.once('close', () => {
+    for (const sessionId of [...listeners.keys()]) forget(sessionId, BROWSER_GONE)
+  })
   for (const stream of [read, write]) stream.on('error', () => {}) // it closes then
 
   function receive({ id, sessionId, method, params, result, error }: Message): void {
     if (id === undefined) {
       if (method) listeners.get(sessionId)?.emit(method, params)
-      if (method === 'Target.detachedFromTarget') forget((params as { sessionId: string }).sessionId)
+      if (method === 'Target.detachedFromTarget') {
+        forget((params as { sessionId: string }).sessionId, PAGE_GONE)
+      }
       return
     }
     const asked = waiting.get(id)
@@ -61,17 +65,16 @@ export function speakDevTools(read: Readable, write: Writable): DevTools {
     else asked?.resolve(result)
   }
 
-  function forget(sessionId: string): void {
+  /** Whoever waits for an answer or an event of the session learns that it has ended. */
+  function forget(sessionId: string | undefined, reason: string): void {
+    const events = listeners.get(sessionId)
     listeners.delete(sessionId)
-    refuse((asked) => asked.sessionId === sessionId, PAGE_GONE)
-  }
-
-  function refuse(which: (asked: Waiting) => boolean, reason: string): void {
     for (const [id, asked] of waiting) {
-      if (!which(asked)) continue
+      if (asked.sessionId !== sessionId) continue
       waiting.delete(id)
       asked.reject(new Error(reason))
     }
+    events?.emit('close')
   }
 
   function session(sessionId?: string): DevToolsSession {

@@ -27,9 +27,14 @@ export async function driveHiddenPage(
   })
   stop.catch(() => {})
 
-  page.on('Inspector.targetCrashed', () => {
-    stopped = new Error('The page stopped (crashed).')
+  const end = (reason: string) => {
+    stopped ??= new Error(reason)
     refuse(stopped)
+  }
+
+  page.on('close', () => end('The page has closed.'))
+  page.on('Inspector.targetCrashed', () => {
+    end('The page stopped (crashed).')
     events.emit('pageerror', stopped)
   })
   page.on('Page.javascriptDialogOpening', () => {

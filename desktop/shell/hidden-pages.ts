@@ -51,6 +51,13 @@ export async function startHiddenPages(folder: string): Promise<HiddenPages> {
     saving.get(guid)?.(state)
     saving.delete(guid)
   })
+  control.on('close', () => {
+    for (const settle of saving.values()) settle('cut off')
+  })
+
+  /** In a window of its own: behind another page it would draw no frames. */
+  const openTarget = (browserContextId: string) =>
+    control.send('Target.createTarget', { url: 'about:blank', browserContextId, newWindow: true })
 
   async function createContext({ proxy, downloads }: HiddenPageOptions): Promise<string> {
     const { browserContextId } = await control.send('Target.createBrowserContext', {
@@ -79,7 +86,7 @@ export async function startHiddenPages(folder: string): Promise<HiddenPages> {
       const { width, height, downloads } = options
       const partition = options.partition === undefined ? undefined : partitionFor(options.partition, options)
       const browserContextId = await (partition?.contextId ?? createContext(options))
-      const { targetId } = await control.send('Target.createTarget', { url: 'about:blank', browserContextId })
+      const { targetId } = await openTarget(browserContextId)
       const page = await driveHiddenPage(await browser.attach(targetId), {
         frameId: targetId,
         width,
@@ -104,7 +111,7 @@ export async function startHiddenPages(folder: string): Promise<HiddenPages> {
       if (!contextId || !origins) return
       const browserContextId = await contextId
       // Only a page of the partition reaches its storage.
-      const { targetId } = await control.send('Target.createTarget', { url: 'about:blank', browserContextId })
+      const { targetId } = await openTarget(browserContextId)
       const page = await browser.attach(targetId)
       const clearing = Array.from(origins, (origin) =>
         page.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' }),

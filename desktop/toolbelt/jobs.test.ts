@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
+import { runForClient } from '@/headless/lib/progress'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { type CaptureWindow, openCaptureWindow } from './capture-window'
 import { headlessPages } from './headless-pages'
@@ -41,6 +42,17 @@ it('runs one job a key until it is done or called off', async () => {
     op: 'fetch',
     file: 'b.png',
   })
+
+  // Else a terminal that was closed would keep all commands behind it waiting.
+  const client = new AbortController()
+  const { perform } = headlessToolbelt({ root: makeFolder(), tools: [] }, vi.fn(), () => true)
+  const left = runForClient({ signal: client.signal, tell() {} }, () =>
+    perform({ op: 'fetch', url: job.url }, makeFolder()),
+  )
+  const countAsked = () => site.asked.filter((asked) => asked === 'GET /a.mp4').length
+  await vi.waitFor(() => expect(countAsked()).toBe(2))
+  client.abort()
+  expect(await left).toMatchObject({ message: 'The fetch was stopped.' })
 })
 
 it('answers what it refuses, and requests that it does not know', async () => {

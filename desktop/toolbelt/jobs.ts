@@ -6,6 +6,7 @@ import {
   toolbeltJobRequestSchema,
 } from '@quobrix/desktop-bridge/toolbelt'
 import { runProgram } from '@/headless/lib/outside-programs'
+import { clientSignal } from '@/headless/lib/progress'
 import type { HeadlessToolbelt } from '../../cli/settings'
 import { capturePage } from './capture-page'
 import type { OpenCaptureWindow } from './capture-window'
@@ -115,7 +116,7 @@ export function headlessToolbelt(
       await prepared
       return runToolbeltCommand(toolbelt, words)
     },
-    perform: (request, folder) => jobs.perform(request, folder),
+    perform: (request, folder) => jobs.perform(request, folder, clientSignal()),
     encodeFrames: (pattern, fps, file) => encodeFrames(toolbelt, pattern, fps, file),
   }
 }

@@ -7,6 +7,7 @@ import { type HostedCredentials, hostedCredentials, hostedJson } from './hosted-
 import { CliError } from './lib/cli-error'
 import { type HeardSpeech, whisperRun } from './lib/heard-speech'
 import { isExit, mediaInput, programOnPath, runMediaProgram, runProgram } from './lib/outside-programs'
+import { clientSignal } from './lib/progress'
 
 export type SpeechEngine =
   { engine: 'hosted'; credentials: HostedCredentials } | { engine: 'whisper'; binary: string; model: string }
@@ -94,7 +95,7 @@ export async function transcribeHosted({
     body: await readFile(sound),
   })
   while (!['completed', 'failed', 'cancelled'].includes(job.status)) {
-    await wait(POLL_MS)
+    await wait(POLL_MS, undefined, { signal: clientSignal() })
     job = await hostedJson<HostedJob>(credentials, `/api/captions/${encodeURIComponent(job.id)}`)
   }
   const { result, error, creditsCharged } = job

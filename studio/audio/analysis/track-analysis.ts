@@ -1,9 +1,9 @@
+import { waitForShared } from '@/base/shared-work'
 import { RequestWorker } from '@/media/workers/request-worker'
 import { resolveMediaSource } from '@/storage/library/media-urls'
 import { keptMeasures } from '@/storage/workspace/kept-measures'
 import { runMusicWorkerRequest } from '../music/music'
 import type { TrackAnalysisSummary } from '../records'
-import { waitForShared } from '../shared-work'
 
 const NEVER = new AbortController().signal
 

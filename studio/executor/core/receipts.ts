@@ -1,3 +1,4 @@
+import { idSchema } from '@quobrix/agent-core/fields'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall, ToolReceipt } from '@quobrix/agent-core/records'
 import { effectOf } from '@quobrix/agent-core/tools/names'
@@ -25,7 +26,8 @@ export function successReceipt(call: CapabilityCall, result: ToolResult, revisio
     status: changed === false ? 'no-op' : 'success',
     summary: told(call, summary),
     revision,
-    changedItemIds: changedItemIds.slice(0, MAX_CHANGED_IDS),
+    // Files from elsewhere may have other ids, with which nobody could read the receipt.
+    changedItemIds: changedItemIds.filter((id) => idSchema.safeParse(id).success).slice(0, MAX_CHANGED_IDS),
     ...(undoToken && { undoToken }),
     ...(data !== undefined && { data }),
     ...(image && effectOf(call.tool) === 'visual' && { images: [image] }),

@@ -5,7 +5,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
-import { spansOnTrack } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { openEditor, startRun } from './editor-fixture'
 import { registerToolHandlers } from './tool-handlers'
@@ -13,6 +13,12 @@ import { registerToolHandlers } from './tool-handlers'
 const moveB = { summary: 'Move b', operations: [{ type: 'move_clip', itemId: 'b', atFrame: 150 }] }
 
 beforeEach(() => openEditor())
+
+it('tells of an edit that moves a clip whose id no agent could send', async () => {
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 100), makeClip('clip 1', 'V1', 100, 200)] })
+  const receipt = await startRun().call('ripple_delete_clips', { itemIds: ['a'] })
+  expect(receiptSchema.parse(receipt)).toMatchObject({ status: 'success', changedItemIds: ['a'] })
+})
 
 it('edits the timeline as one undo step, with a receipt that tells of it', async () => {
   const { call, asked, executor } = startRun()

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import { promisify } from 'node:util'
+import { clientSignal } from './progress'
 
 /** The person's own choice of a program, by the name under which it is found otherwise. */
 const SETTINGS = { ffmpeg: 'QUOBRIX_FFMPEG', ffprobe: 'QUOBRIX_FFPROBE' } as const
@@ -70,6 +71,7 @@ export interface ProgramRun {
   /** Hears what it writes to its error stream while it runs. */
   onLog?(part: string): void
   timeoutMs?: number
+  /** That of the client whose command this is, when left out. */
   signal?: AbortSignal
   env?: NodeJS.ProcessEnv
 }
@@ -83,15 +85,21 @@ export function runProgram(
     maxBuffer = MAX_OUTPUT_BYTES,
     onLog,
     timeoutMs,
-    signal,
+    signal = clientSignal(),
     env = programEnvironment(),
   }: ProgramRun = {},
 ) {
   // Told so, a program ends those that it has started itself.
   const ending = { timeout: timeoutMs, signal, killSignal: 'SIGINT' } as const
   const running = promisify(execFile)(program, args, { maxBuffer, env, encoding: 'buffer', ...ending })
-  signal?.addEventListener('abort', () => {
-    setTimeout(() => running.child.kill('SIGKILL'), PATIENCE_MS).unref()
+  // One that was started in the background of a shell doesn't hear that.
+  const force = (afterMs: number) => setTimeout(() => running.child.kill('SIGKILL'), afterMs).unref()
+  const forceSoon = () => void force(PATIENCE_MS)
+  const overdue = timeoutMs ? force(timeoutMs + PATIENCE_MS) : undefined
+  signal?.addEventListener('abort', forceSoon)
+  running.child.once('exit', () => {
+    clearTimeout(overdue)
+    signal?.removeEventListener('abort', forceSoon)
   })
   if (onLog) running.child.stderr?.on('data', (part) => onLog(String(part)))
   running.child.stdin?.on('error', () => {}) // a program that ends early tells why by itself

@@ -1,6 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { resolveBrowserAssetUrl } from './asset-address'
+import { openHostPage } from './speech-container'
 import { TOKENIZER_SANDBOX_SOURCE } from './tokenizer-messages'
+import { postTokenizerSandboxRequest } from './tokenizer-requests'
 import { CLIENT_SOURCE } from './tts-messages'
 
 it.each([
@@ -28,4 +30,16 @@ it.each([
   await expect.poll(() => answered).toContain('studio')
   expect(answered).toEqual(['studio'])
   frame.remove()
+})
+
+it('tells when such a page does not load', async () => {
+  const address = vi.spyOn(HTMLIFrameElement.prototype, 'src', 'set').mockImplementation(function (
+    this: HTMLIFrameElement,
+  ) {
+    this.setAttribute('src', 'http://127.0.0.1:1/')
+  })
+  await expect(openHostPage({ take() {} })).rejects.toThrow('could not be loaded')
+  const asked = postTokenizerSandboxRequest({ action: 'encodeText', modelKey: 'any', text: 'hi' })
+  await expect(asked).rejects.toThrow('Failed to load')
+  address.mockRestore()
 })

@@ -70,7 +70,9 @@ export function openHostPage({ take }: Pick<Listener, 'take'>): Promise<SpeechCo
       else take(data)
     }
     window.addEventListener('message', takeMessage, { signal: closing.signal })
-    frame.onerror = () => {
+    frame.onload = () => {
+      if (frame.contentDocument) return
+      // The browser's own page stands there, and says nothing.
       container.close()
       reject(new Error('The page of the voice model could not be loaded.'))
     }

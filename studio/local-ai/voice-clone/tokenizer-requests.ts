@@ -77,8 +77,9 @@ async function openFrame(): Promise<HTMLIFrameElement> {
   element.style.cssText =
     'position:fixed;left:-9999px;top:-9999px;width:1px;height:1px;opacity:0;pointer-events:none;border:0'
   const loaded = new Promise<void>((resolve, reject) => {
-    element.onload = () => resolve()
-    element.onerror = () => {
+    element.onload = () => {
+      if (element.contentDocument) return resolve()
+      // The browser's own page stands there, and answers nothing.
       element.remove()
       reject(new Error('Failed to load tokenizer sandbox iframe.'))
     }

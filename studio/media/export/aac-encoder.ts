@@ -5,6 +5,7 @@ import {
   EncodedPacket,
   registerEncoder,
 } from 'mediabunny'
+import { askWorker } from '@/base/ask-worker'
 import type { AacAnswer, AacRequest } from './aac-messages'
 
 const SAMPLE_RATES = [
@@ -21,7 +22,6 @@ class AacEncoder extends CustomAudioEncoder {
   private readonly worker = new Worker(new URL('./aac-encoder.worker.ts', import.meta.url), {
     type: 'module',
   })
-  private readonly waiting: { resolve(): void; reject(error: Error): void }[] = []
 
   static override supports(codec: AudioCodec, config: AudioEncoderConfig): boolean {
     const { numberOfChannels, sampleRate, bitrate } = config
@@ -30,11 +30,6 @@ class AacEncoder extends CustomAudioEncoder {
   }
 
   init(): Promise<void> {
-    this.worker.onmessage = ({ data }: MessageEvent<AacAnswer>) => this.takeAnswer(data)
-    this.worker.onerror = ({ message }) => {
-      const error = new Error(message || 'The sound encoder stopped')
-      for (const { reject } of this.waiting.splice(0)) reject(error)
-    }
     const { config } = this
     return this.request({ type: 'open', config, isAdts: config.aac?.format === 'adts' })
   }
@@ -57,23 +52,14 @@ class AacEncoder extends CustomAudioEncoder {
     this.worker.terminate()
   }
 
-  private request(request: AacRequest, transfer: Transferable[] = []): Promise<void> {
-    return new Promise((resolve, reject) => {
-      this.waiting.push({ resolve, reject })
-      this.worker.postMessage(request, transfer)
-    })
-  }
-
-  private takeAnswer(answer: AacAnswer): void {
-    const answered = this.waiting.shift()
-    if ('error' in answer) {
-      answered?.reject(new Error(answer.error))
-      return
-    }
+  /** The library asks for one thing after the other. */
+  private async request(request: AacRequest, transfer: Transferable[] = []): Promise<void> {
+    const failure = 'The sound encoder stopped'
+    const answer = await askWorker<AacAnswer>(this.worker, request, { transfer, failure })
+    if ('error' in answer) throw new Error(answer.error)
     for (const { data, timestamp, duration, meta } of answer.packets) {
       this.onPacket(new EncodedPacket(data, 'key', timestamp, duration), meta)
     }
-    answered?.resolve()
   }
 }
 

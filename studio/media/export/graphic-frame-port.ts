@@ -30,7 +30,7 @@ export function serveGraphicFrames(port: MessagePort, signal: AbortSignal): void
     try {
       validateGraphicFrameRequest(request, request.scene)
       if (isWarmUp) return sourceOf(request).warm(request)
-      const frame = await sourceOf(request).frame(request)
+      const frame = await whileShown(() => sourceOf(request).frame(request), signal)
       port.postMessage({ id, frame } satisfies Answer, [frame.image])
     } catch (error) {
       port.postMessage({ id, error: error instanceof Error ? error.message : String(error) } satisfies Answer)
@@ -39,6 +39,39 @@ export function serveGraphicFrames(port: MessagePort, signal: AbortSignal): void
   signal.addEventListener('abort', () => {
     port.close()
     for (const source of sources.values()) source.dispose()
+  })
+}
+
+/** A browser paints no scene in a tab that is hidden: the film goes on once the person is back. */
+async function whileShown<Result>(draw: () => Promise<Result>, ended: AbortSignal): Promise<Result> {
+  for (;;) {
+    await untilShown(ended)
+    let wasHidden = false
+    const noteChange = () => {
+      wasHidden = true
+    }
+    document.addEventListener('visibilitychange', noteChange)
+    try {
+      return await draw()
+    } catch (error) {
+      if (!wasHidden) throw error
+    } finally {
+      document.removeEventListener('visibilitychange', noteChange)
+    }
+  }
+}
+
+function untilShown(ended: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (document.hidden && !ended.aborted) return
+      document.removeEventListener('visibilitychange', look)
+      ended.removeEventListener('abort', look)
+      resolve()
+    }
+    document.addEventListener('visibilitychange', look)
+    ended.addEventListener('abort', look)
+    look()
   })
 }
 

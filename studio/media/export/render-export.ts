@@ -7,7 +7,7 @@ import { storageClosedError } from '@/storage/session'
 import { currentWorkspaceScope, jobScope } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import type { ExportComposition, RenderResult, RenderSettings } from '../records'
-import { createSessionScopedWorker } from '../workers/session-worker'
+import { CANCEL_TIMEOUT_MS, createSessionScopedWorker } from '../workers/session-worker'
 import type { ExportReply, ExportRequest } from './export-worker'
 import { isDiskFull } from './failures'
 import { serveGraphicFrames } from './graphic-frame-port'
@@ -20,9 +20,6 @@ import { renderAudioOnly } from './render-sound-file'
 import { drawVectorPictures } from './vector-pictures'
 
 export { renderComposition }
-
-/** A cancelled worker gets this long to remove its file. */
-const CANCEL_TIMEOUT_MS = 5_000
 
 const log = createLogger('Export')
 

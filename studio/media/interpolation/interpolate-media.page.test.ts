@@ -10,7 +10,7 @@ import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/sto
 import { makeTestVideo } from '../media-fixture'
 import { cancelMediaJobs } from '../workers/media-jobs'
 import { processMedia } from '../workers/media-processor'
-import { interpolateMedia } from './interpolate-media'
+import { cancelInterpolation, interpolateMedia } from './interpolate-media'
 
 const library = () => MediaLibraryStore.getState()
 
@@ -51,6 +51,25 @@ it('puts a copy with twice the frames and the same sound beside a film', async (
   }
   input.dispose()
   expect(times.map((time) => Math.round(time * 20))).toEqual(Array.from({ length: 39 }, (_, frame) => frame))
+})
+
+it('gives up a worker that does not stop', async () => {
+  const media = await importFilm(2)
+  const send = Worker.prototype.postMessage
+  const sending = vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (
+    this: Worker,
+    ...sent
+  ) {
+    if (!('jobId' in sent[0])) send.apply(this, sent as Parameters<typeof send>)
+  })
+  const working = interpolateMedia(media.id, 2)
+  await vi.waitFor(() =>
+    expect(sending).toHaveBeenCalledWith(expect.objectContaining({ type: 'interpolate' })),
+  )
+  cancelInterpolation(media.id)
+  await working
+  expect(library().interpolationStatus).toMatchObject({ [media.id]: 'idle' })
+  sending.mockRestore()
 })
 
 it('stops when another project opens, and leaves nothing behind', async () => {

@@ -8,7 +8,7 @@ import { splitFileName } from '@/storage/workspace/paths'
 import { currentWorkspaceScope, readScopedFile, removeScopedFile } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import { registerMediaJobQueue, ScratchOutputFile } from '../workers/media-jobs'
-import { createSessionScopedWorker } from '../workers/session-worker'
+import { CANCEL_TIMEOUT_MS, createSessionScopedWorker } from '../workers/session-worker'
 import type { InterpolateRequest, InterpolationAnswer, InterpolationRequest } from './interpolation-messages'
 
 const log = createLogger('InterpolateMedia')
@@ -117,9 +117,13 @@ async function renderInWorker(
         },
         options,
       )
-      signal.addEventListener('abort', () => send({ type: 'cancel', jobId, scopeId }), options)
+      const cancel = () => {
+        send({ type: 'cancel', jobId, scopeId })
+        setTimeout(() => reject(signal.reason), CANCEL_TIMEOUT_MS)
+      }
+      signal.addEventListener('abort', cancel, options)
       send(request)
-      if (signal.aborted) send({ type: 'cancel', jobId, scopeId })
+      if (signal.aborted) cancel()
     })
   } finally {
     watching.abort()

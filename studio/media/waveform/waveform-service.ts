@@ -1,6 +1,8 @@
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
+import { waitForShared } from '@/base/shared-work'
+import { createTurns } from '@/base/turns'
 import { currentWorkspaceScope, withScopedLock } from '@/storage/workspace/storage-scope'
 import { deleteWaveform, getLegacyWaveform } from '@/storage/workspace/waveform-records'
 import type { CachedWaveform } from '../records'
@@ -46,8 +48,7 @@ const listenersByMedia = new Map<string, Set<WaveformListener>>()
 /** Addresses whose sound could not be read; nobody waits for a second try. */
 const unreadable = new Set<string>()
 
-/** Settles when the next whole waveform may be made. */
-let lastTurn: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 
 /** The peaks of media, from memory, storage or a worker. */
 export const waveformService = {
@@ -61,7 +62,9 @@ export const waveformService = {
     const signal = AbortSignal.any([ending.signal, work.ending.signal])
     const make = async () => {
       const stored = await loadStored(mediaId, signal)
-      return stored ?? inTurn(signal, () => generate(mediaId, src, signal, onProgress))
+      if (stored) return stored
+      const making = inTurn(() => generate(mediaId, src, signal, onProgress))
+      return waitForShared(making, signal)
     }
     const waveform = make().finally(() => {
       if (work.whole?.ending === ending) work.whole = null
@@ -351,19 +354,6 @@ function share(
   })
   running.set(key, made)
   return made
-}
-
-/** Waits for its turn, or until the signal ends it. */
-function inTurn<Result>(signal: AbortSignal, work: () => Promise<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const abort = () => reject(signal.reason)
-    signal.addEventListener('abort', abort, { once: true })
-    const turn = lastTurn.then(async () => {
-      if (!signal.aborted) await work().then(resolve, reject)
-      signal.removeEventListener('abort', abort)
-    })
-    lastTurn = turn
-  })
 }
 
 function abortedError(): DOMException {

@@ -16,6 +16,9 @@ interface HeldWorker {
   leaveSession?: () => void
 }
 
+/** A cancelled worker gets this long to remove its file. */
+export const CANCEL_TIMEOUT_MS = 5_000
+
 const log = createLogger('SessionWorker')
 
 /** One long-lived worker that ends with the account or workspace it was made for. */

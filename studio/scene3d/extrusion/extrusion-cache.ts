@@ -34,6 +34,7 @@ interface Build {
 const KEPT_MESHES = 1000
 const KEPT_BYTES = 256 * 1024 * 1024
 const LONGEST_BUILD_MS = 60_000
+const TOO_COMPLEX: ExtrudedMeshResult = { ok: false, reason: 'outline_too_complex' }
 
 const meshes = new LruCache<string, ExtrudedMeshResult>({
   maxEntries: KEPT_MESHES,
@@ -139,7 +140,8 @@ async function runBuilds(): Promise<void> {
   for (const [key, build] of builds) {
     // What a moving control has left behind would hold up its last value.
     if (build.waiting > 0) {
-      const result = await extrude(build.outline)
+      // One that fails must not hold up the others.
+      const result = await extrude(build.outline).catch(() => TOO_COMPLEX)
       meshes.set(key, result)
       build.finish(result)
     }
@@ -162,7 +164,7 @@ async function extrude(outline: OutlineToExtrude): Promise<ExtrudedMeshResult> {
   if (answer.ok) return answer.value as ExtrudedMeshResult
   worker.terminate()
   worker = null
-  return { ok: false, reason: 'outline_too_complex' }
+  return TOO_COMPLEX
 }
 
 function bytesOfMesh({ positions, normals, indices }: ExtrudedMesh): number {

@@ -3,6 +3,7 @@ export async function waitForShared<Result>(work: Promise<Result>, signal?: Abor
   if (!signal) return work
   const stop = new AbortController()
   const aborted = new Promise<never>((_, reject) => {
+    if (signal.aborted) reject(signal.reason)
     signal.addEventListener('abort', () => reject(signal.reason), { signal: stop.signal })
   })
   return Promise.race([work, aborted]).finally(() => stop.abort())
