@@ -62,6 +62,11 @@ it('says what to do without an app and a project', async () => {
   expect(runs).not.toHaveBeenCalled()
 })
 
+it.each(['studio', 'mcp', '--install'])('starts nothing when asked about %s', async (mode) => {
+  await cli([mode, '--help'], nobody)
+  expect(runs).toHaveBeenCalledExactlyOnceWith(['--help'], {})
+})
+
 it('tells its version as the first word only', async () => {
   expect((await cli(['--version'], nobody))?.text).toMatch(/^quobrix checkout-[0-9a-z]+ \(catalog 2\.41\)$/)
   expect(await cli(['clip', '--version'], nobody)).toMatchObject({ exit: 3 })

@@ -21,6 +21,8 @@ export async function cli(
     if (first === '--serve' && port > 0) await serveEngines(service, splitEngineOptions(rest).engine, port)
     return undefined
   }
+  const isMode = ['studio', 'mcp', '--install', '--uninstall'].includes(first ?? '')
+  if (isMode && (rest.includes('--help') || rest.includes('-h'))) return run(['--help'], env)
   if (first === 'studio') {
     const { runStudio } = await import('../desktop/main')
     return runStudio(rest).catch((error: Error) => ({

@@ -41,6 +41,15 @@ export function watchPage(): void {
   addEventListener('click', openOutside)
   addEventListener('auxclick', openOutside)
 
+  // The browser's own menu would open pages beside the studio. Where there is text to copy or paste, it stays.
+  addEventListener('contextmenu', (event) => {
+    const [place] = event.composedPath()
+    if (!(place instanceof HTMLElement)) return event.preventDefault()
+    const selection = getSelection()
+    const isSelected = selection?.type === 'Range' && selection.containsNode(place, true)
+    if (!isSelected && !place.isContentEditable && !place.matches('input, textarea')) event.preventDefault()
+  })
+
   // A file that is dropped where nothing takes it would replace the studio.
   addEventListener('dragover', (event) => {
     if (event.defaultPrevented) return

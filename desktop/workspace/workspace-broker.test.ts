@@ -2,6 +2,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   realpathSync,
   rmSync,
   statSync,
@@ -168,6 +169,29 @@ it('shows an agent the folders of a project in the open workspace, and nothing o
     const entry: NativeEntry = { ...folder, kind: 'file', path: [name] }
     return (await ask<NativeFileAddress>({ op: 'read', entry })).url
   }
+})
+
+it('lists the other workspaces when the folder of one holds something else by now', async () => {
+  const { picks, account, ask } = await pickFilms()
+  const question = { kind: 'workspace', mode: 'readwrite', title: '', multiple: false } as const
+  const marker = (folder: string) =>
+    join(folder, 'Quobrix Studio', 'accounts', account.key, '.quobrix-studio-workspace.json')
+  const stick = join(home, 'Stick')
+  for (const folder of [films, stick, stick]) {
+    mkdirSync(folder, { recursive: true })
+    picks.push(folder)
+    const [handle] = await ask<NativeEntry[]>({ op: 'pick', ...question })
+    const { workspaceId, name } = JSON.parse(readFileSync(marker(folder), 'utf8'))
+    const record = { kind: 'workspace', id: workspaceId, workspaceId, name, pickedAt: 1 } as const
+    await ask({ op: 'registry-save', record: { ...record, handle: handle! } })
+    if (folder === stick) rmSync(stick, { recursive: true })
+  }
+  const names = async () => (await ask<{ name: string }[]>({ op: 'registry-list' })).map(({ name }) => name)
+  expect(await names()).toEqual(['Films', 'Stick'])
+  mkdirSync(stick)
+  picks.push(stick)
+  await ask({ op: 'pick', ...question })
+  expect(await names()).toEqual(['Films'])
 })
 
 type Unsigned<Request> = Request extends { session: string } ? Omit<Request, 'session'> : never

@@ -230,7 +230,10 @@ export class WorkspaceBroker {
         return this.deleteRecord(scope, request)
       case 'registry-list': {
         const { workspaces } = await registry.read()
-        return Promise.all(Object.values(workspaces).map((location) => this.workspaceRecord(scope, location)))
+        const records = Object.values(workspaces).map((location) => this.workspaceRecord(scope, location))
+        return (await Promise.allSettled(records)).flatMap((record) =>
+          record.status === 'fulfilled' ? record.value : [],
+        )
       }
       case 'workspace-forget':
         return registry.update((known) => {
@@ -309,6 +312,9 @@ export class WorkspaceBroker {
       const location = { root, name: record.name, workspaceId, pickedAt: record.pickedAt }
       await assertWorkspace(location, account)
       return registry.update((known) => {
+        for (const [id, before] of Object.entries(known.workspaces)) {
+          if (before.root === root) delete known.workspaces[id] // as on a drive that was erased since
+        }
         known.workspaces[workspaceId] = location
         known.currentId = workspaceId
       })

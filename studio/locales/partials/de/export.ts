@@ -148,7 +148,7 @@ export default {
     },
     leave: {
       title: 'Ein Export läuft',
-      description: 'Er bricht ab, sobald ein anderes Projekt geöffnet wird.',
+      description: 'Er bricht ab, wenn ein anderes Projekt geöffnet oder Studio geschlossen wird.',
     },
     ended: {
       held: '„{{name}}“ ist noch nicht exportiert',

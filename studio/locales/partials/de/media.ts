@@ -270,7 +270,7 @@ export default {
       progress: '{{number}} von {{total}} wird importiert',
       stop: 'Anhalten',
       leaveTitle: 'Dateien werden noch importiert',
-      leave: 'Die übrigen bleiben draußen, sobald ein anderes Projekt geöffnet wird.',
+      leave: 'Die übrigen bleiben draußen, wenn ein anderes Projekt geöffnet oder Studio geschlossen wird.',
     },
     relink: {
       partly: '{{done}}, {{count}} fehlgeschlagen',

@@ -146,7 +146,7 @@ export default {
     },
     leave: {
       title: 'An export is running',
-      description: 'It stops as soon as another project opens.',
+      description: 'It stops when another project opens or Studio closes.',
     },
     ended: {
       held: '“{{name}}” is not exported yet',

@@ -267,7 +267,7 @@ export default {
       progress: 'Importing {{number}} of {{total}}',
       stop: 'Stop',
       leaveTitle: 'Files are still being imported',
-      leave: 'The rest stays out as soon as another project opens.',
+      leave: 'The rest stays out when another project opens or Studio closes.',
     },
     relink: {
       partly: '{{done}}, {{count}} failed',

@@ -148,7 +148,7 @@ export default {
     },
     leave: {
       title: 'Hay una exportación en curso',
-      description: 'Se detendrá en cuanto se abra otro proyecto.',
+      description: 'Se detendrá si se abre otro proyecto o se cierra Studio.',
     },
     ended: {
       held: '“{{name}}” aún no se ha exportado',

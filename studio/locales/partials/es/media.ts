@@ -269,7 +269,7 @@ export default {
       progress: 'Importando {{number}} de {{total}}',
       stop: 'Detener',
       leaveTitle: 'Todavía se están importando archivos',
-      leave: 'El resto quedará fuera en cuanto se abra otro proyecto.',
+      leave: 'El resto quedará fuera si se abre otro proyecto o se cierra Studio.',
     },
     relink: {
       partly: '{{done}}, {{count}} con error',

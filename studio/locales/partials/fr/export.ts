@@ -148,7 +148,7 @@ export default {
     },
     leave: {
       title: 'Une exportation est en cours',
-      description: 'Elle s’arrête dès qu’un autre projet s’ouvre.',
+      description: 'Elle s’arrête si un autre projet s’ouvre ou si Studio se ferme.',
     },
     ended: {
       held: '« {{name}} » n’est pas encore exporté',

@@ -269,7 +269,7 @@ export default {
       progress: 'Importation {{number}} sur {{total}}',
       stop: 'Arrêter',
       leaveTitle: 'Des fichiers sont encore en cours d’importation',
-      leave: 'Les fichiers restants ne seront pas importés si un autre projet s’ouvre.',
+      leave: 'Les fichiers restants ne seront pas importés si un autre projet s’ouvre ou si Studio se ferme.',
     },
     relink: {
       partly: '{{done}}, {{count}} en échec',

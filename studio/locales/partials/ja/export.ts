@@ -148,7 +148,7 @@ export default {
     },
     leave: {
       title: '書き出し中です',
-      description: '別のプロジェクトを開くと、書き出しは停止します。',
+      description: '別のプロジェクトを開くかStudioを閉じると、書き出しは停止します。',
     },
     ended: {
       held: '「{{name}}」はまだ書き出されていません',

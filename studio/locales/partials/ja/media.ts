@@ -269,7 +269,7 @@ export default {
       progress: '読み込み中 {{number}}/{{total}}',
       stop: '停止',
       leaveTitle: 'ファイルをまだ読み込んでいます',
-      leave: '別のプロジェクトを開くと、残りのファイルは読み込まれません。',
+      leave: '別のプロジェクトを開くかStudioを閉じると、残りのファイルは読み込まれません。',
     },
     relink: {
       partly: '{{done}}（失敗：{{count}}）',

@@ -146,7 +146,7 @@ export default {
     },
     leave: {
       title: '내보내는 중입니다',
-      description: '다른 프로젝트를 열면 내보내기가 중지됩니다.',
+      description: '다른 프로젝트를 열거나 Studio를 닫으면 내보내기가 중지됩니다.',
     },
     ended: {
       held: '“{{name}}”을(를) 아직 내보내지 않았습니다',

@@ -267,7 +267,7 @@ export default {
       progress: '{{total}}개 중 {{number}}번째 가져오는 중',
       stop: '중지',
       leaveTitle: '아직 파일을 가져오고 있습니다',
-      leave: '다른 프로젝트를 열면 나머지 파일은 가져오지 않습니다.',
+      leave: '다른 프로젝트를 열거나 Studio를 닫으면 나머지 파일은 가져오지 않습니다.',
     },
     relink: {
       partly: '{{done}}, {{count}}개 실패',

@@ -147,7 +147,7 @@ export default {
     },
     leave: {
       title: 'Há uma exportação em andamento',
-      description: 'Ela será interrompida assim que outro projeto for aberto.',
+      description: 'Ela será interrompida se outro projeto for aberto ou o Studio for fechado.',
     },
     ended: {
       held: '“{{name}}” ainda não foi exportado',

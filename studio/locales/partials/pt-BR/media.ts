@@ -268,7 +268,7 @@ export default {
       progress: 'Importando {{number}} de {{total}}',
       stop: 'Parar',
       leaveTitle: 'Ainda há arquivos sendo importados',
-      leave: 'Os demais ficam de fora assim que outro projeto for aberto.',
+      leave: 'Os demais ficam de fora se outro projeto for aberto ou o Studio for fechado.',
     },
     relink: {
       partly: '{{done}}, {{count}} com falha',

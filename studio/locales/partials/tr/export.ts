@@ -147,7 +147,7 @@ export default {
     },
     leave: {
       title: 'Dışa aktarma sürüyor',
-      description: 'Başka bir proje açıldığında durur.',
+      description: 'Başka bir proje açıldığında veya Studio kapandığında durur.',
     },
     ended: {
       held: '“{{name}}” henüz dışa aktarılmadı',

@@ -266,7 +266,7 @@ export default {
       progress: 'İçe aktarılıyor: {{number}}/{{total}}',
       stop: 'Durdur',
       leaveTitle: 'Dosyalar hâlâ içe aktarılıyor',
-      leave: 'Başka bir proje açılırsa kalan dosyalar alınmaz.',
+      leave: 'Başka bir proje açılırsa veya Studio kapanırsa kalan dosyalar alınmaz.',
     },
     relink: {
       partly: '{{done}}, {{count}} başarısız',

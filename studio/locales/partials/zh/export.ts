@@ -144,7 +144,7 @@ export default {
     },
     leave: {
       title: '正在导出',
-      description: '打开其他项目后，导出会立即停止。',
+      description: '打开其他项目或关闭 Studio 后，导出会停止。',
     },
     ended: {
       held: '“{{name}}”尚未导出',

@@ -261,7 +261,7 @@ export default {
       progress: '正在导入第 {{number}} 个，共 {{total}} 个',
       stop: '停止',
       leaveTitle: '仍在导入文件',
-      leave: '打开其他项目后，其余文件将不会导入。',
+      leave: '打开其他项目或关闭 Studio 后，其余文件将不会导入。',
     },
     relink: {
       partly: '{{done}}，{{count}} 个失败',

@@ -158,6 +158,29 @@ test('a long document is read from its beginning, and stands in the conversation
   await expect.element(thread().getByText('Script: Boats leave. Terms: approved as written')).toBeVisible()
 })
 
+test('the newest words stay in view, whatever changes above and below them', async () => {
+  const long = 'Gulls fly over the harbour and look at the boats.\n\n'.repeat(30)
+  const run = await send('Tell me more')
+  const say = (itemId: string, text: string) =>
+    host.emit({ type: 'text', runId: run.runId, itemId, text, mode: 'append' })
+  say('a', long)
+  host.callTool(run, 'edit_timeline', MOVE_B)
+  say('b', `${long}The boats leave.`)
+  await expect.element(thread().getByText('The boats leave.')).toBeInViewport()
+  host.emit({
+    type: 'complete',
+    runId: run.runId,
+    status: 'failed',
+    message: 'The agent lost its connection.',
+  })
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(thread().getByText('The boats leave.')).toBeInViewport()
+  thread().element().scrollIntoView() // the person reads on above
+  await userEvent.type(request(), 'And now?')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(thread().getByText('And now?')).toBeInViewport()
+})
+
 test('what is written while the agent works waits for it, or comes back', async () => {
   host.answers.steer = { ok: true, accepted: false }
   const run = await send('Cut the pauses')

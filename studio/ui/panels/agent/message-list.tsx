@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useLayoutEffect, useMemo } from 'react'
+import { memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
 import { useElement } from '@/base/use-element'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
@@ -7,7 +7,7 @@ import { saidInEnglish } from './said-in-english'
 import { StepList } from './step-list'
 import { groupTurns, streamingEntryId, type Turn, turnBlocks } from './turns'
 
-/** How far from its end the list still follows what comes. */
+/** How far from where it was put the list still follows what comes. */
 const FOLLOW_WITHIN_PX = 40
 
 interface MessageListProps {
@@ -22,7 +22,7 @@ export function MessageList({ onReuse, children }: MessageListProps) {
   const isRunning = useConversationState(({ phase }) => phase !== 'idle')
   const streamingId = useConversationState(streamingEntryId)
   const turns = useMemo(() => groupTurns(entries), [entries])
-  const list = useFollowedEnd()
+  const list = useFollowedEnd(turns.at(-1)?.id)
   return (
     <div ref={list} className="quobrix-agent-thread">
       <div>
@@ -95,33 +95,34 @@ const TurnView = memo(
     before.turn.entries.every((entry, index) => entry === next.turn.entries[index]),
 )
 
-/** Keeps the newest in view until something else is scrolled to. */
-function useFollowedEnd() {
+/** Keeps the newest in view until the person scrolls to something else. Their next message brings it back. */
+function useFollowedEnd(newestTurn: string | undefined) {
   const list = useElement<HTMLDivElement>()
+  const lastPlace = useRef(0)
   useLayoutEffect(() => {
     const scroller = list.current
-    let isAtEnd = true
-    let followedTo = 0
-    // Where nobody has scrolled since the last jump to the end, all that lies below has only just come.
-    const noteScroll = () => {
-      const { scrollHeight, scrollTop, clientHeight } = scroller
-      if (scrollTop !== followedTo) isAtEnd = scrollHeight - scrollTop - clientHeight < FOLLOW_WITHIN_PX
+    const follow = () => {
+      const { scrollTop, scrollHeight, clientHeight } = scroller
+      const end = scrollHeight - clientHeight
+      const waiting = scroller.querySelector('.quobrix-agent-waiting')?.getBoundingClientRect()
+      // What waits for the person is read from its beginning.
+      const place = waiting
+        ? Math.min(end, scrollTop + waiting.top - scroller.getBoundingClientRect().top)
+        : end
+      // A list that became shorter has moved by itself.
+      const hasStayed = Math.abs(Math.min(lastPlace.current, end) - scrollTop) < FOLLOW_WITHIN_PX
+      if (hasStayed && place !== lastPlace.current) scroller.scrollTop = place
+      lastPlace.current = place
     }
-    const followEnd = () => {
-      noteScroll()
-      if (!isAtEnd) return
-      scroller.scrollTop = scroller.scrollHeight
-      followedTo = scroller.scrollTop
-    }
-    const resizes = new ResizeObserver(followEnd)
+    const resizes = new ResizeObserver(follow)
     resizes.observe(scroller)
     resizes.observe(scroller.firstElementChild!)
-    scroller.addEventListener('scroll', noteScroll, { passive: true })
-    followEnd()
-    return () => {
-      resizes.disconnect()
-      scroller.removeEventListener('scroll', noteScroll)
-    }
+    return () => resizes.disconnect()
   }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each turn.
+  useLayoutEffect(() => {
+    list.current.scrollTop = list.current.scrollHeight
+    lastPlace.current = list.current.scrollTop
+  }, [newestTurn])
   return list
 }

@@ -92,15 +92,16 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
   )
 }
 
-/** What the film lacks, each by the name of its layer. */
+/** What the film lacks, by the names of its layers: all pieces of a missing video are one line. */
 function LeftOutItems({ items }: { items: NonNullable<RenderQueueJob['output']>['leftOut'] }) {
   const translate = useTranslate()
+  const lines = new Map(items.map((item) => [`${item.label} ${item.reason}`, item]))
   return (
     <div className="quobrix-export-left-out" role="alert">
       {translate('export.dialog.leftOut')}
       <ul>
-        {items.map(({ itemId, label, reason }) => (
-          <li key={itemId}>
+        {[...lines].map(([line, { label, reason }]) => (
+          <li key={line}>
             <strong>{label}</strong>: {errorText(reason)}
           </li>
         ))}

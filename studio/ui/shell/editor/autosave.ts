@@ -30,6 +30,7 @@ export function useAutoSave({ isDirty, onSave, enabled = true }: AutoSaveOptions
   const intervalMinutes = useStore(StudioSettingsStore, (state) => state.autoSaveInterval)
   const save = useEffectEvent(onSave)
   useEffect(() => {
+    if (!isDirty) hasFailed = false // the person may have saved by hand
     if (!isDirty || !enabled || intervalMinutes === 0 || isSessionClosing()) return
     return startAutoSave(intervalMinutes, () => save())
   }, [isDirty, enabled, intervalMinutes])

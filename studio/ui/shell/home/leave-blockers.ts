@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
 
 export interface LeaveBlocker {
   id: string
@@ -9,7 +10,8 @@ export interface LeaveBlocker {
 }
 
 interface LeaveRequest {
-  scope: 'project' | 'sequence'
+  /** `unsaved` gives up changes that could not be saved. */
+  scope: 'project' | 'sequence' | 'unsaved'
   blockers: readonly LeaveBlocker[]
   answer(leaves: boolean): void
 }
@@ -32,17 +34,25 @@ export function leavingInterruptsWork(): boolean {
 }
 
 /** True at once when leaving interrupts nothing. A new question answers the open one with no. */
-export function confirmLeave(scope: LeaveRequest['scope']): Promise<boolean> {
+export function confirmLeave(scope: 'project' | 'sequence'): Promise<boolean> {
   const interrupted = [...blockers.values()].filter(
     ({ outlivesSequence }) => scope === 'project' || !outlivesSequence,
   )
-  if (interrupted.length === 0) return Promise.resolve(true)
+  return interrupted.length === 0 ? Promise.resolve(true) : ask(scope, interrupted)
+}
+
+/** Asks whether the latest changes are given up, as the disk refuses them. */
+export function confirmLoss(reason: string): Promise<boolean> {
+  return ask('unsaved', [{ id: 'save', title: translate('app.projectSaveFailed'), description: reason }])
+}
+
+function ask(scope: LeaveRequest['scope'], blockers: readonly LeaveBlocker[]): Promise<boolean> {
   LeaveRequestStore.getState().request?.answer(false)
   return new Promise((resolve) => {
     const answer = (leaves: boolean) => {
       LeaveRequestStore.setState({ request: null })
       resolve(leaves)
     }
-    LeaveRequestStore.setState({ request: { scope, blockers: interrupted, answer } })
+    LeaveRequestStore.setState({ request: { scope, blockers, answer } })
   })
 }

@@ -32,6 +32,8 @@ test('the window closes once all savers are done', async () => {
   flush.mockRejectedValueOnce(new Error('disk full'))
   ask('b')
   await vi.waitFor(() => expect(answers.slice(3)).toEqual(['b saving', 'b error']))
+  LeaveRequestStore.getState().request?.answer(true) // without saving
+  await vi.waitFor(() => expect(answers.at(-1)).toBe('b ready'))
   unregister()
 })
 

@@ -1,7 +1,8 @@
 import type { CloseAnswer } from '@quobrix/desktop-bridge/bridge'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { flushSessionSavers } from '@/storage/session-switch'
-import { confirmLeave, leavingInterruptsWork } from '../home/leave-blockers'
+import { confirmLeave, confirmLoss, leavingInterruptsWork } from '../home/leave-blockers'
+import { storageFailureText } from './storage-failure'
 
 /** Before the desktop window closes, the host asks whether everything is saved. The answer ends it. */
 export function answerCloseRequests(): () => void {
@@ -15,10 +16,11 @@ export function answerCloseRequests(): () => void {
     answer('saving')
     try {
       await flushSessionSavers()
-      answer('ready')
-    } catch {
+    } catch (error) {
       answer('error')
+      if (!(await confirmLoss(storageFailureText(error)))) return
     }
+    answer('ready')
   })
   bridge.announceReady()
   return stop
