@@ -34,7 +34,8 @@ describe.each<ChainFormat>(['rgba8unorm', 'rgba16float', 'rgba32float'])('a chai
     const attachment = { loadOp: 'clear', storeOp: 'store', clearValue: color } as const
     const { view } = textures.first
     encoder.current.beginRenderPass({ colorAttachments: [{ view, ...attachment }] }).end()
-    const result = new EffectChain(device, bindGroups, passes).run(encoder, textures, effects, {
+    const chain = new EffectChain(device, bindGroups, passes)
+    const result = chain.run(encoder, textures, effects, {
       colorSpace: 'srgb',
       linearLight: true,
       shaderMode: 'preview',
@@ -46,13 +47,15 @@ describe.each<ChainFormat>(['rgba8unorm', 'rgba16float', 'rgba32float'])('a chai
     encoder.current.copyTextureToBuffer({ texture: floats, origin: [8, 8] }, { buffer }, [1, 1])
     device.queue.submit([encoder.current.finish()])
     await buffer.mapAsync(GPUMapMode.READ)
+    chain.destroy()
     return [...new Float32Array(buffer.getMappedRange())]
   }
 
-  it('runs three effects', async () => {
+  it('runs several effects, the first without uniforms, and closes', async () => {
     const [red, green, blue, alpha] = await runOver(
       [0.5, 0.25, 0, 1],
       [
+        effectEntry('gpu-curves'),
         effectEntry('gpu-exposure', { exposure: -1 }),
         effectEntry('gpu-gaussian-blur'),
         effectEntry('gpu-grayscale'),

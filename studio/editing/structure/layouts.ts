@@ -266,10 +266,17 @@ export function applyBentoLayout(
   )
 }
 
-/** Every layer that hangs on no other follows the new size of its canvas, by its constraints. */
-export function resizeCanvasWithConstraints(oldSize: Size, newSize: Size): void {
+/**
+ * Every layer that hangs on no other follows the new size of its canvas, by its constraints; or only the `moved` ones,
+ * which have come from a canvas of the old size.
+ */
+export function resizeCanvasWithConstraints(
+  oldSize: Size,
+  newSize: Size,
+  moved?: readonly TimelineItem[],
+): void {
   if (oldSize.width === newSize.width && oldSize.height === newSize.height) return
-  const { items } = ItemsStore.getState()
+  const items = moved ?? ItemsStore.getState().items
   const { keyframesByItemId } = KeyframesStore.getState()
   const { fps } = useTimelineStore.getState()
   const canvas: Canvas = { width: oldSize.width, height: oldSize.height, fps, textParentScale: 'scale' }

@@ -41,7 +41,8 @@ export class EffectChain {
   private readonly compiled: CompiledEffects
   private readonly dataTextures: DataTextures
   private readonly sampler: GPUSampler
-  private readonly uniforms: GPUBufferBinding[] = []
+  /** By slot. Some effects read a texture alone and have none. */
+  private readonly uniforms = new Map<number, GPUBufferBinding>()
   private readonly emptyLayer: ChainTexture
 
   constructor(
@@ -125,7 +126,7 @@ export class EffectChain {
   }
 
   destroy(): void {
-    for (const { buffer } of this.uniforms) buffer.destroy()
+    for (const { buffer } of this.uniforms.values()) buffer.destroy()
     this.dataTextures.destroy()
     this.emptyLayer.texture.destroy()
   }
@@ -256,13 +257,13 @@ export class EffectChain {
     const packed = definition.packUniforms(values, width, height, entry.timeSeconds, pass)
     if (!packed) return null
     const slot = run.slot + pass
-    let uniforms = this.uniforms[slot]
+    let uniforms = this.uniforms.get(slot)
     if (!uniforms || uniforms.buffer.size < packed.byteLength) {
       uniforms?.buffer.destroy()
       const size = Math.max(UNIFORM_SLOT_BYTES, packed.byteLength)
       const usage = GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST
       uniforms = { buffer: this.device.createBuffer({ label: `effect-uniforms-${slot}`, size, usage }) }
-      this.uniforms[slot] = uniforms
+      this.uniforms.set(slot, uniforms)
     }
     this.device.queue.writeBuffer(uniforms.buffer, 0, packed)
     return uniforms

@@ -104,6 +104,8 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     }
     if (projectId) discardDeletedAssetOrganization(projectId, mediaIds)
     for (const mediaId of mediaIds) {
+      // Nobody misses the file of a medium that is gone.
+      get().markMediaHealthy(mediaId)
       mediaBlobUrls.invalidate(mediaId)
       clearThumbnailCache(mediaId)
     }

@@ -132,7 +132,12 @@ export function TrackArea() {
         <TrackHeadersDivider />
         <div className="quobrix-timeline-scroller" data-timeline-scroll-container="" ref={scroller}>
           <div className="quobrix-timeline-content" ref={content}>
-            <div className="quobrix-timeline-surface" data-timeline-committed-surface="tracks" ref={surface}>
+            <div
+              className="quobrix-timeline-surface"
+              data-timeline-committed-surface="tracks"
+              data-trackless={rows.length === 0 || undefined}
+              ref={surface}
+            >
               <TimelineRuler scaleRef={scale} />
               <section
                 id="timeline-track-sections"

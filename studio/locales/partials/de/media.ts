@@ -309,7 +309,7 @@ export default {
         '{{count}} Clip auf der Timeline verwendet es und wird mit gelöscht. Das lässt sich nicht rückgängig machen.',
       inUse_other:
         '{{count}} Clips auf der Timeline verwenden es und werden mit gelöscht. Das lässt sich nicht rückgängig machen.',
-      unused: 'Kein Clip verwendet es. Das lässt sich nicht rückgängig machen.',
+      unused: 'In keinem Clip verwendet. Das lässt sich nicht rückgängig machen.',
     },
   },
 }

@@ -304,7 +304,7 @@ export default {
       title_other: 'Delete {{count}} assets?',
       inUse_one: '{{count}} clip on the timeline uses it and goes as well. This cannot be undone.',
       inUse_other: '{{count}} clips on the timeline use it and go as well. This cannot be undone.',
-      unused: 'No clip uses it. This cannot be undone.',
+      unused: 'Not used by any clip. This cannot be undone.',
     },
   },
 }

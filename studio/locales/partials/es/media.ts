@@ -308,7 +308,7 @@ export default {
         '{{count}} clip de la línea de tiempo lo usa y también se eliminará. Esto no se puede deshacer.',
       inUse_other:
         '{{count}} clips de la línea de tiempo lo usan y también se eliminarán. Esto no se puede deshacer.',
-      unused: 'Ningún clip lo usa. Esto no se puede deshacer.',
+      unused: 'Sin uso en ningún clip. Esto no se puede deshacer.',
     },
   },
 }

@@ -308,7 +308,7 @@ export default {
         '{{count}} clip de la timeline l’utilise et disparaîtra aussi. Cette opération est irréversible.',
       inUse_other:
         '{{count}} clips de la timeline l’utilisent et disparaîtront aussi. Cette opération est irréversible.',
-      unused: 'Aucun clip ne l’utilise. Cette opération est irréversible.',
+      unused: 'Utilisé par aucun clip. Cette opération est irréversible.',
     },
   },
 }

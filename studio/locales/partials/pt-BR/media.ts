@@ -307,7 +307,7 @@ export default {
         '{{count}} clipe na linha do tempo usa esta mídia e também será excluído. Isto não pode ser desfeito.',
       inUse_other:
         '{{count}} clipes na linha do tempo usam esta mídia e também serão excluídos. Isto não pode ser desfeito.',
-      unused: 'Nenhum clipe usa esta mídia. Isto não pode ser desfeito.',
+      unused: 'Sem uso em nenhum clipe. Isto não pode ser desfeito.',
     },
   },
 }

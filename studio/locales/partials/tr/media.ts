@@ -303,7 +303,7 @@ export default {
       title_other: '{{count}} medya öğesi silinsin mi?',
       inUse_one: 'Zaman çizelgesinde bunu kullanan {{count}} klip de silinir. Bu işlem geri alınamaz.',
       inUse_other: 'Zaman çizelgesinde bunu kullanan {{count}} klip de silinir. Bu işlem geri alınamaz.',
-      unused: 'Hiçbir klip bunu kullanmıyor. Bu işlem geri alınamaz.',
+      unused: 'Hiçbir klipte kullanılmıyor. Bu işlem geri alınamaz.',
     },
   },
 }

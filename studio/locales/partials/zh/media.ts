@@ -298,7 +298,7 @@ export default {
       title_other: '要删除 {{count}} 个素材吗？',
       inUse_one: '时间线上有 {{count}} 个片段使用它，也会一并删除。此操作无法撤销。',
       inUse_other: '时间线上有 {{count}} 个片段使用它，也会一并删除。此操作无法撤销。',
-      unused: '没有片段使用它。此操作无法撤销。',
+      unused: '未被任何片段使用。此操作无法撤销。',
     },
   },
 }

@@ -199,14 +199,16 @@ function useMediaDrop(onNotice: (notice: string | null) => void) {
   const [isOver, setIsOver] = useState(false)
   const take = (files: readonly File[]) => void attachFiles(files).then(onNotice)
 
+  const accept = (event: DragEvent) => {
+    const isMedia = event.dataTransfer.types.includes('Files') || currentMediaDragPayload() !== null
+    if (!isMedia) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+    setIsOver(true)
+  }
   const handlers = {
-    onDragOver(event: DragEvent) {
-      const isMedia = event.dataTransfer.types.includes('Files') || currentMediaDragPayload() !== null
-      if (!isMedia) return
-      event.preventDefault()
-      event.dataTransfer.dropEffect = 'copy'
-      setIsOver(true)
-    },
+    onDragEnter: accept,
+    onDragOver: accept,
     onDragLeave(event: DragEvent) {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false)
     },

@@ -34,7 +34,10 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
     preset ? presetUnavailableReason(preset, clips, translate) : (refusal ?? null)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the tiles inside are the controls.
-    <div className="quobrix-library-groups" onKeyDown={moveBetweenTiles}>
+    <div
+      className="quobrix-library-groups"
+      onKeyDown={(event) => moveBetweenTiles(event, '[data-library-entry]')}
+    >
       {groups.map(({ name, entries: shown }) => (
         <section key={name}>
           <h3>{name}</h3>
@@ -60,13 +63,15 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
   )
 }
 
-function moveBetweenTiles(event: KeyboardEvent<HTMLElement>): void {
-  const tiles = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-library-entry]')]
-  const next = neighbourOf(tiles, event.target as HTMLElement, event.key)
-  if (!next) return
+/** The tiles keep the arrow keys also at their ends: elsewhere these move the playhead. */
+export function moveBetweenTiles(event: KeyboardEvent<HTMLElement>, selector: string): void {
+  const tiles = [...event.currentTarget.querySelectorAll<HTMLElement>(selector)]
+  const tile = event.target as HTMLElement
+  if (!event.key.startsWith('Arrow') || !tiles.includes(tile)) return
   event.preventDefault()
-  next.focus()
-  next.scrollIntoView({ block: 'nearest' })
+  const next = neighbourOf(tiles, tile, event.key)
+  next?.focus()
+  next?.scrollIntoView({ block: 'nearest' })
 }
 
 /** Up and down lead to the nearest tile of the next row, whatever group that belongs to. */

@@ -4,11 +4,13 @@ import { mediaFault } from './media-fault'
 
 const library = {
   brokenMediaInfo: { gone: { reason: 'file_missing' }, locked: { reason: 'permission_denied' } },
+  orphanedClips: [{ itemId: 'clip', mediaId: 'deleted' }],
   mediaById: { prores: { videoCodecSupported: false, audioCodecSupported: true } },
 } as unknown as ReturnType<typeof MediaLibraryStore.getState>
 
 it.each([
   ['gone', false, 'media.card.missing'],
+  ['deleted', false, 'media.card.missing'],
   ['locked', false, 'media.card.locked'],
   ['prores', false, 'media.card.black'],
   ['prores', true, null],

@@ -8,6 +8,7 @@ export function mediaFault(library: Library, mediaId: string | undefined, isSoun
   if (mediaId === undefined) return null
   const fault = fileFault(library, mediaId)
   if (fault) return fault
+  if (library.orphanedClips.some((clip) => clip.mediaId === mediaId)) return 'media.card.missing'
   const media = library.mediaById[mediaId]
   const isPlayable = isSound ? media?.audioCodecSupported : media?.videoCodecSupported
   return isPlayable === false ? 'media.card.black' : null

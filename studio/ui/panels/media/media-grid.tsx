@@ -96,9 +96,11 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
       ArrowDown: places?.columns ?? 0,
     }
     const at = media.findIndex(({ id }) => id === mediaId)
-    const next = at >= 0 && event.key in steps ? media[at + steps[event.key]!] : undefined
-    if (next) {
+    if (at >= 0 && event.key in steps) {
+      // Also at the last card: the playhead has the same keys.
       event.preventDefault()
+      const next = media[at + steps[event.key]!]
+      if (!next) return
       flushSync(() => setFocusedId(next.id))
       grid.current.querySelector<HTMLElement>(`[data-media-id="${CSS.escape(next.id)}"]`)!.focus()
       select(next, event)

@@ -21,6 +21,7 @@ import { type LibraryView, LibraryViewMenu } from './library-view-menu'
 import { MediaGrid } from './media-grid'
 import './media-library-panel.css'
 import { allowAccess, needsPermission, relinkByName } from './relink'
+import { useOrphanedClips } from './use-orphaned-clips'
 
 const SearchIcon = createIcon(Search, 'SearchIcon')
 const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
@@ -153,7 +154,7 @@ function ImportBar() {
   )
 }
 
-/** All lost files can be shown at once, and all that wait for permission allowed. */
+/** All lost files can be shown at once, all that wait for permission allowed, and clips without media are listed. */
 function MissingMediaBar() {
   const translate = useTranslate()
   const missingIds = useBrokenMediaIds()
@@ -161,6 +162,7 @@ function MissingMediaBar() {
   const broken = missingIds.flatMap((id) => mediaById[id] ?? [])
   const locked = broken.filter(needsPermission)
   const missing = broken.filter((media) => !needsPermission(media))
+  const orphans = useOrphanedClips()
   return (
     <>
       {locked.length > 0 && (
@@ -176,6 +178,18 @@ function MissingMediaBar() {
           <span>{translate('media.relink.missing', { count: missing.length })}</span>
           <Button variant="secondary" size="xs" onClick={() => relinkByName(missing)}>
             {translate('media.relink.locateAll')}
+          </Button>
+        </div>
+      )}
+      {orphans.length > 0 && (
+        <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
+          <span>{translate('media.orphans.notice', { count: orphans.length })}</span>
+          <Button
+            variant="secondary"
+            size="xs"
+            onClick={MediaLibraryStore.getState().openOrphanedClipsDialog}
+          >
+            {translate('media.orphans.show')}
           </Button>
         </div>
       )}

@@ -1,9 +1,5 @@
 import { useState } from 'react'
-import { useStore } from '@/base/use-store'
-import { CompositionsStore } from '@/document/core/compositions-store'
-import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
-import { projectClip } from '@/storage/library/media-clips'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaKind } from '@/storage/library/media-types'
 import { Button } from '@/ui/kit/button'
@@ -12,17 +8,14 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { MEDIA_KINDS } from './media-kinds'
 import { MediaPicker } from './media-picker'
 import './orphaned-clips-dialog.css'
+import { useOrphanedClips } from './use-orphaned-clips'
 
 /** Clips whose media the library no longer holds: each takes other media, or all of them go. */
 export default function OrphanedClipsDialog() {
   const translate = useTranslate()
-  const orphans = useStore(MediaLibraryStore, (state) => state.orphanedClips)
-  // A clip may have gone meanwhile, or come back.
-  useStore(ItemsStore, (state) => state.items)
-  useStore(CompositionsStore, (state) => state.compositions)
+  const clips = useOrphanedClips()
   const [replaced, setReplaced] = useState<TimelineItem | null>(null)
   const { closeOrphanedClipsDialog, relinkOrphanedClip, removeOrphanedClips } = MediaLibraryStore.getState()
-  const clips = orphans.flatMap(({ itemId }) => projectClip(itemId)?.clip ?? [])
   return (
     <>
       <Dialog open={clips.length > 0} onOpenChange={(isOpen) => !isOpen && closeOrphanedClipsDialog()}>

@@ -46,9 +46,16 @@ export function tellBrokenMedia(broken: readonly MediaMetadata[]): void {
 
 /** None of them is known as broken any more, or the project has closed. */
 function mended(media: readonly MediaMetadata[]): Promise<void> {
+  return libraryReaches(({ brokenMediaInfo }) => media.every(({ id }) => !brokenMediaInfo[id]))
+}
+
+/** The next change after which the library is so. */
+export function libraryReaches(
+  isReached: (library: ReturnType<typeof MediaLibraryStore.getState>) => boolean,
+): Promise<void> {
   return new Promise((resolve) => {
-    const unsubscribe = MediaLibraryStore.subscribe(({ brokenMediaInfo }) => {
-      if (media.some(({ id }) => brokenMediaInfo[id])) return
+    const unsubscribe = MediaLibraryStore.subscribe((library) => {
+      if (!isReached(library)) return
       unsubscribe()
       resolve()
     })

@@ -1,5 +1,5 @@
 import { Award, Film, Image, Palette, Sparkles, TextSearch } from 'lucide'
-import { Fragment, type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
+import { Fragment, type ReactNode, useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { formatDurationText } from '@/document/values/timecode'
@@ -10,7 +10,7 @@ import { readCaptionThumbnail } from '@/storage/workspace/visual-captions'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useSeen } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { neighbourOf } from '../library/library-grid'
+import { moveBetweenTiles } from '../library/library-grid'
 import type { SceneEntry, SceneMatch } from './use-scene-search'
 
 interface SceneResultsProps {
@@ -56,7 +56,7 @@ export function SceneResults({ matches, view, isExplained }: SceneResultsProps) 
       className="quobrix-scene-results"
       data-view={view}
       aria-label={translate('sceneBrowser.results')}
-      onKeyDown={moveBetweenScenes}
+      onKeyDown={(event) => moveBetweenTiles(event, '[data-scene]')}
       onScroll={({ currentTarget: { scrollTop, clientHeight, scrollHeight } }) => {
         const isNearEnd = scrollTop + 2 * clientHeight > scrollHeight
         if (isNearEnd && shownCount < matches.length) setShownCount(shownCount + SHOWN_AT_ONCE)
@@ -108,15 +108,6 @@ function markedText({ text, matchSpans }: SceneMatch): ReactNode {
       </Fragment>
     )
   })
-}
-
-function moveBetweenScenes(event: KeyboardEvent<HTMLElement>): void {
-  const scenes = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-scene]')]
-  const next = neighbourOf(scenes, event.target as HTMLElement, event.key)
-  if (!next) return
-  event.preventDefault()
-  next.focus()
-  next.scrollIntoView({ block: 'nearest' })
 }
 
 /** Why a scene was found. */

@@ -5,7 +5,7 @@ import { translate } from '@/base/translate'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { findMissingMedia } from '@/document/load/load-project'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { tellBrokenMedia } from '@/ui/panels/media/relink'
+import { libraryReaches, tellBrokenMedia } from '@/ui/panels/media/relink'
 
 const log = createLogger('MissingMedia')
 
@@ -38,5 +38,6 @@ async function tellOrphanedClips(projectId: string): Promise<void> {
   notices.warning(translate('media.orphans.notice', { count: orphans.length }), {
     description: orphans.map(({ fileName }) => fileName).join(', '),
     action: { label: translate('media.orphans.show'), onClick: openOrphanedClipsDialog },
+    until: libraryReaches(({ orphanedClips }) => orphanedClips.length === 0),
   })
 }

@@ -48,6 +48,7 @@ export const Viewer = memo(function Viewer() {
             style={playerSize}
             // The handles keep the event to themselves.
             onDoubleClickCapture={editSelectedWords}
+            onDragEnter={acceptLayerDrag}
             onDragOver={acceptLayerDrag}
             onDrop={(event) => dropLayer(event, projectSize)}
           >

@@ -17,6 +17,7 @@ export function catchFileDrops(
     if (event.type === 'drop') take(dataTransfer)
     else dataTransfer.dropEffect = dropEffect
   }
+  place.addEventListener('dragenter', accept, { signal: stop.signal })
   place.addEventListener('dragover', accept, { signal: stop.signal })
   place.addEventListener('drop', accept, { signal: stop.signal })
   return () => stop.abort()

@@ -143,6 +143,17 @@ describe('in another project', () => {
     ])
   })
 
+  test('a clip that filled its picture fills a smaller one', () => {
+    const transform = { x: 0, y: 0, width: 1920, height: 1080, rotation: 0, opacity: 1 }
+    ItemsStore.getState()._addItems([makeClip('shot', 'V1', 0, 100, { transform })])
+    copyClips(['shot'])
+    openProject('second', 'V1')
+    const metadata = { width: 1280, height: 720, fps: 30 }
+    CurrentProjectStore.setState({ currentProject: { id: 'second', metadata } as Project })
+    pasteClips(500)
+    expect(pastedOf('shot').transform).toMatchObject({ x: 0, width: 1280, height: 720 })
+  })
+
   test('a compound clip brings all that it plays, beside another one of the same id', () => {
     const labelsBehind = (compositionId: string | undefined): string[] => {
       const items = CompositionsStore.getState().getComposition(compositionId!)!.items.slice(0, 1)

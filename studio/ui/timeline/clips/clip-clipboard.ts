@@ -13,8 +13,10 @@ import type { CustomShaderDefinition, TimelineItem, Track } from '@/document/rec
 import { addCopies, clipsAtFrameRate, type TakenClips } from '@/editing/clips/clip-copies'
 import { handBondsToPiecesLeft } from '@/editing/clips/layer-bonds'
 import { editableTracks } from '@/editing/clips/placement'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { TransitionLook } from '@/editing/records'
 import { tellRefusal } from '@/editing/refusals'
+import { resizeCanvasWithConstraints } from '@/editing/structure/layouts'
 import { missingShaders, pasteTransitionLook } from '@/gpu/shaders/shader-commands'
 import { adoptClips, type CopiedClips, copyClipsWhole } from './copied-clips'
 import { pasteGraphicClipboard } from './foreign-clips'
@@ -72,6 +74,7 @@ export function pasteClipboard(add: (clips: TakenClips) => TimelineItem[]): void
         // The next paste finds what this one has brought.
         if (adopted !== clipboard) ClipClipboardStore.setState({ itemsClipboard: adopted })
         const copies = add(clipsAtFrameRate<TakenClips>(adopted, useTimelineStore.getState().fps))
+        resizeCanvasWithConstraints(adopted.canvas, openTimelineCanvas(), copies)
         const { itemById } = ItemsStore.getState()
         handBondsToPiecesLeft(adopted.needed.filter(({ id }) => !itemById.has(id)))
         SelectionStore.getState().selectItems(copies.map((copy) => copy.id))

@@ -1,4 +1,5 @@
 import { layersNeededBy } from '@/animation/drivers/dependencies'
+import type { Size } from '@/base/geometry'
 import { adoptCompositions, compositionsBehind } from '@/document/compositions/copied-compositions'
 import { liveTimeline } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -6,12 +7,15 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import type { Composition, CustomShaderDefinition, TimelineItem } from '@/document/records'
 import { effectTypeOfShader } from '@/document/values/custom-shader'
 import { type TakenClips, takeClips } from '@/editing/clips/clip-copies'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { adoptPastedShaders } from '@/gpu/shaders/shader-commands'
 
 /** Clips with all that shows them, so that another project can take them. */
 export interface CopiedClips extends TakenClips {
   /** Null without a project. */
   projectId: string | null
+  /** The size of the picture that they were made for. */
+  canvas: Size
   /** Left where they were, but the clips hang on them: as a matte, a parent or the source of a link. */
   needed: TimelineItem[]
   /** What the clips and transitions play, at any depth. */
@@ -39,6 +43,7 @@ export function copyClipsWhole(itemIds: readonly string[]): CopiedClips | null {
   return {
     ...clips,
     projectId: openProjectId(),
+    canvas: openTimelineCanvas(),
     needed: timeline.items.filter(({ id }) => neededIds.has(id)),
     compositions,
     shaders: ShadersStore.getState().shaders.filter(

@@ -65,8 +65,8 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
       }),
       KeyframesStore.subscribe(repaint),
       MediaLibraryStore.subscribe((state, previous) => {
-        const isSame = state.mediaById === previous.mediaById
-        if (!isSame || state.brokenMediaInfo !== previous.brokenMediaInfo) repaint()
+        const marks = ['mediaById', 'brokenMediaInfo', 'orphanedClips'] as const
+        if (marks.some((mark) => state[mark] !== previous[mark])) repaint()
       }),
       MarqueeStore.subscribe(repaint),
       CaptionSelectionStore.subscribe(repaint),

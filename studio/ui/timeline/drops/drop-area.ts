@@ -12,6 +12,8 @@ export function reactToDrops(area: HTMLElement, { over, drop, reset }: DropReact
   }
   const stop = new AbortController()
   const { signal } = stop
+  // What is let go right after it entered an element is dropped only where entering was accepted.
+  area.addEventListener('dragenter', over, { signal })
   area.addEventListener('dragover', over, { signal })
   area.addEventListener('drop', drop, { signal })
   area.addEventListener('dragleave', leave, { signal })

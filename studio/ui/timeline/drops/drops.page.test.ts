@@ -73,6 +73,8 @@ afterEach(() => {
 test('a dragged video shows where its picture and its sound would lie, and is placed there', async () => {
   mediaBlobUrls.acquire('talk', new Blob(['x']))
   setMediaDragPayload({ type: 'media-items', items: [video('talk', 'aac'), video('missing')] })
+  // Browsers drop nothing on an element that was just entered and did not accept it.
+  expect(send('dragenter', '[data-track-id="V1"]', 600).defaultPrevented).toBe(true)
   for (const x of [500, 400, 300]) send('dragover', '[data-track-id="V1"]', x)
   await frame()
   expect([ghostsIn('[data-track-id="V1"]'), ghostsIn('[data-track-id="A1"]')]).toEqual([2, 1])

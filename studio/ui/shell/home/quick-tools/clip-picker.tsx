@@ -49,7 +49,13 @@ export function ClipPicker({ clip, onChange, disabled }: ClipPickerProps) {
   return (
     <div className="quobrix-clip-picker" data-testid="quick-tool-clip">
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same by keyboard. */}
-      <div data-over={isOver || undefined} onDragOver={enter} onDragLeave={leave} onDrop={take}>
+      <div
+        data-over={isOver || undefined}
+        onDragEnter={enter}
+        onDragOver={enter}
+        onDragLeave={leave}
+        onDrop={take}
+      >
         {reading ? (
           <ClipLine
             icon={<ReadingIcon className="quobrix-spinning" />}
