@@ -14,6 +14,9 @@ const WANTED_FEATURES = [
  */
 export const shadersDrawingAtLoss = new WeakMap<GPUDevice, readonly string[]>()
 
+/** Beyond any frame that is worth its wait, also where the processor draws. */
+const LONGEST_WORK_MS = 180_000
+
 let cachedDevice: GPUDevice | null = null
 let request: Promise<GPUDevice | null> | null = null
 
@@ -47,8 +50,25 @@ export function onDeviceLost(device: GPUDevice, listener: (loss: GPUDeviceLostIn
 /** The loss of a device whose work so far has been answered for; null while it lives. */
 export async function lossAfterWork(device: GPUDevice): Promise<GPUDeviceLostInfo | null> {
   const watch = watchOf(device)
-  await device.queue.onSubmittedWorkDone().catch(() => {})
+  await answerOf(device, device.queue.onSubmittedWorkDone()).catch(() => {})
   return watch.loss
+}
+
+/** Rejects when the device is lost, which also ends one that never answers: what is drawn goes on with a new one. */
+export function answerOf<Answer>(device: GPUDevice, work: Promise<Answer>): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => device.destroy(), LONGEST_WORK_MS)
+    const release = onDeviceLost(device, ({ message }) => end(() => reject(new Error(message))))
+    const end = (settle: () => void) => {
+      clearTimeout(timer)
+      release()
+      settle()
+    }
+    work.then(
+      (answer) => end(() => resolve(answer)),
+      (error) => end(() => reject(error)),
+    )
+  })
 }
 
 interface DeviceWatch {

@@ -1,5 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
+import { answerOf } from '../device'
 
 const PIXEL_BYTES = 4
 const ROW_ALIGNMENT = 256
@@ -28,7 +29,7 @@ export class TexturePixels {
     ])
     this.device.queue.submit([encoder.finish()])
     try {
-      await buffer.mapAsync(GPUMapMode.READ)
+      await answerOf(this.device, buffer.mapAsync(GPUMapMode.READ))
       fillImage(image, new Uint32Array(buffer.getMappedRange()), rowBytes / PIXEL_BYTES, hasAlpha(target))
     } catch (error) {
       buffer.destroy()

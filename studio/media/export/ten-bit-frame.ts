@@ -1,6 +1,7 @@
 import { srgbToLinear } from '@/base/color'
 import type { Size } from '@/base/geometry'
 import { primariesMatrix } from '@/effects/hdr-signal'
+import { answerOf } from '@/gpu/device'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import type { ExportColorSpace } from '../records'
 import { BT2020_LUMA, hdrTransfer, hdrTransferShader } from './hdr-transfer'
@@ -67,13 +68,13 @@ export async function packYuv420P10(
     pass.end()
     encoder.copyBufferToBuffer(resources.planes, 0, resources.readback, 0, sizes.bytes)
     device.queue.submit([encoder.finish()])
-    const failure = await device.popErrorScope()
+    const failure = await answerOf(device, device.popErrorScope())
     if (failure) {
       pipelines.get(device)?.delete(code)
       throw failure
     }
     const conversionMs = performance.now() - startedAt
-    const data = await readBuffer(resources.readback)
+    const data = await readBuffer(device, resources.readback)
     idleResources.set(device, resources)
     const readbackMs = performance.now() - startedAt - conversionMs
     const layout = [
@@ -243,8 +244,8 @@ function destroyResources({ planes, readback, params, input }: DeviceResources):
   for (const resource of [planes, readback, params, input]) resource?.destroy()
 }
 
-async function readBuffer(buffer: GPUBuffer): Promise<Uint8Array<ArrayBuffer>> {
-  await buffer.mapAsync(GPUMapMode.READ)
+async function readBuffer(device: GPUDevice, buffer: GPUBuffer): Promise<Uint8Array<ArrayBuffer>> {
+  await answerOf(device, buffer.mapAsync(GPUMapMode.READ))
   const data = new Uint8Array(buffer.getMappedRange().slice(0))
   buffer.unmap()
   return data

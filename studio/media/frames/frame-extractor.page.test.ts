@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { seededRandom } from '@/base/seeded-random'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import bFrames from '../fixtures/b-frames.mp4?url'
@@ -148,6 +148,27 @@ it('hands out a copy of what it drew and decodes rows of times ahead', async () 
   expect(await extractor.prewarmBatch(context, [0, 0.2, 0.4], 0, 0, 32, 32, () => ++asked < 3)).toBe(2)
   expect(await extractor.drawFrame(context, 0.9, 0, 0, 32, 32, () => false)).toBe(false)
   expect(extractor.getLastFailureKind()).toBe('none')
+})
+
+it.each(['mp4', 'webm'] as const)('goes on with a new decoder when one hangs: %s', async (format) => {
+  const extractor = await open(await makeTestVideo({ ...SIZE, fps: 10, frames: 12, format }))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const Decoder = globalThis.VideoDecoder
+  globalThis.VideoDecoder = class extends Decoder {
+    constructor(init: VideoDecoderInit) {
+      super(init)
+      globalThis.VideoDecoder = Decoder
+    }
+    override decode() {}
+    override flush = () => new Promise<void>(() => {})
+  }
+  const minutes = setInterval(() => vi.advanceTimersByTime(60_000), 50)
+  onTestFinished(() => {
+    clearInterval(minutes)
+    globalThis.VideoDecoder = Decoder
+    vi.useRealTimers()
+  })
+  expect(await frameAt(extractor, 0.5)).toBe(5)
 })
 
 describe('damaged files', () => {

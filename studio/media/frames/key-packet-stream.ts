@@ -1,5 +1,6 @@
 import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack, VideoSample } from 'mediabunny'
 import { type AvcLayout, isDisposablePacket, isPlainKeyPacket, readAvcLayout } from './avc-packets'
+import { answeredWithin } from './video-readiness'
 
 /** `wanted` answers the moment that is on its way by now, which may have moved on. */
 export type OpenSamples = (
@@ -8,6 +9,8 @@ export type OpenSamples = (
 ) => AsyncGenerator<VideoSample, void, unknown>
 
 const MAX_QUEUED_CHUNKS = 3
+/** For each step of the decoder. */
+const LONGEST_SILENCE_MS = 10_000
 const DECODED = { verifyKeyPackets: true }
 
 /**
@@ -99,17 +102,19 @@ function createQueuedVideoDecoder(config: VideoDecoderConfig) {
       return decoder.decodeQueueSize + frames.length
     },
     decode: (chunk: EncodedVideoChunk) => decoder.decode(chunk),
-    flush: () => decoder.flush(),
+    flush: () => answeredWithin(decoder.flush(), LONGEST_SILENCE_MS),
     /** The oldest frame, the caller's own. */
     take(): VideoFrame | undefined {
       if (frames.length === 0 && failure) throw failure
       return frames.shift()
     },
     /** Resolves with the next frame, error or room for another chunk. */
-    changed: () =>
-      new Promise<void>((resolve) => {
+    changed(): Promise<void> {
+      const change = new Promise<void>((resolve) => {
         wake = resolve
-      }),
+      })
+      return answeredWithin(change, LONGEST_SILENCE_MS)
+    },
     close(): void {
       for (const frame of frames.splice(0)) frame.close()
       if (decoder.state !== 'closed') decoder.close()

@@ -22,7 +22,10 @@ export class PrewarmWorker {
         log.error('Decoder prewarm worker error', { message, filename, lineno })
         this.terminate()
       }
-      worker.onmessageerror = () => log.error('Decoder prewarm worker message error')
+      worker.onmessageerror = () => {
+        log.error('Decoder prewarm worker message error')
+        this.terminate()
+      }
       return () => this.settleAll()
     },
   })

@@ -2,6 +2,7 @@ import type { VideoSample } from 'mediabunny'
 import { nearestKeyframeTimeBefore } from '@/base/keyframe-times'
 import type { IsWanted } from '../records'
 import { withExactBlue } from './exact-blue'
+import { answeredWithin } from './video-readiness'
 import type { VideoSource } from './video-source'
 
 /** Containers round times, to whole milliseconds at worst. */
@@ -10,6 +11,8 @@ export const TIMESTAMP_SLACK = 0.001
 const RESTART_SECONDS = 0.5
 /** A first picture that comes at most this late stands for the moment. */
 const LATE_START_SECONDS = 0.05
+/** On a slow machine the way from the last key frame of a large film is long. */
+const LONGEST_DECODE_MS = 120_000
 
 /**
  * The pictures of one source in a row, so that times that follow each other cost one decode each. It owns its samples.
@@ -109,7 +112,12 @@ export class SampleStream {
   private async peek(): Promise<VideoSample | null> {
     const { samples } = this
     if (this.next || !samples || this.hasEnded) return this.next
-    const { value } = await samples.next().catch((error: unknown) => {
+    const next = samples.next()
+    const { value } = await answeredWithin(next, LONGEST_DECODE_MS).catch((error: unknown) => {
+      next.then(
+        (late) => late.value?.close(),
+        () => {},
+      )
       if (this.samples === samples) this.close()
       // The container reader repairs what some decoders stumble over.
       this.source.openSamples = (from) => this.source.sink.samples(from)

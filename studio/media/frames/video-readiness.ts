@@ -75,3 +75,9 @@ export function settledWithin(work: Promise<unknown>, ms: number, signal?: Abort
     work.then(end, end)
   })
 }
+
+/** Rejects after that time: a decoder of the browser may hang, and a new one then goes on. */
+export async function answeredWithin<Answer>(work: Promise<Answer>, ms: number): Promise<Answer> {
+  await settledWithin(work, ms)
+  return Promise.race([work, Promise.reject(new Error('The decoder does not answer'))])
+}

@@ -346,6 +346,25 @@ it('steps springs on from frame to frame in the preview, and anew after an edit'
 })
 
 describe('when the GPU goes away', () => {
+  it.each([
+    ['work', GPUQueue.prototype, 'onSubmittedWorkDone'],
+    ['pixels', GPUBuffer.prototype, 'mapAsync'],
+  ] as const)('draws on a new device when the old one never answers: %s', async (_, owner, question) => {
+    const layers = [makeSolid('blue', '#0000ff'), makeSolid('red', '#ff0000', { trackId: 'V2' })]
+    const { pixelsAt } = await openRenderer(makeComposition(layers))
+    const silent = await requestCachedDevice()
+    const asked = vi.spyOn(owner as GPUQueue & GPUBuffer, question)
+    asked.mockReturnValueOnce(new Promise(() => {}))
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const drawn = pixelsAt(0, [160, 90])
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+    vi.advanceTimersByTime(180_000)
+    vi.useRealTimers()
+    expectColor((await drawn)[0], [255, 0, 0, 255])
+    expect(await requestCachedDevice()).not.toBe(silent)
+  })
+
   /** The losses that the frames meet, one for each device; the real one takes over after them. */
   async function openLosing(losses: number): Promise<TestRenderer> {
     const device = (await requestCachedDevice())!

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { FramePump } from './frame-pump'
 
 const SIZE = { width: 32, height: 18 }
@@ -56,5 +56,23 @@ it('keeps no frame that was drawn in haste, and draws ahead only while nothing i
   expect(drawn.slice(0, 2)).toEqual([1, 50])
   await expect.poll(() => [1, 2, 3].every((frame) => pump.has(frame))).toBe(true)
   expect(shown.map(([frame]) => frame)).toEqual([50])
+  pump.dispose()
+})
+
+it('goes on after a frame that could not be shown', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const picture = new OffscreenCanvas(SIZE.width, SIZE.height)
+  picture.getContext('2d')
+  const present = vi.fn()
+  const pump = new FramePump(async () => ({ picture, isFinal: true }), present)
+  for (const times of [1, 2, 3]) {
+    if (times === 2) {
+      present.mockImplementationOnce(() => {
+        throw new Error('A listener failed')
+      })
+    }
+    pump.request(10)
+    await vi.waitFor(() => expect(present).toHaveBeenCalledTimes(times))
+  }
   pump.dispose()
 })

@@ -83,9 +83,12 @@ export class FramePump {
       if (frame === undefined) break
       this.timings.note(frame, 'dequeuedAt')
       const known = this.latest?.frame === frame ? this.latest.picture : this.kept.get(frame)
-      if (known) {
-        if (wanted !== null) this.show(frame, known)
-      } else await this.drawAnew(frame, wanted !== null)
+      try {
+        if (!known) await this.drawAnew(frame, wanted !== null)
+        else if (wanted !== null) this.show(frame, known)
+      } catch (error) {
+        log.warn('A frame could not be shown', { frame }, error)
+      }
     }
     this.isDrawing = false
   }
@@ -94,22 +97,18 @@ export class FramePump {
     this.latest = null
     const { edits } = this
     const isCurrent = () => edits === this.edits
-    try {
-      this.timings.note(frame, 'renderStartedAt')
-      const drawn = await this.draw(frame)
-      this.timings.note(frame, 'renderFinishedAt')
-      if (!drawn) return
-      const { picture, isFinal, hasStandIns } = drawn
-      if (isCurrent()) this.latest = { frame, picture }
-      if (isShown) this.show(frame, picture, hasStandIns)
-      if (!isFinal || !isCurrent()) return
-      const copy = await createImageBitmap(picture)
-      this.kept.setDimensions(copy.width, copy.height)
-      if (isCurrent()) this.kept.put(frame, copy)
-      else copy.close()
-    } catch (error) {
-      log.warn('A frame could not be drawn', { frame }, error)
-    }
+    this.timings.note(frame, 'renderStartedAt')
+    const drawn = await this.draw(frame)
+    this.timings.note(frame, 'renderFinishedAt')
+    if (!drawn) return
+    const { picture, isFinal, hasStandIns } = drawn
+    if (isCurrent()) this.latest = { frame, picture }
+    if (isShown) this.show(frame, picture, hasStandIns)
+    if (!isFinal || !isCurrent()) return
+    const copy = await createImageBitmap(picture)
+    this.kept.setDimensions(copy.width, copy.height)
+    if (isCurrent()) this.kept.put(frame, copy)
+    else copy.close()
   }
 
   private show(frame: number, picture: OffscreenCanvas | ImageBitmap, hasStandIns = false): void {
