@@ -44,25 +44,28 @@ export async function renderProject(
   const { strict = false } = request
   const composition = renderedComposition(loaded, request, settings)
   const isVideo = settings.mode === 'video'
-  const checks = await Promise.all([
+  const checking = Promise.all([
     compositionFindings(composition),
     isVideo ? readyFonts(composition, loaded.fonts) : [],
     isVideo ? checkGpu(composition) : [],
     checkSound(composition, strict),
   ])
-  const warnings: RenderWarning[] = [...repairWarnings(loaded), ...codecWarnings, ...checks.flat()]
-
+  const refused = new AbortController()
+  checking.catch(() => refused.abort())
   const render = (signal: AbortSignal) =>
     renderExport({
       clientSettings: encoderSettings(settings, composition, strict),
       exportMode: settings.mode,
       composition,
-      signal,
+      signal: AbortSignal.any([signal, refused.signal]),
       onProgress,
     })
-  const { result, renderPath, fallbackReason } = await (isVideo
-    ? drawOnSteadyGpu(render)
-    : render(new AbortController().signal))
+  const rendering = isVideo ? drawOnSteadyGpu(render) : render(refused.signal)
+  // What a check refuses tells more than how the render ended.
+  rendering.catch(() => {})
+  const checks = await checking
+  const { result, renderPath, fallbackReason } = await rendering
+  const warnings: RenderWarning[] = [...repairWarnings(loaded), ...codecWarnings, ...checks.flat()]
   const { blob, mimeType, duration: durationSeconds, leftOut, reachedLufs } = result
   warnings.push(...loudnessWarnings(composition.loudness?.integratedLufs, reachedLufs))
   const fileName = `${cleanFileName(loaded.project.name, 'render')}.${settings.container}`

@@ -3,6 +3,7 @@ import { createLogger } from '@/base/logger'
 import { captureError } from '@/base/telemetry'
 import { workerScope } from '@/base/worker-scope'
 import type { QuarantineEntry } from '@/gpu/records'
+import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import type { StorageScope } from '@/storage/records'
 import { boundWorkerScope } from '@/storage/workspace/worker-storage'
@@ -18,6 +19,9 @@ import type { SceneFrameSource } from './graphic-frames'
 import { registerExportMattes } from './mattes'
 import { discardExportOutput, finalizeExportOutput } from './output'
 import { playedTimelines } from './played-timelines'
+import { renderComposition } from './render-composition'
+import { renderAudioOnly } from './render-sound-file'
+import { registerSentFonts } from './sent-fonts'
 
 export type ExportRequest =
   | {
@@ -162,12 +166,10 @@ async function render(
       if (!scope.signal.aborted && running) answer(running, { type: 'progress', progress })
     },
   }
-  if (settings.mode === 'audio') return (await import('./render-sound-file')).renderAudioOnly(job)
-  const { registerSentFonts } = await import('./sent-fonts')
+  if (settings.mode === 'audio') return renderAudioOnly(job)
   await registerSentFonts(composition)
-  const { syncCustomShaders } = await import('@/gpu/shaders/custom-shaders')
   syncCustomShaders(composition.shaders ?? [])
-  return (await import('./render-composition')).renderComposition(job)
+  return renderComposition(job)
 }
 
 function answer({ requestId, scopeId }: { requestId: string; scopeId: string }, reply: Answer): void {

@@ -5,7 +5,13 @@ import { createLogger } from '@/base/logger'
 import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { waitingForFilm } from '@/text/fonts/web-fonts'
-import type { ExportComposition, ExportRenderer, LeftOutItem, RenderSettings } from '../records'
+import type {
+  ExportColorSpace,
+  ExportComposition,
+  ExportRenderer,
+  LeftOutItem,
+  RenderSettings,
+} from '../records'
 import { encodesCanvasInBt709, withFilmTags } from './canvas-encoding'
 import { CODEC_LABELS, TEN_BIT_CODEC } from './codecs'
 import { FrameSampleCapture } from './frame-capture'
@@ -29,19 +35,23 @@ interface PictureRequest {
   onLeftOut(item: LeftOutItem): void
 }
 
-/** Adds the video track; `draw` fills it. */
-export async function addFilmPicture(
-  film: Output,
-  request: PictureRequest,
-): Promise<{ renderer: ExportRenderer; draw(pace: (seconds: number) => Promise<void>): Promise<void> }> {
+interface FilmPicture {
+  renderer: ExportRenderer
+  /** Adds the video track. */
+  addTo(film: Output): void
+  /** Fills it. */
+  draw(film: Output, pace: (seconds: number) => Promise<void>): Promise<void>
+}
+
+/** Opens all that the picture needs. */
+export async function openFilmPicture(request: PictureRequest): Promise<FilmPicture> {
   const { settings, composition, totalFrames, signal, getPendingError, onFrame, onLeftOut } = request
   const { fps, resolution, strictMedia } = settings
   const isTransparent = keepsTransparency(settings, composition)
-  const encoding = await chooseEncoding(settings, isTransparent)
+  const encoding = encodingOf(settings, isTransparent)
   const source = new VideoSampleSource(encoding)
-  film.addVideoTrack(source, { frameRate: fps })
-  patchMuxerPackets(film, { videoCodec: settings.codec })
-
+  const checking = assertVideoEncoder(settings)
+  checking.catch(() => {})
   const canvas = new OffscreenCanvas(resolution.width, resolution.height)
   const workingColorSpace = composition.colorSpace ?? 'srgb'
   const { colorSpace, forceCpuColorConversion } = settings
@@ -54,6 +64,7 @@ export async function addFilmPicture(
     willReadFrequently: isInMemory,
   })
   const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
+  if (!isInMemory) await checking
   const encodesCanvas =
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
   const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
@@ -61,6 +72,7 @@ export async function addFilmPicture(
   const opening = Promise.all([
     waitingForFilm(() => registerCompositionFonts(composition)),
     renderer.preload({ signal }),
+    checking,
   ])
   opening.catch(() => {})
   const { captureSample, taker, timings } = FrameSampleCapture({
@@ -77,7 +89,11 @@ export async function addFilmPicture(
 
   return {
     renderer,
-    async draw(pace) {
+    addTo(film) {
+      film.addVideoTrack(source, { frameRate: fps })
+      patchMuxerPackets(film, { videoCodec: settings.codec })
+    },
+    async draw(film, pace) {
       const [missingFonts] = await opening
       for (const { itemId, family } of missingFonts) {
         onLeftOut({ itemId, reason: `The font ${family} could not be loaded, and another one is shown.` })
@@ -104,23 +120,27 @@ export async function addFilmPicture(
   }
 }
 
-async function chooseEncoding(
-  settings: RenderSettings,
+async function assertVideoEncoder({ codec, colorSpace, resolution, fps, videoBitrate }: RenderSettings) {
+  const rates = { quality: new Quality({ bitrate: videoBitrate }), frameRate: fps }
+  if (await canEncodeVideo(codec, { ...resolution, ...profileOf(colorSpace), ...rates })) return
+  const size = `${resolution.width} × ${resolution.height}`
+  throw new Error(
+    `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
+  )
+}
+
+function profileOf(colorSpace: ExportColorSpace) {
+  return isTenBit(colorSpace) ? { fullCodecString: TEN_BIT_CODEC } : {}
+}
+
+function encodingOf(
+  { codec, colorSpace, videoBitrate, deterministic }: RenderSettings,
   isTransparent: boolean,
-): Promise<VideoEncodingConfig> {
-  const { codec, resolution, fps, videoBitrate, deterministic } = settings
-  const quality = new Quality({ bitrate: videoBitrate })
-  const profile = isTenBit(settings.colorSpace) ? { fullCodecString: TEN_BIT_CODEC } : {}
-  if (!(await canEncodeVideo(codec, { ...resolution, ...profile, quality, frameRate: fps }))) {
-    const size = `${resolution.width} × ${resolution.height}`
-    throw new Error(
-      `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
-    )
-  }
+): VideoEncodingConfig {
   return withFilmTags({
     codec,
-    ...profile,
-    quality,
+    ...profileOf(colorSpace),
+    quality: new Quality({ bitrate: videoBitrate }),
     keyFrameInterval: KEYFRAME_SECONDS,
     sizeChangeBehavior: 'passThrough',
     alpha: isTransparent ? 'keep' : 'discard',

@@ -8,7 +8,7 @@ import { exportMimeType } from './codecs'
 import { createOutputFormat } from './containers'
 import { withoutCaptions } from './export-composition'
 import { exportFailure } from './failures'
-import { addFilmPicture } from './film-picture'
+import { openFilmPicture } from './film-picture'
 import { addFilmSound, hasFilmSound } from './film-sound'
 import { createExportOutput, type ExportOutput } from './output'
 import { createExportPacer } from './pacer'
@@ -37,8 +37,9 @@ export async function renderComposition(job: RenderJob): Promise<RenderResult> {
   const { container, codec } = settings
   const composition = settings.subtitleMode === 'off' ? withoutCaptions(job.composition) : job.composition
   const copied = await planSmartCopy(composition, settings)
-  return writeExport(job, `film.${container}`, exportMimeType(container, codec), async (output) => {
-    if (!copied) return writeFilm({ ...job, composition }, output)
+  return writeExport(job, `film.${container}`, exportMimeType(container, codec), async (opening) => {
+    if (!copied) return writeFilm({ ...job, composition }, opening)
+    const output = await opening
     const format = createOutputFormat(container, { fastStart: output.kind === 'buffer' })
     const film = new Output({ format, target: output.target })
     await copyFilm(film, copied, job.signal, job.onProgress)
@@ -53,15 +54,17 @@ export async function writeExport(
   job: RenderJob,
   name: string,
   mimeType: string,
-  write: (output: ExportOutput) => Promise<WrittenFacts>,
+  write: (opening: Promise<ExportOutput>) => Promise<WrittenFacts>,
 ): Promise<RenderResult> {
   const scope = jobScope(job.scope, job.signal)
-  const output = await createExportOutput({ BufferTarget, StreamTarget }, name, mimeType, scope)
+  const opening = createExportOutput({ BufferTarget, StreamTarget }, name, mimeType, scope)
+  opening.catch(() => {}) // whoever writes learns of it
   try {
-    const facts = await write(output)
-    return { ...(await output.complete()), mimeType, ...facts }
+    const facts = await write(opening)
+    return { ...(await (await opening).complete()), mimeType, ...facts }
   } catch (error) {
-    await output.discard()
+    const output = await opening.catch(() => null)
+    await output?.discard()
     if (job.signal.aborted) throw new DOMException('Render cancelled', 'AbortError')
     throw exportFailure(error)
   }
@@ -69,7 +72,7 @@ export async function writeExport(
 
 async function writeFilm(
   { settings, composition, onProgress, signal, scope }: RenderJob,
-  { target, kind, replace }: ExportOutput,
+  opening: Promise<ExportOutput>,
 ): Promise<WrittenFacts> {
   const { container, fps } = settings
   const totalFrames = Math.max(1, Math.round((composition.durationInFrames * fps) / composition.fps))
@@ -83,24 +86,27 @@ async function writeFilm(
   const failing = new AbortController()
   const running = AbortSignal.any([signal, scope.signal, failing.signal])
 
-  const isInMemory = kind === 'buffer'
-  const priming = createMp4PrimingEditor(replace, isInMemory)
-  const format = createOutputFormat(container, { fastStart: isInMemory, onMoov: priming.onMoov })
-  const film = new Output({ format, target })
-  // Equal projects give equal files.
-  film.setMetadataTags({ creationTime: null })
   const shared = { settings, composition, signal: running }
   // Opens files while the picture is set up; what fails is told by the sound.
   const isHeard = hasFilmSound(composition, settings, running)
   isHeard.catch(() => {})
-  const picture = await addFilmPicture(film, {
+  const picture = await openFilmPicture({
     ...shared,
     totalFrames,
     getPendingError: () => failing.signal.reason,
     onFrame: (frame) => onProgress?.(((frame + 1) / totalFrames) * DRAWN_PERCENT),
     onLeftOut: noteLeftOut,
   })
+  let film: Output | undefined
   try {
+    const { target, kind, replace } = await opening
+    const isInMemory = kind === 'buffer'
+    const priming = createMp4PrimingEditor(replace, isInMemory)
+    const format = createOutputFormat(container, { fastStart: isInMemory, onMoov: priming.onMoov })
+    film = new Output({ format, target })
+    // Equal projects give equal files.
+    film.setMetadataTags({ creationTime: null })
+    picture.addTo(film)
     const fillSound = await addFilmSound(film, {
       ...shared,
       scope,
@@ -119,7 +125,7 @@ async function writeFilm(
       running,
     )
     const work = [
-      picture.draw((seconds) => pacer.reach('picture', seconds)).finally(() => pacer.close('picture')),
+      picture.draw(film, (seconds) => pacer.reach('picture', seconds)).finally(() => pacer.close('picture')),
       fillSound?.((seconds) => pacer.reach('sound', seconds)).finally(() => pacer.close('sound')),
     ]
     await Promise.all(work.map((part) => part?.catch((error) => failing.abort(error))))
@@ -130,7 +136,7 @@ async function writeFilm(
     onProgress?.(100)
     return { duration, leftOut: [...leftOut.values()], reachedLufs }
   } catch (error) {
-    await film.cancel().catch((reason) => log.debug('The film could not be closed', reason))
+    await film?.cancel().catch((reason) => log.debug('The film could not be closed', reason))
     throw error
   } finally {
     picture.renderer.dispose()

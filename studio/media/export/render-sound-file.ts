@@ -22,7 +22,8 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
   await finisher?.start(config, MIX_FORMAT)
   let sampleCount = 0
 
-  const result = await writeExport(job, `sound.${container}`, exportMimeType(container), async (output) => {
+  const result = await writeExport(job, `sound.${container}`, exportMimeType(container), async (opening) => {
+    const output = await opening
     const leftOut: LeftOutItem[] = []
     let reachedLufs: number | null | undefined
     const isInMemory = output.kind === 'buffer'

@@ -89,9 +89,25 @@ export function scalePlane(source: Plane, target: Plane, part: Rect): void {
   const words = new Uint32Array(source.data.buffer, source.data.byteOffset, source.data.length / 4)
   const row = new Uint32Array(source.stride / 4)
   const samples = new Uint8Array(row.buffer)
+  // Calls for each row would leave these loops half optimised for seconds.
   for (let y = 0; y < height; y++) {
-    mixRows(row, words, rows.first[y]! * row.length, rows.share[y]!)
-    mixColumns(data, y * stride, samples, columns)
+    const upper = rows.first[y]! * row.length
+    const lower = upper + row.length
+    const below = rows.share[y]!
+    const above = UNIT - below
+    for (let at = 0; at < row.length; at++) {
+      const one = words[upper + at]!
+      const other = words[lower + at]!
+      const even = (Math.imul(one & PAIR, above) + Math.imul(other & PAIR, below) + PAIR_ROUNDING) | 0
+      const odd =
+        (Math.imul((one >>> 8) & PAIR, above) + Math.imul((other >>> 8) & PAIR, below) + PAIR_ROUNDING) | 0
+      row[at] = ((even >>> 8) & PAIR) | (odd & ~PAIR)
+    }
+    for (let at = 0; at < width; at++) {
+      const from = columns.first[at]!
+      const left = samples[from]!
+      data[y * stride + at] = left + (((samples[from + 1]! - left) * columns.share[at]! + UNIT / 2) >> 8)
+    }
   }
 }
 
@@ -105,30 +121,4 @@ function neighbours(from: number, to: number, start: number, length: number) {
     share[at] = Math.round((place - first[at]!) * UNIT)
   }
   return { first, share }
-}
-
-function mixRows(row: Uint32Array, words: Uint32Array, start: number, share: number): void {
-  const rest = UNIT - share
-  const next = start + row.length
-  for (let at = 0; at < row.length; at++) {
-    const above = words[start + at]!
-    const below = words[next + at]!
-    const even = (Math.imul(above & PAIR, rest) + Math.imul(below & PAIR, share) + PAIR_ROUNDING) | 0
-    const odd =
-      (Math.imul((above >>> 8) & PAIR, rest) + Math.imul((below >>> 8) & PAIR, share) + PAIR_ROUNDING) | 0
-    row[at] = ((even >>> 8) & PAIR) | (odd & ~PAIR)
-  }
-}
-
-function mixColumns(
-  target: Uint8Array,
-  start: number,
-  row: Uint8Array,
-  { first, share }: { first: Int32Array; share: Int32Array },
-): void {
-  for (let at = 0; at < first.length; at++) {
-    const from = first[at]!
-    const left = row[from]!
-    target[start + at] = left + (((row[from + 1]! - left) * share[at]! + UNIT / 2) >> 8)
-  }
 }

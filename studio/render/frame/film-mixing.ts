@@ -1,5 +1,6 @@
 import { clampUnit } from '@/base/clamp'
 import type { Rect, Size } from '@/base/geometry'
+import { mapTuple } from '@/base/map-tuple'
 import {
   BLUE_LUMA,
   BLUE_OF_CB,
@@ -19,8 +20,23 @@ export const ZERO = BEYOND + 0.5
 export const LIGHT_BEYOND = Float32Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
   return LIGHT[Math.min(255, Math.max(0, at - BEYOND))]!
 })
+/** The code of such a level. */
+const CODE_BEYOND = Uint8Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
+  return Math.min(255, Math.max(0, at - BEYOND))
+})
+/** Whole numbers of 1/4096 are added far faster than fractions. */
+const LEVEL_BITS = 12
+const LEVEL = wholeLevels(LEVELS, ZERO)
+const RED = wholeLevels(RED_OF_CR)
+const BLUE = wholeLevels(BLUE_OF_CB)
+const GREEN_CR = wholeLevels(GREEN_OF_CR)
+const GREEN_CB = wholeLevels(GREEN_OF_CB)
 /** Of the codes of a pixel, which come in 1/256. */
-const LUMA_UNIT = 219 / 255 / 256
+const LUMA_BITS = 22
+const LUMA_START = 16.5 * 2 ** LUMA_BITS
+const [RED_SHARE, GREEN_SHARE, BLUE_SHARE] = mapTuple([RED_LUMA, GREEN_LUMA, BLUE_LUMA], (share) =>
+  Math.round(((share * 219) / 255 / 256) * 2 ** LUMA_BITS),
+)
 const CB_UNIT = 224 / 510 / 256 / (1 - BLUE_LUMA) / 4
 const CR_UNIT = 224 / 510 / 256 / (1 - RED_LUMA) / 4
 
@@ -43,6 +59,7 @@ export function mixFilms(
   const rows = coverOf(box.y, box.height, place.y, place.height)
   const chromaSize = (width * height) / 4
   const upperChromaSize = (box.width * box.height) / 4
+  const mixed = opacity < 1 ? mixedCodes(opacity) : null
   let upperCb = box.width * box.height
   for (let y = 0; y < box.height; y += 2) {
     for (let x = 0; x < box.width; x += 2, upperCb++) {
@@ -53,7 +70,8 @@ export function mixFilms(
       const cb = width * height + ((box.y + y) / 2) * (width / 2) + (box.x + x) / 2
       const cr = cb + chromaSize
       const upperStart = y * box.width + x
-      if (opacity * rows[y]! * rows[y + 1]! * columns[x]! * columns[x + 1]! === 1) {
+      const isInside = rows[y]! * rows[y + 1]! * columns[x]! * columns[x + 1]! === 1
+      if (isInside && !mixed) {
         below[start] = above[upperStart]!
         below[start + 1] = above[upperStart + 1]!
         below[start + width] = above[upperStart + box.width]!
@@ -62,26 +80,37 @@ export function mixFilms(
         below[cr] = above[upperCr]!
         continue
       }
-      const lowerRed = ZERO + RED_OF_CR[below[cr]!]!
-      const lowerGreen = ZERO + GREEN_OF_CR[below[cr]!]! + GREEN_OF_CB[below[cb]!]!
-      const lowerBlue = ZERO + BLUE_OF_CB[below[cb]!]!
-      const upperRed = ZERO + RED_OF_CR[above[upperCr]!]!
-      const upperGreen = ZERO + GREEN_OF_CR[above[upperCr]!]! + GREEN_OF_CB[above[upperCb]!]!
-      const upperBlue = ZERO + BLUE_OF_CB[above[upperCb]!]!
+      const lowerRed = RED[below[cr]!]!
+      const lowerGreen = GREEN_CR[below[cr]!]! + GREEN_CB[below[cb]!]!
+      const lowerBlue = BLUE[below[cb]!]!
+      const upperRed = RED[above[upperCr]!]!
+      const upperGreen = GREEN_CR[above[upperCr]!]! + GREEN_CB[above[upperCb]!]!
+      const upperBlue = BLUE[above[upperCb]!]!
       let [reds, greens, blues] = [0, 0, 0]
       for (let pixel = 0; pixel < 4; pixel++) {
         const [right, down] = [pixel & 1, pixel >> 1]
         const at = start + right + down * width
-        const share = opacity * columns[x + right]! * rows[y + down]!
-        const dark = LEVELS[below[at]!]!
-        const bright = LEVELS[above[upperStart + right + down * box.width]!]!
-        const red = mixCodes(dark + lowerRed, bright + upperRed, share)
-        const green = mixCodes(dark + lowerGreen, bright + upperGreen, share)
-        const blue = mixCodes(dark + lowerBlue, bright + upperBlue, share)
-        below[at] = 16.5 + (RED_LUMA * red + GREEN_LUMA * green + BLUE_LUMA * blue) * LUMA_UNIT
-        reds += red
-        greens += green
-        blues += blue
+        const dark = LEVEL[below[at]!]!
+        const bright = LEVEL[above[upperStart + right + down * box.width]!]!
+        const red = pairOf(dark + lowerRed, bright + upperRed)
+        const green = pairOf(dark + lowerGreen, bright + upperGreen)
+        const blue = pairOf(dark + lowerBlue, bright + upperBlue)
+        let [mixedRed, mixedGreen, mixedBlue] = [0, 0, 0]
+        if (isInside && mixed) {
+          mixedRed = mixed[red]!
+          mixedGreen = mixed[green]!
+          mixedBlue = mixed[blue]!
+        } else {
+          const share = opacity * columns[x + right]! * rows[y + down]!
+          mixedRed = mixPair(red, share)
+          mixedGreen = mixPair(green, share)
+          mixedBlue = mixPair(blue, share)
+        }
+        below[at] =
+          (RED_SHARE * mixedRed + GREEN_SHARE * mixedGreen + BLUE_SHARE * mixedBlue + LUMA_START) >> LUMA_BITS
+        reds += mixedRed
+        greens += mixedGreen
+        blues += mixedBlue
       }
       const greys = RED_LUMA * reds + GREEN_LUMA * greens + BLUE_LUMA * blues
       below[cb] = 128.5 + (blues - greys) * CB_UNIT
@@ -90,10 +119,26 @@ export function mixFilms(
   }
 }
 
-/** Of two levels that count from `BEYOND`. */
-function mixCodes(below: number, above: number, share: number): number {
-  const dark = LIGHT_BEYOND[below | 0]!
-  return CODES[(dark + (LIGHT_BEYOND[above | 0]! - dark) * share) | 0]!
+/** The codes of two levels in one number. */
+function pairOf(below: number, above: number): number {
+  return (CODE_BEYOND[below >> LEVEL_BITS]! << 8) | CODE_BEYOND[above >> LEVEL_BITS]!
+}
+
+/** In 1/256 of a code. */
+function mixPair(pair: number, share: number): number {
+  const dark = LIGHT[pair >> 8]!
+  return CODES[(dark + (LIGHT[pair & 255]! - dark) * share) | 0]!
+}
+
+/** Of all pairs: far fewer than a picture has pixels. */
+function mixedCodes(share: number): Uint16Array {
+  const codes = new Uint16Array(1 << 16)
+  for (let pair = 0; pair < codes.length; pair++) codes[pair] = mixPair(pair, share)
+  return codes
+}
+
+function wholeLevels(levels: Float64Array, start = 0): Int32Array {
+  return Int32Array.from(levels, (level) => Math.round((level + start) * 2 ** LEVEL_BITS))
 }
 
 /** How much of each row or column of a box the film covers. */
