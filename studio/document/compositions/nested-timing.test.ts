@@ -1,4 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
+import { splitClip } from '../core/clip-pieces'
+import { clipSourceTiming } from '../core/source-window'
 import { makeClip } from '../core/timeline-fixture'
 import { createTrack } from '../core/tracks'
 import { documentPorts } from '../load/ports'
@@ -85,6 +87,16 @@ it('trims the source of an inner clip to what shows, in its own frames', () => {
   expect(mapItemIntoParent(inner, outer, FPS, FPS)?.from).toBe(300)
   const reversed = { ...inner, isReversed: true } as TimelineItem
   expect(mapItemThroughWrapper(reversed, outer, FPS, FPS)).toMatchObject({ sourceStart: 160, sourceEnd: 360 })
+})
+
+it('pieces of a slow clip also run on when they are played backward', () => {
+  const film = makeClip('film', 'V1', 0, 100, { sourceStart: 0, sourceEnd: 50, speed: 0.5 })
+  const { left, right } = splitClip(film, 33, FPS)!
+  const outer = wrapper(0, 100, { isReversed: true, sourceEnd: 100 } as never)
+  const [first, last] = [right, left].map(
+    (piece) => clipSourceTiming(mapItemThroughWrapper(piece, outer, FPS, FPS)!).sourceEnd,
+  )
+  expect([first, last]).toEqual([50, 16.5])
 })
 
 describe('sounds inside', () => {

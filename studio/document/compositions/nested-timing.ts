@@ -7,6 +7,7 @@ import {
   sourceFramesToTimelineFrames,
   sourceWindowPatch,
   timelineFramesToSourceFrames,
+  turnedWindowPatch,
 } from '../core/source-window'
 import { visibleTracks } from '../core/tracks'
 import { documentPorts } from '../load/ports'
@@ -120,10 +121,11 @@ export function mapItemThroughWrapper(
     fallbackSourceFps: innerFps,
   })
   if (!mapping) return undefined
+  const isTurned = wrapper.isReversed && CAN_REVERSE.has(item.type)
   const placed = patchItem(item, {
     from: wrapper.isReversed ? wrapper.durationInFrames - mapping.mappedEnd : mapping.mappedFrom,
     durationInFrames: mapping.mappedDuration,
-    ...(wrapper.isReversed && CAN_REVERSE.has(item.type) && { isReversed: !item.isReversed || undefined }),
+    ...(isTurned && { isReversed: !item.isReversed || undefined }),
   })
   if (item.sourceStart === undefined && !isLimitedBySource(item)) return placed
   const speed = (item.speed ?? 1) * mapping.wrapperSpeed
@@ -137,7 +139,11 @@ export function mapItemThroughWrapper(
     : [mapping.clippedStartFrames, mapping.clippedEndFrames]
   const start = sourceStart + inSource(before)
   const end = sourceEnd === undefined ? undefined : Math.max(start + 1, sourceEnd - inSource(after))
-  return patchItem(sped, { ...sourceWindowPatch(sped, start, end), sourceFps })
+  const window =
+    isTurned && end !== undefined
+      ? turnedWindowPatch(item, start, end, inSource(mapping.overlapEnd - mapping.overlapStart))
+      : sourceWindowPatch(sped, start, end)
+  return patchItem(sped, { ...window, sourceFps })
 }
 
 /** The same at its place on the outer timeline. */

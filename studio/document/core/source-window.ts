@@ -67,6 +67,22 @@ export function sourceWindowPatch(
   }
 }
 
+/**
+ * The same stretch for a clip that is turned round. Where it ended is stored in whole frames, yet pieces that were cut
+ * from one clip only run on when it begins exactly there: `length` source frames from where it began.
+ */
+export function turnedWindowPatch(
+  { type, isReversed }: Pick<TimelineItem, 'type' | 'isReversed'>,
+  start: number,
+  end: number,
+  length: number,
+): ItemPatch {
+  const exactly = (stored: number, played: number) => (Math.abs(played - stored) < 1 ? played : stored)
+  return isReversed
+    ? sourceWindowPatch({ type }, exactly(start, end - length), end)
+    : sourceWindowPatch({ type, isReversed: true }, start, exactly(end, start + length))
+}
+
 function storedFrame(type: ItemType, position: number): number {
   return type === 'graphic' ? position : Math.round(position)
 }

@@ -244,6 +244,15 @@ describe('reversing', () => {
     expect(linkedCompanionOffset(ItemsStore.getState().items, 'v', 30)).toBeNull()
   })
 
+  it('twice leaves the pieces of a slow clip as they were cut', () => {
+    fillTimeline({ items: [makeClip('v', 'V1', 0, 100, { speed: 0.5, sourceStart: 0, sourceEnd: 50 })] })
+    splitItem('v', 33)
+    const { items } = ItemsStore.getState()
+    reverseItems(items, [])
+    reverseItems(ItemsStore.getState().items, [], false)
+    expect(ItemsStore.getState().items).toEqual(items)
+  })
+
   it('leaves remapped clips', () => {
     setTimeRemapEnabled({ itemIds: ['v'], enabled: true, fps: 30 })
     const { items } = ItemsStore.getState()

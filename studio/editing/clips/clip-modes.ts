@@ -17,6 +17,7 @@ import {
   sourceFramesToTimelineFrames,
   sourceWindowPatch,
   timelineFramesToSourceFrames,
+  turnedWindowPatch,
 } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { clipsMeetAtCut, isTransitionCapable } from '@/document/core/transition-rules'
@@ -243,7 +244,7 @@ export function reverseItems(
             item.id,
             {
               isReversed: reversed || undefined,
-              ...(!item.isReversed === reversed && { sourceRemainder: undefined }),
+              ...(!item.isReversed === reversed && turnedSource(item)),
               ...NO_REVERSE_COPY,
               ...windows.get(item.id)?.source,
               ...(conform && reverseCopyFields(conform)),
@@ -254,6 +255,14 @@ export function reverseItems(
     },
     { ids, reversed, conformed: conforms.length },
   )
+}
+
+function turnedSource(clip: TimelineItem): ItemPatch {
+  const { fps } = useTimelineStore.getState()
+  const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
+  if (sourceEnd === undefined || speedTravelOf(clip)) return { sourceRemainder: undefined }
+  const length = timelineFramesToSourceFrames(clip.durationInFrames, speed, sourceFps, fps)
+  return turnedWindowPatch(clip, sourceStart, sourceEnd, length)
 }
 
 /** Gives clips the copies of an earlier session; those that were edited since they were looked at go without. */
@@ -295,7 +304,7 @@ function windowInStep(
   if (isSameMiddle || clipSourceTiming(picture).speed !== speed) return undefined
 
   const pace = timelineFramesToSourceFrames(1, speed, sourceFps, fps)
-  const turnedPicture = patchItem(picture, { isReversed: reversed, sourceRemainder: undefined })
+  const turnedPicture = patchItem(picture, { isReversed: reversed, ...turnedSource(picture) })
   const origin = sourceOrigin(turnedPicture, fps) + sourceOrigin(picture, fps) - sourceOrigin(sound, fps)
   const start = (reversed ? origin - itemEnd(sound) : from - origin) * pace
   const end = start + durationInFrames * pace

@@ -51,11 +51,12 @@ export function* cutTracksInSteps(
   return records
 }
 
-/** The same for single clips; those that do not run across the frame stay whole. */
+/** The same for single clips; those that do not run across the frame stay whole, and so do captions of clips. */
 export function cutClipsAtFrame(itemIds: readonly string[], frame: number): SplitRecord[] {
   const { itemById } = ItemsStore.getState()
   const items = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? [])
-  return runAtOnce(cutClips(items.map((item) => ({ item, frame }))))
+  const own = items.filter((item) => !followsItsClip(item))
+  return runAtOnce(cutClips(own.map((item) => ({ item, frame }))))
 }
 
 interface ClipCut {

@@ -191,6 +191,7 @@ function cutRefusal(targets: readonly TimelineItem[], frame: number): Refusal | 
   const { transitions } = TransitionsStore.getState()
   const isInside = targets.length > 0 && targets.every((target) => runsAcross(target, frame))
   if (!isInside) return { ok: false, reason: 'outside' }
+  if (targets.every(followsItsClip)) return { ok: false, reason: 'captions' }
   const isInTransition = targets.some((target) => frameInTransition(frame - target.from, target, transitions))
   const refusal = isInTransition ? ({ ok: false, reason: 'in-transition' } as const) : undefined
   return lockRefusal(idsOf(targets)) ?? refusal

@@ -1,5 +1,7 @@
 import { existsSync } from 'node:fs'
+import { readlink } from 'node:fs/promises'
 import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser as LaunchedBrowser } from 'playwright-core'
 import type { Browser, BrowserContext, KillableProcess, Page } from '../records'
@@ -160,12 +162,19 @@ function words(text = ''): string[] {
   return text.split(/\s+/).filter(Boolean)
 }
 
-/** For the pages of many calls, each in a private window. */
+/** For the pages of many calls, each in a private window. Whoever launches it closes it before the process ends. */
 export async function launchChrome({ args }: { args?: string[] } = {}): Promise<Browser> {
   const { chromium } = automationLibrary()
   try {
     const { path, env } = await findChrome()
-    const launch = { executablePath: path, env: { ...process.env, ...env }, args }
+    const launch = {
+      executablePath: path,
+      env: { ...process.env, ...env },
+      args,
+      // Closed by the library as well, it would be killed, and leave its socket behind.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+    }
     const browser = await inSandbox((sandbox) => chromium.launch({ ...launch, ...sandbox }))
     const killable = await processOf(browser)
     let isClosing = false
@@ -197,24 +206,28 @@ async function launchChromeOnDisk({
 }): Promise<Browser> {
   const { chromium } = automationLibrary()
   const profile = await makeScratchFolder('browser')
-  const removeProfile = () => removeScratchFolder(profile)
+  const folders = [profile]
+  const removeFolders = () => Promise.all(folders.map(removeScratchFolder)).then(() => {})
   try {
     const { path, env } = await findChrome()
     const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args, viewport: null }
     const context = await inSandbox((sandbox) =>
       chromium.launchPersistentContext(profile, { ...launch, ...sandbox }),
     )
-    // Once more, so that it goes after the browser when the process ends.
-    markUnfinished(profile)
+    // A browser that is killed leaves the folder of its socket; Windows has none.
+    const socket = await readlink(join(profile, 'SingletonSocket')).catch(() => undefined)
+    if (socket) folders.push(dirname(socket))
+    // The profile once more, so that both go after the browser when the process ends.
+    folders.forEach(markUnfinished)
     const killable = await processOf(context.browser())
     return {
       newContext: async () => context,
       isConnected: () => context.browser()?.isConnected() ?? false,
       process: () => killable,
-      close: () => context.close().finally(removeProfile),
+      close: () => context.close().finally(removeFolders),
     }
   } catch (error) {
-    await removeProfile()
+    await removeFolders()
     throw new Error(launchFailure(error), { cause: error })
   }
 }

@@ -66,6 +66,17 @@ beforeEach(() => {
 beforeAll(() => registerEditFollowUp('caption-clips', syncCaptionsWithClips))
 
 describe('captions of a clip', () => {
+  it('are not cut by themselves, but with the clip that they are linked with', () => {
+    const { id } = captions()[0]!
+    expect(splitItem(id, 90)).toEqual({ ok: false, reason: 'captions' })
+    ItemsStore.getState()._updateItem(id, { linkedGroupId: 'shot' })
+    expect(splitItem(id, 90)).toMatchObject({ ok: true })
+    expect(shown().map(([, from, length]) => [from, length])).toEqual([
+      [0, 90],
+      [90, 150],
+    ])
+  })
+
   it('go with a split, a trim and a move, and come back with undo', () => {
     expect(shown()).toEqual([['clip', 0, 240, ['w0 w1', 'w2 w3', 'w4 w5', 'w6 w7']]])
     splitItem('clip', 90)

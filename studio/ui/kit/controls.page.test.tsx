@@ -428,6 +428,32 @@ test('a dialog keeps the focus inside until it closes', async () => {
   await expect.element(trigger).toHaveFocus()
 })
 
+test('a menu over a dialog takes no clicks while it fades out', async () => {
+  root.render(
+    <Dialog open>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>Export the video</DialogTitle>
+        <DropdownMenu>
+          <DropdownMenuTrigger>Preset</DropdownMenuTrigger>
+          <DropdownMenuContent>
+            <DropdownMenuItem>Delete</DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </DialogContent>
+    </Dialog>,
+  )
+  await page.getByRole('button', { name: 'Preset' }).click()
+  const menu = page.getByRole('menu').element()
+  const item = page.getByRole('menuitem').element()
+  const takesClicks = new Promise((resolve) =>
+    new MutationObserver(() => resolve(getComputedStyle(item).pointerEvents)).observe(menu, {
+      attributeFilter: ['data-state'],
+    }),
+  )
+  await userEvent.keyboard('{Escape}')
+  expect(await takesClicks).toBe('none')
+})
+
 function DialogWithoutTrigger() {
   const [isOpen, setIsOpen] = useState(false)
   return (

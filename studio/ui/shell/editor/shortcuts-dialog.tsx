@@ -14,7 +14,6 @@ export function ShortcutsDialog({ open, onOpenChange }: ShortcutsDialogProps) {
     <Dialog open={open} onOpenChange={onOpenChange}>
       <FullScreenDialogContent
         className="quobrix-shortcuts-dialog"
-        hideCloseButton
         // A press beside it, meant for the timeline, would lose what is being changed.
         onInteractOutside={(event) => event.preventDefault()}
       >

@@ -26,6 +26,13 @@ afterEach(() => {
   setOpen.mockReset()
 })
 
+test('a press beside the dialog leaves it open, its cross closes it', async () => {
+  await userEvent.click(document.body, { position: { x: 4, y: 4 }, force: true })
+  expect(setOpen).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
+  expect(setOpen).toHaveBeenCalledExactlyOnceWith(false)
+})
+
 test('a key that another command has changes hands only when the person says so', async () => {
   const razor = page.getByRole('button', { name: 'Razor tool: C', exact: true })
   await razor.last().click()

@@ -106,6 +106,13 @@ describe('a clip that is dragged', () => {
     expect(tracks.find((track) => track.id === item('later').trackId)?.order).toBeLessThan(0)
   })
 
+  test('keeps its track where another one has no room in view', async () => {
+    ItemsStore.getState()._updateItem('next', { durationInFrames: 160 })
+    ItemsStore.getState()._updateItem('later', { durationInFrames: 100_000 })
+    await dragMouse(at('V2', 90), at('V1', 290))
+    expect(spansOnTrack('V2')).toEqual([[260, 320]])
+  })
+
   test('leaves a copy behind with Alt held', async () => {
     await dragMouse(at('V1', 300), at('V1', 400), { modifier: 'alt' })
     expect(spansOnTrack('V1').slice(-2)).toEqual([

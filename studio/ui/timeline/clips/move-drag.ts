@@ -12,6 +12,9 @@ import { formatFrameDelta } from '@/document/values/timecode'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { duplicateItems, moveItems, moveItemsWithTracks } from '@/editing/clips/move'
 import { readTrackRows, type TrackRow } from '@/editing/interaction/track-rows'
+import { scrollToItems } from '@/editing/interaction/viewport'
+import { frameToPixels } from '../viewport/scale'
+import { timelineView } from '../viewport/timeline-view'
 import { createSnap, startEditDrag } from './edit-drag'
 import { EditSessionStore } from './edit-session'
 import { showFloatingLabel } from './floating-label'
@@ -33,6 +36,11 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
   const { rows } = readTrackRows(tracks)
   let ghosts: ReturnType<typeof createMoveGhosts> | null = null
   let plan: MovePlan | null = null
+  const isInView = (frames: number) => {
+    const { scrollLeft, viewportWidth } = timelineView()
+    const left = frameToPixels(pressed.from + frames) - scrollLeft
+    return left < viewportWidth && left + frameToPixels(pressed.durationInFrames) > 0
+  }
   const lift = () => {
     SelectionStore.setState({ dragState: { draggedItemIds: ids, draggedTrackIds: [] } })
     EditSessionStore.setState({ lifted: { itemIds: new Set(ids), isCopy } })
@@ -43,7 +51,14 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
       ghosts ??= lift()
       const target = targetAt(clientY, rows)
       const planAt = (frame: number) =>
-        planMove({ pressed, moving, wantedFrames: isBound ? 0 : frame - pressed.from, target, isCopy })
+        planMove({
+          pressed,
+          moving,
+          wantedFrames: isBound ? 0 : frame - pressed.from,
+          target,
+          isCopy,
+          mayLie: isBound ? (frames) => frames === 0 : isInView,
+        })
       const { frame } = snap(pressed.from + distance, (at) => pressed.from + planAt(at).frames)
       plan = planAt(frame)
       const top = ghosts.show(plan)
@@ -57,6 +72,7 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
       if (!plan) return
       if (isCopy) commitCopy(moving, plan)
       else commitMove(moving, plan)
+      if (!isInView(plan.frames)) scrollToItems([pressed.id])
     },
     leave() {
       ghosts?.clear()

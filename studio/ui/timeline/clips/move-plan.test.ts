@@ -15,10 +15,10 @@ beforeEach(() => {
   })
 })
 
-function plan(ids: string[], wantedFrames: number, target: MoveTarget, isCopy = false) {
+function plan(ids: string[], wantedFrames: number, target: MoveTarget, isCopy = false, mayLie = () => true) {
   const { itemById, tracks } = ItemsStore.getState()
   const moving = ids.map((id) => itemById.get(id)!)
-  const move = planMove({ pressed: moving[0]!, moving, wantedFrames, target, isCopy })
+  const move = planMove({ pressed: moving[0]!, moving, wantedFrames, target, isCopy, mayLie })
   const nameOf = (id: string) => move.tracks.find((track) => track.id === id)?.name
   return {
     frames: move.frames,
@@ -30,6 +30,7 @@ function plan(ids: string[], wantedFrames: number, target: MoveTarget, isCopy = 
 test.each([
   ['up to what is in the way', 70, false, 50],
   ['past it, where there is room again', 200, false, 200],
+  ['behind it, when that is nearer', 130, false, 200],
   ['no further than the start', -300, false, -100],
   ['as a copy beside itself', 10, true, 50],
 ])('a clip goes %s', (_, wanted, isCopy, frames) => {
@@ -39,6 +40,13 @@ test.each([
 test('clips of several tracks keep their distance, or all stay', () => {
   expect(plan(['shot', 'above'], 0, { trackId: 'V2' }).tracks).toEqual(['V2', 'V3'])
   expect(plan(['shot', 'above'], 0, { trackId: 'V3' }).tracks).toEqual(['V1', 'V2'])
+})
+
+test('on a track that is taken a clip lies beside what is there, on the nearer side, or stays on its own', () => {
+  const lane = { trackId: 'V1' }
+  expect(plan(['above'], 110, lane)).toMatchObject({ frames: 150, tracks: ['V1'] })
+  expect(plan(['above'], 90, lane)).toMatchObject({ frames: 50, tracks: ['V1'] })
+  expect(plan(['above'], 90, lane, false, () => false)).toMatchObject({ frames: 90, tracks: ['V2'] })
 })
 
 test('a linked pair changes both its tracks; a picture finds no place among sounds', () => {

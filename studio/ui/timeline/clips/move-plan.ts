@@ -2,7 +2,7 @@ import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
 import { planDropTracks } from '@/editing/clips/drop-planning'
-import { freeShift } from '@/editing/clips/free-space'
+import { idsOf } from '@/editing/clips/item-ids'
 import { editableTracks, kindOfItemType } from '@/editing/clips/placement'
 
 /** Where the pointer holds the clips: over a lane, or beside the lanes, where a new track is made. */
@@ -20,42 +20,44 @@ interface TrackChoice {
   trackOf: ReadonlyMap<string, string>
 }
 
-/** Where clips come to lie: near the wanted place, where nothing is in the way. */
+/** Where clips come to lie: the place next to the wanted one where nothing is in the way. */
 export function planMove({
   pressed,
   moving,
   wantedFrames,
   target,
   isCopy,
+  mayLie,
 }: {
   pressed: TimelineItem
   moving: readonly TimelineItem[]
   wantedFrames: number
   target: MoveTarget
   isCopy: boolean
+  /** That many frames away, on other tracks; else the clips stay on theirs. */
+  mayLie(frames: number): boolean
 }): MovePlan {
-  const { tracks, trackOf } = chooseTracks(pressed, moving, target)
-  const trackIdOf = (item: TimelineItem) => trackOf.get(item.trackId) ?? item.trackId
+  const stay = { tracks: ItemsStore.getState().tracks, trackOf: new Map<string, string>() }
+  const choice = chooseTracks(pressed, moving, target) ?? stay
   // What is copied stays, and is in the way of its copy.
-  const clips = isCopy ? moving.map((item) => ({ ...item, id: `copy of ${item.id}` })) : moving
-  const frames =
-    freeShift(clips, wantedFrames, { trackOf: trackIdOf }) ?? nextFreeShift(clips, wantedFrames, trackIdOf)
-  return { tracks, trackOf, frames }
+  const leaving = new Set(isCopy ? [] : idsOf(moving))
+  const frames = nearestFreeShift(moving, wantedFrames, choice.trackOf, leaving)
+  if (choice === stay || mayLie(frames)) return { ...choice, frames }
+  return { ...stay, frames: nearestFreeShift(moving, wantedFrames, stay.trackOf, leaving) }
 }
 
-/** The clips keep their distances from track to track; where one of them has none to go to, all stay. */
+/** The clips keep their distances from track to track; null where one of them has none to go to, so that all stay. */
 function chooseTracks(
   pressed: TimelineItem,
   moving: readonly TimelineItem[],
   target: MoveTarget,
-): TrackChoice {
+): TrackChoice | null {
   const { items, tracks } = ItemsStore.getState()
-  const stay = { tracks, trackOf: new Map<string, string>() }
   const own = tracks.find((track) => track.id === pressed.trackId)
   const hovered = 'trackId' in target ? tracks.find((track) => track.id === target.trackId) : own
   const zone = 'trackId' in target ? hovered?.kind : target.newTrackOf
   const kind = kindOfItemType(pressed.type)
-  if (!own || !hovered || zone !== kind || ('trackId' in target && hovered === own)) return stay
+  if (!own || !hovered || zone !== kind || ('trackId' in target && hovered === own)) return null
 
   const plan = planDropTracks({
     items,
@@ -70,7 +72,7 @@ function chooseTracks(
     )
     return { tracks: plan.tracks, trackOf }
   }
-  if ('newTrackOf' in target) return stay
+  if ('newTrackOf' in target) return null
 
   const rows = editableTracks(tracks).filter((track) => track.kind === kind)
   const distance = rows.indexOf(hovered) - rows.indexOf(own)
@@ -83,27 +85,42 @@ function chooseTracks(
   })
   const isWhole =
     rows.includes(hovered) && pairs.every((pair): pair is [string, string] => pair[1] !== undefined)
-  return isWhole ? { tracks, trackOf: new Map(pairs) } : stay
+  return isWhole ? { tracks, trackOf: new Map(pairs) } : null
 }
 
-/** For a place that is taken and has no room before it: the first one behind. */
-function nextFreeShift(
+/** The shift next to the wanted one after which the clips overlap nothing and start at 0 or later. */
+function nearestFreeShift(
   moving: readonly TimelineItem[],
-  wanted: number,
-  trackIdOf: (item: TimelineItem) => string,
+  wantedFrames: number,
+  trackOf: MovePlan['trackOf'],
+  leaving: ReadonlySet<string>,
 ): number {
   const { itemsByTrackId } = ItemsStore.getState()
-  const ids = new Set(moving.map((item) => item.id))
-  let shift = Math.max(wanted, -Math.min(...moving.map((item) => item.from)))
-  for (let isFree = false; !isFree; ) {
-    isFree = true
-    for (const item of moving) {
-      const staying = (itemsByTrackId.get(trackIdOf(item)) ?? []).filter((other) => !ids.has(other.id))
-      const obstacle = firstOverlap(staying, item.from + shift, itemEnd(item) + shift)
-      if (!obstacle) continue
-      isFree = false
-      shift = itemEnd(obstacle) - item.from
+  const staying = new Map(
+    Array.from(new Set(moving.map((item) => item.trackId)), (from) => {
+      const items = itemsByTrackId.get(trackOf.get(from) ?? from) ?? []
+      return [from, items.filter((item) => !leaving.has(item.id))] as const
+    }),
+  )
+  const lowest = -moving.reduce((from, item) => Math.min(from, item.from), Number.POSITIVE_INFINITY)
+  const wanted = Math.max(wantedFrames, lowest)
+  const search = (isLater: boolean) => {
+    let shift = wanted
+    for (let isFree = false; !isFree; ) {
+      isFree = true
+      for (const item of moving) {
+        const obstacle = firstOverlap(
+          staying.get(item.trackId) ?? [],
+          item.from + shift,
+          itemEnd(item) + shift,
+        )
+        if (!obstacle) continue
+        isFree = false
+        shift = isLater ? itemEnd(obstacle) - item.from : obstacle.from - itemEnd(item)
+      }
     }
+    return shift
   }
-  return shift
+  const [earlier, later] = [search(false), search(true)]
+  return earlier >= lowest && wanted - earlier <= later - wanted ? earlier : later
 }
