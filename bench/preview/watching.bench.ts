@@ -13,8 +13,7 @@ const SEEN_MS = 2000
 
 const rows: string[] = []
 const { page, scrub, seek, close } = await openFilmProject()
-const devtools = await page.context().newCDPSession(page)
-await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+const [atWork, held] = await Promise.all((['threadTicks', 'timeTicks'] as const).map(openMetrics))
 await seek(2)
 await delay(SETTLED_MS)
 
@@ -66,19 +65,28 @@ function measure(name: string, act: () => Promise<unknown>): void {
     const gaps = pictures.slice(1).map((time, at) => time - pictures[at]!)
     const longest = Math.round(Math.max(0, ...gaps))
     const task = after.task - before.task
-    const perPicture = (task / Math.max(1, pictures.length)).toFixed(1)
+    const perPicture = (ms: number) => (ms / Math.max(1, pictures.length)).toFixed(1)
     rows.push(
       `${name}: ${waits ?? `${pictures.length} pictures, longest wait ${longest} ms`}`,
       `  decodes: ${packets.length} of ${frames} frames (${decoders.join(', ')})`,
-      `  main thread: ${task} ms, ${perPicture} for each picture, of these ${after.script - before.script} ms script`,
+      `  main thread: ${task} ms, ${perPicture(task)} for each picture, of these ${after.script - before.script} ms script`,
+      `  held with its waits: ${after.held - before.held} ms, ${perPicture(after.held - before.held)} for each picture`,
     )
     await delay(SETTLED_MS)
   })
 }
 
-/** At work, not waiting. */
-async function threadMs(): Promise<{ task: number; script: number }> {
-  const { metrics } = await devtools.send('Performance.getMetrics')
-  const msOf = (name: string) => Math.round(metrics.find((metric) => metric.name === name)!.value * 1000)
-  return { task: msOf('TaskDuration'), script: msOf('ScriptDuration') }
+/** `task` and `script` are time at work; `held` also counts what the thread waited for, and nobody could click. */
+async function threadMs(): Promise<{ task: number; script: number; held: number }> {
+  const [work, all] = await Promise.all([atWork!(), held!()])
+  return { task: work('TaskDuration'), script: work('ScriptDuration'), held: all('TaskDuration') }
+}
+
+async function openMetrics(timeDomain: 'threadTicks' | 'timeTicks') {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain })
+  return async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics')
+    return (name: string) => Math.round(metrics.find((metric) => metric.name === name)!.value * 1000)
+  }
 }

@@ -11,6 +11,8 @@ interface PlayheadAnchor {
 const DRIFT_FRAMES = 1.5
 /** Where playing waits for its picture, the line waits too. */
 const MOST_LEAD_SECONDS = 0.25
+/** Narrower steps look smooth by themselves, and each move has the browser compose the whole page. */
+const WIDE_FRAME_PX = 8
 
 let anchor: PlayheadAnchor | null = null
 
@@ -37,6 +39,11 @@ export function playheadFrameNow(): number {
   if (!isPlaying || !anchor) return currentFrame
   const lead = MOST_LEAD_SECONDS * useTimelineStore.getState().fps
   return Math.max(0, currentFrame - lead, Math.min(currentFrame + lead, predictedFrame(anchor)))
+}
+
+/** A line at the playhead is to move with each animation frame, not only with those of the film. */
+export function movesBetweenFrames(pixelsPerFrame: number): boolean {
+  return PlaybackStore.getState().isPlaying && pixelsPerFrame >= WIDE_FRAME_PX
 }
 
 function currentAnchor(): PlayheadAnchor {

@@ -3,7 +3,6 @@ import { useEffect, useRef } from 'react'
 import { outputLevels } from '@/audio/playback/playback-graph'
 import { ScrubGrainStore } from '@/audio/playback/scrub-player'
 import type { HotkeyCommand } from '@/base/hotkeys'
-import type { Store } from '@/base/store'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -17,6 +16,7 @@ import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LevelMeter } from '@/ui/timeline/meters/level-meter'
 import { isOffPlayhead } from '@/ui/timeline/ruler/hover-line'
+import { shownPlayhead } from '@/ui/timeline/ruler/shown-playhead'
 import { useCommandLabel } from './command-label'
 import { stepFrames, togglePlaying } from './transport'
 import './transport-bar.css'
@@ -37,7 +37,7 @@ export function TransportBar() {
       <div>
         <Timecode
           label={translate('player.position')}
-          stores={[PlaybackStore, useTimelineStore]}
+          stores={[shownPlayhead, useTimelineStore]}
           readFrame={shownFrame}
           isMarked={isHovering}
         />
@@ -88,7 +88,7 @@ function TransportButton({ command, Icon, onClick }: TransportButtonProps) {
 interface TimecodeProps {
   label: string
   /** What the frame depends on. */
-  stores: readonly Pick<Store<unknown>, 'subscribe'>[]
+  stores: readonly { subscribe(listener: () => void): () => void }[]
   readFrame(): number
   /** It is not where the playhead stands. */
   isMarked?: boolean

@@ -4,7 +4,7 @@ import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
-import { playheadFrameNow } from '@/editing/interaction/playhead'
+import { movesBetweenFrames, playheadFrameNow } from '@/editing/interaction/playhead'
 import { paintFrameRuler } from '../ruler/frame-ruler'
 import { startFrameEdgeScroll } from './edge-auto-scroll'
 import type { FrameScale } from './frame-scale'
@@ -88,7 +88,7 @@ function attachRulerCanvas(canvas: HTMLCanvasElement, scale: FrameScale): () => 
 }
 
 /**
- * Keeps the line at the playhead, between whole frames too while playing. `from` is the timeline's frame at which the
+ * Keeps the line at the playhead, between wide frames too while playing. `from` is the timeline's frame at which the
  * scale begins. The answer ends it.
  */
 export function attachScalePlayhead(line: HTMLElement, scale: FrameScale, from = 0): () => void {
@@ -100,7 +100,7 @@ export function attachScalePlayhead(line: HTMLElement, scale: FrameScale, from =
   }
   const follow = () => {
     place()
-    request = PlaybackStore.getState().isPlaying ? requestAnimationFrame(follow) : 0
+    request = movesBetweenFrames(scale.pixelsPerFrame()) ? requestAnimationFrame(follow) : 0
   }
   follow()
   const releases = [

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { context2D } from '@/base/canvas-pool'
 import { useElement } from '@/base/use-element'
-import { PlaybackStore } from '@/document/core/playback-store'
 import { oncePerTheme } from '../clips/canvas-theme'
+import { shownPlayhead } from '../ruler/shown-playhead'
 import { createMeterLoop, type MeterChannel, type MeterLevels } from './meter-motion'
 import './level-meter.css'
 
@@ -19,7 +19,7 @@ const ZONES = [
 interface LevelMeterProps {
   label: string
   className?: string
-  /** Called for each step while there is sound. */
+  /** Called for each step. */
   readLevels(): MeterLevels
   /** Calls back for sound that comes without playing; answers the end. */
   onOtherSound?(listener: () => void): () => void
@@ -30,12 +30,8 @@ export function LevelMeter({ label, className, readLevels, onOtherSound }: Level
   const canvas = useElement<HTMLCanvasElement>()
   useEffect(() => {
     const loop = createMeterLoop(readLevels, createPainter(canvas.current))
-    const wake = () => loop.wake()
-    if (PlaybackStore.getState().isPlaying) wake()
-    const unsubscribe = PlaybackStore.subscribe(({ isPlaying }, previous) => {
-      if (isPlaying && !previous.isPlaying) wake()
-    })
-    const unsubscribeOther = onOtherSound?.(wake)
+    const unsubscribe = shownPlayhead.subscribe(loop.step)
+    const unsubscribeOther = onOtherSound?.(loop.stepSoon)
     return () => {
       unsubscribe()
       unsubscribeOther?.()

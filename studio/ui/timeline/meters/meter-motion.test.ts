@@ -7,7 +7,7 @@ const at = (displayPercent: number, peakPercent: number, peakHoldSeconds = 0): M
   peakHoldSeconds,
 })
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => vi.useRealTimers())
 
 test.each([
   ['rises by a share of the gap', at(0, 0), 100, 1 / 60, [37.3, 37.3]],
@@ -20,9 +20,8 @@ test.each([
   expect(channel.peakPercent).toBeCloseTo(peak!, 1)
 })
 
-test('the loop rests once all has fallen, and a pause moves it by one short step', () => {
-  const frames: FrameRequestCallback[] = []
-  vi.stubGlobal('requestAnimationFrame', (frame: FrameRequestCallback) => frames.push(frame))
+test('the loop goes on by itself until all has fallen, and a pause moves it by one short step', () => {
+  vi.useFakeTimers()
   let levels = { left: 100, right: 0, active: true }
   let shown = 0
   const loop = createMeterLoop(
@@ -31,12 +30,13 @@ test('the loop rests once all has fallen, and a pause moves it by one short step
       shown = left.displayPercent
     },
   )
-  loop.wake()
-  frames.pop()!(1000)
-  levels = { left: 0, right: 0, active: false }
+  loop.step()
   const before = shown
-  frames.pop()!(9000)
+  levels = { left: 0, right: 0, active: false }
+  loop.stop()
+  vi.advanceTimersByTime(9000)
+  loop.step()
   expect(before - shown).toBeCloseTo(3.8)
-  for (let time = 9050; frames.length > 0; time += 50) frames.pop()!(time)
+  vi.runAllTimers()
   expect(shown).toBeLessThanOrEqual(0.1)
 })

@@ -18,10 +18,9 @@ const FALL_PER_SECOND = 76
 const PEAK_FALL_PER_SECOND = 54
 const PEAK_HOLD_SECONDS = 0.22
 
-const FIRST_STEP_SECONDS = 1 / 60
-const LONGEST_STEP_SECONDS = 0.05
 /** Some thirty steps a second are enough for the eye. */
-const SHORTEST_STEP_MS = 30
+const SHORTEST_STEP_MS = 25
+const LONGEST_STEP_MS = 50
 const RESTING_PERCENT = 0.1
 
 /** Rises at once, falls steadily. */
@@ -44,41 +43,38 @@ export function stepMeterChannel(channel: MeterChannel, target: number, seconds:
   }
 }
 
-/** Draws for as long as there is something to show. */
+/**
+ * Draws with each `step`, and by itself for as long as there is more to show. Whoever calls `step` as the playhead moves
+ * spares the browser from composing the page once more for the meter.
+ */
 export function createMeterLoop(
   readLevels: () => MeterLevels,
   draw: (left: MeterChannel, right: MeterChannel) => void,
-): { wake(): void; stop(): void } {
+): { step(): void; stepSoon(): void; stop(): void } {
   const left: MeterChannel = { displayPercent: 0, peakPercent: 0, peakHoldSeconds: 0 }
   const right: MeterChannel = { displayPercent: 0, peakPercent: 0, peakHoldSeconds: 0 }
-  let pendingFrame = 0
-  let lastTime = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let lastTime = Number.NEGATIVE_INFINITY
 
   const isRaised = ({ displayPercent, peakPercent }: MeterChannel) =>
     displayPercent > RESTING_PERCENT || peakPercent > RESTING_PERCENT
-  const step = (time: number) => {
-    if (time - lastTime < SHORTEST_STEP_MS) {
-      pendingFrame = requestAnimationFrame(step)
-      return
-    }
-    const seconds = lastTime ? Math.min(LONGEST_STEP_SECONDS, (time - lastTime) / 1000) : FIRST_STEP_SECONDS
+  const stop = () => clearTimeout(timer)
+  const stepSoon = () => {
+    stop()
+    timer = setTimeout(step, LONGEST_STEP_MS)
+  }
+  const step = () => {
+    const time = performance.now()
+    if (time - lastTime < SHORTEST_STEP_MS) return
+    const seconds = Math.min(LONGEST_STEP_MS, time - lastTime) / 1000
+    lastTime = time
     const levels = readLevels()
     stepMeterChannel(left, levels.left, seconds)
     stepMeterChannel(right, levels.right, seconds)
     draw(left, right)
     const isSounding = levels.active || levels.left > RESTING_PERCENT || levels.right > RESTING_PERCENT
-    const goesOn = isSounding || isRaised(left) || isRaised(right)
-    lastTime = goesOn ? time : 0
-    pendingFrame = goesOn ? requestAnimationFrame(step) : 0
+    if (isSounding || isRaised(left) || isRaised(right)) stepSoon()
+    else stop()
   }
-  return {
-    wake() {
-      if (!pendingFrame) pendingFrame = requestAnimationFrame(step)
-    },
-    stop() {
-      cancelAnimationFrame(pendingFrame)
-      pendingFrame = 0
-      lastTime = 0
-    },
-  }
+  return { step, stepSoon, stop }
 }

@@ -1,11 +1,12 @@
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { playheadFrameNow, startPlayheadClock } from '@/editing/interaction/playhead'
+import { movesBetweenFrames, playheadFrameNow, startPlayheadClock } from '@/editing/interaction/playhead'
 import { frameToPixels } from '../viewport/scale'
 import { onTimelineView, scrollTimelineTo, showFrame, timelineView } from '../viewport/timeline-view'
 import { positionPlayhead } from './playhead'
+import { shownPlayhead } from './shown-playhead'
 
-/** Keeps the line at the playhead, between whole frames too while playing. The answer ends it. */
+/** Keeps the line at the playhead, between wide frames too while playing. The answer ends it. */
 export function attachPlayhead(line: HTMLElement): () => void {
   let request = 0
   let isInView = false
@@ -30,14 +31,15 @@ export function attachPlayhead(line: HTMLElement): () => void {
     const { x, hasLeft } = place()
     // The view turns the page with the playhead, but not for a person who has scrolled elsewhere.
     if (isPlaying && hasLeft) turnPage(x)
-    request = isPlaying ? requestAnimationFrame(follow) : 0
+    request = movesBetweenFrames(frameToPixels(1)) ? requestAnimationFrame(follow) : 0
   }
 
   const unsubscribes = [
     startPlayheadClock(),
     PlaybackStore.subscribe((state, previous) => {
-      if (state.currentFrame === previous.currentFrame && state.isPlaying === previous.isPlaying) return
       if (!state.isPlaying && state.currentFrame !== previous.currentFrame) showFrame(state.currentFrame)
+    }),
+    shownPlayhead.subscribe(() => {
       if (!request) follow()
     }),
     onTimelineView(place),
