@@ -154,6 +154,7 @@ const CASES: [name: string, fields: ItemPatch, prepare: () => void][] = [
     {
       type: 'subtitle',
       transform: box,
+      source: { type: 'subtitle-import' },
       cues: [0, 1, 2, 3].map((at) => ({
         id: `${at}`,
         startSeconds: at,
