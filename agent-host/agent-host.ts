@@ -155,7 +155,8 @@ export class AgentHost {
     }
     this.#login?.controller.abort()
     this.#rejectAttachedCalls('Quobrix closed before the command had finished. Check what it did.')
-    await Promise.allSettled([this.#installations.shutDown(), this.#login?.done, run?.done])
+    const runs = [run?.done, this.#lastRun?.done] // the last one may still write its log
+    await Promise.allSettled([this.#installations.shutDown(), this.#login?.done, ...runs])
     await this.#runtime.close()
   }
 
