@@ -13,7 +13,8 @@ const SEEN_MS = 2000
 
 const rows: string[] = []
 const { page, scrub, seek, close } = await openFilmProject()
-const [atWork, held] = await Promise.all((['threadTicks', 'timeTicks'] as const).map(openMetrics))
+const readWork = await openMetrics('threadTicks')
+const readHeld = await openMetrics('timeTicks')
 await seek(2)
 await delay(SETTLED_MS)
 
@@ -78,8 +79,8 @@ function measure(name: string, act: () => Promise<unknown>): void {
 
 /** `task` and `script` are time at work; `held` also counts what the thread waited for, and nobody could click. */
 async function threadMs(): Promise<{ task: number; script: number; held: number }> {
-  const [work, all] = await Promise.all([atWork!(), held!()])
-  return { task: work('TaskDuration'), script: work('ScriptDuration'), held: all('TaskDuration') }
+  const [work, held] = await Promise.all([readWork(), readHeld()])
+  return { task: work('TaskDuration'), script: work('ScriptDuration'), held: held('TaskDuration') }
 }
 
 async function openMetrics(timeDomain: 'threadTicks' | 'timeTicks') {

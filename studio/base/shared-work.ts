@@ -6,5 +6,5 @@ export async function waitForShared<Result>(work: Promise<Result>, signal?: Abor
     if (signal.aborted) reject(signal.reason)
     signal.addEventListener('abort', () => reject(signal.reason), { signal: stop.signal })
   })
-  return Promise.race([work, aborted]).finally(() => stop.abort())
+  return Promise.race([aborted, work]).finally(() => stop.abort())
 }

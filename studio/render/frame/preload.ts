@@ -1,6 +1,7 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { waitForShared } from '@/base/shared-work'
 import { referencedItemIds } from '@/document/core/item-rules'
 import type { ItemType, TimelineItem, Transition } from '@/document/records'
 import { ensureCustomEffectsReady, usesCustomShaders } from '@/gpu/shaders/export-readiness'
@@ -61,7 +62,7 @@ export async function preloadMedia(
   reportMissingCompositions(items, composition)
 
   const openedAt = performance.now()
-  await untilAborted(
+  await waitForShared(
     media.load(items.filter(({ id }) => priority.has(id)).map(rctx.getCurrentItem), priority),
     signal,
   )
@@ -77,18 +78,18 @@ export async function preloadMedia(
   const needsExpressions = timelines.some(
     (timeline) => !expressionRuntimeNeeds([...timeline.keyframesMap.values()], timeline.expressionItems),
   )
-  if (needsExpressions) await untilAborted(loadExpressionEngine(), signal)
+  if (needsExpressions) await waitForShared(loadExpressionEngine(), signal)
   if (isPreview) {
     const transitions = timelines.flatMap((timeline) => timeline.transitions)
-    if (usesCustomShaders(items, transitions)) await untilAborted(admitShaders(timelines, rctx), signal)
-    await untilAborted(compileTransitions(transitionsAmong(priorityFramesOf(options), root), rctx), signal)
+    if (usesCustomShaders(items, transitions)) await waitForShared(admitShaders(timelines, rctx), signal)
+    await waitForShared(compileTransitions(transitionsAmong(priorityFramesOf(options), root), rctx), signal)
     return
   }
 
   const isLeftOut = ({ id, type }: TimelineItem) =>
     priority.has(id) || (options.opensLate && (type === 'video' || type === 'image'))
   const others = items.filter((item) => !isLeftOut(item))
-  await untilAborted(
+  await waitForShared(
     Promise.all([
       media.load(others, priority),
       prepareLooks(timelines, rctx),
@@ -194,21 +195,5 @@ function drawnLayers(timeline: CompositionRenderData): { items: TimelineItem[]; 
   return {
     items: items.filter((item) => isLayer(item) || matteSources.has(item.id) || named.has(item.id)),
     transitions: transitionWindows.map(({ transition }) => transition),
-  }
-}
-
-/** The work goes on for others that wait for it; only this wait ends. */
-async function untilAborted<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
-  if (!signal) return work
-  signal.throwIfAborted()
-  let stop = () => {}
-  const aborted = new Promise<never>((_, reject) => {
-    stop = () => reject(signal.reason)
-    signal.addEventListener('abort', stop, { once: true })
-  })
-  try {
-    return await Promise.race([work, aborted])
-  } finally {
-    signal.removeEventListener('abort', stop)
   }
 }
