@@ -141,7 +141,9 @@ async function editProjectFile(page: Page, from: number, changes: object = {}): 
   return (await findProject(page)).evaluate(
     async (folder, changed) => {
       const file = await folder.getFileHandle('project.json')
-      const project = JSON.parse(await (await file.getFile()).text())
+      let project = JSON.parse('{}')
+      // The cover comes after the first save. A file that is replaced meanwhile can't be read to its end.
+      while (!project.thumbnailId) project = await (await file.getFile()).text().then(JSON.parse, () => ({}))
       const { items } = project.timeline
       const count = items.length
       items.push({ ...items[0], id: crypto.randomUUID(), ...changed })

@@ -11,7 +11,7 @@ import { useTimelineStore } from '../core/timeline-store'
 import type { Project, StoredTimeline } from '../records'
 import { findMissingMedia, loadProjectIntoStores, loadTimeline } from './load-project'
 import { documentPorts, type ProjectMedia } from './ports'
-import { assembleProjectDocument, saveTimeline, takeOutsideEdits } from './save-timeline'
+import { assembleProjectDocument, pendingSaveOf, saveTimeline, takeOutsideEdits } from './save-timeline'
 
 const ports = { ...documentPorts }
 const track = (id: string, order: number, kind = 'video') => ({ id, name: id, kind, order })
@@ -364,5 +364,18 @@ describe('a project that another program writes while it is open', () => {
     expect(ItemsStore.getState().itemById.get('outside')?.from).toBe(200)
     expect(useTimelineStore.getState().isDirty).toBe(false)
     expect(files.get('p')).toBe(before)
+  })
+
+  it('stays as it is when it was saved while its file was being read', async () => {
+    const { getProject } = documentPorts
+    documentPorts.getProject = async (id) => {
+      const read = await getProject(id)
+      updateItem('a', { label: 'Mine' })
+      await saveTimeline('p', { skipThumbnail: true })
+      await pendingSaveOf('p')
+      return read
+    }
+    expect(await takeOutsideEdits('p')).toBe(false)
+    expect(ItemsStore.getState().itemById.get('a')?.label).toBe('Mine')
   })
 })

@@ -12,7 +12,7 @@ import { CurrentProjectStore, requireProject } from '../core/project-store'
 import { ShadersStore } from '../core/shaders-store'
 import { useTimelineStore } from '../core/timeline-store'
 import type { Project, ProjectDocument } from '../records'
-import { hasOutsideEdits, patchStoredProject, rememberRecord } from './known-records'
+import { hasOutsideEdits, knownRecord, patchStoredProject, rememberRecord } from './known-records'
 import { getLoadedProjectId } from './loaded-project'
 import { CURRENT_SCHEMA_VERSION } from './migrations'
 import { mergeOutsideEdits, readContent, type SavedContent, showOutsideEdits } from './outside-edits'
@@ -105,9 +105,11 @@ export async function takeOutsideEdits(projectId: string): Promise<boolean> {
     isLoaded(projectId) && !useTimelineStore.getState().isDirty && !pendingSaves.has(projectId)
   if (!isFree()) return false
   const scope = documentPorts.currentWorkspaceScope()
+  const known = knownRecord(projectId)
   const stored = await documentPorts.getProject(projectId)
   scope.assertCurrent()
-  if (!stored || !isFree() || !hasOutsideEdits(stored)) return false
+  // A save may have come and gone meanwhile: what was read is then older than the editor.
+  if (!stored || !isFree() || knownRecord(projectId) !== known || !hasOutsideEdits(stored)) return false
   assertProjectNotNewer(stored)
   const own = currentContent()
   showOutsideEdits(own, own, readContent(stored))

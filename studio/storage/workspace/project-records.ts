@@ -59,7 +59,6 @@ export async function writeProjectRecord(
   scope?: WorkspaceFileScope,
   basis?: Project,
 ): Promise<Project> {
-  const known = knownRecords.get(root)?.get(project.id)
   const record = compactProjectForSave(project)
   // The page of projects only reads, and loads faster without the schemas.
   const { projectRecordSchema } = await import('@/document/records')
@@ -72,9 +71,11 @@ export async function writeProjectRecord(
   const path = projectPath(project.id, 'project.json')
   const content = new Blob(await runInSlices(textOfRecord(record)))
   await writeWorkspaceFile(root, path, content, scope, async () => {
-    if (!basis || known?.project.deref() !== basis) return
+    if (!basis) return
     const facts = await findFacts(root, project.id)
-    if (!facts || !isFileOf(known, facts)) throw new OutdatedRecordError()
+    // Somebody may have read a newer file meanwhile: then that one is known.
+    const known = knownRecords.get(root)?.get(project.id)
+    if (!facts || known?.project.deref() !== basis || !isFileOf(known, facts)) throw new OutdatedRecordError()
   })
   const written = loadStoredProject(record)
   const facts = await findFacts(root, project.id).catch(() => null)

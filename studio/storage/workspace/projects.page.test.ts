@@ -99,6 +99,7 @@ it('reads a project anew only when its file has changed, and starts again when t
         path,
         new Blob([JSON.stringify({ ...stored, name: 'Outside' })]),
       )
+      await getProject('film') // as the editor does when it looks for such changes
     }
     return { description: `after ${stored.name}` }
   })

@@ -62,6 +62,18 @@ it('ends two writes of one file with a whole version of either', async () => {
   expect(await listWorkspaceEntries(root, PATH.slice(0, -1))).toHaveLength(1)
 })
 
+it('waits while another program writes the file, and looks at it again before each try', async () => {
+  const root = await makeTestFolder()
+  await writeWorkspaceFile(root, ['a.txt'], new Blob(['old']))
+  const other = await (await root.getFileHandle('a.txt')).createWritable()
+  let looks = 0
+  await writeWorkspaceFile(root, ['a.txt'], new Blob(['new']), undefined, async () => {
+    if (++looks === 2) await other.close()
+  })
+  expect(looks).toBe(2)
+  expect(await (await readWorkspaceFile(root, ['a.txt']))!.text()).toBe('new')
+})
+
 it('tells missing, empty, damaged and oversized files apart', async () => {
   const root = await makeTestFolder()
   expect(await readJson(root, ['no', 'folder', 'file.json'])).toBeNull()

@@ -188,11 +188,15 @@ export async function removeUnfinishedFile(
   folder: FileSystemDirectoryHandle,
   fileName: string,
 ): Promise<void> {
+  await nullWhenMissing(onceReleased(() => folder.removeEntry(fileName)))
+}
+
+/** Tries again while somebody else has the file open for writing. */
+async function onceReleased<Result>(work: () => Promise<Result>): Promise<Result> {
   for (let triesLeft = RELEASE_TRIES; ; triesLeft--) {
     try {
-      return await folder.removeEntry(fileName)
+      return await work()
     } catch (error) {
-      if (isMissing(error)) return
       if (triesLeft === 0 || (error as DOMException).name !== 'NoModificationAllowedError') throw error
       await new Promise((later) => setTimeout(later, RELEASE_PAUSE_MS))
     }
@@ -244,8 +248,11 @@ export async function replaceFile(
   const temporaryName = temporary.name
   try {
     await writeWhole(temporary, data, assertCurrent)
-    await beforeCommit?.()
-    if (await moveIntoPlace(root, folder, temporary, fileName, assertCurrent)) return
+    const isMoved = await onceReleased(async () => {
+      await beforeCommit?.() // each time: whoever held the file may have changed it
+      return moveIntoPlace(root, folder, temporary, fileName, assertCurrent)
+    })
+    if (isMoved) return
     assertCurrent()
     await overwriteFile(folder, fileName, data, assertCurrent)
     assertCurrent()
