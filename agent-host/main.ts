@@ -8,6 +8,7 @@ import type {
   MessageToAgentHost,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { isRunning } from '@/headless/lib/running'
+import { END_SIGNALS } from '@/headless/lib/unfinished-files'
 import { privateDir, runtimeDir, socketPath } from '../cli/service-files'
 import { AgentHost } from './agent-host'
 import { CommandHosts } from './command-host'
@@ -31,7 +32,7 @@ let endSocket = () => {}
 process.on('message', (message: MessageToAgentHost) => void receive(message))
 // The window's process has gone, and nobody could answer any more.
 process.on('disconnect', end)
-for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end)
+for (const signal of END_SIGNALS) process.once(signal, end)
 
 async function receive(message: MessageToAgentHost): Promise<void> {
   switch (message.kind) {

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { describePlan } from '@quobrix/agent-core/plan/figures'
 import { projectPlanSchema } from '@quobrix/agent-core/plan/records'
 import type { ReceiptStatus } from '@quobrix/agent-core/records'
@@ -8,6 +9,7 @@ import { loadProjectFile } from '@/headless/lib/workspace'
 import { type EngineOutput, runEngineLine } from './engine-line'
 import type { EngineOptions } from './engine-options'
 import { type EngineWork, type GivenArgs, HEADLESS, NO_PROJECT } from './headless-tools'
+import { makePictureFolder, removePictureFolder } from './picture-folder'
 import { settings } from './settings'
 import { capturePage, fetchLink, type Outcome } from './web-import'
 
@@ -45,7 +47,9 @@ export async function answerCall(
 
 async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome> {
   if ('words' in work) {
-    const output = await runEngineLine(work.words, engine)
+    const output = await (work.picture
+      ? drawPicture(work.words, work.picture, engine)
+      : runEngineLine(work.words, engine))
     if (!output.ok) return failureOf(output)
     const { summary = 'Done.', ...result } = resultOf(output) as { summary?: string; warnings?: object[] }
     if (!work.warnings?.length) return { status: 'success', summary, data: result }
@@ -60,6 +64,23 @@ async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome
   }
   const count = counted(imported.length, 'file')
   return { status: 'success', summary: `Imported ${count}.`, data: { imported } }
+}
+
+/** Without a picture the folder goes again. */
+async function drawPicture(
+  words: readonly string[],
+  name: string,
+  engine: EngineOptions,
+): Promise<EngineOutput> {
+  const folder = makePictureFolder()
+  let isDrawn = false
+  try {
+    const output = await runEngineLine([...words, '--out', join(folder, name)], engine)
+    isDrawn = output.ok
+    return output
+  } finally {
+    if (!isDrawn) removePictureFolder(folder)
+  }
 }
 
 /** Names what had succeeded before. */

@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, rmSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
@@ -76,12 +76,18 @@ it.each<[ToolName, object, string]>([
   expect(run.mock.calls.map(([line]) => line.join(' '))).toEqual([words])
 })
 
-it('writes pictures into a folder of their own', async () => {
-  await call('read_filmstrip', { range: { fromFrame: 0, toFrame: 90 }, count: 4 }, film)
+it('writes pictures into a folder of their own, which goes when there is none', async () => {
+  const look = () => call('read_filmstrip', { range: { fromFrame: 0, toFrame: 90 }, count: 4 }, film)
+  await look()
   const [words] = run.mock.calls[0]!
   const out = words.at(-1)!
   expect(words.slice(0, -1)).toEqual(['look', film, '--range', '0:90', '--count', '4', '--out'])
-  expect([out.endsWith('strip.png'), existsSync(join(out, '..'))]).toEqual([true, true])
+  expect([basename(out), existsSync(dirname(out))]).toEqual(['strip.png', true])
+  rmSync(dirname(out), { recursive: true })
+
+  run.mockResolvedValueOnce({ ok: false, error: { message: 'No frame.' } })
+  expect(await look()).toMatchObject({ status: 'error', summary: 'No frame.' })
+  expect(existsSync(dirname(run.mock.lastCall![0].at(-1)!))).toBe(false)
 })
 
 it('exports beside the project, by the clock, and names what it leaves out', async () => {

@@ -1,6 +1,5 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join, resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
 import { isSoundContainer } from '@quobrix/agent-core/export-formats'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
@@ -16,7 +15,14 @@ export type GivenArgs = Readonly<Record<string, unknown>>
 type EngineWords = string[]
 
 /** What a tool call runs: one command, or one for each file that it brings in. */
-export type EngineWork = { words: EngineWords; warnings?: RenderWarning[] } | { imports: EngineWords[] }
+export type EngineWork =
+  | {
+      words: EngineWords
+      warnings?: RenderWarning[]
+      /** Its name; it goes into a folder of its own, where the caller reads it. */
+      picture?: string
+    }
+  | { imports: EngineWords[] }
 
 /** Nothing for a call that only the open editor can run. */
 type ToolRow = (args: GivenArgs, project: string) => EngineWork | undefined
@@ -55,13 +61,8 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
   [
     'read_timeline_frame',
     (args, project) => ({
-      words: [
-        'look',
-        project,
-        ...flags(args, 'frame'),
-        '--out',
-        temporaryFile(`frame-${args.frame ?? 0}.png`),
-      ],
+      words: ['look', project, ...flags(args, 'frame')],
+      picture: `frame-${args.frame ?? 0}.png`,
     }),
   ],
   [
@@ -70,14 +71,16 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
       words: [
         ...['look', project, ...flags(args, 'frames')],
         ...flag('range', rangeText(args.range)),
-        ...[...flags(args, 'count'), '--out', temporaryFile('strip.png')],
+        ...flags(args, 'count'),
       ],
+      picture: 'strip.png',
     }),
   ],
   [
     'read_layer_render',
     (args, project) => ({
-      words: ['look', project, ...flags(args, 'itemIds', 'frame'), '--out', temporaryFile('layers.png')],
+      words: ['look', project, ...flags(args, 'itemIds', 'frame')],
+      picture: 'layers.png',
     }),
   ],
   [
@@ -223,28 +226,4 @@ function flag(name: string, value: unknown): EngineWords {
   const isPlainList = Array.isArray(value) && value.every((entry) => typeof entry !== 'object')
   if (isPlainList) return [`--${name}`, value.join(',')]
   return [`--${name}`, typeof value === 'object' ? JSON.stringify(value) : String(value)]
-}
-
-const KEPT_MS = 24 * 60 * 60 * 1000
-/** As `mkdtemp` ends them; the runtime folder of a user ends with digits. */
-const TEMPORARY_FOLDER = /^quobrix-(?!\d+$)\w{6}$/
-
-/** The caller reads the picture there; folders of earlier days go. */
-function temporaryFile(name: string): string {
-  const parent = tmpdir()
-  for (const entry of readdirSync(parent)) {
-    if (!TEMPORARY_FOLDER.test(entry)) continue
-    const folder = join(parent, entry)
-    const madeAt = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
-    if (Date.now() - madeAt > KEPT_MS) removeQuietly(folder)
-  }
-  return join(mkdtempSync(join(parent, 'quobrix-')), name)
-}
-
-function removeQuietly(folder: string): void {
-  try {
-    rmSync(folder, { recursive: true, force: true })
-  } catch {
-    // It belongs to another user.
-  }
 }

@@ -3,6 +3,7 @@ import { createCommandMcpServer, StdioServerTransport } from '@quobrix/agent-cor
 import type { AttachRecord } from '@quobrix/desktop-bridge/command-line'
 import { closeBrowser } from '@/headless/lib/browser-close'
 import { runForClient } from '@/headless/lib/progress'
+import { END_SIGNALS } from '@/headless/lib/unfinished-files'
 import type { Browser } from '@/headless/records'
 import { openPagesAhead } from '@/headless/warm-page'
 import { attachment, type EngineOptions } from './engine-options'
@@ -46,7 +47,7 @@ export async function serveMcp(
     settings.exit(0)
   }
   process.stdin.once('end', end)
-  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end)
+  for (const signal of END_SIGNALS) process.once(signal, end)
   await server.connect(new StdioServerTransport())
 }
 

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { startEngineService } from '@/headless/engine-service'
 import { runForClient } from '@/headless/lib/progress'
+import { END_SIGNALS } from '@/headless/lib/unfinished-files'
 import { noteWait } from '@/headless/output-claim'
 import { openPagesAhead } from '@/headless/warm-page'
 import {
@@ -43,7 +44,7 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
       settings.exit(0)
     },
   })
-  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => void service.close())
+  for (const signal of END_SIGNALS) process.once(signal, () => void service.close())
   return service
 }
 

@@ -32,7 +32,12 @@ export function runtimeDir(env: NodeJS.ProcessEnv = process.env): string {
 }
 
 export function privateDir(folder: string): void {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+  } catch (error) {
+    const advice = 'Set QUOBRIX_RUNTIME_DIR to a folder of your own.'
+    throw new Error(`${folder} could not be made. ${advice}`, { cause: error })
+  }
   assertOwnFolder(folder)
   chmodSync(folder, 0o700)
 }

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import type { BuildInfo } from '@quobrix/desktop-bridge/bridge'
 import type { BridgeCalls } from '@quobrix/desktop-bridge/bridge-message'
 import { createLogger } from '@/base/logger'
+import { END_SIGNALS } from '@/headless/lib/unfinished-files'
 import { AGENT_HOST_PROGRAM, BUILT_PAGES, QUOBRIX_PROGRAM, SKILL_PACK } from '@/headless/paths'
 import { linkCommand } from '../cli/command-link'
 import { supportFolder } from '../cli/engine-options'
@@ -153,7 +154,7 @@ export async function runStudio(words: readonly string[]): Promise<CommandLineRe
       void agents.request({ op: 'attach', scope: null })
     })
     void updates.offerMove()
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, close.request)
+    for (const signal of END_SIGNALS) process.on(signal, close.request)
     await new Promise<void>((closed) => opened.onClosed(closed))
   } finally {
     close.dispose()

@@ -81,7 +81,7 @@ export function openTerminal() {
     async close(): Promise<void> {
       const pid = servicePid()
       if (pid && isAlive(pid)) {
-        process.kill(pid)
+        process.kill(pid, 'SIGHUP') // as the terminal that closes
         await waitForEnd([pid])
       }
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

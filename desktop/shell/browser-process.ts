@@ -40,6 +40,8 @@ const WORK_IN_BACKGROUND = [
   '--disable-renderer-backgrounding',
 ]
 
+const NO_SCREEN = 'there is no screen to open a window on: neither DISPLAY nor WAYLAND_DISPLAY is set'
+
 /** Where the browser leaves what it was doing when it or a page of it broke. */
 export function crashFolder(profile: string): string {
   return join(profile, 'Crash Reports')
@@ -68,7 +70,10 @@ export async function startBrowser(profile: string, args: readonly string[]): Pr
       const exitCode = await ended
       // It handed over to the browser that still has the profile.
       if (exitCode === 0 && retry < BUSY_PROFILE_RETRIES) await delay(BUSY_PROFILE_WAIT_MS)
-      else throw new Error(`${chrome.path} did not start (exit code ${exitCode}).`, { cause: error })
+      else {
+        const reason = lacksScreen(args) ? NO_SCREEN : `exit code ${exitCode}`
+        throw new Error(`${chrome.path} did not start (${reason}).`, { cause: error })
+      }
     }
   }
 }
@@ -82,6 +87,12 @@ export async function openAnotherWindow(profile: string, url: string): Promise<v
   })
     .on('error', () => {})
     .unref()
+}
+
+function lacksScreen(args: readonly string[]): boolean {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  const isHeadless = args.some((arg) => arg.startsWith('--headless'))
+  return process.platform === 'linux' && !isHeadless && !DISPLAY && !WAYLAND_DISPLAY
 }
 
 function launch({ path, env }: ChromeBinary, profile: string, args: readonly string[]) {

@@ -88,9 +88,11 @@ it('leaves the old file whole until a write has ended', async () => {
   expect(await (await file.getFile()).text()).toBe('old and new')
 
   picks.push(films)
-  const copy = await page.pickSavePlace({ id: 'x', suggestedName: 'cut.txt' })
-  expect(copy.name).toBe('cut (2).txt')
-  await folder.removeEntry(copy.name)
+  const place = await page.pickSavePlace({ id: 'x', suggestedName: 'cut.txt' })
+  expect([place.file.name, place.folder?.name]).toEqual(['cut (2).txt', 'Films'])
+  const full = new Error('The disk is full.')
+  await expect(page.writeToSavePlace(place, () => Promise.reject(full))).rejects.toBe(full)
+  expect(readdirSync(films)).toEqual(['cut.txt'])
 
   const cutOff = await file.createWritable()
   await cutOff.write('half')

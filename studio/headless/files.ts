@@ -3,7 +3,7 @@ import { dirname, extname, resolve } from 'node:path'
 import type { Project } from '@/document/records'
 import { CliError } from './lib/cli-error'
 import { inlineJson, pictureReceipt } from './lib/engine-cli'
-import { readFailure } from './lib/file-failures'
+import { readFailure, towards } from './lib/file-failures'
 import { isMissingPath } from './lib/http-security'
 import { atomicWriteFile, jsonBytes } from './lib/lifecycle-store'
 import { copyProjectFontFiles } from './lib/workspace'
@@ -88,7 +88,7 @@ async function writeNamedFile(path: string, bytes: Uint8Array, options: WriteOpt
 }
 
 export function assertNoFolder(path: string): void {
-  if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) return
+  if (!towards(path, () => statSync(path, { throwIfNoEntry: false }))?.isDirectory()) return
   throw new CliError('invalid_input', `${path} is a folder. Name a file.`)
 }
 

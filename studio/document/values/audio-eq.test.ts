@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { AudioEqSettings, TimelineItem, Track } from '../records'
 import {
-  applyAudioEqStage,
   audioEqListsEqual,
   audioEqResponseDb,
   audioEqSections,
@@ -131,14 +130,6 @@ describe('filters', () => {
     ['the mid band', { midGainDb: 5 }, 1000, 5],
   ] as const)('%s', (_, settings, hz, db) => {
     expect(audioEqResponseDb(eq(settings), hz, RATE)).toBeCloseTo(db, 1)
-  })
-
-  it('does to a sound what its curve shows, and the output gain on top', () => {
-    const settings = eq({ midGainDb: 6, lowGainDb: -4, outputGainDb: -6, band6Enabled: true })
-    const tone = Float32Array.from({ length: RATE }, (_, i) => Math.sin((2 * Math.PI * 1000 * i) / RATE))
-    const settled = applyAudioEqStage(tone, RATE, settings).subarray(RATE / 2)
-    const peak = settled.reduce((highest, sample) => Math.max(highest, Math.abs(sample)), 0)
-    expect(20 * Math.log10(peak)).toBeCloseTo(audioEqResponseDb(settings, 1000, RATE) - 6, 1)
   })
 
   it('stays stable where a band lies above half the sample rate', () => {

@@ -274,20 +274,6 @@ export function runFilterSection(
   state[1] = z2
 }
 
-/** One channel after the stage, output gain included. */
-export function applyAudioEqStage(
-  samples: Float32Array,
-  sampleRate: number,
-  settings: AudioEqSettings,
-): Float32Array {
-  const gain = isAudibleGain(settings.outputGainDb) ? 10 ** (settings.outputGainDb / 20) : 1
-  const result = samples.map((sample) => sample * gain)
-  for (const section of audioEqSections(settings, sampleRate)) {
-    runFilterSection(section, new Float64Array(2), result)
-  }
-  return result
-}
-
 type PassType = (typeof END_BANDS)[number]['passType']
 
 function endBandSections(

@@ -174,6 +174,7 @@ export async function launchChrome({ args }: { args?: string[] } = {}): Promise<
       // Closed by the library as well, it would be killed, and leave its socket behind.
       handleSIGINT: false,
       handleSIGTERM: false,
+      handleSIGHUP: false,
     }
     const browser = await inSandbox((sandbox) => chromium.launch({ ...launch, ...sandbox }))
     const killable = await processOf(browser)

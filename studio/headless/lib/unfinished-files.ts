@@ -1,13 +1,14 @@
 import { rmSync } from 'node:fs'
 import { isRunning } from './running'
 
-const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
+/** Of whoever wants a process to end: the person, the system, and the terminal that closes. */
+export const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 
 const unfinished = new Set<string>()
 
 /** What is being written for a longer while: it goes when the process is told to end. Settle it in every case. */
 export function markUnfinished(path: string): void {
-  if (unfinished.size === 0) for (const signal of SIGNALS) process.on(signal, removeAndEnd)
+  if (unfinished.size === 0) for (const signal of END_SIGNALS) process.on(signal, removeAndEnd)
   unfinished.add(path)
   // Behind all others: what they end writes to the last.
   process.off('exit', removeUnfinished).on('exit', removeUnfinished)
@@ -16,7 +17,7 @@ export function markUnfinished(path: string): void {
 export function settleUnfinished(path: string): void {
   if (!unfinished.delete(path) || unfinished.size > 0) return
   process.off('exit', removeUnfinished)
-  for (const signal of SIGNALS) process.off(signal, removeAndEnd)
+  for (const signal of END_SIGNALS) process.off(signal, removeAndEnd)
 }
 
 function isUnfinished(path: string): boolean {
@@ -35,9 +36,9 @@ export async function finishBeforeEnd<T>(task: () => Promise<T>): Promise<T> {
     told = signal
   }
   const release = () => {
-    for (const signal of SIGNALS) process.off(signal, hold)
+    for (const signal of END_SIGNALS) process.off(signal, hold)
   }
-  for (const signal of SIGNALS) process.on(signal, hold)
+  for (const signal of END_SIGNALS) process.on(signal, hold)
   const result = await task().finally(release)
   if (told) process.kill(process.pid, told)
   return result

@@ -9,7 +9,13 @@ import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { projectPath } from '../workspace/paths'
 import { makeTestFolder, openTestWorkspace } from '../workspace/private-folder-fixture'
 import { createProject } from '../workspace/project-list'
-import { getAllProjects, getProject, updateProject } from '../workspace/projects'
+import {
+  getAllProjects,
+  getProject,
+  readProjectCover,
+  saveProjectCover,
+  updateProject,
+} from '../workspace/projects'
 import { readGraphicSceneRevision, storeGraphicSceneRevision } from '../workspace/scene-revisions'
 import { listWorkspaceEntries, readWorkspaceFile, writeWorkspaceFile } from '../workspace/workspace-files'
 import { savedPresetFile } from '../workspace/workspace-lists'
@@ -72,7 +78,8 @@ beforeAll(async () => {
   const source = { ...SCENE, assets: [{ name: 'logo.png', assetId: media.film }] }
   const scene = await storeGraphicSceneRevision('film', source, [picture])
   await savedPresetFile.write({ presets: [preset('mine', 'Mine'), preset('other', 'Other')] })
-  film = await updateProject('film', { fonts: [font], timeline: timelineWith(scene) })
+  const thumbnailId = await saveProjectCover('film', new Blob(['cover']))
+  film = await updateProject('film', { fonts: [font], timeline: timelineWith(scene), thumbnailId })
 })
 
 beforeEach(() => {
@@ -124,6 +131,8 @@ it('carries a project with all that it shows into another folder', async () => {
   const fontPath = projectPath(project.id, 'fonts', `${film.fonts![0]!.sha256}.woff2`)
   expect(await (await readWorkspaceFile(workspace.root, fontPath))!.text()).toBe('a font')
   expect(await savedPresetFile.load()).toMatchObject([{ name: 'Kept' }, { name: 'Mine' }])
+  expect(project.thumbnailId).toBe(`project:${project.id}:cover`)
+  expect(await (await readProjectCover(project.id))!.text()).toBe('cover')
 })
 
 it('writes archives that others read, and reads those that others write', async () => {

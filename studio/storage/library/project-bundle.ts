@@ -13,7 +13,14 @@ import { freeFileName } from '../workspace/exports'
 import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { cleanFileName, projectPath } from '../workspace/paths'
 import { compactProjectForSave } from '../workspace/project-records'
-import { createProjectRecord, getProject, removeProject, updateProject } from '../workspace/projects'
+import {
+  createProjectRecord,
+  getProject,
+  readProjectCover,
+  removeProject,
+  saveProjectCover,
+  updateProject,
+} from '../workspace/projects'
 import { replaceFile, writeWorkspaceFile } from '../workspace/workspace-files'
 import { computeContentHash } from './import-file'
 import { importHandle } from './import-media'
@@ -21,6 +28,7 @@ import { getMediaFile } from './media-files'
 import { ArchiveWriter, openArchive } from './project-bundle-archive'
 import {
   type BundleEntries,
+  COVER_PATH,
   fontFileName,
   MANIFEST_PATH,
   manifestChecksum,
@@ -116,6 +124,8 @@ export async function exportProjectBundleStreaming(
     const fonts = await packFonts(project, add, guard)
     const graphicScenes = await packGraphicScenes(project.timeline, add, guard)
     if (presets.length > 0) await addJson(PRESETS_PATH, presets)
+    const cover = await readProjectCover(project.id)
+    if (cover) await add(COVER_PATH, cover)
     const packedProject = fonts.missing.length > 0 ? { ...project, fonts: fonts.fonts } : project
     await addJson(PROJECT_PATH, compactProjectForSave(packedProject))
 
@@ -217,7 +227,9 @@ export async function importProjectBundle(
     const { thumbnailId: _cover, thumbnail: _picture, ...fields } = renameMedia(source, newMediaIds)
     const timeline = await restoreGraphicScenes(id, fields.timeline, scenes, newMediaIds, guard)
     await createProjectRecord({ ...fields, id, updatedAt: Date.now(), timeline }, guard)
-    const project = await updateProject(id, { rootFolderHandle: target }, guard)
+    const cover = await entries.get(COVER_PATH)?.read().catch(refuse)
+    const thumbnailId = cover && (await saveProjectCover(id, cover, guard))
+    const project = await updateProject(id, { rootFolderHandle: target, thumbnailId }, guard)
     if (manifest.animationPresets) await restorePresets(entries, manifest.animationPresets.relativePath)
     onProgress({ percent: 100, stage: 'project' })
     return { project }

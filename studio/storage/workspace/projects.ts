@@ -185,14 +185,16 @@ export async function saveProjectCover(projectId: string, picture: Blob, guard?:
   return `project:${projectId}:cover`
 }
 
+export function readProjectCover(projectId: string): Promise<Blob | null> {
+  return readPicture(currentWorkspaceRoot(), projectPath(projectId, 'cover.jpg'))
+}
+
 /** The address of the project's picture; it lasts until the picture changes. */
 export async function readProjectThumbnail(projectId: string): Promise<string | null> {
-  const root = currentWorkspaceRoot()
-  const path = projectPath(projectId, 'cover.jpg')
-  const file = await readWorkspaceFile(root, path)
+  const file = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(projectId, 'cover.jpg'))
   const known = coverByProject.get(projectId)
   if (known && known.lastModified === file?.lastModified) return known.url
-  const picture = file && (await readPicture(root, path))
+  const picture = file && (await readProjectCover(projectId))
   releaseCover(projectId)
   if (!picture) return null
   const url = URL.createObjectURL(picture)
@@ -294,7 +296,7 @@ async function copyProjectFonts(fromId: string, toId: string): Promise<void> {
 
 async function copyCover(fromId: string, copy: Project): Promise<Project> {
   try {
-    const picture = await readPicture(currentWorkspaceRoot(), projectPath(fromId, 'cover.jpg'))
+    const picture = await readProjectCover(fromId)
     if (!picture) return copy
     return await updateProject(copy.id, { thumbnailId: await saveProjectCover(copy.id, picture) })
   } catch (error) {

@@ -36,6 +36,14 @@ interface SaveQuestion {
   types?: { description: string; accept: Record<string, string[]> }[]
 }
 
+export interface SavePlace {
+  file: FileSystemFileHandle
+  /** Browsers keep it to themselves. */
+  folder?: FileSystemDirectoryHandle
+}
+
+type RemovableFile = FileSystemFileHandle & { remove?(): Promise<void> }
+
 /** The browser's own, which the DOM types lack. */
 interface BrowserPickers {
   showDirectoryPicker?(options: Omit<FolderQuestion, 'title'>): Promise<FileSystemDirectoryHandle>
@@ -82,13 +90,34 @@ export async function pickFiles(question: FileQuestion): Promise<FileSystemFileH
 }
 
 /** On the desktop the person picks the folder; a file that is there already stays. */
-export async function pickSavePlace(question: SaveQuestion): Promise<FileSystemFileHandle> {
-  if (!hasNativeStorage()) return browser().showSaveFilePicker!(question)
+export async function pickSavePlace(question: SaveQuestion): Promise<SavePlace> {
+  if (!hasNativeStorage()) return { file: await browser().showSaveFilePicker!(question) }
   const { id, suggestedName } = question
   const folder = await pickFolder({ id, mode: 'readwrite', title: suggestedName })
   const taken = new Set<string>()
   for await (const name of folder.keys()) taken.add(name)
-  return folder.getFileHandle(freeFileName(suggestedName, taken), { create: true })
+  const file = await folder.getFileHandle(freeFileName(suggestedName, taken), { create: true })
+  return { file, folder }
+}
+
+/** Fills the chosen file. It was made when it was chosen, and does not stay empty where that fails. */
+export async function writeToSavePlace<T>(
+  { file, folder }: SavePlace,
+  write: (stream: FileSystemWritableFileStream) => Promise<T>,
+): Promise<T> {
+  let stream: FileSystemWritableFileStream | undefined
+  try {
+    stream = await file.createWritable()
+    return await write(stream)
+  } catch (error) {
+    await stream?.abort().catch(() => {}) // whoever wrote may have done so already
+    const removeEmpty = async () => {
+      if ((await file.getFile()).size > 0) return
+      await (folder ? folder.removeEntry(file.name) : (file as RemovableFile).remove?.())
+    }
+    await removeEmpty().catch((failure) => log.warn('An empty file was left behind', failure))
+    throw error
+  }
 }
 
 /** Call it before the drop handler returns: the data is empty afterwards. Null when the browser gives no handles. */

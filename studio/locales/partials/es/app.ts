@@ -36,6 +36,8 @@ export default {
     storageFull:
       'No queda espacio. Libera espacio en el disco o elimina archivos multimedia que ningún proyecto necesite.',
     openElsewhere: 'Este proyecto está abierto en otra pestaña. Ciérralo allí e inténtalo de nuevo.',
+    copyRunning: 'Copiando “{{name}}”…',
+    copyDone: '“{{name}}” se guardó en la carpeta “{{folder}}”',
     copyFailed: 'No se pudo guardar la copia',
   },
 }

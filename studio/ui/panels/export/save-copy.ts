@@ -4,8 +4,9 @@ import { translate } from '@/base/translate'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceRoot } from '@/storage/session'
 import { hasNativeStorage } from '@/storage/workspace/native-storage'
-import { pickSavePlace } from '@/storage/workspace/system-picker'
+import { pickSavePlace, type SavePlace, writeToSavePlace } from '@/storage/workspace/system-picker'
 import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { storageFailureText } from '../../shell/start/storage-failure'
 
 /** Hands the finished file to the browser's downloads, on the desktop to a folder; the one in the workspace stays. */
 export async function saveCopyOfExport(job: RenderQueueJob): Promise<void> {
@@ -23,21 +24,35 @@ export async function saveFileCopy(source: File | Promise<File>, fileName?: stri
   try {
     const file = await source
     const name = fileName ?? file.name
-    if (hasNativeStorage()) await copyToFolder(file, name)
-    else downloadFile(file, name)
-    return true
+    if (!hasNativeStorage()) {
+      downloadFile(file, name) // the browser tells what becomes of it
+      return true
+    }
+    const place = await pickSavePlace({ id: 'quobrix-studio-export', suggestedName: name })
+    return await copyToFolder(file, place)
   } catch (error) {
-    if (isAbortError(error)) return false
-    notices.error(translate('app.copyFailed'), { description: (error as Error).message })
+    if (!isAbortError(error)) {
+      notices.error(translate('app.copyFailed'), { description: storageFailureText(error) })
+    }
     return false
   }
 }
 
-async function copyToFolder(file: File, suggestedName: string): Promise<void> {
-  const copy = await pickSavePlace({ id: 'quobrix-studio-export', suggestedName })
-  const stream = await copy.createWritable()
-  await stream.write(file)
-  await stream.close()
+async function copyToFolder(source: File, place: SavePlace): Promise<boolean> {
+  const { name } = place.file
+  const work = writeToSavePlace(place, async (copy) => {
+    await copy.write(source)
+    await copy.close()
+  })
+  const told = notices.promise(work, {
+    loading: translate('app.copyRunning', { name }),
+    success: () => translate('app.copyDone', { name, folder: place.folder?.name ?? '' }),
+    error: (error) => `${translate('app.copyFailed')}: ${storageFailureText(error)}`,
+  })
+  return told.then(
+    () => true,
+    () => false,
+  )
 }
 
 export function downloadFile(file: Blob, name: string): void {

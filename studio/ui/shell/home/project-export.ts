@@ -2,7 +2,12 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import type { ProjectSummary } from '@/storage/records'
 import { BUNDLE_EXTENSION, cleanFileName } from '@/storage/workspace/paths'
-import { canPickSavePlace, pickSavePlace } from '@/storage/workspace/system-picker'
+import {
+  canPickSavePlace,
+  pickSavePlace,
+  type SavePlace,
+  writeToSavePlace,
+} from '@/storage/workspace/system-picker'
 import { downloadFile } from '../../panels/export/save-copy'
 import { storageFailureText } from '../start/storage-failure'
 
@@ -25,7 +30,7 @@ export async function exportProject({ id, name }: ProjectSummary): Promise<void>
 }
 
 /** Null when the person changes their mind. */
-async function chooseFile(suggestedName: string): Promise<FileSystemFileHandle | null> {
+async function chooseFile(suggestedName: string): Promise<SavePlace | null> {
   const description = translate('projects.export.fileKind')
   const types = [{ description, accept: { 'application/zip': ['.zip'] } }]
   try {
@@ -43,10 +48,13 @@ async function chooseFile(suggestedName: string): Promise<FileSystemFileHandle |
   }
 }
 
-async function writeBundle(projectId: string, file: FileSystemFileHandle): Promise<string[]> {
-  const { exportProjectBundleStreaming, loadBundleInputs } = await import('@/storage/library/project-bundle')
-  const inputs = await loadBundleInputs(projectId)
-  return (await exportProjectBundleStreaming(inputs, await file.createWritable())).missing
+function writeBundle(projectId: string, place: SavePlace): Promise<string[]> {
+  return writeToSavePlace(place, async (file) => {
+    const { exportProjectBundleStreaming, loadBundleInputs } = await import(
+      '@/storage/library/project-bundle'
+    )
+    return (await exportProjectBundleStreaming(await loadBundleInputs(projectId), file)).missing
+  })
 }
 
 async function downloadBundle(projectId: string, fileName: string): Promise<string[]> {
