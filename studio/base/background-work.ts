@@ -1,3 +1,4 @@
+import { isAbortError } from './failures'
 import { createLogger } from './logger'
 
 const IDLE_TIMEOUT_MS = 2_000
@@ -14,7 +15,7 @@ export function scheduleBackgroundWork(
     try {
       await task()
     } catch (error) {
-      logger.warn('A background task failed', error)
+      if (!isAbortError(error)) logger.warn('A background task failed', error)
     }
   }
   scheduleIdleTask(

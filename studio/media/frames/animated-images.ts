@@ -67,7 +67,7 @@ export const gifFrameCache = {
   /** Frees the memory of a project that is left. */
   release(mediaIds: readonly string[]): void {
     for (const mediaId of mediaIds) {
-      pendingRequests.get(mediaId)?.abort.abort(new Error('Aborted'))
+      pendingRequests.get(mediaId)?.abort.abort(new DOMException('Aborted', 'AbortError'))
       pendingRequests.delete(mediaId)
       for (const frame of framesByMedia.get(mediaId)?.frames ?? []) frame.close()
       framesByMedia.delete(mediaId)

@@ -265,6 +265,7 @@ export class RenderOrchestrator implements ExportRenderer {
   }
 
   private async drawFrame(filmFrame: number, taker?: FilmTaker): Promise<'drawn' | 'taken'> {
+    this.media.makeRoom()
     const frame = filmFrame + (this.composition.firstFrame ?? 0)
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.

@@ -12,13 +12,21 @@ import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
 import { isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
 
+/** Decoded, five photos of a good camera. */
+const MAX_BYTES = 512 * 1024 ** 2
+const PIXEL_BYTES = 4
+
 const log = createLogger('RenderPictures')
 
 /** The decoded pictures of one render, by their image key. */
 export class PictureSources {
-  /** Null for those that don't load. */
+  /** The longest unused first; null for those that don't load. */
   private readonly pictures = new Map<string, ItemPicture | null>()
   private readonly loading = new Map<string, Promise<ItemPicture | null>>()
+  private bytes = 0
+  /** Since room was last made. */
+  private readonly used = new Set<string>()
+  private hasGrown = false
   private webpCount = 0
   private isDisposed = false
 
@@ -35,14 +43,37 @@ export class PictureSources {
   /** Rejects only for what a worker can't decode and the page can. */
   load(item: TimelineItem, src: string): Promise<ItemPicture | null> {
     const key = imageKeyOf(item, src)
+    this.used.add(key)
     const known = this.pictures.get(key)
-    if (known !== undefined) return Promise.resolve(known)
+    if (known !== undefined) {
+      this.pictures.delete(key)
+      this.pictures.set(key, known)
+      return Promise.resolve(known)
+    }
     let load = this.loading.get(key)
     if (!load) {
       load = this.open(item, src, key).finally(() => this.loading.delete(key))
       this.loading.set(key, load)
     }
     return load
+  }
+
+  get isFull(): boolean {
+    return this.bytes >= MAX_BYTES
+  }
+
+  /** Between two frames: what the last ones didn't show makes room, so that slide shows of any length fit. */
+  makeRoom(): void {
+    if (!this.hasGrown) return
+    for (const [key, picture] of this.pictures) {
+      if (!this.isFull) break
+      if (!picture || this.used.has(key)) continue
+      this.pictures.delete(key)
+      this.bytes -= bytesOf(picture)
+      closePicture(picture)
+    }
+    this.used.clear()
+    this.hasGrown = false
   }
 
   dispose(): void {
@@ -64,7 +95,11 @@ export class PictureSources {
       return null
     }
     this.pictures.set(key, picture)
-    if (picture) retainedSources.add(picture.still.source)
+    if (picture) {
+      retainedSources.add(picture.still.source)
+      this.bytes += bytesOf(picture)
+      this.hasGrown = true
+    }
     return picture
   }
 
@@ -124,6 +159,10 @@ async function fetchPicture(src: string): Promise<Blob> {
   const response = await fetch(src)
   if (!response.ok) throw new Error(`Failed to load image: ${src}`)
   return response.blob()
+}
+
+function bytesOf({ still }: ItemPicture): number {
+  return still.width * still.height * PIXEL_BYTES
 }
 
 /** The frames of an animation belong to their cache. */

@@ -99,8 +99,8 @@ export async function preloadMedia(
   )
   if (nestedMedia.length > 0 && !options.opensLate) {
     const nestedPictures = nestedMedia.filter(({ type }) => type === 'image')
-    const pictures = await Promise.all(nestedPictures.map((item) => media.openPicture(item)))
-    const animatedImages = pictures.filter((picture) => picture?.animation).length
+    const pictures = await media.openPictures(nestedPictures)
+    const animatedImages = pictures.filter(({ animation }) => animation).length
     log.debug('Sub-composition media loaded', { ...mediaCounts(nestedMedia), animatedImages })
   }
   log.debug('All media loaded')

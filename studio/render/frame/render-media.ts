@@ -11,6 +11,8 @@ import { LottiePlayers } from './lottie-players'
 import { PictureSources } from './picture-sources'
 import { VideoSources } from './video-sources'
 
+const PICTURES_AT_ONCE = 4
+
 const log = createLogger('RenderOrchestrator')
 
 /** The decoded media of one render: opened ahead by `load`, or when a layer is first drawn. */
@@ -50,7 +52,7 @@ export class RenderMedia {
     const readyBefore = readyItems.size
     const pictures = items.filter((item) => item.type === 'image')
     await Promise.all([
-      ...pictures.map((item) => this.openPicture(item)),
+      this.openPictures(pictures),
       this.openLotties(
         this.options.renderMode === 'export' ? lotties : lotties.filter(({ id }) => priorityIds.has(id)),
       ),
@@ -85,6 +87,26 @@ export class RenderMedia {
   async openPicture(item: TimelineItem): Promise<ItemPicture | null> {
     const src = await this.addressOf(item)
     return src === null ? null : this.pictures.load(item, src)
+  }
+
+  /** As many as there is room for; the others open when they are first drawn. */
+  async openPictures(items: readonly TimelineItem[]): Promise<ItemPicture[]> {
+    const waiting = items.values()
+    const opened: ItemPicture[] = []
+    const openNext = async () => {
+      for (const item of waiting) {
+        if (this.pictures.isFull) return
+        const picture = await this.openPicture(item)
+        if (picture) opened.push(picture)
+      }
+    }
+    await Promise.all(Array.from({ length: PICTURES_AT_ONCE }, openNext))
+    return opened
+  }
+
+  /** Between two frames. */
+  makeRoom(): void {
+    this.pictures.makeRoom()
   }
 
   async openLottie(item: LottieItem, noteStandIn?: () => void): Promise<LottieRenderer | null> {

@@ -51,6 +51,9 @@ const LAST_KEY = '\uffff'
 
 const log = createLogger('HandleRegistry')
 
+/** The browser forgets what it may read with the last handle of a file, so one of each stays while the page lives. */
+const heldHandles = new Map<string, FileSystemHandle>()
+
 /** Remembers a project's folder or a medium's file for the open workspace. */
 export async function saveHandleRecord(record: PickedHandle, guard?: EditGuard): Promise<void> {
   if (record.kind === 'workspace') throw new Error('Use saveWorkspaceHandleRecord for workspaces.')
@@ -87,7 +90,9 @@ async function readRecord(
     const record = await withHandleStoreTransaction(scope, (store) =>
       settleRequest<WorkspaceHandleRecord | undefined>(store.get(recordKey(kind, id, scope))),
     )
-    return record && belongsTo(record, kind, id, scope) ? record : null
+    if (!record || !belongsTo(record, kind, id, scope)) return null
+    hold(record, scope)
+    return record
   } catch (error) {
     scope.assertCurrent()
     log.error(`getHandle(${kind}) failed`, error)
@@ -98,7 +103,9 @@ async function readRecord(
 export async function deleteHandleRecord(kind: 'project-folder' | 'media', id: string): Promise<void> {
   const scope = workspaceScope()
   if (hasNativeStorage()) return deleteNativeHandleRecord(kind, id, scope)
-  await withHandleStoreTransaction(scope, (store) => settleRequest(store.delete(recordKey(kind, id, scope))))
+  const key = recordKey(kind, id, scope)
+  await withHandleStoreTransaction(scope, (store) => settleRequest(store.delete(key)))
+  heldHandles.delete(key)
 }
 
 /** Newest first. */
@@ -224,6 +231,7 @@ async function storeRecord(record: WorkspaceHandleRecord, scope: HandleScope): P
     return
   }
   await withHandleStoreTransaction(scope, (store) => settleRequest(store.put(keyed(record, scope))))
+  hold(record, scope)
 }
 
 /** Saves the workspace and makes it the active one; the host does the second by itself. */
@@ -235,6 +243,7 @@ async function saveWorkspaceHandleRecord(record: WorkspaceHandleRecord, scope: H
     await settleRequest(store.put(keyed(record, scope)))
     await settleRequest(store.put(keyed(pointer, scope)))
   })
+  hold(record, scope)
 }
 
 async function forgetWorkspace(scope: HandleScope, workspaceId: string): Promise<void> {
@@ -294,6 +303,10 @@ function recordKey(kind: HandleRecordKind, id: string, scope: HandleScope): stri
 
 function keyed(record: WorkspaceHandleRecord, scope: HandleScope): WorkspaceHandleRecord & { key: string } {
   return { ...record, key: recordKey(record.kind, record.id, scope) }
+}
+
+function hold({ kind, id, activeWorkspaceId, handle }: WorkspaceHandleRecord, scope: HandleScope): void {
+  heldHandles.set(recordKey(kind, activeWorkspaceId ?? id, scope), handle)
 }
 
 function ownerOf({ userId, realm, key }: Account): WorkspaceHandleRecord['owner'] {
