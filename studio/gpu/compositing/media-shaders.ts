@@ -28,6 +28,12 @@ struct Media {
 }
 
 const MAX_TAPS = 8.0;
+/** Of a smaller copy, for each drawn pixel: fewer would blur it. */
+const LEAST_TEXELS = 1.5;
+/** How far a sample reaches, as a variance in drawn pixels. It is the same at each size, so that zooms stay as sharp. */
+const REACH = 0.12;
+/** What mixing two neighbours reaches by itself, in texels. */
+const REACH_OF_SAMPLER = 1.0 / 6.0;
 
 @group(0) @binding(0) var linearSampler: sampler;
 @group(0) @binding(1) var picture: texture_2d<f32>;
@@ -109,16 +115,25 @@ fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
   let middle = media.sourceRect.xy + (point - media.destRect.xy) * scale;
   let extent = footprint * abs(scale);
   if (max(extent.x, extent.y) < 0.99) { return enlargedPicture(middle); }
-  let level = clamp(floor(log2(min(extent.x, extent.y) + 0.01)), 0.0, f32(textureNumLevels(picture) - 1));
+  let reduction = min(extent.x, extent.y) / LEAST_TEXELS;
+  let level = clamp(floor(log2(reduction + 0.001)), 0.0, f32(textureNumLevels(picture) - 1));
   let texelSize = exp2(level);
-  let taps = clamp(ceil(extent / texelSize - 0.01), vec2f(1), vec2f(MAX_TAPS));
+  let texels = extent / texelSize;
+  let reachOfLevel = (1.0 - 1.0 / (texelSize * texelSize)) / 12.0;
+  let reach = max(REACH * texels * texels - REACH_OF_SAMPLER - reachOfLevel, vec2f(0));
+  // As many as lie no further apart than texels.
+  let taps = min(ceil(sqrt(12.0 * reach + 1.0)), vec2f(MAX_TAPS));
+  let spread = texelSize * sqrt(12.0 * reach / max(taps * taps - 1.0, vec2f(1)));
   let low = media.sourceRect.xy + 0.5 * texelSize;
   let high = max(low, media.sourceRect.xy + media.sourceRect.zw - 0.5 * texelSize);
+  // Of sides that aren't even, a smaller copy lacks the last texel.
+  let sizeOfLevel = vec2f(textureDimensions(picture, i32(level))) * texelSize;
+  let size = media.sourceSize * sizeOfLevel / vec2f(textureDimensions(picture));
   var sum = vec4f(0);
   for (var row = 0.5; row < taps.y; row += 1.0) {
     for (var column = 0.5; column < taps.x; column += 1.0) {
-      let texel = clamp(middle + (vec2f(column, row) / taps - 0.5) * extent, low, high);
-      sum += premultiplied(textureSampleLevel(picture, linearSampler, texel / media.sourceSize, level));
+      let texel = clamp(middle + (vec2f(column, row) - taps * 0.5) * spread, low, high);
+      sum += premultiplied(textureSampleLevel(picture, linearSampler, texel / size, level));
     }
   }
   return sum / (taps.x * taps.y);

@@ -1,8 +1,10 @@
-import type { Canvas2D } from '@/base/canvas-pool'
+import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
+import { mediaDrawRects } from '@/media/frames/draw-media'
+import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
 import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'
@@ -46,12 +48,15 @@ export async function composeFrameLayers(
   const frame = { stack, tasks, background: isCovered ? null : background }
   const isStraight =
     !frame.background && (!lowest || isPlainLayer(lowest, stack)) && holdsItsLight(target, stack)
-  if (isStraight && above.length === 0) {
-    await drawStraight(target, lowest, stack)
+  const isSmallerPhoto =
+    lowest !== undefined && !liesInMemory(target) && (await isPhotoMadeSmaller(lowest, stack))
+  if (isStraight && above.length === 0 && !isSmallerPhoto) {
+    clear(target, stack)
+    if (lowest) await timed(lowest, stack.rctx, () => drawPlainLayer(target, lowest, stack))
     return null
   }
   if (await drawInMemory(target, tasks, background, stack)) return null
-  const part = isStraight && isCovered ? touchedPart(above, stack) : null
+  const part = isStraight && isCovered && above.length > 0 ? touchedPart(above, stack) : null
   try {
     return await compose(frame, await openComposition(frame, part), target)
   } catch (error) {
@@ -127,7 +132,8 @@ async function compose(
         if (!part || !target || task !== tasks[0]) {
           return timed(task, rctx, () => renderTask(task, stack, isOnGpu))
         }
-        await drawStraight(target, task, stack)
+        const below = await composeFrameLayers({ stack, tasks: [task] }, target)
+        below?.release()
         return takePart(target, part, rctx)
       },
       composite: (_, result) => add(result),
@@ -141,12 +147,6 @@ async function compose(
     composition.release()
     throw error
   }
-}
-
-/** In place of what the canvas holds. */
-async function drawStraight(target: Canvas2D, task: LayerTask | undefined, stack: LayerStack): Promise<void> {
-  clear(target, stack)
-  if (task) await timed(task, stack.rctx, () => drawPlainLayer(target, task, stack))
 }
 
 /** On a canvas of its own, as the GPU would take all of the other one. */
@@ -187,7 +187,10 @@ async function openComposition(
   const { rctx, frame } = stack
   const { colorBlending, width, height } = rctx.canvasSettings
   const isLinear = colorBlending === 'linear'
-  const needsGpu = isLinear || tasks.some((task) => blendsUnlikeCanvases(task, stack))
+  const needsGpu =
+    isLinear ||
+    tasks.some((task) => blendsUnlikeCanvases(task, stack)) ||
+    (await Promise.all(tasks.map((task) => isPhotoMadeSmaller(task, stack)))).includes(true)
   const effects = needsGpu ? await rctx.effectsPipeline() : null
   const largest = effects?.getDevice().limits.maxTextureDimension2D ?? 0
   if (Math.max(width, height) > largest) return new CanvasComposition(rctx)
@@ -204,6 +207,17 @@ async function openComposition(
 function holdsItsLight(target: Canvas2D, { rctx }: LayerStack): boolean {
   const { hdrPeak } = rctx.canvasSettings
   return hdrPeak <= 1 || rctx.renderMode === 'preview' || holdsHalfFloats(target)
+}
+
+/** Canvases on a graphics card blur it below half its size, and films are drawn as sharply as the GPU does. */
+async function isPhotoMadeSmaller(task: LayerTask, stack: LayerStack): Promise<boolean> {
+  if (task.type !== 'item' || task.item.type !== 'image') return false
+  const { item, transform } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+  const picture = await stack.rctx.ensureImageItemReady(item)
+  if (!picture || picture.animation) return false
+  const { width, height } = picture.still
+  const { mediaRect } = mediaDrawRects(width, height, transform, stack.rctx.canvasSettings, item.crop)
+  return mediaRect.width < width || mediaRect.height < height
 }
 
 function blendsUnlikeCanvases(task: LayerTask, stack: LayerStack): boolean {

@@ -10,7 +10,7 @@ import {
   RED_LUMA,
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
-import { emptyPlane, scalePlane } from '@/media/frames/film-planes'
+import { emptyPlane, scalePlane } from '@/media/frames/plane-scaling'
 import { LIGHT_BEYOND, ZERO } from './film-mixing'
 import { CODES } from './light-mixing'
 

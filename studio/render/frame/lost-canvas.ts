@@ -3,6 +3,22 @@ import type { CanvasPool } from '@/base/canvas-pool'
 const PROBE_MS = 50
 const LONGEST_WAIT_MS = 10_000
 
+/** Whether a picture failed as the browser lost its canvases, which it then has new ones for. */
+export function isCanvasLoss(error: unknown): boolean {
+  return (
+    error instanceof CanvasLossError || (error instanceof DOMException && error.name === 'NotReadableError')
+  )
+}
+
+/** Canvases go with the browser's GPU process, also where that gives out no device. What was read of them is blank. */
+export class CanvasLossError extends Error {
+  override name = 'CanvasLossError'
+
+  constructor() {
+    super('The browser lost the picture while it was being drawn.')
+  }
+}
+
 /**
  * After the GPU went away canvases take in nothing for a while, new ones too, without a word. Waits until what is drawn
  * on one reaches the context.

@@ -14,7 +14,7 @@ import {
   makeTransition,
 } from './frame-fixture'
 import { openTestRenderer, type TestRenderer } from './renderer-fixture'
-import { renderFrameDigests } from './stills'
+import { renderFrameDigests, renderStillImage } from './stills'
 
 beforeAll(registerBuiltInEffects)
 
@@ -233,6 +233,18 @@ it('gives the same frame the same digest, with or without a GPU, and every canva
   const lent = new Set(acquire.mock.results.map(({ value }) => value.canvas))
   const returned = new Set(release.mock.calls.map(([canvas]) => canvas))
   expect([...lent].filter((canvas) => !returned.has(canvas))).toEqual([])
+})
+
+it('draws a still anew when the browser loses its canvas, also where no GPU device tells of it', async () => {
+  const request = { composition: makeComposition([makeSolid('alone', '#224466')]), frame: 0 }
+  const read = vi.spyOn(OffscreenCanvas.prototype, 'convertToBlob')
+  vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'isContextLost')
+    .mockReturnValueOnce(false)
+    .mockReturnValueOnce(true)
+  await renderStillImage(request)
+  expect(read).toHaveBeenCalledTimes(2)
+  read.mockRejectedValueOnce(new DOMException('Readback of the source image has failed.', 'NotReadableError'))
+  expect((await renderStillImage(request)).size).toBeGreaterThan(0)
 })
 
 it('needs few pipelines for a first frame, and makes nothing new on the GPU once it runs', async () => {

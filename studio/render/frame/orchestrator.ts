@@ -25,7 +25,7 @@ import type { LayerComposition } from './layer-composition'
 import { openCompositionStack } from './layer-stack'
 import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
-import { untilCanvasesHold } from './lost-canvas'
+import { CanvasLossError, untilCanvasesHold } from './lost-canvas'
 import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './nested-compositions'
 import { passFilm } from './passed-film'
 import { type PreloadOptions, preloadMedia } from './preload'
@@ -361,13 +361,17 @@ export class RenderOrchestrator implements ExportRenderer {
     const { gpu } = this.rctx
     if (this.renderMode === 'export') {
       const [confirmed] = await Promise.allSettled([gpu.confirmFrames()])
-      if (confirmed.status === 'fulfilled') return null
+      if (confirmed.status === 'rejected') {
+        this.hasLostCanvases = true
+        return confirmed.reason
+      }
+    } else if (gpu.takeReset() && gpu.lostDevice) {
       this.hasLostCanvases = true
-      return confirmed.reason
+      return deviceLostError(gpu.lostDevice.reason, gpu.lostDevice.hashes)
     }
-    if (!gpu.takeReset() || !gpu.lostDevice) return null
+    if (!this.context.isContextLost()) return null
     this.hasLostCanvases = true
-    return deviceLostError(gpu.lostDevice.reason, gpu.lostDevice.hashes)
+    return new CanvasLossError()
   }
 
   /** 2D canvases lie on the GPU too: all that was kept on them is blank. */

@@ -6,7 +6,8 @@ import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { changeBt709Part } from '@/media/export/bt709-frame'
 import { intersect } from '@/media/frames/draw-media'
 import { filmPlanes, frameOfPlanes } from '@/media/frames/film-planes'
-import { SMALLEST_SIDE, stillPlanes } from '@/media/frames/still-planes'
+import { SMALLEST_SIDE } from '@/media/frames/plane-scaling'
+import { stillPlanes } from '@/media/frames/still-planes'
 import type { FilmTaker } from '@/media/records'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { partAround } from '../layers/frame-part'
@@ -127,7 +128,7 @@ async function lendFilm(
   const still = await opaqueStill(draw.item, rctx)
   const size = still ?? rctx.videoExtractors.get(draw.item.id)?.getDimensions()
   if (!size) return null
-  const drawn = placementOf(draw, { ...size, fit: 'contain' }, frame)
+  const drawn = placementOf(draw, { ...size, fit: 'contain', isStill: still !== null }, frame)
   if (!drawn?.sourceRect || !isUpright(drawn, transform)) return null
   const { sourceRect: from, destRect: to } = drawn
   const [right, bottom] = [to.x + to.width, to.y + to.height]

@@ -314,7 +314,7 @@ it('enlarges and moves photos on their planes by less than a pixel, as the GPU d
     src: URL.createObjectURL(await drawing.convertToBlob({ type: 'image/jpeg' })),
     mediaId: 'large',
   }
-  for (const width of [322, 390.4, 501, 700.3, 1001, 1400]) {
+  for (const width of [322, 390.4, 495, 501, 700.3, 1001, 1400]) {
     const transform = { width, height: (width * 751) / 1001, x: 0.45, y: -0.7 }
     const inset = { trackId: 'V2', transform: { width: 90, height: 67.5, x: 50.3, opacity: 0.8 } }
     const composition = makeComposition([
@@ -335,7 +335,7 @@ it('enlarges and moves photos on their planes by less than a pixel, as the GPU d
     const drawn = await pixelsOf(composition, 4)
     const squares = drawn.reduce((sum, value, at) => sum + (value - given[at]!) ** 2, 0)
     const decibels = 10 * Math.log10((255 ** 2 * drawn.length) / squares)
-    expect(decibels, `${width}`).toBeGreaterThan(35)
+    expect(decibels, `${width}`).toBeGreaterThan(38)
     renderer.dispose()
   }
 })

@@ -10,6 +10,7 @@ import type { CameraRecord } from '@/scene3d/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { PreviewCaptureStore } from '../preview/preview-capture-store'
 import { editorViewCamera } from './editor-view'
+import { isCanvasLoss } from './lost-canvas'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
 const FULL_HD: Size = { width: 1920, height: 1080 }
@@ -106,16 +107,33 @@ export function renderFrameDigests({
   )
 }
 
-/** A renderer with fonts and media loaded, which ends with `draw`. */
+type DrawOffscreen<Result> = (
+  orchestrator: RenderOrchestrator,
+  canvas: OffscreenCanvas,
+  context: OffscreenCanvasRenderingContext2D,
+) => Promise<Result>
+
+/** A renderer with fonts and media loaded, which ends with `draw`; once more from the start if its canvas is lost. */
 export async function withOffscreenRenderer<Result>(
   composition: ExportComposition,
   mode: RenderOptions['mode'],
-  draw: (
-    orchestrator: RenderOrchestrator,
-    canvas: OffscreenCanvas,
-    context: OffscreenCanvasRenderingContext2D,
-  ) => Promise<Result>,
-  { renderScale = 1, renderSize, quietFonts, frames, signal, ...options }: OffscreenRenderOptions = {},
+  draw: DrawOffscreen<Result>,
+  options: OffscreenRenderOptions = {},
+): Promise<Result> {
+  try {
+    return await drawOffscreen(composition, mode, draw, options)
+  } catch (error) {
+    if (!isCanvasLoss(error)) throw error
+    log.warn('The canvas of a picture was lost, so it is drawn again', { error })
+    return drawOffscreen(composition, mode, draw, options)
+  }
+}
+
+async function drawOffscreen<Result>(
+  composition: ExportComposition,
+  mode: RenderOptions['mode'],
+  draw: DrawOffscreen<Result>,
+  { renderScale = 1, renderSize, quietFonts, frames, signal, ...options }: OffscreenRenderOptions,
 ): Promise<Result> {
   await registerCompositionFonts(composition, { quiet: quietFonts })
   const { width, height } = renderSize ?? scaledSize(composition, renderScale)

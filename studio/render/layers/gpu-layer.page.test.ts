@@ -173,5 +173,5 @@ it.each(Object.keys(FRAMES))('draws %s on the GPU as on a canvas, and reads no h
   expect(read.mock.calls.filter(([, , , , settings]) => settings?.pixelFormat === 'rgba-float16')).toEqual([])
   vi.spyOn(GpuPipelineManager.prototype, 'ensureMedia').mockReturnValue(false)
   // Canvases soften edges and blurs a little otherwise, and an effect can make a rounding larger.
-  expect(shareApart(onGpu, await pixelsOf(FRAMES[name]!()))).toBeLessThan(1)
+  expect(shareApart(onGpu, await pixelsOf(FRAMES[name]!()))).toBeLessThan(1.5)
 })

@@ -14,6 +14,8 @@ export interface SourcePicture extends Size {
   /** What holds it already. */
   texture?: GPUTexture
   fit: 'contain' | 'fill'
+  /** It has smaller copies, so that it can be drawn at any size. */
+  isStill?: boolean
   place(media: MediaPipeline, target: GPUTexture, draw: MediaDraw, colorSpace: PredefinedColorSpace): boolean
   release(): void
 }
@@ -30,7 +32,8 @@ export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourceP
   }
   if (item.type === 'image') {
     const picture = await rctx.ensureImageItemReady(item)
-    return picture && !picture.animation ? mediaPicture(picture.still.source, picture.still) : null
+    if (!picture || picture.animation) return null
+    return { ...mediaPicture(picture.still.source, picture.still), isStill: true }
   }
   if (rctx.renderMode === 'export') {
     const frame = await lendVideoFrame(request)
@@ -74,7 +77,7 @@ function sourceSecondsOf({ item, frame, rctx, renderSpan }: ItemDrawRequest): nu
 /** Where the picture lands on a surface that covers this part of the frame; null where it shows nothing. */
 export function placementOf(
   { item, transform, rctx: { canvasSettings: canvas } }: ItemDrawRequest,
-  { width, height, fit }: Pick<SourcePicture, 'width' | 'height' | 'fit'>,
+  { width, height, fit, isStill }: Pick<SourcePicture, 'width' | 'height' | 'fit' | 'isStill'>,
   surface: Rect,
 ): MediaDraw | null {
   const rects = mediaDrawRects(width, height, transform, canvas, item.crop, fit)
@@ -82,7 +85,8 @@ export function placementOf(
   // The viewport is snapped outward: beyond the picture there is nothing to read.
   const shown = intersect(whole, rects.viewportRect)
   const [scaleX, scaleY] = [whole.width / width, whole.height / height]
-  if (!(shown.width > 0 && shown.height > 0) || Math.min(scaleX, scaleY) < SMALLEST_SCALE) return null
+  if (!(shown.width > 0 && shown.height > 0)) return null
+  if (!isStill && Math.min(scaleX, scaleY) < SMALLEST_SCALE) return null
   const box = boxOnCanvas(transform, canvas)
   // The GPU turns a picture about its centre, which the layer's own pivot moves.
   const center = { x: box.x + box.width / 2, y: box.y + box.height / 2 }

@@ -121,7 +121,31 @@ it('shows each frame when its sound is heard, however late that is', () => {
   ])
   clock.seekToFrame(50)
   expect(clock.soundFrame).toBe(50)
-  context.currentTime += 0.31
+  context.currentTime += 0.35
   vi.advanceTimersByTime(20)
   expect([clock.soundFrame, clock.currentFrame]).toEqual([53, 51])
+})
+
+it('steps evenly though the time of the sound comes in leaps', () => {
+  const STEP_MS = 16
+  const LEAP_SECONDS = 0.023
+  const begin = performance.now()
+  const context = {
+    state: 'running',
+    get currentTime() {
+      const seconds = (performance.now() - begin) / 1000
+      return Math.floor(seconds / LEAP_SECONDS) * LEAP_SECONDS
+    },
+  }
+  vi.mocked(playbackAudioContext).mockReturnValue(context as AudioContext)
+  const { clock } = openClock({ fps: 1000 / STEP_MS, durationInFrames: 1000 })
+  clock.play()
+  let uneven = 0
+  for (let step = 0; step < 500; step++) {
+    const before = clock.currentFrame
+    vi.advanceTimersByTime(STEP_MS)
+    if (clock.currentFrame !== before + 1) uneven++
+  }
+  expect(uneven).toBeLessThan(5)
+  expect(Math.abs(clock.currentFrame - 500)).toBeLessThan(3)
 })

@@ -18,6 +18,10 @@ const HIDDEN_STEP_MS = 250
 const WITHOUT_PAGE_STEP_MS = 16
 /** What a picture takes to the screen. */
 const PICTURE_DELAY_MS = 40
+/** A larger error against the sound is a jump of the sound itself. */
+const LARGEST_DRIFT_MS = 60
+/** How much of it goes with each reading. */
+const DRIFT_CORRECTION = 0.02
 /** Far below a frame: keeps whole frames whole. */
 const ROUNDING_SLACK = 1e-6
 
@@ -45,6 +49,8 @@ export class PlaybackClock {
   /** ms by which sound comes later than pictures, as with wireless headphones. */
   private soundDelay = 0
   private lastTime: number | null = null
+  /** The sound's time as it was last told, and the page's at that moment. */
+  private soundTime = { time: 0, pageTime: 0 }
 
   private stopLoop: () => void = () => {}
   private readonly page = new AbortController()
@@ -174,10 +180,10 @@ export class PlaybackClock {
   }
 
   /** Milliseconds that never run backward, also where one source takes over from the other. */
-  private now(): number {
+  private now(pageTime = performance.now()): number {
     const context = playbackAudioContext()
     const source = context?.state === 'running' ? context : null
-    const reading = source ? source.currentTime * 1000 : performance.now()
+    const reading = source ? this.steadySoundTime(source, pageTime) : pageTime
     if (source !== this.timeSource) {
       this.timeOffset = this.lastTime === null ? 0 : this.lastTime - reading
       this.timeSource = source
@@ -186,6 +192,17 @@ export class PlaybackClock {
     const time = reading - this.soundDelay + this.timeOffset
     this.lastTime = Math.max(this.lastTime ?? Number.NEGATIVE_INFINITY, time)
     return this.lastTime
+  }
+
+  /** The sound's own time moves in leaps of up to 30 ms, which frames would follow: between them the page's leads. */
+  private steadySoundTime(source: AudioContext, pageTime: number): number {
+    const reading = source.currentTime * 1000
+    const expected = this.soundTime.time + pageTime - this.soundTime.pageTime
+    const drift = reading - expected
+    const isJump = source !== this.timeSource || Math.abs(drift) > LARGEST_DRIFT_MS
+    const time = isJump ? reading : expected + drift * DRIFT_CORRECTION
+    this.soundTime = { time, pageTime }
+    return time
   }
 
   /** Its sound begins now, and so does the stretch when that is heard. */
@@ -249,15 +266,16 @@ export class PlaybackClock {
   /** With the screen while it shows the page, else by a timer. */
   private startLoop(): void {
     this.stopLoop()
-    const step = () => {
-      if (this._isPlaying && !this.advanceTo(this.now()) && this._isPlaying) this.startLoop()
+    // The screen's time comes in even steps, whenever the page gets to its turn.
+    const step = (screenTime?: number) => {
+      if (this._isPlaying && !this.advanceTo(this.now(screenTime)) && this._isPlaying) this.startLoop()
     }
     const hasPage = 'document' in globalThis
     if (hasPage && !document.hidden) {
       const request = requestAnimationFrame(step)
       this.stopLoop = () => cancelAnimationFrame(request)
     } else {
-      const timer = setTimeout(step, hasPage ? HIDDEN_STEP_MS : WITHOUT_PAGE_STEP_MS)
+      const timer = setTimeout(() => step(), hasPage ? HIDDEN_STEP_MS : WITHOUT_PAGE_STEP_MS)
       this.stopLoop = () => clearTimeout(timer)
     }
   }

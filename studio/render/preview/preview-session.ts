@@ -45,8 +45,8 @@ const PRELOAD_INTERVAL_MS = 1000
 /** The picture on screen is sharper than a stand-in, and hardly older. */
 const NEAR_SECONDS = 0.5
 const KEEP_NEAR_PICTURE_MS = 500
-/** Frames beyond those that the time since the last look explains: more are a jump. */
-const LARGEST_STEP = 4
+/** Beyond the time since the last look: more is a jump. A busy page looks late, and what is being decoded still counts. */
+const LARGEST_LAG_SECONDS = 1
 /** After that, frames are shown without a video that nothing here can decode. */
 const LONGEST_HOLD_MS = 3000
 
@@ -251,7 +251,9 @@ export class PreviewSession {
     const playedFrames = ((time - (previous?.time ?? time)) / 1000) * timeline.fps * Math.abs(playbackRate)
     // What was made ready while the picture stood is what plays first.
     const reset =
-      step < 0 || step > playedFrames + LARGEST_STEP || (direction < 0 && previous?.mode !== 'playing')
+      step < 0 ||
+      step > playedFrames + timeline.fps * LARGEST_LAG_SECONDS ||
+      (direction < 0 && previous?.mode !== 'playing')
     if (reset || previous?.mode !== 'playing') this.decodes.cancel(frame)
     // Playing begins with the frame behind the one on screen, which is drawn already.
     const firstFrame = isOnScreen ? frame + direction : frame
