@@ -22,11 +22,16 @@ it('plays reversed clips forward from their copies, and keeps each as one object
 it('opens the files of the shown frame first, and waits for no other', async () => {
   const film = (id: string, from: number) =>
     makeSolid(id, '', { type: 'video', mediaId: id, from, durationInFrames: 10 })
-  openTestProject({ width: 16, height: 9 }, { items: [film('asleep', 0), film('here', 5000)] })
+  const items = [film('asleep', 0), film('here', 5000), film('far', 60_000)]
+  openTestProject({ width: 16, height: 9 }, { items })
   const resolve = vi.spyOn(documentPorts, 'resolveMediaUrl')
   resolve.mockImplementation((id) => (id === 'asleep' ? new Promise(() => {}) : Promise.resolve(id)))
   await openTimelineMedia(drawnTimeline(), 5000)
   expect(resolve.mock.calls.flat()).toEqual(['here', 'asleep'])
   expect(openTimelineMedia(drawnTimeline(), 5000)).toBeNull()
   expect(openTimelineMedia(drawnTimeline(), 0)).not.toBeNull()
+  // A file that is half an hour away opens when the playhead comes near.
+  expect(resolve).not.toHaveBeenCalledWith('far')
+  openTimelineMedia(drawnTimeline(), 50_000)
+  expect(resolve).toHaveBeenCalledWith('far')
 })

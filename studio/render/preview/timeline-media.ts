@@ -11,12 +11,16 @@ const ANNOUNCE_AFTER_MS = 1000
 
 const FILES_AT_ONCE = 8
 
+/** A film of hours has thousands of files. They are opened by stretches: the one with the playhead, and those beside it. */
+const STRETCH_SECONDS = 300
+
 const listeners = new Set<() => void>()
 const triedMedia = new Set<string>()
 const answeredMedia = new Set<string>()
 const pendingMedia = new Map<string, Promise<void>>()
 let waitingMedia = new Set<string>()
 let openedTimeline: ExportComposition | null = null
+const reachedStretches = new Set<number>()
 let addressCount = 0
 let hasNewAnswers = false
 let announcement: ReturnType<typeof setTimeout> | undefined
@@ -38,16 +42,22 @@ export const timelineMedia = {
   },
 }
 
-/** Opens every file of the timeline that has no address yet; null when those around the frame have all been tried. */
+/** Opens the files near the frame that have no address yet; null when those around it have all been tried. */
 export function openTimelineMedia(timeline: ExportComposition, frame: number): Promise<void> | null {
   if (openedTimeline !== timeline) {
     openedTimeline = timeline
-    const lists = [...timeline.tracks, ...timeline.compositionById.values()]
-    const files = new Set(lists.flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? [])))
-    waitingMedia = new Set([...files].filter((id) => !triedMedia.has(id)))
+    reachedStretches.clear()
+    waitingMedia.clear()
+  }
+  const length = timeline.fps * STRETCH_SECONDS
+  const stretch = Math.floor(frame / length)
+  if (!reachedStretches.has(stretch)) {
+    reachedStretches.add(stretch)
+    const near = [...mediaBetween(timeline, (stretch - 1) * length, (stretch + 2) * length)]
+    waitingMedia = new Set([...near.filter((id) => !triedMedia.has(id)), ...waitingMedia])
   }
   if (pendingMedia.size + waitingMedia.size === 0) return null
-  const around = [...mediaAround(timeline, frame)]
+  const around = [...mediaBetween(timeline, frame, frame + 1)]
   for (const mediaId of around) if (waitingMedia.has(mediaId)) openFile(mediaId)
   openMore()
   const awaited = around.flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
@@ -98,15 +108,16 @@ function announceAddresses(): void {
   for (const listener of listeners) listener()
 }
 
-/** Of all that may show at a frame, also beyond its ends in a transition. */
-function mediaAround(
+/** Of all that may show from one frame to before the other, also beyond its ends in a transition. */
+function mediaBetween(
   { tracks, transitions, compositionById }: ExportComposition,
-  frame: number,
+  startFrame: number,
+  endFrame: number,
 ): Set<string> {
   const reach = Math.max(0, ...transitions.map(({ durationInFrames }) => durationInFrames))
   const shown = tracks
     .flatMap(({ items }) => items)
-    .filter((item) => frame >= item.from - reach && frame < itemEnd(item) + reach)
+    .filter((item) => item.from - reach < endFrame && itemEnd(item) + reach > startFrame)
   const files = new Set(shown.flatMap((item) => fileOf(item) ?? []))
   const compositions = new Set(compositionsShownBy(shown, transitions))
   // What is added on the way is walked too.
