@@ -9,26 +9,28 @@ it('lets go of a project that was closed', async () => {
   const layer = page.locator('[data-timeline-item]')
   const countHeld = async () => {
     await devtools.send('HeapProfiler.collectGarbage')
-    return devtools.send('Memory.getDOMCounters')
+    return (await devtools.send('Memory.getDOMCounters')).nodes
   }
   const closeProject = async () => {
+    await layer.waitFor()
     await page.getByRole('button', { name: 'Close tab' }).click()
     await layer.waitFor({ state: 'detached' })
   }
-  await startProject(page, 'Harbour')
-  await addText(page)
-  const counts: number[] = []
-  for (let round = 0; round < 4; round++) {
-    await layer.waitFor()
-    await closeProject()
-    // What is still drawn or animated out may hold on a little longer.
-    await page.waitForTimeout(2000)
-    counts.push((await countHeld()).nodes)
+  const openAndClose = async () => {
     await page
       .getByRole('link', { name: /Harbour/ })
       .first()
       .click()
+    await closeProject()
   }
+  await startProject(page, 'Harbour')
+  await addText(page)
+  await closeProject()
   // The first project brings what stays for the next ones.
-  expect(counts[3]! - counts[1]!).toBeLessThan(100)
+  await openAndClose()
+  const before = await countHeld()
+  await openAndClose()
+  await openAndClose()
+  // What is still drawn or animated out may hold on a little longer.
+  await expect.poll(countHeld).toBeLessThan(before + 100)
 })

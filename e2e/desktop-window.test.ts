@@ -44,7 +44,9 @@ test('the studio keeps its projects from a window of its own, which comes back w
   expect(await exitCode(start())).toBe(0) // a second start only shows the window of the first
 
   const devtools = await page.context().newCDPSession(page)
+  const crash = page.waitForEvent('crash')
   devtools.send('Page.crash').catch(() => {})
+  await crash
   await browser.close()
   ;({ browser, page } = await lookInto(profile))
   expect(await page.evaluate(() => typeof quobrixDesktop?.storage)).toBe('function')

@@ -36,10 +36,15 @@ test('a project is renamed on its tab, and the export that is asked for while it
   await page.getByRole('tab', { name: 'Harbour day' }).waitFor()
   await page.getByText('Saved', { exact: true }).waitFor()
 
+  // The veil may go within a frame: the page itself presses the keys as soon as it stands.
+  await page.addInitScript(() => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('[data-testid="editor-loading-veil"]')) return
+      observer.disconnect()
+      dispatchEvent(new KeyboardEvent('keydown', { key: 'e', code: 'KeyE', ctrlKey: true }))
+    }).observe(document, { childList: true, subtree: true })
+  })
   await page.reload()
-  // It stands for some frames only, which other waits can miss.
-  await page.waitForFunction(() => document.querySelector('[data-testid="editor-loading-veil"]'))
-  await page.keyboard.press('Control+e')
   const name = page.getByRole('dialog', { name: 'Export' }).getByLabel('Name')
   await expect.poll(() => name.inputValue()).toBe('Harbour day')
 })

@@ -236,7 +236,8 @@ test.each(['SIGINT', 'SIGTERM', 'SIGKILL'] as const)(
 )
 
 test('of two renders to one film that an agent asks for at once, one is refused', async () => {
-  const range = { fromFrame: 0, toFrame: 3 }
+  // Long enough that the second asks before the first is done.
+  const range = { fromFrame: 0, toFrame: 30 }
   const args = { format: 'mp4', fileName: 'both.mp4', range, quality: 'low' }
   const call = ['execute', JSON.stringify({ command: 'render', args }), '--project', 'project.json']
   const answers = await Promise.all([1, 2].map(() => run([...call, '--workspace', 'library'])))

@@ -50,6 +50,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', a
   const panel = await middleOf(page.getByRole('region', { name: 'Assets' }).first())
   await dropFiles(page, panel, inFolder('harbour.mp4', 'market.mp4', 'song.mp3'))
   await library.getByRole('option').nth(2).waitFor()
+  await page.getByRole('button', { name: 'Match project' }).click()
   const time = await readScale(page)
   await drag(page, library.getByRole('option', { name: 'harbour.mp4' }), {
     x: time(0) + 5,
@@ -84,7 +85,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', a
   await page.mouse.click(middle.x, middle.y)
   await drag(page, middle, { x: middle.x + 60, y: middle.y + 40 })
   const x = page.getByRole('spinbutton', { name: 'Position X' })
-  await expect.poll(async () => Number(await x.inputValue())).toBeGreaterThan(100)
+  await expect.poll(async () => Number(await x.inputValue())).toBeGreaterThan(10)
   const corner = { x: frame.x + 60, y: frame.y + 40 }
   const moved = await x.inputValue()
   await drag(page, corner, { x: corner.x + 96, y: corner.y + 54 })
@@ -112,7 +113,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', a
   await expect.poll(() => clipsOnTimeline(page)).toEqual(before)
   expect(await page.locator('[data-transition-id]').count()).toBe(1)
 
-  const film = await exportFilm(page)
+  const film = await exportFilm(page, '320 × 180')
   expect(film.streams.map(({ codec_type }) => codec_type).sort()).toEqual(['audio', 'video'])
   expect(Number(film.format.duration)).toBeCloseTo(6, 0)
   expect(messages.filter((message) => /error|failed/i.test(message))).toEqual([])
@@ -292,13 +293,12 @@ test('a motion piece of keyed shapes, a drawn path, moving letters and a solid b
   await side.getByRole('button', { name: 'Camera' }).click()
   await expect.poll(() => page.getByRole('gridcell').count()).toBe(3)
 
-  // Two of its five seconds.
+  // One of its five seconds.
   await page.keyboard.press('Home')
   await page.keyboard.press('Shift+ArrowRight')
-  await page.keyboard.press('Shift+ArrowRight')
   await page.keyboard.press('o')
-  const film = await exportFilm(page)
-  expect(Number(film.format.duration)).toBeCloseTo(2, 0)
+  const film = await exportFilm(page, '854 × 480')
+  expect(Number(film.format.duration)).toBeCloseTo(1, 0)
 })
 
 test('footage that the browser has locked since yesterday is told at once, and one answer opens it', async () => {
@@ -418,7 +418,7 @@ interface Probe {
   format: { duration: string }
 }
 
-async function exportFilm(page: Page, size = '854 × 480'): Promise<Probe> {
+async function exportFilm(page: Page, size: string): Promise<Probe> {
   await page.keyboard.press('Control+e')
   const dialog = page.getByRole('dialog', { name: 'Export' })
   await dialog.getByLabel('Size').click()

@@ -13,53 +13,52 @@ test.each([
   ['de-DE', german],
   ['ja-JP', japanese],
   ['tr-TR', turkish],
-])(
-  'in %s a film is made from home to its file without a word of English',
-  { timeout: 120_000 },
-  async (locale, texts) => {
-    const { page } = await studio.open('/', { locale })
-    const text = (key: string) => findText(texts, key)!
-    const foreign = englishOnly(texts)
-    const speaksIt = async () =>
-      expect(await wordsOf(page).then((words) => words.filter((word) => foreign.has(word)))).toEqual([])
+])('in %s a film is made from home to its file without a word of English', async (locale, texts) => {
+  const { page } = await studio.open('/', { locale })
+  const text = (key: string) => findText(texts, key)!
+  const foreign = englishOnly(texts)
+  const speaksIt = async () =>
+    expect(await wordsOf(page).then((words) => words.filter((word) => foreign.has(word)))).toEqual([])
 
-    await page.getByRole('button', { name: `${text('projects.frames.widescreen')} 1920 × 1080` }).click()
-    await speaksIt()
-    await page.getByLabel(text('projects.form.name'), { exact: true }).fill('Liman')
-    await page.keyboard.press('Enter')
-    await page.getByRole('tab', { name: 'Liman', selected: true }).waitFor()
+  await page.getByRole('button', { name: `${text('projects.frames.widescreen')} 1920 × 1080` }).click()
+  await speaksIt()
+  await page.getByLabel(text('projects.form.name'), { exact: true }).fill('Liman')
+  await page.keyboard.press('Enter')
+  await page.getByRole('tab', { name: 'Liman', selected: true }).waitFor()
 
-    await page.getByRole('button', { name: text('editor.addLayer.title') }).click()
-    await speaksIt()
-    await page.getByRole('menuitem', { name: text('editor.addLayer.Text') }).click()
-    await page
-      .getByRole('textbox', { name: text('editor.textSection.text') })
-      .and(page.locator(':focus'))
-      .waitFor()
-    await page.keyboard.type('1')
-    await page.keyboard.press('Escape')
-    await openSection(page, text('editor.panels.effects'))
-    await page.getByRole('button', { name: text('editor.inspector.addEffect') }).click()
-    await speaksIt()
-    await page.getByRole('menuitem', { name: text('effects.categories.blur') }).click()
-    await speaksIt()
-    await page.getByRole('menuitem').last().click()
-    await speaksIt()
+  await page.getByRole('button', { name: text('editor.addLayer.title') }).click()
+  await speaksIt()
+  await page.getByRole('menuitem', { name: text('editor.addLayer.Text') }).click()
+  await page
+    .getByRole('textbox', { name: text('editor.textSection.text') })
+    .and(page.locator(':focus'))
+    .waitFor()
+  await page.keyboard.type('1')
+  await page.keyboard.press('Escape')
+  // One second is film enough.
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('o')
+  await openSection(page, text('editor.panels.effects'))
+  await page.getByRole('button', { name: text('editor.inspector.addEffect') }).click()
+  await speaksIt()
+  await page.getByRole('menuitem', { name: text('effects.categories.blur') }).click()
+  await speaksIt()
+  await page.getByRole('menuitem').last().click()
+  await speaksIt()
 
-    await page.getByRole('button', { name: text('export.dialog.title'), exact: true }).click()
-    const dialog = page.getByRole('dialog', { name: text('export.dialog.title') })
-    await dialog.getByLabel(text('export.settings.size')).click()
-    await speaksIt()
-    await page.getByRole('option', { name: '854 × 480' }).click()
-    await dialog.getByRole('button', { name: text('export.dialog.start'), exact: true }).click()
-    const save = page.getByRole('button', { name: text('export.dialog.download') })
-    await save.waitFor({ timeout: 0 })
-    await speaksIt()
-    const download = page.waitForEvent('download')
-    await save.click()
-    expect((await download).suggestedFilename()).toBe('Liman.mp4')
-  },
-)
+  await page.getByRole('button', { name: text('export.dialog.title'), exact: true }).click()
+  const dialog = page.getByRole('dialog', { name: text('export.dialog.title') })
+  await dialog.getByLabel(text('export.settings.size')).click()
+  await speaksIt()
+  await page.getByRole('option', { name: '854 × 480' }).click()
+  await dialog.getByRole('button', { name: text('export.dialog.start'), exact: true }).click()
+  const save = page.getByRole('button', { name: text('export.dialog.download') })
+  await save.waitFor({ timeout: 0 })
+  await speaksIt()
+  const download = page.waitForEvent('download')
+  await save.click()
+  expect((await download).suggestedFilename()).toBe('Liman.mp4')
+})
 
 /** Texts that say something else in the other language. */
 function englishOnly(texts: TextTree): ReadonlySet<string> {

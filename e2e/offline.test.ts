@@ -13,6 +13,9 @@ test('after the first visit the studio opens, edits and exports without a connec
   await page.goto('/')
   await startProject(page, 'At sea')
   await addText(page)
+  // One second is film enough.
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('o')
   await page.keyboard.press('Control+e')
   const dialog = page.getByRole('dialog', { name: 'Export' })
   await dialog.getByLabel('Size').click()

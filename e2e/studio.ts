@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core'
 import { type Connect, type PreviewServer, preview } from 'vite'
-import { afterAll, beforeAll, expect } from 'vitest'
+import { beforeAll, expect, onTestFinished } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
 import { CANVAS_ON_PROCESSOR, chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
 
@@ -24,14 +24,23 @@ export interface StudioWindow {
 
 type Studio = Awaited<ReturnType<typeof startStudio>>
 
-/** Runs as long as the tests of a file. A `service` answers for the one that accounts live in. */
+/**
+ * Runs as long as the tests of a file, and each person as long as a test: what a failed one left at work would slow down
+ * the next. A `service` answers for the one that accounts live in.
+ */
 export function studioOfTests(service?: Connect.SimpleHandleFunction): Pick<Studio, 'open'> {
   let studio: Studio
   beforeAll(async () => {
     studio = await startStudio(service)
+    return studio.close
   })
-  afterAll(() => studio.close())
-  return { open: (...request) => studio.open(...request) }
+  return {
+    async open(...request) {
+      const opened = await studio.open(...request)
+      onTestFinished(() => opened.page.context().close())
+      return opened
+    },
+  }
 }
 
 /** The built product on an address of its own, and a browser for it. */

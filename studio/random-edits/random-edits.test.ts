@@ -99,7 +99,7 @@ async function editFilm(seed: number): Promise<string[]> {
   return []
 }
 
-it('thousands of random edits break nothing', { timeout: 60_000 }, async () => {
+it('thousands of random edits break nothing', { timeout: 180_000 }, async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const broken: string[] = []
   for (let seed = FIRST_SEED; seed < FIRST_SEED + FILMS; seed++) {

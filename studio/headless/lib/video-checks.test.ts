@@ -199,7 +199,8 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
   ])('opens on %s', async (_, filter, found) => {
     const film = join(makeFolder(), 'film.mp4')
     const source = ['-f', 'lavfi', '-i', `color=black:s=1280x720:r=25:d=0.4,${filter}`]
-    spawnSync(programs.ffmpeg!, ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', '-c:v', 'libx264', film])
+    const coding = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast']
+    spawnSync(programs.ffmpeg!, ['-v', 'error', ...source, ...coding, film])
     expect(codes(pictureLevelFindings(await measurePicture(film), await probeVideo(film)))).toEqual(found)
   })
 
