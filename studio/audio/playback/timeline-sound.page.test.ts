@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -12,7 +12,18 @@ import { outputLevels, playbackOutput } from './playback-graph'
 import { playTimelineSound } from './timeline-sound'
 
 const FPS = 30
-const RECORDED_SAMPLES = 32_768
+
+/** Tells when a beep begins, however late the page looks. */
+const BEEP_LISTENER = `registerProcessor('beep-listener', class extends AudioWorkletProcessor {
+  loudAt = -1
+  process([[samples = []]]) {
+    const first = samples.findIndex((sample) => Math.abs(sample) > 0.1)
+    if (first < 0) return true
+    if (currentTime > this.loudAt + 0.1) this.port.postMessage(currentTime + first / sampleRate)
+    this.loudAt = currentTime
+    return true
+  }
+})`
 
 /** A clock that is only told what happens; its time is the context's. */
 function makeClock() {
@@ -30,8 +41,7 @@ function makeClock() {
 
 const output = playbackOutput()!
 const { context } = output
-const recorder = new AnalyserNode(context, { fftSize: RECORDED_SAMPLES })
-output.input.connect(recorder)
+const beeps: number[] = []
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
@@ -44,15 +54,21 @@ function atOneTime(work: () => void): number {
   }
 }
 
-/** The context's second at which the last 0.6 s of sound begin; waits until they have begun. */
-async function secondOfBeep(expected: number): Promise<number> {
-  while (context.currentTime < expected - 0.1) await pause(10)
-  while (context.currentTime < expected + 0.1);
-  const samples = new Float32Array(RECORDED_SAMPLES)
-  const end = atOneTime(() => recorder.getFloatTimeDomainData(samples))
-  const first = samples.findIndex((sample) => Math.abs(sample) > 0.1)
-  return first < 0 ? Number.NaN : end - (RECORDED_SAMPLES - first) / TEST_RATE
-}
+/** The context's second. */
+const nextBeep = () =>
+  vi.waitFor(() => {
+    expect(beeps).not.toEqual([])
+    return beeps[0]!
+  })
+
+beforeAll(async () => {
+  await context.audioWorklet.addModule(
+    URL.createObjectURL(new Blob([BEEP_LISTENER], { type: 'text/javascript' })),
+  )
+  const listener = new AudioWorkletNode(context, 'beep-listener')
+  listener.port.onmessage = ({ data }) => beeps.push(data)
+  output.input.connect(listener).connect(context.destination)
+})
 
 let clock: ReturnType<typeof makeClock>
 let endSound = () => {}
@@ -60,7 +76,7 @@ let endSound = () => {}
 beforeEach(async () => {
   await context.resume()
   const sound = new Float32Array(4 * TEST_RATE)
-  sound.set(sine(1000, -3, 0.1), 2 * TEST_RATE)
+  sound.set(sine(1000, -3, 0.5), 2 * TEST_RATE)
   const clip = soundClip('beep', sound)
   const file = await (await fetch(clip.src!)).blob()
   const src = mediaBlobUrls.acquire(clip.mediaId!, file)
@@ -68,6 +84,7 @@ beforeEach(async () => {
   await getDecodedAudioWindow(clip.mediaId!, src)
   clock = makeClock()
   endSound = playTimelineSound(clock)
+  beeps.length = 0
 })
 
 afterEach(() => endSound())
@@ -82,22 +99,22 @@ function play(frame: number, rate: number): number {
 it.each([
   { rate: 1, from: 30, after: 1 },
   { rate: 2, from: 0, after: 1 },
-  { rate: -1, from: 93, after: 1 },
+  { rate: -1, from: 105, after: 1 },
 ])('a beep is heard at its frame at rate $rate', async ({ rate, from, after }) => {
   const expected = play(from, rate) + after
-  expect(Math.abs((await secondOfBeep(expected)) - expected)).toBeLessThan(0.005)
+  expect(Math.abs((await nextBeep()) - expected)).toBeLessThan(0.005)
 })
 
 it('follows a seek, a change of rate and a busy page', async () => {
   play(0, 1)
-  await pause(300)
+  await pause(100)
   let sought = 0
   let changed = 0
   do {
     clock.currentFrame = 30
     clock.playbackRate = 1
     sought = atOneTime(() => clock.emit('seek'))
-    await pause(400)
+    await pause(100)
     clock.playbackRate = 0.5
     changed = context.currentTime
     clock.emit('ratechange')
@@ -105,19 +122,16 @@ it('follows a seek, a change of rate and a busy page', async () => {
   const expected = changed + (1 - (changed - sought)) * 2
   await pause(100)
   while (context.currentTime < expected);
-  expect(Math.abs((await secondOfBeep(expected)) - expected)).toBeLessThan(0.005)
+  expect(Math.abs((await nextBeep()) - expected)).toBeLessThan(0.005)
 })
 
 it('hears edits while it plays, and the meter shows what is heard', async () => {
-  const start = play(30, 1)
+  play(30, 1)
   PlaybackStore.setState({ isPlaying: true })
   ItemsStore.getState().setItems(ItemsStore.getState().items.map((item) => patchItem(item, { audioPan: -1 })))
-  while (context.currentTime < start + 1.05) await pause(5)
-  const { left, right, active } = outputLevels()
+  const heard = { left: expect.closeTo(95, 0), right: 0, active: true }
+  await vi.waitFor(() => expect(outputLevels()).toEqual(heard), { interval: 10 })
   PlaybackStore.setState({ isPlaying: false })
-  expect(active).toBe(true)
-  expect(left).toBeCloseTo(95, 0)
-  expect(right).toBe(0)
   expect(outputLevels().active).toBe(false)
 })
 

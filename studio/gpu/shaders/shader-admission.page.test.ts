@@ -128,7 +128,7 @@ it('measures what a shader costs at the ends of its controls', async () => {
   const { admission } = await openAdmission()
   const loops = makeShader(
     'fn shade() -> vec4f { var s = 0.0; for (var i = 0; i < params.count; i++) { s += sin(f32(i) * fx.uv.x); } return vec4f(fract(s)); }',
-    { controls: [{ name: 'count', type: 'int', min: 1, max: 2000, default: 1 }] },
+    { controls: [{ name: 'count', type: 'int', min: 1, max: 20_000, default: 1 }] },
   )
   const { state } = await admission.admit(loops, ...SIZE, 'preview')
   expect(state).toBe('ready')

@@ -1,6 +1,5 @@
 import { attachTrackFollow, blurFaces, followCaptions } from '@/animation/follow/track-follow'
 import { degrees, radians } from '@/animation/values/box-matrix'
-import { decodeBase64 } from '@/base/base64'
 import type { Point, Size } from '@/base/geometry'
 import { firstOf, lastOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,8 +10,7 @@ import { createCaptionItem } from '@/text/captions/caption-items'
 import { createProject } from '../page/documents'
 import { loadHarnessProject } from '../page/load-project'
 import type { MediaEntry } from '../records'
-import { pixelsOf, resized } from './picture-measures'
-import { renderFrameHashes } from './render-probes'
+import { renderFramePixels } from './render-probes'
 
 type Mode = 'export' | 'preview'
 type PerMode<Measures> = Record<Mode, Measures>
@@ -207,33 +205,24 @@ function mediaOf({ mediaId, url, fps, faces, width, height }: FaceFootage): Medi
 }
 
 /** The pixels of each frame with these layers of the open timeline alone. */
-async function draw(
+function draw(
   footage: FaceFootage,
   ids: readonly string[],
   rendererMode: Mode,
 ): Promise<Uint8ClampedArray[]> {
   const { tracks, items } = ItemsStore.getState()
   const shown = items.filter(({ id }) => ids.includes(id))
-  const frames = Array.from({ length: firstOf(shown).durationInFrames }, (_, frame) => frame)
   const { width, height, fps } = footage
-  const { png } = await renderFrameHashes({
+  return renderFramePixels({
     width,
     height,
     fps,
     media: mediaOf(footage),
     backgroundColor: '#000000',
     rendererMode,
-    frames,
-    pngFrames: frames,
     tracks: tracks.map((track) => ({ ...track, items: shown.filter(({ trackId }) => trackId === track.id) })),
     keyframes: KeyframesStore.getState().keyframes,
   })
-  return Promise.all(
-    frames.map(async (frame) => {
-      const picture = await createImageBitmap(new Blob([decodeBase64(png[frame]!)]))
-      return pixelsOf(resized(picture, picture))
-    }),
-  )
 }
 
 async function inBothModes<Measures>(measure: (mode: Mode) => Promise<Measures>): Promise<PerMode<Measures>> {

@@ -16,6 +16,7 @@ import { prefetchScenes } from '../page/scene-resources'
 import { drawOnSteadyGpu } from '../page/steady-gpu'
 import type { PixelProbe, ProbedPixels, ProjectInput, RenderWarning } from '../records'
 import { bundleRoundTripView } from './bundle-round-trip'
+import { pixelsOf } from './picture-measures'
 
 /** One timeline given directly, not as a project. */
 export type TimelineInput = Partial<ExportComposition> &
@@ -94,6 +95,24 @@ export async function renderFrameHashes(input: TimelineInput & FrameHashOptions)
   } finally {
     if (workerPreseek) disposeDecoderPrewarm()
   }
+}
+
+/** All pixels of each frame. */
+export async function renderFramePixels(
+  input: TimelineInput & { rendererMode: 'export' | 'preview' },
+): Promise<Uint8ClampedArray[]> {
+  const { composition, frames } = await prepareTimeline(input)
+  return drawOnSteadyGpu(() =>
+    withOffscreenRenderer(composition, input.rendererMode, async (orchestrator, canvas) => {
+      const pictures: Uint8ClampedArray[] = []
+      for (const frame of frames) {
+        await orchestrator.renderFrame(frame)
+        pictures.push(pixelsOf(canvas))
+        await orchestrator.confirmFrame()
+      }
+      return pictures
+    }),
+  )
 }
 
 /** Named pixels of rendered frames, under "<frame>:<name>". */

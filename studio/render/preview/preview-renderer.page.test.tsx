@@ -1,6 +1,6 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -209,6 +209,7 @@ it('plays to the end, with every frame in its time, and begins anew', async () =
   await showsFrame(0)
   const frames: number[] = []
   const unsubscribe = PlaybackStore.subscribe(({ currentFrame }) => frames.push(currentFrame))
+  onTestFinished(unsubscribe)
   PlaybackStore.getState().play()
   await vi.waitFor(() => expect(PlaybackStore.getState().isPlaying).toBe(false))
   unsubscribe()
@@ -294,23 +295,22 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
     expect([1, 5, 16].map((frame) => frameEngineHas(src, frame / 30))).not.toContain(false),
   )
 
-  const shown: { frame: number | null; picture: number | null }[] = []
+  const shown: { frame: number; picture: number }[] = []
   const unsubscribe = PreviewCaptureStore.subscribe(({ displayedFrame }, previous) => {
-    if (displayedFrame !== previous.displayedFrame) shown.push({ frame: displayedFrame, picture: picture() })
+    if (displayedFrame === null || displayedFrame === previous.displayedFrame) return
+    shown.push({ frame: displayedFrame, picture: picture()! })
   })
-  /** On a busy machine it takes longer until there are several pictures to compare. */
+  onTestFinished(unsubscribe)
+  /** Until there are several pictures to compare. Where they come slowly, the film may end before. */
   const playUntil = async (hasArrived: (frame: number) => boolean) => {
     const enough = shown.length + 3
-    const frame = await new Promise<number>((resolve) => {
-      const stop = PlaybackStore.subscribe(({ currentFrame, pause }) => {
-        if (!hasArrived(currentFrame) || shown.length < enough) return
-        stop()
-        pause()
-        resolve(currentFrame)
-      })
-      PlaybackStore.getState().play()
+    PlaybackStore.getState().play()
+    await vi.waitFor(() => {
+      const { isPlaying, currentFrame } = PlaybackStore.getState()
+      expect(!isPlaying || (hasArrived(currentFrame) && shown.length >= enough)).toBe(true)
     })
-    await showsPicture(frame)
+    PlaybackStore.getState().pause()
+    await showsPicture(PlaybackStore.getState().currentFrame)
   }
   const drawn = vi.spyOn(RenderOrchestrator.prototype, 'renderFrame')
   await playUntil((frame) => frame >= 30)
@@ -318,13 +318,12 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
   const forward = shown.length
   PlaybackStore.getState().setPlaybackRate(-1)
   await playUntil((frame) => frame <= 10)
-  unsubscribe()
   // An older picture may stand in while the decoder is slow, but none is ahead of its time and none returns.
   const there = shown.slice(0, forward)
   const back = shown.slice(forward)
-  const pictures = (part: typeof shown) => part.map(({ picture }) => picture!)
-  expect(there.filter(({ frame, picture }) => picture! > frame!)).toEqual([])
-  expect(back.filter(({ frame, picture }) => picture! < frame!)).toEqual([])
+  const pictures = (part: typeof shown) => part.map(({ picture }) => picture)
+  expect(there.filter(({ frame, picture }) => picture > frame)).toEqual([])
+  expect(back.filter(({ frame, picture }) => picture < frame)).toEqual([])
   expect(pictures(there)).toEqual(pictures(there).toSorted((a, b) => a - b))
   expect(pictures(back)).toEqual(pictures(back).toSorted((a, b) => b - a))
 })

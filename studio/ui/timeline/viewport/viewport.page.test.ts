@@ -59,6 +59,11 @@ test('work that is put off while playing runs once each', async () => {
   deferWhilePlaying(first)
   deferWhilePlaying(second)
   expect(first).not.toHaveBeenCalled()
-  await new Promise((resolve) => setTimeout(resolve, 400))
+  await vi.waitFor(() => {
+    expect(first).toHaveBeenCalled()
+    expect(second).toHaveBeenCalled()
+  })
+  // Idle time and the longest wait each would run them.
+  await new Promise((resolve) => setTimeout(resolve, 250))
   expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 1])
 })
