@@ -4,7 +4,8 @@ import { vi } from 'vitest'
 const LONGEST_WAIT_MS = 10_000
 
 const { waitFor } = vi
-vi.waitFor = (check, options = LONGEST_WAIT_MS) => waitFor(check, options)
+vi.waitFor = (check, options) =>
+  waitFor(check, typeof options === 'number' ? options : { timeout: LONGEST_WAIT_MS, ...options })
 
 /** Test files share the storage of a browser: what one keeps there is none of the next one's business. */
 localStorage.clear()

@@ -76,7 +76,7 @@ let endSound = () => {}
 beforeEach(async () => {
   await context.resume()
   const sound = new Float32Array(4 * TEST_RATE)
-  sound.set(sine(1000, -3, 0.5), 2 * TEST_RATE)
+  sound.set(sine(1000, -3, 1), 2 * TEST_RATE)
   const clip = soundClip('beep', sound)
   const file = await (await fetch(clip.src!)).blob()
   const src = mediaBlobUrls.acquire(clip.mediaId!, file)
@@ -99,7 +99,7 @@ function play(frame: number, rate: number): number {
 it.each([
   { rate: 1, from: 30, after: 1 },
   { rate: 2, from: 0, after: 1 },
-  { rate: -1, from: 105, after: 1 },
+  { rate: -1, from: 120, after: 1 },
 ])('a beep is heard at its frame at rate $rate', async ({ rate, from, after }) => {
   const expected = play(from, rate) + after
   expect(Math.abs((await nextBeep()) - expected)).toBeLessThan(0.005)
