@@ -1,5 +1,6 @@
 import { FULL_SCREEN_WGSL } from '../full-screen'
 import { COMPOSITE_WGSL } from './blend-shader'
+import { LEAST_REDUCTION, REACH, REACH_OF_PAIRS } from './picture-sharpness'
 
 /** Places a picture: each output pixel is carried back through rotation, flips and corner pin. */
 export const MEDIA_RENDER_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}
@@ -28,12 +29,9 @@ struct Media {
 }
 
 const MAX_TAPS = 8.0;
-/** Of a smaller copy, for each drawn pixel: fewer would blur it. */
-const LEAST_TEXELS = 1.5;
-/** How far a sample reaches, as a variance in drawn pixels. It is the same at each size, so that zooms stay as sharp. */
-const REACH = 0.12;
-/** What mixing two neighbours reaches by itself, in texels. */
-const REACH_OF_SAMPLER = 1.0 / 6.0;
+const LEAST_TEXELS = ${LEAST_REDUCTION};
+const REACH = ${REACH};
+const REACH_OF_SAMPLER = ${REACH_OF_PAIRS};
 
 @group(0) @binding(0) var linearSampler: sampler;
 @group(0) @binding(1) var picture: texture_2d<f32>;

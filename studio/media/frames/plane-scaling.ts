@@ -1,6 +1,7 @@
 import type { Rect, Size } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
+import { LEAST_REDUCTION, REACH, REACH_OF_PAIRS } from '@/gpu/compositing/picture-sharpness'
 
 /** Bytes that are weighed at once: two in one word, with room above each. */
 const PAIR = 0x00ff00ff
@@ -15,13 +16,7 @@ const ROUNDING = UNIT / 2
 const ENLARGED = 0.99
 /** From one copy of a picture to the next smaller one. */
 const STEP = Math.SQRT2
-/** Source pixels for each drawn one that a copy has at least. Fewer would blur it, and more need further taps. */
-const LEAST_REDUCTION = 1.5
-/** How far a sample reaches, as a variance in drawn pixels. It is the same at each size, so that zooms stay as sharp. */
-const REACH = 0.12
-/** What mixing two neighbours reaches by itself. */
-const REACH_OF_PAIRS = 1 / 6
-/** Of those for each drawn one, as many as two neighbours stand for. */
+/** Source pixels for each drawn one that two neighbours can stand for. */
 const LARGEST_REDUCTION_OF_PAIRS = 2.001
 /** Of a photo or its smallest copy; the sides of its colours are half as long. */
 export const SMALLEST_SIDE = 2 * TAPS
