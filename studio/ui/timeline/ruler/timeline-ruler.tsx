@@ -23,6 +23,7 @@ const log = createLogger('ScrubSound')
 let player: ScrubPlayer | null = null
 
 let latestFrame: number | null = null
+let isHearing = false
 
 export function TimelineRuler({ scaleRef }: { scaleRef: Ref<HTMLDivElement> }) {
   return (
@@ -69,7 +70,7 @@ function startScrub(press: ReactPointerEvent): void {
     if (frame === PlaybackStore.getState().previewFrame) return
     // A preview frame tells the player that it is scrubbed.
     PlaybackStore.setState({ currentFrame: frame, previewFrame: frame, previewItemId: null })
-    hearFrame(frame)
+    void hearFrame(frame)
   }
   const edges = startEdgeScroll(scrub)
   scrub(press)
@@ -90,12 +91,18 @@ function startScrub(press: ReactPointerEvent): void {
   })
 }
 
-/** A short grain of what sounds at the frame; one that comes late is dropped. */
-function hearFrame(frame: number): void {
+/** A short grain of what sounds at the frame. While one is read the newest frame waits, and one that comes late is dropped. */
+async function hearFrame(frame: number): Promise<void> {
   latestFrame = frame
-  if (!PlaybackStore.getState().muted) {
-    playGrain(frame).catch((error) => log.debug('No sound for the scrubbed frame', error))
+  if (isHearing) return
+  isHearing = true
+  let heard: number | null = null
+  while (latestFrame !== null && latestFrame !== heard) {
+    heard = latestFrame
+    if (PlaybackStore.getState().muted) break
+    await playGrain(heard).catch((error) => log.debug('No sound for the scrubbed frame', error))
   }
+  isHearing = false
 }
 
 function endScrubSound(): void {
@@ -117,7 +124,9 @@ async function playGrain(frame: number): Promise<void> {
   const url = mediaId && (await resolveMediaUrl(mediaId))
   if (!source || !mediaId || !url) return
   const { timeSeconds, gain } = source
-  const { buffer, startTime } = await getDecodedAudioWindow(mediaId, url, { targetTimeSeconds: timeSeconds })
+  // All frames of a second share one window.
+  const window = { targetTimeSeconds: Math.floor(timeSeconds) }
+  const { buffer, startTime } = await getDecodedAudioWindow(mediaId, url, window)
   if (latestFrame !== frame) return
   player ??= createScrubPlayer()
   await player.scrub({
