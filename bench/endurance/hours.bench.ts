@@ -15,7 +15,7 @@ const PLAYED_MS = 7000
 const FILM = 'Untitled project'
 const OTHER = 'Other'
 
-const { page, scrub, seek, close } = await openFilmProject()
+const { page, scrub, seek, close } = await openFilmProject({ packets: false })
 const devtools = await page.context().newCDPSession(page)
 const memoryOf = await watchMemory(page.context().browser()!)
 const clip = page.locator('[data-timeline-item]').filter({ hasText: 'one.mp4' }).first()

@@ -18,9 +18,12 @@ const NOTE_PACKETS = `{
   }
 }`
 
+const COLLECT_PACKETS = `
+  new BroadcastChannel('decoded-packets').onmessage = ({ data }) => pageLog.packets.push(data)
+`
+
 const COLLECT = `
   globalThis.pageLog = { packets: [], pictures: [] }
-  new BroadcastChannel('decoded-packets').onmessage = ({ data }) => pageLog.packets.push(data)
   const { drawImage } = CanvasRenderingContext2D.prototype
   CanvasRenderingContext2D.prototype.drawImage = function (...request) {
     if (this.canvas.dataset?.previewScreen !== undefined) pageLog.pictures.push(performance.now())
@@ -28,9 +31,11 @@ const COLLECT = `
   }
 `
 
-/** Counts what the pages of this context decode and show from now on. */
-export async function logPage(context: BrowserContext): Promise<void> {
-  await context.addInitScript(COLLECT + NOTE_PACKETS)
+/** Counts what the pages of this context show from now on, and decode. What packets leave behind adds up over minutes. */
+export async function logPage(context: BrowserContext, { packets = true } = {}): Promise<void> {
+  await context.addInitScript(COLLECT)
+  if (!packets) return
+  await context.addInitScript(COLLECT_PACKETS + NOTE_PACKETS)
   await context.route(/\.worker-[^/]*\.js$/, async (route) => {
     const response = await route.fetch()
     await route.fulfill({ response, body: `${await response.text()}\n;${NOTE_PACKETS}` })
