@@ -11,6 +11,8 @@ const chrome = await findChrome().catch((error: Error) => {
   process.exit(1)
 })
 
+/** With more of them the processor, which draws too, keeps them all waiting. */
+const PAGES = 5
 /** How many browsers share the pages. */
 const PAGE_BROWSERS = 3
 
@@ -90,6 +92,7 @@ export default defineConfig({
         optimizeDeps: { include: PAGE_LIBRARIES },
         test: {
           name: 'page',
+          maxWorkers: PAGES,
           include: ['{packages,studio,desktop}/**/*.page.test.{ts,tsx}'],
           testTimeout: 30_000,
           expect: { poll: { timeout: 10_000 } },
