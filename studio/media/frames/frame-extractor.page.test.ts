@@ -157,14 +157,20 @@ it.each(['mp4', 'webm'] as const)('goes on with a new decoder when one hangs: %s
   globalThis.VideoDecoder = class extends Decoder {
     constructor(init: VideoDecoderInit) {
       super(init)
-      globalThis.VideoDecoder = Decoder
+      // The next one gets the time that it needs.
+      globalThis.VideoDecoder = class extends Decoder {
+        constructor(init: VideoDecoderInit) {
+          super(init)
+          clearInterval(hurry)
+        }
+      }
     }
     override decode() {}
     override flush = () => new Promise<void>(() => {})
   }
-  const minutes = setInterval(() => vi.advanceTimersByTime(60_000), 50)
+  const hurry = setInterval(() => vi.advanceTimersByTime(10_000), 50)
   onTestFinished(() => {
-    clearInterval(minutes)
+    clearInterval(hurry)
     globalThis.VideoDecoder = Decoder
     vi.useRealTimers()
   })
