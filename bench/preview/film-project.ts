@@ -19,12 +19,12 @@ const CUT_SECONDS = 5
 const PIXELS_PER_SECOND = 100
 
 /** The built studio with two films that a crossfade joins at 5 s, and a title above them. */
-export async function openFilmProject(logged?: Parameters<typeof logPage>[1]) {
+export async function openFilmProject(log = { packets: true }) {
   const folder = mkdtempSync(join(tmpdir(), 'preview-bench-'))
   for (const [name, picture] of Object.entries(FILMS)) makeFilm(join(folder, name), picture)
   const studio = await startStudio()
   const { page } = await studio.open('/favicon.svg', { viewport: { width: 1600, height: 900 } })
-  await logPage(page.context(), logged)
+  await logPage(page.context(), log)
   await page.goto('/')
   await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
   await page.getByRole('button', { name: 'Create project' }).click()

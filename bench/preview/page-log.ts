@@ -31,11 +31,13 @@ const COLLECT = `
   }
 `
 
-/** Counts what the pages of this context show from now on, and decode. What packets leave behind adds up over minutes. */
-export async function logPage(context: BrowserContext, { packets = true } = {}): Promise<void> {
-  await context.addInitScript(COLLECT)
+/**
+ * Counts what the pages of this context show and decode from now on. Packets are told to every worker, which adds up over
+ * minutes: whoever measures memory does without them.
+ */
+export async function logPage(context: BrowserContext, { packets }: { packets: boolean }): Promise<void> {
+  await context.addInitScript(packets ? COLLECT + COLLECT_PACKETS + NOTE_PACKETS : COLLECT)
   if (!packets) return
-  await context.addInitScript(COLLECT_PACKETS + NOTE_PACKETS)
   await context.route(/\.worker-[^/]*\.js$/, async (route) => {
     const response = await route.fetch()
     await route.fulfill({ response, body: `${await response.text()}\n;${NOTE_PACKETS}` })

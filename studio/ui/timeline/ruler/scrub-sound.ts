@@ -51,8 +51,8 @@ async function playGrain(frame: number): Promise<void> {
   if (!source || !mediaId || !url) return
   const { timeSeconds, gain } = source
   // All frames of a second share one window.
-  const window = { targetTimeSeconds: Math.floor(timeSeconds) }
-  const { buffer, startTime } = await getDecodedAudioWindow(mediaId, url, window)
+  const targetTimeSeconds = Math.floor(timeSeconds)
+  const { buffer, startTime } = await getDecodedAudioWindow(mediaId, url, { targetTimeSeconds })
   if (latestFrame !== frame) return
   player ??= createScrubPlayer()
   await player.scrub({
