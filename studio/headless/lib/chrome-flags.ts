@@ -9,6 +9,7 @@ export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
     '--enable-features=Vulkan,IsolateSandboxedIframes:grouping/per-document',
     // Without it a headless browser ignores the isolation, and a scene that hangs takes the page with it.
     '--site-per-process',
+    `--disable-features=${[...UNUSED_FEATURES, ...SEARCH_IN_ADDRESS_BAR].join()}`,
     '--ignore-gpu-blocklist',
     ...(options.softwareGpu ? SOFTWARE_GPU : [`--use-angle=${graphicsLibrary()}`]),
     '--disable-background-networking',
@@ -18,6 +19,28 @@ export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
     '--autoplay-policy=no-user-gesture-required',
   ]
 }
+
+/** What the automation library turns off. Of several such flags a browser reads the last alone. */
+const UNUSED_FEATURES = [
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'TcpPortRandomizationWin',
+  'ThirdPartyStoragePartitioning',
+]
+
+/** For each window a browser loads three pages of its own, which take more work than ours until it shows. */
+const SEARCH_IN_ADDRESS_BAR = ['WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup', 'WebUIOmniboxPopup']
 
 /** Where software draws anyway, a 2D canvas is several times faster without the detour over the imitated card. */
 export const CANVAS_ON_PROCESSOR = '--disable-accelerated-2d-canvas'
