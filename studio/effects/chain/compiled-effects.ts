@@ -2,6 +2,7 @@ import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import type { GpuEffectDefinition } from '@/document/records'
+import { drawsOnProcessor } from '@/gpu/device'
 import { EFFECT_PRELUDE_WGSL } from '../prelude'
 import { layerInputCount } from '../resolve-params'
 
@@ -41,7 +42,8 @@ export class CompiledEffects {
     if (!set) {
       set = new CompiledEffects(device)
       setsByDevice.set(device, set)
-      if ('document' in globalThis) set.warmUp()
+      // The processor compiles an effect in no time, but its pictures would wait for all of them.
+      if ('document' in globalThis && !drawsOnProcessor(device)) set.warmUp()
     }
     return set
   }
