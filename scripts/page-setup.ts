@@ -10,3 +10,6 @@ vi.waitFor = (check, options) =>
 /** Test files share the storage of a browser: what one keeps there is none of the next one's business. */
 localStorage.clear()
 sessionStorage.clear()
+
+/** React marks each of its steps for a profiler that nobody opens here: an eighth of what panels take. */
+Object.assign(console, { timeStamp: undefined, createTask: undefined })

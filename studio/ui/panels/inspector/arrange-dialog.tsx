@@ -45,20 +45,17 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
     if (event.button !== 0) return
     const { clientX, clientY } = event
     const others = [...parentOf(event.currentTarget).children].filter((box) => box !== event.currentTarget)
-    const boxes = others.map((box) => ({
-      at: Number((box as HTMLElement).dataset.place),
-      rect: box.getBoundingClientRect(),
-    }))
     let to: number | null = null
     startPointerDrag(
       event,
       {
         move({ clientX: x, clientY: y }) {
-          // The last one lies on top.
-          const over = boxes.findLast(
-            ({ rect: { left, right, top, bottom } }) => x >= left && x <= right && y >= top && y <= bottom,
-          )
-          to = over?.at ?? null
+          // The last one lies on top. They may still be on their way to the places of a new arrangement.
+          const over = others.findLast((box) => {
+            const { left, right, top, bottom } = box.getBoundingClientRect()
+            return x >= left && x <= right && y >= top && y <= bottom
+          })
+          to = over ? Number((over as HTMLElement).dataset.place) : null
           setDrag({ from, to, offset: { x: x - clientX, y: y - clientY } })
         },
         end() {

@@ -10,6 +10,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { TIMELINE_ITEM } from '@/editing/interaction/timeline-marks'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
@@ -51,11 +52,16 @@ async function dragTo(name: string, trackId: string, frame: number): Promise<voi
   const lane = document.querySelector(`#timeline-track-sections [data-track-id="${trackId}"]`)!
   const { left, top } = lane.getBoundingClientRect()
   const at = { clientX: left + frame * PIXELS_PER_FRAME, clientY: top + 20 }
+  const clips = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
+  const isClip = clips.some(({ from, durationInFrames }) => frame >= from && frame < from + durationInFrames)
+  const under = () => document.elementFromPoint(at.clientX, at.clientY)!
+  // The timeline shows a moment after the tile.
+  await expect.poll(() => !!under().closest(TIMELINE_ITEM)).toBe(isClip)
   const dataTransfer = new DataTransfer()
   const send = (type: string, target: Element) =>
     target.dispatchEvent(new DragEvent(type, { ...at, dataTransfer, bubbles: true, cancelable: true }))
   const source = tile(name).element()
-  const target = document.elementFromPoint(at.clientX, at.clientY)!
+  const target = under()
   send('dragstart', source)
   send('dragover', target)
   send('drop', target)
