@@ -8,7 +8,7 @@ import { type BrowserContextOptions, chromium, type Locator, type Page } from 'p
 import { type Connect, type PreviewServer, preview } from 'vite'
 import { beforeAll, expect, onTestFinished } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
-import { CANVAS_ON_PROCESSOR, chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
+import { chromeLaunchArgs, PAGES_ON_PROCESSOR } from '../studio/headless/lib/chrome-flags'
 
 const CONFIG = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
 
@@ -64,7 +64,7 @@ export async function startStudio(service?: Connect.SimpleHandleFunction) {
   const launch = {
     executablePath: chrome.path,
     env: { ...(process.env as Record<string, string>), ...chrome.env },
-    args: [...chromeLaunchArgs({ softwareGpu: true }), CANVAS_ON_PROCESSOR],
+    args: [...chromeLaunchArgs({ softwareGpu: true }), ...PAGES_ON_PROCESSOR],
   }
   const browser = await chromium.launch(launch)
 
