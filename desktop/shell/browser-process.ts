@@ -28,7 +28,7 @@ const QUIET_START = [
   '--test-type=', // takes the bar away that warns of unusual flags
   '--disable-default-apps',
   '--disable-extensions',
-  '--disable-features=Translate,MediaRouter,GlobalMediaControls',
+  '--disable-features=Translate,MediaRouter,GlobalMediaControls', // in place of those that the engine turns off
   '--password-store=basic', // no page keeps a password, and the system's store would ask the person to open it
   '--use-mock-keychain',
 ]

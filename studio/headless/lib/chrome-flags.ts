@@ -9,7 +9,7 @@ export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
     '--enable-features=Vulkan,IsolateSandboxedIframes:grouping/per-document',
     // Without it a headless browser ignores the isolation, and a scene that hangs takes the page with it.
     '--site-per-process',
-    `--disable-features=${[...UNUSED_FEATURES, ...SEARCH_IN_ADDRESS_BAR].join()}`,
+    `--disable-features=${[...AUTOMATION_DEFAULTS, ...SEARCH_IN_ADDRESS_BAR].join()}`,
     '--ignore-gpu-blocklist',
     ...(options.softwareGpu ? SOFTWARE_GPU : [`--use-angle=${graphicsLibrary()}`]),
     '--disable-background-networking',
@@ -20,8 +20,8 @@ export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
   ]
 }
 
-/** What the automation library turns off. Of several such flags a browser reads the last alone. */
-const UNUSED_FEATURES = [
+/** Of several flags that turn features off a browser reads the last alone: ours repeats what the library's names. */
+const AUTOMATION_DEFAULTS = [
   'AimEnabled',
   'AvoidCorsURLLoaderRestartOnRedirect',
   'AvoidUnnecessaryBeforeUnloadCheckSync',
