@@ -6,6 +6,9 @@ export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContex
 /** The DOM types lack the colour type. */
 export type CanvasSettings2D = CanvasRenderingContext2DSettings & { colorType?: 'unorm8' | 'float16' }
 
+/** No graphics card draws on such a canvas, so its picture outlives the browser's GPU process. */
+export const IN_MEMORY: CanvasSettings2D = { willReadFrequently: true }
+
 export interface PooledCanvas {
   canvas: OffscreenCanvas
   ctx: OffscreenCanvasRenderingContext2D

@@ -99,8 +99,9 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
 
   constructor(private readonly options: GpuPipelineOptions<Scene3DPass>) {}
 
+  /** None between a loss and `takeReset`: a new device must not meet what the frame holds of the old one. */
   ensureEffects(): Promise<EffectsEngine | null> {
-    if (this.disposed || this.effects) return Promise.resolve(this.effects)
+    if (this.disposed || this.effects || this.reset) return Promise.resolve(this.effects)
     this.openingEffects ??= this.openEffects().finally(() => {
       this.openingEffects = null
     })

@@ -7,6 +7,8 @@ interface PoolOptions {
   deadlineMs: number
   idleMs: number
   maxWorkers: number
+  /** What was drawn until then is blank. */
+  onCanvasesLost(): void
 }
 
 /** All but the last page of a scene make room for those of the next one soon. */
@@ -15,7 +17,7 @@ const SPARE_IDLE_MS = 3000
 /** Of all scenes. */
 let openPages = 0
 
-/** Keeps as many pages of a scene as there is work for, and replaces those that hang. */
+/** Keeps as many pages of a scene as there is work for, and replaces those that hang or lost their canvases. */
 export class CodeLayerFramePool {
   /** With what closes them, the last used at the end. */
   private readonly idle = new Map<CodeLayerRenderer, ReturnType<typeof setTimeout>>()
@@ -44,25 +46,31 @@ export class CodeLayerFramePool {
     for (const wake of this.waiting.splice(0)) wake()
   }
 
-  /** Null when the page missed the deadline and was given up. */
+  /** Null when the page was given up, as it missed the deadline or lost its canvases. */
   private async drawInTime(request: PageFrameRequest): Promise<ImageBitmap | null> {
     const page = await this.freePage()
     let timer: ReturnType<typeof setTimeout> | undefined
-    const missed = new Promise<null>((resolve) => {
-      timer = setTimeout(() => resolve(null), this.options.deadlineMs)
+    const missed = new Promise<'missed'>((resolve) => {
+      timer = setTimeout(() => resolve('missed'), this.options.deadlineMs)
     })
     const drawing = page.draw(request)
     try {
       const image = await Promise.race([drawing, missed])
-      if (!image) {
-        drawing.catch(() => {}) // rejected as the page goes
-        this.drop(page)
-      }
-      return image
+      if (image instanceof ImageBitmap) return image
+      drawing.catch(() => {}) // rejected as the page goes
+      this.drop(page)
+      if (image === null) this.dropLost()
+      return null
     } finally {
       clearTimeout(timer)
       this.rest(page)
     }
+  }
+
+  /** Pages at work tell it themselves. */
+  private dropLost(): void {
+    for (const page of this.idle.keys()) this.drop(page)
+    this.options.onCanvasesLost()
   }
 
   private giveUp(): never {

@@ -49,11 +49,12 @@ export class CodeLayerRenderer {
     await started.finally(() => clearTimeout(timer))
   }
 
-  /** Takes the pixels of the request along. */
-  async draw(request: PageFrameRequest): Promise<ImageBitmap> {
+  /** Takes the pixels of the request along. Null once the browser lost the canvases of the page. */
+  async draw(request: PageFrameRequest): Promise<ImageBitmap | null> {
     const answered = this.awaitAnswer()
     this.channel.port1.postMessage(request, pixelBuffersOf(request))
     const answer = await answered
+    if (answer.type === 'lost') return null
     if (answer.type !== 'drawn' || !(answer.image instanceof ImageBitmap)) {
       throw new GraphicSceneError('The scene answered without a picture.')
     }

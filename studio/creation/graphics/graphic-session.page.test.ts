@@ -301,6 +301,27 @@ it('replaces a page that hangs, and goes on', async () => {
   expect((await next).width).toBe(160)
 })
 
+it('draws on fresh pages once the browser lost the canvases of the others', async () => {
+  const session = await openScene({
+    html: '<canvas></canvas>',
+    javascript: `const canvas = document.querySelector('canvas')
+      const context = canvas.getContext('2d')
+      context.fillStyle = 'red'
+      context.fillRect(0, 0, 300, 150)
+      let drawn = 0
+      function renderGraphicFrame({ frame }) {
+        if (drawn++ === 0 || frame !== 9) return
+        context.reset()
+        canvas.dispatchEvent(new Event('webglcontextlost', { bubbles: true }))
+        document.getElementById('quobrix-capture').dispatchEvent(new Event('contextlost'))
+      }`,
+  })
+  const frames = [0, 1, 2]
+  await Promise.all(frames.map((frame) => session.warm(frame, {})))
+  for (const frame of [...frames, 9]) expect(await colorsAt(session, [frame, {}], [5, 5])).toEqual([red])
+  expect(document.querySelectorAll('[data-quobrix-code-layers] iframe')).toHaveLength(1)
+})
+
 describe('refuses a scene', () => {
   it.each<[string, Partial<GraphicScene>, string]>([
     ['with a broken picture', { html: '<img src="assets/none.png">' }, 'A required image did not load'],

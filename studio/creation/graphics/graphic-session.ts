@@ -1,5 +1,6 @@
 import { type GraphicScene, runtimeHtmlGraphicSchema } from '@quobrix/agent-core/graphics/records'
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { newId } from '@/base/ids'
 import { ToolCallError } from '@/executor/core/errors'
 import { FramesAhead } from '@/media/export/frames-ahead'
@@ -36,15 +37,18 @@ export async function openGraphicSession(
     deadlineMs: frameDeadlineMs,
     idleMs: IDLE_MS,
     maxWorkers: MAX_PAGES,
+    onCanvasesLost: () => ahead.clear(),
   })
   const draw = async (...request: GraphicFrameArguments) =>
     pool.render(buildGraphicFrameRequest(checked, ...request))
   const ahead = new FramesAhead(draw)
+  const unfollowLoss = onCanvasesLost(() => ahead.clear())
 
   let isClosed = false
   const close = () => {
     isClosed = true
     signal.removeEventListener('abort', close)
+    unfollowLoss()
     ahead.clear()
     pool.close()
   }

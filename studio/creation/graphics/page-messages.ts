@@ -40,5 +40,7 @@ export interface PageFrameRequest {
 export type PageAnswer =
   | { type: 'loaded' }
   | { type: 'drawn'; image: ImageBitmap; boxes?: PartBox[] }
+  /** The browser lost the canvases of the page, which draws no more. */
+  | { type: 'lost' }
   /** Of the scene, unless the browser didn't paint. */
   | { type: 'failed'; message: string; isSceneFault: boolean }

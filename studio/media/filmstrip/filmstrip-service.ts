@@ -1,3 +1,4 @@
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { createLogger } from '@/base/logger'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { Filmstrip, FilmstripFrame } from '../records'
@@ -354,9 +355,18 @@ function leave(extraction: Extraction, outcome: ExtractionOutcome): void {
   queueMicrotask(startNext)
 }
 
+/** What the decoded ones showed is still in their files. */
+function closeBitmaps(): void {
+  for (const [mediaId, { extraction }] of media) {
+    const frames = extraction?.frames.values() ?? strips.get(mediaId)?.frames ?? []
+    for (const { bitmap } of frames) bitmap?.close()
+  }
+}
+
 function mediumOf(mediaId: string): Medium {
   const known = media.get(mediaId)
   if (known) return known
+  onCanvasesLost(closeBitmaps)
   const medium: Medium = {
     ending: new AbortController(),
     loading: null,

@@ -1,4 +1,4 @@
-import { context2D } from '@/base/canvas-pool'
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 
 /** The side of the largest texture. */
@@ -11,7 +11,7 @@ export async function drawVectorPicture(src: string, box: Size): Promise<ImageBi
   const wanted = Math.ceil(Math.min(box.width / width, box.height / height))
   const factor = Math.max(1, Math.min(wanted, Math.floor(MAX_SIDE / Math.max(width, height))))
   const canvas = new OffscreenCanvas(width * factor, height * factor)
-  context2D(canvas).drawImage(picture, 0, 0, canvas.width, canvas.height)
+  context2D(canvas, IN_MEMORY).drawImage(picture, 0, 0, canvas.width, canvas.height)
   return canvas.transferToImageBitmap()
 }
 

@@ -3,6 +3,7 @@ import playerUrl from '@lottiefiles/dotlottie-web/dotlottie-player.wasm?url'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { readBoundedArchive } from '@/assets/archive'
 import { type JsonLimits, parseBoundedJson } from '@/assets/bounded-reading'
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { type Fields, isNumber } from '@/document/values/stored-fields'
 import { inlineDotLottieImages, orderDotLottieAnimations, readLottieInfo } from '@/storage/intake/lottie-info'
@@ -159,7 +160,7 @@ class PlayerRenderer implements LottieRenderer {
   private play(data: string, autoResize: boolean): Promise<boolean> {
     const { canvas } = this
     // One in main memory outlives the GPU: the player paints no frame twice.
-    if (canvas instanceof OffscreenCanvas) canvas.getContext('2d', { willReadFrequently: true })
+    context2D(canvas, IN_MEMORY)
     const player = new DotLottie({
       canvas,
       data,

@@ -3,7 +3,7 @@ import { CanvasPool } from '@/base/canvas-pool'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
-import { requestCachedDevice } from '@/gpu/device'
+import { confirmGpuWork, requestCachedDevice } from '@/gpu/device'
 import type { ExportComposition } from '@/media/records'
 import {
   makeComposition,
@@ -407,6 +407,33 @@ describe('when the GPU goes away', () => {
     const { pixelsAt } = await openLosing(1)
     expect((await pixelsAt(0, [160, 90]))[0]).toEqual([255, 0, 0, 255])
     expect(EffectsPipeline.create).toHaveBeenCalledTimes(2)
+  })
+
+  it('gives the next device nothing that a resting preview kept of the last one', async () => {
+    const layers = [
+      makeSolid('blue', '#0000ff'),
+      makeSolid('red', '#ff0000', { trackId: 'V2', transform: { width: 200 } }),
+      makeSolid('moving', '#00ff00', { trackId: 'V3', transform: { width: 20 } }),
+    ]
+    const keyframes = [
+      makeKeys('moving', {
+        x: [
+          [0, -150],
+          [10, -100],
+        ],
+      }),
+    ]
+    const { pixelsAt } = await openRenderer(makeComposition(layers, { keyframes }), { mode: 'preview' })
+    for (const frame of [0, 1, 2]) await pixelsAt(frame)
+    const device = (await requestCachedDevice())!
+    device.destroy()
+    await device.lost
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(await pixelsAt(3, [160, 90], [300, 90])).toEqual([
+      [255, 0, 0, 255],
+      [0, 0, 255, 255],
+    ])
+    await confirmGpuWork((await requestCachedDevice())!)
   })
 
   it('fails an export instead of giving it a blank frame, and goes on when asked again', async () => {

@@ -183,6 +183,8 @@ export class RenderOrchestrator implements ExportRenderer {
       this.openSwitchedVideos(frame)
       await this.followSound()
     }
+    // A preview may have rested for hours, and all that it kept went with the device.
+    if (this.renderMode === 'preview') await this.deviceLoss()
     for (let losses = 0; ; ) {
       if (this.hasLostCanvases) await this.replaceLostCanvases()
       const [drawn] = await Promise.allSettled([this.drawFrame(frame, taker)])
@@ -379,7 +381,10 @@ export class RenderOrchestrator implements ExportRenderer {
     this.shownLook = null
     this.rctx = { ...this.rctx, textRasterCache: new LayerRasterCache() }
     const { canvasPool, uploadPool, styledLayers, planeSurfaces, layerTextures, layerMoments } = this.rctx
-    for (const kept of [styledLayers, planeSurfaces, layerTextures, layerMoments]) kept?.clear()
+    for (const kept of [this.scrubbingCache, styledLayers, planeSurfaces, layerTextures, layerMoments]) {
+      kept?.clear()
+    }
+    this.media.forgetPictures()
     uploadPool.dispose()
     await untilCanvasesHold(this.context, canvasPool)
     await this.rctx.effectsPipeline()

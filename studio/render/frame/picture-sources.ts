@@ -76,10 +76,15 @@ export class PictureSources {
     this.hasGrown = false
   }
 
-  dispose(): void {
-    this.isDisposed = true
+  clear(): void {
     for (const picture of this.pictures.values()) if (picture) closePicture(picture)
     this.pictures.clear()
+    this.bytes = 0
+  }
+
+  dispose(): void {
+    this.isDisposed = true
+    this.clear()
   }
 
   private async open(item: TimelineItem, src: string, key: string): Promise<ItemPicture | null> {

@@ -89,6 +89,11 @@ export class RenderMedia {
     return src === null ? null : this.pictures.load(item, src)
   }
 
+  /** They open anew when they are drawn. */
+  forgetPictures(): void {
+    this.pictures.clear()
+  }
+
   /** As many as there is room for; the others open when they are first drawn. */
   async openPictures(items: readonly TimelineItem[]): Promise<ItemPicture[]> {
     const waiting = items.values()

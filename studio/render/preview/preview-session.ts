@@ -1,4 +1,5 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import type { Size } from '@/base/geometry'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -12,6 +13,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import { onDeviceLost, requestCachedDevice } from '@/gpu/device'
 import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
+import { releasePredecodedBitmaps } from '@/media/frames/predecoded-frames'
 import { subscribeVisionResults } from '@/media/frames/vision-notices'
 import { subscribeLateSolids } from '@/scene3d/extrusion/extrusion-cache'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
@@ -149,9 +151,12 @@ export class PreviewSession {
 
   /** Nobody else draws a standing picture again when it has gone with the GPU. */
   private followGpu(): void {
-    const restored = () => this.redraw()
-    this.screen.canvas.addEventListener('contextrestored', restored)
-    this.unsubscribe.push(() => this.screen.canvas.removeEventListener('contextrestored', restored))
+    this.unsubscribe.push(
+      onCanvasesLost(() => {
+        releasePredecodedBitmaps()
+        this.redraw()
+      }),
+    )
     void this.followDevice()
   }
 

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useState } from 'react'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import type { Point } from '@/base/geometry'
 import { useElement } from '@/base/use-element'
 import type { OverlayView } from './overlay-mapping'
@@ -42,12 +43,16 @@ export function PathCanvas({
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d')
     if (!context) return
-    const { devicePixelRatio: ratio } = window
-    context.canvas.width = Math.round(width * ratio)
-    context.canvas.height = Math.round(height * ratio)
-    context.setTransform(ratio, 0, 0, ratio, MARGIN * ratio, MARGIN * ratio)
-    drawEditedPath(context, { ...path, hovered })
-    if (marquee) drawMarquee(context, marquee)
+    const paint = () => {
+      const { devicePixelRatio: ratio } = window
+      context.canvas.width = Math.round(width * ratio)
+      context.canvas.height = Math.round(height * ratio)
+      context.setTransform(ratio, 0, 0, ratio, MARGIN * ratio, MARGIN * ratio)
+      drawEditedPath(context, { ...path, hovered })
+      if (marquee) drawMarquee(context, marquee)
+    }
+    paint()
+    return onCanvasesLost(paint)
   })
 
   const placeOf = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {

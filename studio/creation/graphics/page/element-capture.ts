@@ -10,10 +10,17 @@ interface PaintedCanvas extends HTMLCanvasElement {
 
 export interface ElementCapture {
   canvas: HTMLCanvasElement
+  /** Settles once the canvas takes in what is drawn: after the GPU process began anew, none does for a while. */
+  ready(): Promise<void>
   /** The root on a clear canvas. */
   frame(fill?: string): Promise<ImageBitmap>
   /** Runs a drawing step while elements can be drawn; it must not wait. */
   pass(draw: (context: CanvasRenderingContext2D, drawRoot: () => void) => void): Promise<void>
+  /**
+   * Whether the browser ever lost the canvas: what the scene drew on others then is blank for good. Answers once
+   * canvases hold pictures again.
+   */
+  wasLost(): Promise<boolean>
 }
 
 export class PaintTimeoutError extends Error {
@@ -25,12 +32,20 @@ export class PaintTimeoutError extends Error {
 
 const PAINT_ATTEMPTS = 4
 const PAINT_TIMEOUT_MS = 2000
+const RESTORE_PROBE_MS = 50
+const LONGEST_RESTORE_MS = 10_000
+
+const afterProbeTime = () => new Promise((resolve) => setTimeout(resolve, RESTORE_PROBE_MS))
 
 export function createElementCapture(canvas: PaintedCanvas, root: Element): ElementCapture {
   const context = canvas.getContext('2d') as ElementContext | null
   if (typeof context?.drawElementImage !== 'function') {
     throw new Error('This browser cannot draw HTML into a canvas (CanvasDrawElement is off).')
   }
+  let wasLost = false
+  canvas.addEventListener('contextlost', () => {
+    wasLost = true
+  })
   const drawRoot = () => {
     context.drawElementImage(root, 0, 0)
   }
@@ -51,6 +66,14 @@ export function createElementCapture(canvas: PaintedCanvas, root: Element): Elem
   return {
     canvas,
     pass,
+    async ready() {
+      const end = performance.now() + LONGEST_RESTORE_MS
+      while (performance.now() < end) {
+        context.fillRect(0, 0, 1, 1)
+        if (context.getImageData(0, 0, 1, 1).data[3] !== 0) return
+        await afterProbeTime()
+      }
+    },
     async frame(fill) {
       await pass(() => {
         if (fill) {
@@ -60,6 +83,13 @@ export function createElementCapture(canvas: PaintedCanvas, root: Element): Elem
         drawRoot()
       })
       return createImageBitmap(canvas)
+    },
+    async wasLost() {
+      while (context.isContextLost()) {
+        wasLost = true
+        await afterProbeTime()
+      }
+      return wasLost
     },
   }
 }

@@ -52,7 +52,7 @@ export async function loadScenePage(input: SessionInput): Promise<ScenePage> {
   const { root, canvas, scripts } = buildDocument(input, resolve)
   addImportMap(scripts, input.imports, resources)
   const capture = createElementCapture(canvas, root)
-  await settled(awaitStyles(), PREPARATION_TIMEOUT_MS)
+  await Promise.all([capture.ready(), settled(awaitStyles(), PREPARATION_TIMEOUT_MS)])
 
   let readyState: DocumentReadyState = 'loading'
   Object.defineProperty(document, 'readyState', { configurable: true, get: () => readyState })

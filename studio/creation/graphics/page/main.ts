@@ -25,9 +25,11 @@ async function serveScene(input: SessionInput, port: MessagePort): Promise<void>
     port.onmessage = async ({ data }: MessageEvent<PageFrameRequest>) => {
       try {
         const { image, boxes } = await drawSceneFrame(scene, data)
-        answer({ type: 'drawn', image, ...(boxes && { boxes }) }, [image])
+        if (await scene.capture.wasLost()) answer({ type: 'lost' })
+        else answer({ type: 'drawn', image, ...(boxes && { boxes }) }, [image])
       } catch (error) {
-        fail(error)
+        if (await scene.capture.wasLost()) answer({ type: 'lost' })
+        else fail(error)
       }
     }
     answer({ type: 'loaded' })

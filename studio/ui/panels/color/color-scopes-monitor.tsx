@@ -1,6 +1,7 @@
 import './color-scopes-monitor.css'
 import './scope-channel-toggle.css'
 import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { parentOf } from '@/base/known-elements'
 import { createLogger } from '@/base/logger'
 import { useElement } from '@/base/use-element'
@@ -87,15 +88,17 @@ function useScopes(view: RefObject<HTMLDivElement>, mode: ChannelMode): void {
       }
     }
     drawAgain.current = draw
-    ScopeDrawing.open().then(
-      (opened) => {
-        if (isShown) drawing = opened
-        else opened?.dispose()
-        draw()
-      },
-      (error) => log.warn('The scopes could not be opened', error),
-    )
+    const open = async () => {
+      const opened = await ScopeDrawing.open()
+      drawing?.dispose()
+      drawing = opened
+      if (isShown) draw()
+      else opened?.dispose()
+    }
+    const start = () => open().catch((error) => log.warn('The scopes could not be opened', error))
+    start()
     const releases = [
+      onCanvasesLost(start),
       followShownPicture((next) => {
         picture = next
         draw()

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { context2D } from '@/base/canvas-pool'
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
@@ -79,7 +79,7 @@ export function fitPreviewSample(
 ): OffscreenCanvas | null {
   if (picture.width === 0 || picture.height === 0) return null
   const sample = new OffscreenCanvas(width, height)
-  const context = context2D(sample)
+  const context = context2D(sample, IN_MEMORY)
   context.imageSmoothingQuality = 'high'
   const draw = (scale: number) => {
     const size = { width: picture.width * scale, height: picture.height * scale }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
+import { IN_MEMORY } from '@/base/canvas-pool'
 import { gradeOfLook, LOOK_EFFECT_TYPE, type Look } from '@/effects/color/looks'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useBeforeAfterWipe } from '../presets/before-after-wipe'
@@ -37,7 +38,7 @@ export function LookTile({ look, sample, selected, hovered, onHoverChange, onSel
   const graded = useGradedPicture(sample, effects)
   useEffect(() => {
     const { width, height } = GRADED_TILE
-    if (sample) original.current?.getContext('2d')?.drawImage(sample, 0, 0, width, height)
+    if (sample) original.current?.getContext('2d', IN_MEMORY)?.drawImage(sample, 0, 0, width, height)
   }, [sample])
   useBeforeAfterWipe(hovered && graded !== null, processed, divider)
   const name = translate(look.nameKey)

@@ -1,4 +1,4 @@
-import { context2D } from '@/base/canvas-pool'
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 
@@ -23,7 +23,7 @@ function drawPlate(): OffscreenCanvas | null {
   if (typeof OffscreenCanvas === 'undefined') return null
   try {
     const canvas = new OffscreenCanvas(REFERENCE_PLATE.width, REFERENCE_PLATE.height)
-    const context = context2D(canvas)
+    const context = context2D(canvas, IN_MEMORY)
     drawRoom(context)
     drawSwatches(context, GREYS, 12)
     drawSwatches(context, COLORS, 218)

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { context2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import { useElement } from '@/base/use-element'
@@ -99,8 +100,11 @@ export function TransitionPreview({ active, easing, ...look }: TransitionPreview
       observer.disconnect()
       queuePreview(show, end.signal)
     })
-    observer.observe(canvas.current)
+    const showInView = () => observer.observe(canvas.current)
+    showInView()
+    const release = onCanvasesLost(showInView)
     return () => {
+      release()
       observer.disconnect()
       end.abort()
     }

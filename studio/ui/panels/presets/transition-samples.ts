@@ -1,4 +1,4 @@
-import { context2D } from '@/base/canvas-pool'
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import { TRANSITION_PREVIEW_SIZE } from '@/gpu/transitions/transition-preview'
 
 let samples: { a: OffscreenCanvas; b: OffscreenCanvas } | undefined
@@ -25,7 +25,7 @@ function drawShot(
 ): OffscreenCanvas {
   const { width, height } = TRANSITION_PREVIEW_SIZE
   const canvas = new OffscreenCanvas(width, height)
-  const context = context2D(canvas)
+  const context = context2D(canvas, IN_MEMORY)
   const light = context.createLinearGradient(0, 0, 0, 0.7 * height)
   for (const [at, color] of sky.entries()) light.addColorStop(at / (sky.length - 1), color)
   context.fillStyle = light

@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useState } from 'react'
+import { IN_MEMORY } from '@/base/canvas-pool'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { useElement } from '@/base/use-element'
@@ -102,7 +103,7 @@ function paintWaveform(
   const { devicePixelRatio } = window
   canvas.width = Math.round(width * devicePixelRatio)
   canvas.height = Math.round(height * devicePixelRatio)
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', IN_MEMORY)
   if (!context || !waveform || duration <= 0) return
   context.scale(devicePixelRatio, devicePixelRatio)
   const { color } = getComputedStyle(canvas)

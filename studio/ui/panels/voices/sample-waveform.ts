@@ -1,3 +1,4 @@
+import { IN_MEMORY } from '@/base/canvas-pool'
 import type { SoundPeaks } from '@/media/waveform/peaks'
 import { computeWaveformColumns, drawWaveformBars } from '@/media/waveform/waveform-drawing'
 
@@ -20,7 +21,7 @@ const GLOW = 8
 
 /** Null when the canvas can't be drawn on. */
 export function prepareWaveCanvas(canvas: HTMLCanvasElement): CanvasView | null {
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', IN_MEMORY)
   if (!context) return null
   const { width, height } = canvas.getBoundingClientRect()
   const ratio = Math.max(1, window.devicePixelRatio)

@@ -1,5 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { type PointerEvent, useLayoutEffect } from 'react'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -58,6 +59,7 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
       GraphValueStore.subscribe(paint),
       KeyPreviewStore.subscribe(paint),
       onThemeChange(paint),
+      onCanvasesLost(paint),
     ]
     return () => {
       for (const release of releases) release()

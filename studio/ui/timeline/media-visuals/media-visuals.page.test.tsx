@@ -1,5 +1,6 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { TimelineItem } from '@/document/records'
@@ -24,8 +25,14 @@ const VIEW_PX = 800
 let root: Root
 let release: () => void
 let scroller: HTMLElement
+/** By which the page learns that the browser's GPU process has gone. */
+let watchedCanvas: HTMLCanvasElement
 
 beforeAll(async () => {
+  const listen = vi.spyOn(HTMLCanvasElement.prototype, 'addEventListener')
+  onCanvasesLost(() => {})()
+  watchedCanvas = listen.mock.contexts[0] as HTMLCanvasElement
+  listen.mockRestore()
   await openTestWorkspace()
   const film = await makeTestVideo({ width: 160, height: 90, fps: 2, frames: 60, format: 'mp4' })
   mediaBlobUrls.acquire('film', film)
@@ -79,7 +86,7 @@ function showClip(item: TimelineItem, visual: React.ReactNode): void {
 const clipOf = (mediaId: string, fields: Partial<TimelineItem> = {}) =>
   ({ ...makeClip('clip', 'V1', 2 * FPS, 52 * FPS), mediaId, sourceFps: FPS, ...fields }) as TimelineItem
 
-it('paints a canvas only where it is in view, and again when the view leaves that', async () => {
+it('paints a canvas only where it is in view, and again when the view leaves that or the picture is lost', async () => {
   showClip(clipOf('film'), <canvas />)
   await vi.waitFor(() => expect(document.querySelector('canvas')).not.toBeNull())
   const paint = vi.fn<(context: CanvasRenderingContext2D, window: CanvasWindow) => void>()
@@ -97,6 +104,8 @@ it('paints a canvas only where it is in view, and again when the view leaves tha
   paint.mockClear()
   await scrollTo(90)
   expect(paint).not.toHaveBeenCalled()
+  watchedCanvas.dispatchEvent(new Event('contextrestored'))
+  await vi.waitFor(() => expect(paint).toHaveBeenCalled())
   await scrollTo(1_000)
   await vi.waitFor(() => expect(lastWindow()).toMatchObject({ visibleStartPx: 700, visibleEndPx: 1_700 }))
   expect([canvas.style.left, canvas.style.width]).toEqual(['700px', '1000px'])
@@ -126,6 +135,19 @@ it('shows the frames of a clip where they play', async () => {
   await vi.waitFor(() => expect([0, 1, 2].map(secondIn)).toEqual([5, 7, 9]))
   await scrollTo(1_200)
   await vi.waitFor(() => expect(readFrameNumber(pictureAt(120, 159))! / 2).toBe(17))
+})
+
+it('shows the frames again after all canvases and bitmaps have turned blank', async () => {
+  const clip = clipOf('film', { sourceStart: 5 * FPS })
+  showClip(clip, <ClipFilmstrip item={clip} fps={FPS} />)
+  const secondIn = (tile: number) => readFrameNumber(pictureAt(200 + tile * 160, 159))! / 2
+  await vi.waitFor(() => expect([0, 1, 2].map(secondIn)).toEqual([5, 7, 9]))
+  for (const frame of filmstripService.getFromCacheSync('film')!.frames) {
+    frame.bitmap = await createImageBitmap(new ImageData(160, 90))
+  }
+  document.querySelector('canvas')!.getContext('2d')!.reset()
+  watchedCanvas.dispatchEvent(new Event('contextrestored'))
+  await vi.waitFor(() => expect([0, 1, 2].map(secondIn)).toEqual([5, 7, 9]))
 })
 
 it('shows the sound of a clip where it plays, also backwards', async () => {

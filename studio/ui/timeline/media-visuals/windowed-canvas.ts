@@ -1,3 +1,4 @@
+import { onCanvasesLost } from '@/base/canvas-loss'
 import { lookUp } from '@/base/known-entries'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { TIMELINE_SCROLL_CONTAINER } from '@/editing/interaction/timeline-marks'
@@ -79,14 +80,19 @@ export function repaintCanvas(canvas: HTMLCanvasElement): void {
 }
 
 function startFollowing(): void {
-  const releaseView = onTimelineView(schedulePass)
+  const releases = [
+    onTimelineView(schedulePass),
+    onCanvasesLost(() => {
+      for (const canvas of registrations.keys()) repaintCanvas(canvas)
+    }),
+  ]
   const observer = new ResizeObserver((entries) => {
     for (const { target, contentRect } of entries) hostHeights.set(target, contentRect.height)
     schedulePass()
   })
   hostSizes = observer
   stopFollowing = () => {
-    releaseView()
+    for (const release of releases) release()
     observer.disconnect()
     cancelAnimationFrame(pendingPass)
     pendingPass = 0

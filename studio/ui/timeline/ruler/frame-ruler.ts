@@ -1,3 +1,4 @@
+import { IN_MEMORY } from '@/base/canvas-pool'
 import { lastOf } from '@/base/known-entries'
 import { formatTimecode } from '@/document/values/timecode'
 
@@ -28,7 +29,7 @@ export function paintFrameRuler({
   pixelsPerSecond: number
   fps: number
 }): void {
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', IN_MEMORY)
   if (!context || Math.min(viewportWidth, canvasHeight, pixelsPerSecond, fps) <= 0) return
   const ratio = Math.min(MOST_PIXEL_RATIO, globalThis.devicePixelRatio || 1)
   const width = Math.max(1, Math.round(viewportWidth * ratio))

@@ -1,3 +1,4 @@
+import { IN_MEMORY } from '@/base/canvas-pool'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { formatTimecode } from '@/document/values/timecode'
@@ -44,7 +45,7 @@ export function paintRulerTile(
   canvas.height = Math.ceil(height * ratio)
   canvas.style.width = `${width}px`
   canvas.style.height = `${height}px`
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', IN_MEMORY)
   const step = secondsToPixels(interval.intervalInSeconds)
   if (!context || step <= 0) return
   context.scale(ratio, ratio)

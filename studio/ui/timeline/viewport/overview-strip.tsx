@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { IN_MEMORY } from '@/base/canvas-pool'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -91,7 +92,7 @@ function spansOf(item: TimelineItem, kind: 'shots' | 'sections', log: ShotLog | 
 
 function paintEntries(canvas: HTMLCanvasElement, { shots, sections, markers }: Entries): void {
   const { viewportWidth } = timelineView()
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', IN_MEMORY)
   if (!context || viewportWidth === 0) return
   const density = window.devicePixelRatio
   canvas.width = Math.round(viewportWidth * density)

@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { followScene } from '@/animation/follow/track-follow'
 import { sourceMatrix } from '@/animation/follow/track-placements'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { IN_MEMORY } from '@/base/canvas-pool'
 import { notices } from '@/base/notices'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -169,7 +170,7 @@ function MaskView({ logits }: { logits: Float32Array }) {
   useEffect(() => {
     const picture = new ImageData(side, side)
     for (const [cell, logit] of logits.entries()) if (logit > 0) picture.data.set(MASK_COLOR, cell * 4)
-    canvas.current?.getContext('2d')?.putImageData(picture, 0, 0)
+    canvas.current?.getContext('2d', IN_MEMORY)?.putImageData(picture, 0, 0)
   }, [logits, side])
   return <canvas ref={canvas} width={side} height={side} />
 }
