@@ -8,13 +8,19 @@ import { type BrowserContextOptions, chromium, type Locator, type Page } from 'p
 import { type Connect, type PreviewServer, preview } from 'vite'
 import { beforeAll, expect, onTestFinished } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
-import { chromeLaunchArgs, PAGES_ON_PROCESSOR } from '../studio/headless/lib/chrome-flags'
+import { CANVASES_ON_PROCESSOR, chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
 
 const CONFIG = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
 
 /** That its WebGPU is new, how pixels are read faster, and that a test looked at what is covered. */
 const REMARKS_OF_THE_BROWSER =
   /^(WebGPU is experimental|Canvas2D: Multiple readback|Rendering was performed in a subtree|Service Worker registration blocked)/
+
+/**
+ * Pages take a quarter less work to put together. Not for the engine: what WebGPU draws on a canvas can't be read from it
+ * then.
+ */
+const PAGES_ON_PROCESSOR = [CANVASES_ON_PROCESSOR, '--disable-gpu-compositing']
 
 export interface StudioWindow {
   page: Page

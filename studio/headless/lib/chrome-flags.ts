@@ -42,11 +42,8 @@ const AUTOMATION_DEFAULTS = [
 /** For each window a browser loads three pages of its own, which take more work than ours until it shows. */
 const SEARCH_IN_ADDRESS_BAR = ['WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup', 'WebUIOmniboxPopup']
 
-/**
- * Where software draws anyway, a 2D canvas is several times faster without the detour over the imitated card, and a page
- * takes a quarter less work to put together.
- */
-export const PAGES_ON_PROCESSOR = ['--disable-accelerated-2d-canvas', '--disable-gpu-compositing']
+/** Where software draws anyway, a 2D canvas is several times faster without the detour over the imitated card. */
+export const CANVASES_ON_PROCESSOR = '--disable-accelerated-2d-canvas'
 
 /** All of them are needed: without the Vulkan and ANGLE ones the first canvas texture kills the device. */
 const SOFTWARE_GPU = [

@@ -7,7 +7,7 @@ import type { Browser as LaunchedBrowser } from 'playwright-core'
 import type { Browser, BrowserContext, KillableProcess, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
-import { chromeLaunchArgs as chromeArgsFor, PAGES_ON_PROCESSOR } from './chrome-flags'
+import { CANVASES_ON_PROCESSOR, chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
 import { awaitStandstill, clientSignal, tellProgress } from './progress'
 import { makeScratchFolder, removeScratchFolder } from './scratch-folder'
 import { finishBeforeEnd, markUnfinished } from './unfinished-files'
@@ -146,7 +146,7 @@ export function chromeLaunchArgs(): string[] {
   const softwareGpu = drawsInSoftware()
   return [
     ...chromeArgsFor({ softwareGpu }),
-    ...(softwareGpu ? PAGES_ON_PROCESSOR : []),
+    ...(softwareGpu ? [CANVASES_ON_PROCESSOR] : []),
     ...words(process.env.QUOBRIX_STUDIO_CHROME_ARGS),
   ]
 }
