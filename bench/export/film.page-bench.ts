@@ -20,13 +20,27 @@ import { renderComposition } from '@/media/export/render-export'
 import { makeTestSound, makeTestVideo } from '@/media/media-fixture'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
+import { makeTransition } from '@/render/frame/frame-fixture'
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { wireStudio } from '@/wire'
 import { traceStages } from './stage-trace'
 
 const FPS = 30
 const SIZE = { width: 1280, height: 720 }
-const SECONDS = 4
+const SECONDS = 5
+const TITLE = {
+  id: 'title',
+  type: 'text',
+  trackId: 'titles',
+  label: 'title',
+  text: 'Harbour at dawn',
+  fontSize: 60,
+  fontFamily: 'Inter',
+  color: '#ffffff',
+  from: 15,
+  durationInFrames: 75,
+  transform: { x: 0, y: 0, width: 900, height: 120, rotation: 0, opacity: 1 },
+}
 const ONCE = { iterations: 2, time: 0, warmupIterations: 0, warmupTime: 0 }
 
 wireStudio()
@@ -47,10 +61,11 @@ const settings: RenderSettings = {
   colorSpace: 'srgb',
 }
 
-/** One clip after another of the same short film, with music below. */
+/** One clip after another of the same short film, with music below; a finished one has a title and fades at its cuts. */
 async function makeFilm(
   size: { width: number; height: number },
   seconds: number,
+  isFinished = false,
 ): Promise<ExportComposition> {
   const clipFrames = SECONDS * FPS
   const video = await makeTestVideo({ ...size, fps: FPS, frames: clipFrames, format: 'mp4', sound: true })
@@ -58,6 +73,7 @@ async function makeFilm(
   const tracks = [
     createTrack({ tracks: [], kind: 'video', order: 0 }),
     createTrack({ tracks: [], kind: 'audio', order: 1 }),
+    { ...createTrack({ tracks: [], kind: 'video', order: -1 }), id: TITLE.trackId },
   ]
   const source = { sourceStart: 0, sourceFps: FPS, sourceWidth: size.width, sourceHeight: size.height }
   const transform = { x: 0, y: 0, ...size, rotation: 0, opacity: 1 }
@@ -84,13 +100,15 @@ async function makeFilm(
     durationInFrames: seconds * FPS,
     ...source,
   }
-  const items = [...clips, sound] as TimelineItem[]
+  const items = [...clips, sound, ...(isFinished ? [TITLE] : [])] as TimelineItem[]
+  const fade = { trackId: tracks[0]!.id, durationInFrames: FPS }
+  const transitions = clips.slice(1).map(({ id }, index) => makeTransition(clips[index]!.id, id, fade))
   return convertTimelineToComposition({
     ...size,
     fps: FPS,
     tracks,
     items,
-    transitions: [],
+    transitions: isFinished ? transitions : [],
     keyframes: [],
     compositions: [],
   })
@@ -102,7 +120,7 @@ async function exportFilm(composition: ExportComposition, onProgress?: () => voi
   await discardExportOutput(await renderComposition(job))
 }
 
-const film = await makeFilm(SIZE, 2 * SECONDS)
+const film = await makeFilm(SIZE, 2 * SECONDS, true)
 
 /** The whole must stay well below the sum of its parts. */
 bench(

@@ -249,8 +249,8 @@ export interface AudioPassthroughPlan {
 
 /** Encodes pictures of a film without a canvas in between. */
 export interface FilmTaker {
-  /** One that is drawn anew may have any size. */
-  fits(film: VideoFrame, isDrawn: boolean): boolean
+  /** The encoder can have it as it was filmed. */
+  fits(film: VideoFrame): boolean
   /** Whoever takes it closes it. */
   take(film: VideoFrame): void
 }

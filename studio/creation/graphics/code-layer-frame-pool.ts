@@ -8,7 +8,7 @@ interface PoolOptions {
   idleMs: number
   maxWorkers: number
   /** What was drawn until then is blank. */
-  onCanvasesLost(): void
+  onPagesLost(): void
 }
 
 /** All but the last page of a scene make room for those of the next one soon. */
@@ -70,7 +70,7 @@ export class CodeLayerFramePool {
   /** Pages at work tell it themselves. */
   private dropLost(): void {
     for (const page of this.idle.keys()) this.drop(page)
-    this.options.onCanvasesLost()
+    this.options.onPagesLost()
   }
 
   private giveUp(): never {

@@ -37,7 +37,7 @@ export async function openGraphicSession(
     deadlineMs: frameDeadlineMs,
     idleMs: IDLE_MS,
     maxWorkers: MAX_PAGES,
-    onCanvasesLost: () => ahead.clear(),
+    onPagesLost: () => ahead.clear(),
   })
   const draw = async (...request: GraphicFrameArguments) =>
     pool.render(buildGraphicFrameRequest(checked, ...request))

@@ -1,4 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
+import { takeBytes } from '@/base/spare-bytes'
 
 export const RED_LUMA = 0.2126
 export const BLUE_LUMA = 0.0722
@@ -46,6 +47,19 @@ export function createBt709Packer({ width, height }: Size) {
   }
 }
 
+/** Of one colour, in a size whose sides are even. To be given back. */
+export function bt709Planes(
+  color: readonly [red: number, green: number, blue: number, ...alpha: number[]],
+  { width, height }: Size,
+): Uint8Array<ArrayBuffer> {
+  const [red, green, blue] = color.map((share) => Math.round(share * 255)) as [number, number, number]
+  const planes = takeBytes((width * height * 3) / 2)
+  const chroma = [CB, CR].map((shares) => chromaOf(shares, 4 * red, 4 * green, 4 * blue))
+  planes.fill(lumaOf((blue << 16) | (green << 8) | red, 0), 0, width * height)
+  planes.fill(chroma[0]!, width * height, (width * height * 5) / 4)
+  return planes.fill(chroma[1]!, (width * height * 5) / 4)
+}
+
 function fillPlanes(
   data: Uint8Array,
   words: Uint32Array,
@@ -78,12 +92,19 @@ function fillPlanes(
   }
 }
 
+/** Its sides are even. */
+export interface Bt709Picture extends Size {
+  planes: Uint8Array<ArrayBuffer>
+  /** How opaque each pixel is that lies on nothing, where the planes hold black; null for an opaque picture. */
+  alphas: Uint8Array<ArrayBuffer> | null
+}
+
 /**
  * Lets `change` draw on the colours below a layer, in a part of a picture whose sides are all even. Planes stay as they
  * are where the layer is clear.
  */
 export function changeBt709Part(
-  { planes, width, height }: Size & { planes: Uint8Array },
+  { planes, alphas, width, height }: Bt709Picture,
   part: Rect,
   layer: ImageData,
   change: (pixels: ImageData) => void,
@@ -104,6 +125,14 @@ export function changeBt709Part(
     }
   }
 
+  const forEachPixel = (visit: (at: number, luma: number) => void) =>
+    forEachBlock((at, luma) => {
+      visit(at, luma)
+      visit(at + 1, luma + 1)
+      visit(at + part.width, luma + width)
+      visit(at + part.width + 1, luma + width + 1)
+    })
+
   forEachBlock((at, luma, chroma) => {
     const cb = planes[chroma]!
     const cr = planes[chroma + chromaSize]!
@@ -112,7 +141,17 @@ export function changeBt709Part(
     words[at + part.width] = colorOf(planes[luma + width]!, cb, cr)
     words[at + part.width + 1] = colorOf(planes[luma + width + 1]!, cb, cr)
   })
+  if (alphas) {
+    forEachPixel((at, luma) => {
+      pixels.data[4 * at + 3] = alphas[luma]!
+    })
+  }
   change(pixels)
+  if (alphas) {
+    forEachPixel((at, luma) => {
+      alphas[luma] = pixels.data[4 * at + 3]!
+    })
+  }
   forEachBlock((at, luma, chroma) => {
     const first = words[at]!
     const second = words[at + 1]!

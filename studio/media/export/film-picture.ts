@@ -21,6 +21,8 @@ import { ExportRenderLoop } from './render-loop'
 import { isTenBit } from './render-settings'
 
 const KEYFRAME_SECONDS = 2
+/** Of pictures that wait for the encoder in plain memory, so that those which are quickly drawn make up for the others. */
+const MAX_QUEUED_BYTES = 32 * 1024 ** 2
 
 const log = createLogger('ExportPicture')
 
@@ -110,6 +112,7 @@ export async function openFilmPicture(request: PictureRequest): Promise<FilmPict
         },
         captureSample,
         encodeSample: (sample, isFirstFrame) => source.add(sample, { keyFrame: isFirstFrame || undefined }),
+        encodeQueueSize: isInMemory ? MAX_QUEUED_BYTES / (1.5 * resolution.width * resolution.height) : 1,
         onAbort: () => film.cancel(),
         onFrameProgress: onFrame,
       })

@@ -109,15 +109,11 @@ export function FrameSampleCapture(request: CaptureRequest) {
     timings,
     /** For the next sample, in place of the canvas. */
     taker: {
-      fits({ format, visibleRect, colorSpace: colors }, isDrawn) {
+      fits({ visibleRect, colorSpace: colors }) {
         const wanted = DESCRIPTORS[colorSpace]
         const isInSize = visibleRect?.width === width && visibleRect.height === height
-        return (
-          format === 'I420' &&
-          // The encoder scales all that come after the first to the size of that one.
-          (isDrawn || isInSize || hasSize) &&
-          COLOR_FIELDS.every((field) => colors[field] === wanted[field])
-        )
+        // The encoder scales all that come after the first to the size of that one.
+        return (isInSize || hasSize) && COLOR_FIELDS.every((field) => colors[field] === wanted[field])
       },
       take(film) {
         taken = film

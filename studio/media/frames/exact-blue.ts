@@ -1,6 +1,7 @@
 import { VideoSample } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
+import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
 
 /** Of the planes of eight bits; deeper ones have multiples. */
 const BLACK = 16
@@ -32,7 +33,7 @@ export async function toFullRange(sample: VideoSample, depth: number): Promise<V
   const { rotation, flip, timestamp, duration } = sample
   const frame = sample.toVideoFrame()
   try {
-    const data = new Uint8Array(frame.allocationSize())
+    const data = takeBytes(frame.allocationSize())
     const layout = await frame.copyTo(data)
     const values = depth > 8 ? new Uint16Array(data.buffer) : data
     const { luma, chroma } = tablesOf(depth)
@@ -43,7 +44,7 @@ export async function toFullRange(sample: VideoSample, depth: number): Promise<V
       const [from, to] = mapTuple([offset, end], (bytes) => bytes / values.BYTES_PER_ELEMENT)
       for (let at = from; at < to; at++) values[at] = table[values[at]!]!
     }
-    const init = {
+    const picture = new VideoFrame(data, {
       format: frame.format!,
       layout,
       timestamp: frame.timestamp,
@@ -52,9 +53,8 @@ export async function toFullRange(sample: VideoSample, depth: number): Promise<V
       displayWidth: frame.displayWidth,
       displayHeight: frame.displayHeight,
       colorSpace: { ...frame.colorSpace.toJSON(), fullRange: true },
-      transfer: [data.buffer],
-    }
-    const picture = new VideoFrame(data, init)
+    })
+    giveBackBytes(data)
     sample.close()
     return new VideoSample(picture, { rotation, flip, timestamp, duration })
   } catch {

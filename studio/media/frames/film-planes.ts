@@ -1,6 +1,6 @@
 import type { Rect, Size } from '@/base/geometry'
-import { mapTuple } from '@/base/map-tuple'
-import { emptyPlane, scalePlane } from './plane-scaling'
+import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
+import { planeStride, scalePlane } from './plane-scaling'
 
 const BT709 = { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false } as const
 
@@ -8,7 +8,7 @@ const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
 
 /**
  * The planes of an I420 picture one behind the other, in a size whose sides are even. `part` is what shows of it, in
- * shares of its sides.
+ * shares of its sides. They are to be given back.
  */
 export async function filmPlanes(
   film: VideoFrame,
@@ -16,43 +16,48 @@ export async function filmPlanes(
   part = WHOLE,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const from = film.visibleRect!
-  const planes = new Uint8Array((width * height * 3) / 2)
+  const planes = takeBytes((width * height * 3) / 2)
   if (part === WHOLE && from.width === width && from.height === height) {
     await film.copyTo(planes)
     return planes
   }
   const chroma = { width: (from.width + 1) >> 1, height: (from.height + 1) >> 1 }
-  const sources = mapTuple([from, chroma, chroma], emptyPlane)
-  const [luma, blue, red] = mapTuple(sources, ({ data }) => data.length)
-  const offsets = [0, luma, luma + blue]
-  const data = new Uint8Array(luma + blue + red)
-  await film.copyTo(data, {
-    layout: sources.map(({ stride }, plane) => ({ offset: offsets[plane]!, stride })),
-  })
+  const layout: PlaneLayout[] = []
+  let length = 0
+  for (const size of [from, chroma, chroma]) {
+    const stride = planeStride(size)
+    layout.push({ offset: length, stride })
+    length += stride * size.height
+  }
+  const data = takeBytes(length)
+  await film.copyTo(data, { layout })
 
   let start = 0
-  for (const [plane, source] of sources.entries()) {
+  for (const [plane, { offset, stride }] of layout.entries()) {
     const size = plane === 0 ? { width, height } : { width: width / 2, height: height / 2 }
+    const source = plane === 0 ? from : chroma
     const target = { ...size, stride: size.width, data: planes.subarray(start) }
-    scalePlane({ ...source, data: data.subarray(offsets[plane], offsets[plane + 1]) }, target, part)
+    const samples = data.subarray(offset, offset + stride * source.height)
+    scalePlane({ width: source.width, height: source.height, stride, data: samples }, target, part)
     start += size.width * size.height
   }
+  giveBackBytes(data)
   return planes
 }
 
-/** Takes the planes; the colours are those of the film, else BT.709. */
+/** Gives back the planes; the colours are those of the film, else BT.709. */
 export function frameOfPlanes(
   planes: Uint8Array<ArrayBuffer>,
   { width: codedWidth, height: codedHeight }: Size,
   film?: VideoFrame | null,
 ): VideoFrame {
-  const init = {
-    format: 'I420' as const,
+  const picture = new VideoFrame(planes, {
+    format: 'I420',
     codedWidth,
     codedHeight,
     colorSpace: film?.colorSpace.toJSON() ?? BT709,
     timestamp: film?.timestamp ?? 0,
-    transfer: [planes.buffer],
-  }
-  return new VideoFrame(planes, init)
+  })
+  giveBackBytes(planes)
+  return picture
 }

@@ -4,6 +4,7 @@ import type { Rect, Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { CapturedFrame, FrameExtractor, FrameFailureKind, IsWanted } from '../records'
 import { drawSample } from './draw-sample'
+import { plainPicture } from './plain-picture'
 import { countDecoderWork } from './render-diagnostics'
 import { coversTime, SampleStream } from './sample-stream'
 import { shareVideoSource, UndecodableVideoError, type VideoSource } from './video-source'
@@ -116,6 +117,7 @@ export class VideoFrameExtractor implements FrameExtractor {
   async lendFrame(seconds: number, isStored = false): Promise<VideoFrame | null> {
     if (!this.source || this.source.hdr || this.source.canBeTransparent) return null
     const sample = await this.findSample(seconds, always, undefined, isStored)
+    if (sample && isStored) return plainPicture(sample)
     return sample?.rotation === 0 && !sample.flip ? sample.toVideoFrame() : null
   }
 

@@ -27,9 +27,13 @@ export interface Plane extends Size {
   stride: number
 }
 
-/** Its rows begin at whole words. */
+/** Rows begin at whole words. */
+export function planeStride({ width }: Size): number {
+  return (width + 3) & ~3
+}
+
 export function emptyPlane({ width, height }: Size): Plane {
-  const stride = (width + 3) & ~3
+  const stride = planeStride({ width, height })
   return { width, height, stride, data: new Uint8Array(stride * height) }
 }
 

@@ -1,6 +1,7 @@
 import type { Rect, Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import { mapTuple } from '@/base/map-tuple'
+import { takeBytes } from '@/base/spare-bytes'
 import { createBt709Packer } from '../export/bt709-frame'
 import { copyLevel, drawPlane, emptyPlane, nextCopy, type Plane, SMALLEST_SIDE } from './plane-scaling'
 
@@ -22,13 +23,13 @@ const stills = new LruCache<CanvasImageSource, Planes[]>({
 
 /**
  * What shows of an opaque picture, `part` of it in its own pixels, as planes in BT.709 of an even size. It lies between
- * the pixels where its place does.
+ * the pixels where its place does. To be given back.
  */
 export function stillPlanes(still: Still, size: Size, part: Rect): Uint8Array<ArrayBuffer> {
   const reduction = Math.min(part.width / size.width, part.height / size.height)
   const smallest = Math.min(still.width, still.height) / SMALLEST_SIDE
   const level = copyLevel(reduction, smallest)
-  const planes = new Uint8Array((size.width * size.height * 3) / 2)
+  const planes = takeBytes((size.width * size.height * 3) / 2)
   let start = 0
   for (const [index, source] of levelOf(levelsOf(still), level).entries()) {
     const { width, height } = index === 0 ? size : { width: size.width / 2, height: size.height / 2 }

@@ -1,9 +1,10 @@
 import { clampUnit } from '@/base/clamp'
-import type { Rect, Size } from '@/base/geometry'
+import type { Rect } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import {
   BLUE_LUMA,
   BLUE_OF_CB,
+  type Bt709Picture,
   GREEN_LUMA,
   GREEN_OF_CB,
   GREEN_OF_CR,
@@ -20,10 +21,11 @@ export const ZERO = BEYOND + 0.5
 export const LIGHT_BEYOND = Float32Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
   return LIGHT[Math.min(255, Math.max(0, at - BEYOND))]!
 })
-/** The code of such a level. */
-const CODE_BEYOND = Uint8Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
+/** The codes of such levels, as the second and the first byte of a pair. */
+const ABOVE = Uint16Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
   return Math.min(255, Math.max(0, at - BEYOND))
 })
+const BELOW = ABOVE.map((code) => code << 8)
 /** Whole numbers of 1/4096 are added far faster than fractions. */
 const LEVEL_BITS = 12
 const LEVEL = wholeLevels(LEVELS, ZERO)
@@ -37,6 +39,8 @@ const LUMA_START = 16.5 * 2 ** LUMA_BITS
 const [RED_SHARE, GREEN_SHARE, BLUE_SHARE] = mapTuple([RED_LUMA, GREEN_LUMA, BLUE_LUMA], (share) =>
   Math.round(((share * 219) / 255 / 256) * 2 ** LUMA_BITS),
 )
+/** By pairs, of which there are far fewer than a picture has pixels. */
+const MIXED = new Uint16Array(1 << 16)
 const CB_UNIT = 224 / 510 / 256 / (1 - BLUE_LUMA) / 4
 const CR_UNIT = 224 / 510 / 256 / (1 - RED_LUMA) / 4
 
@@ -49,37 +53,33 @@ export interface FilmPart {
   opacity: number
 }
 
-/** Lays a film over another one, which fills the frame and takes the result, as light mixes. */
-export function mixFilms(
-  below: Uint8Array,
-  { width, height }: Size,
-  { planes: above, box, place, opacity }: FilmPart,
-): void {
+/** Lays a film over a frame, which takes the result, as light mixes. */
+export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
+  const { planes: below, alphas, width, height } = frame
+  const { planes: above, box, place, opacity } = part
   const columns = coverOf(box.x, box.width, place.x, place.width)
   const rows = coverOf(box.y, box.height, place.y, place.height)
   const chromaSize = (width * height) / 4
   const upperChromaSize = (box.width * box.height) / 4
-  const mixed = opacity < 1 ? mixedCodes(opacity) : null
-  let upperCb = box.width * box.height
+  const [left, right] = [columns.findIndex(isCovered), columns.findLastIndex(isCovered) + 1]
+  rows.forEach((share, y) => {
+    const start = (box.y + y) * width + box.x
+    if (isCovered(share)) alphas?.fill(255, start + left, start + right)
+  })
+  const inside = insideOf(columns, rows)
+  if (opacity < 1) mixInside(frame, part, inside)
+  else copyInside(frame, part, inside)
   for (let y = 0; y < box.height; y += 2) {
-    for (let x = 0; x < box.width; x += 2, upperCb++) {
-      const isOutside = columns[x]! + columns[x + 1]! === 0 || rows[y]! + rows[y + 1]! === 0
-      if (isOutside) continue
+    const isBeside = y >= inside.y && y < inside.y + inside.height
+    for (let x = 0; x < box.width; x += 2) {
+      if (isBeside && x === inside.x) x += inside.width
+      if (!(columns[x]! + columns[x + 1]! > 0 && rows[y]! + rows[y + 1]! > 0)) continue
+      const upperCb = box.width * box.height + (y / 2) * (box.width / 2) + x / 2
       const upperCr = upperCb + upperChromaSize
       const start = (box.y + y) * width + box.x + x
       const cb = width * height + ((box.y + y) / 2) * (width / 2) + (box.x + x) / 2
       const cr = cb + chromaSize
       const upperStart = y * box.width + x
-      const isInside = rows[y]! * rows[y + 1]! * columns[x]! * columns[x + 1]! === 1
-      if (isInside && !mixed) {
-        below[start] = above[upperStart]!
-        below[start + 1] = above[upperStart + 1]!
-        below[start + width] = above[upperStart + box.width]!
-        below[start + width + 1] = above[upperStart + box.width + 1]!
-        below[cb] = above[upperCb]!
-        below[cr] = above[upperCr]!
-        continue
-      }
       const lowerRed = RED[below[cr]!]!
       const lowerGreen = GREEN_CR[below[cr]!]! + GREEN_CB[below[cb]!]!
       const lowerBlue = BLUE[below[cb]!]!
@@ -92,25 +92,14 @@ export function mixFilms(
         const at = start + right + down * width
         const dark = LEVEL[below[at]!]!
         const bright = LEVEL[above[upperStart + right + down * box.width]!]!
-        const red = pairOf(dark + lowerRed, bright + upperRed)
-        const green = pairOf(dark + lowerGreen, bright + upperGreen)
-        const blue = pairOf(dark + lowerBlue, bright + upperBlue)
-        let [mixedRed, mixedGreen, mixedBlue] = [0, 0, 0]
-        if (isInside && mixed) {
-          mixedRed = mixed[red]!
-          mixedGreen = mixed[green]!
-          mixedBlue = mixed[blue]!
-        } else {
-          const share = opacity * columns[x + right]! * rows[y + down]!
-          mixedRed = mixPair(red, share)
-          mixedGreen = mixPair(green, share)
-          mixedBlue = mixPair(blue, share)
-        }
-        below[at] =
-          (RED_SHARE * mixedRed + GREEN_SHARE * mixedGreen + BLUE_SHARE * mixedBlue + LUMA_START) >> LUMA_BITS
-        reds += mixedRed
-        greens += mixedGreen
-        blues += mixedBlue
+        const share = opacity * columns[x + right]! * rows[y + down]!
+        const red = mixPair(pairOf(dark + lowerRed, bright + upperRed), share)
+        const green = mixPair(pairOf(dark + lowerGreen, bright + upperGreen), share)
+        const blue = mixPair(pairOf(dark + lowerBlue, bright + upperBlue), share)
+        below[at] = (RED_SHARE * red + GREEN_SHARE * green + BLUE_SHARE * blue + LUMA_START) >> LUMA_BITS
+        reds += red
+        greens += green
+        blues += blue
       }
       const greys = RED_LUMA * reds + GREEN_LUMA * greens + BLUE_LUMA * blues
       below[cb] = 128.5 + (blues - greys) * CB_UNIT
@@ -119,22 +108,92 @@ export function mixFilms(
   }
 }
 
+function copyInside(
+  { planes: below, width, height }: Bt709Picture,
+  { planes: above, box }: FilmPart,
+  inside: Rect,
+): void {
+  let [lower, upper] = [0, 0]
+  for (const unit of [1, 2, 2]) {
+    for (let y = inside.y; y < inside.y + inside.height; y += unit) {
+      const from = upper + (y / unit) * (box.width / unit) + inside.x / unit
+      const to = lower + ((box.y + y) / unit) * (width / unit) + (box.x + inside.x) / unit
+      below.set(above.subarray(from, from + inside.width / unit), to)
+    }
+    lower += (width * height) / unit ** 2
+    upper += (box.width * box.height) / unit ** 2
+  }
+}
+
+/** The same for a part of the box that the film covers; by itself, as this takes most of a crossfade's time. */
+function mixInside(
+  { planes: below, width, height }: Bt709Picture,
+  { planes: above, box, opacity }: FilmPart,
+  inside: Rect,
+): void {
+  for (let pair = 0; pair < MIXED.length; pair++) MIXED[pair] = mixPair(pair, opacity)
+  const chromaSize = (width * height) / 4
+  const upperChromaSize = (box.width * box.height) / 4
+  for (let y = inside.y; y < inside.y + inside.height; y += 2) {
+    let start = (box.y + y) * width + box.x + inside.x
+    let upperStart = y * box.width + inside.x
+    let cb = width * height + ((box.y + y) / 2) * (width / 2) + (box.x + inside.x) / 2
+    let upperCb = box.width * box.height + (y / 2) * (box.width / 2) + inside.x / 2
+    const end = start + inside.width
+    for (; start < end; start += 2, upperStart += 2, cb++, upperCb++) {
+      const cr = cb + chromaSize
+      const upperCr = upperCb + upperChromaSize
+      const lowerRed = RED[below[cr]!]!
+      const lowerGreen = GREEN_CR[below[cr]!]! + GREEN_CB[below[cb]!]!
+      const lowerBlue = BLUE[below[cb]!]!
+      const upperRed = RED[above[upperCr]!]!
+      const upperGreen = GREEN_CR[above[upperCr]!]! + GREEN_CB[above[upperCb]!]!
+      const upperBlue = BLUE[above[upperCb]!]!
+      let reds = 0
+      let greens = 0
+      let blues = 0
+      for (let pixel = 0; pixel < 4; pixel++) {
+        const at = start + (pixel & 1) + (pixel >> 1) * width
+        const dark = LEVEL[below[at]!]!
+        const bright = LEVEL[above[upperStart + (pixel & 1) + (pixel >> 1) * box.width]!]!
+        const red = MIXED[pairOf(dark + lowerRed, bright + upperRed)]!
+        const green = MIXED[pairOf(dark + lowerGreen, bright + upperGreen)]!
+        const blue = MIXED[pairOf(dark + lowerBlue, bright + upperBlue)]!
+        below[at] = (RED_SHARE * red + GREEN_SHARE * green + BLUE_SHARE * blue + LUMA_START) >> LUMA_BITS
+        reds += red
+        greens += green
+        blues += blue
+      }
+      const greys = RED_LUMA * reds + GREEN_LUMA * greens + BLUE_LUMA * blues
+      below[cb] = 128.5 + (blues - greys) * CB_UNIT
+      below[cr] = 128.5 + (reds - greys) * CR_UNIT
+    }
+  }
+}
+
+function isCovered(share: number): boolean {
+  return share > 0
+}
+
+/** Pairs of columns and rows that are covered as a whole. */
+function insideOf(columns: Float64Array, rows: Float64Array): Rect {
+  const [[left, right], [top, bottom]] = mapTuple([columns, rows], (cover) => {
+    const first = cover.indexOf(1)
+    const end = cover.lastIndexOf(1) + 1
+    return first < 0 ? [0, 0] : [first + (first % 2), end - (end % 2)]
+  })
+  return { x: left!, y: top!, width: right! - left!, height: bottom! - top! }
+}
+
 /** The codes of two levels in one number. */
 function pairOf(below: number, above: number): number {
-  return (CODE_BEYOND[below >> LEVEL_BITS]! << 8) | CODE_BEYOND[above >> LEVEL_BITS]!
+  return BELOW[below >> LEVEL_BITS]! | ABOVE[above >> LEVEL_BITS]!
 }
 
 /** In 1/256 of a code. */
 function mixPair(pair: number, share: number): number {
   const dark = LIGHT[pair >> 8]!
   return CODES[(dark + (LIGHT[pair & 255]! - dark) * share) | 0]!
-}
-
-/** Of all pairs: far fewer than a picture has pixels. */
-function mixedCodes(share: number): Uint16Array {
-  const codes = new Uint16Array(1 << 16)
-  for (let pair = 0; pair < codes.length; pair++) codes[pair] = mixPair(pair, share)
-  return codes
 }
 
 function wholeLevels(levels: Float64Array, start = 0): Int32Array {

@@ -17,7 +17,10 @@ const DITHER = Uint8Array.from({ length: DITHER_SIDE ** 2 }, (_, at) => {
   return Math.round((0.5 + (fract(noise) - 0.5) * 0.8) * 256)
 })
 
-/** Lays a picture in straight colour over an opaque one of the same size, as light mixes. */
+/**
+ * Lays a picture in straight colour over one of the same size, as light mixes. Where that one is not opaque, its colours
+ * are those that it has on black, as a canvas shows them.
+ */
 export function mixLight(below: ImageData, above: ImageData, opacity: number): void {
   const { width, height } = below
   const base = new Uint32Array(below.data.buffer)
@@ -33,6 +36,10 @@ export function mixLight(below: ImageData, above: ImageData, opacity: number): v
         continue
       }
       const bottom = base[at]!
+      if (bottom >>> 24 < 255) {
+        base[at] = mixThin(bottom, top, share)
+        continue
+      }
       const rest = 1 - share
       const dither = DITHER[ditherRow + (column % DITHER_SIDE)]!
       const red = LIGHT[top & 255]! * share + LIGHT[bottom & 255]! * rest
@@ -45,6 +52,20 @@ export function mixLight(below: ImageData, above: ImageData, opacity: number): v
         ((CODES[red | 0]! + dither) >> 8)
     }
   }
+}
+
+/** Over a colour that is not opaque. */
+function mixThin(bottom: number, top: number, share: number): number {
+  const cover = (bottom >>> 24) / 255
+  const rest = cover * (1 - share)
+  const alpha = share + rest
+  let mixed = Math.round(alpha * 255) << 24
+  for (const shift of [0, 8, 16]) {
+    const code = cover > 0 ? Math.min(255, Math.round(((bottom >> shift) & 255) / cover)) : 0
+    const light = (LIGHT[(top >> shift) & 255]! * share + LIGHT[code]! * rest) / alpha
+    mixed |= Math.round((CODES[light | 0]! / 256) * alpha) << shift
+  }
+  return mixed
 }
 
 function fract(value: number): number {

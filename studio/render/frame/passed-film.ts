@@ -1,9 +1,11 @@
 import { clampUnit } from '@/base/clamp'
 import type { Rect, Size } from '@/base/geometry'
+import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import type { MediaDraw } from '@/gpu/compositing/media-pipelines'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
-import { changeBt709Part } from '@/media/export/bt709-frame'
+import { canBecomeBt709, changeToBt709 } from '@/media/export/bt709-film'
+import { type Bt709Picture, bt709Planes, changeBt709Part } from '@/media/export/bt709-frame'
 import { intersect } from '@/media/frames/draw-media'
 import { filmPlanes, frameOfPlanes } from '@/media/frames/film-planes'
 import { SMALLEST_SIDE } from '@/media/frames/plane-scaling'
@@ -18,6 +20,7 @@ import type { DecodedImage, LayerRenderRequest, LayerStack, RenderContext } from
 import type { FrameToCompose } from './compose-frame'
 import { type FilmEffect, filmEffectsOf } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
+import type { RgbaUnit } from './layer-composition'
 import type { LayerTask } from './layer-tasks'
 import { mixLight } from './light-mixing'
 import { coversFrame, isMixable, withLayerAlone } from './memory-frame'
@@ -28,6 +31,7 @@ import { touchedPart } from './touched-part'
 const SLACK = 0.5
 /** Far less than a pixel. */
 const SAME = 1e-5
+const BLACK: RgbaUnit = [0, 0, 0, 1]
 const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
 
 /** A film or photo that fills the frame, one of two that fade over, or one above them. */
@@ -51,42 +55,50 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
 }
 
 /**
- * Hands over the picture of a film or photo that fills the frame: as the film's file has it where nothing changes it, else
- * drawn on its planes: scaled, graded, faded into the next one. Layers above it change only the pixels that they lie on.
- * False for any other frame.
+ * Hands over a frame without a canvas: as the film's file has it where nothing changes it, else drawn on planes, with
+ * its films scaled, graded and faded into each other. Layers above them change only the pixels that they lie on. False
+ * for a frame that needs more.
  */
-export async function passFilm({ stack, tasks }: FrameToCompose, taker: FilmTaker): Promise<boolean> {
-  const [lowest, ...above] = tasks
+export async function passFilm(
+  { stack, tasks, background }: FrameToCompose,
+  taker: FilmTaker,
+): Promise<boolean> {
+  const [lowest, ...others] = tasks
   const { colorBlending, width, height } = stack.rctx.canvasSettings
   const hasEvenSides = width % 2 === 0 && height % 2 === 0
   const canMix = colorBlending === 'linear' && hasEvenSides
-  if (!lowest || !above.every((task) => canMix && isMixable(task, stack))) return false
-  const fills = await fillsOf(lowest, stack)
-  if (fills.length === 0 || (fills.length > 1 && !canMix)) return false
-  const isAlone = fills.length === 1 && above.length === 0
-  const staysAsFilmed = ({ isWhole, effects }: LentFilm) => isAlone && isWhole && effects.length === 0
-  const lend = async (fill: Fill | null) => {
-    const lent = fill && (await lendFilm(fill, stack))
-    if (!lent?.film || taker.fits(lent.film, !staysAsFilmed(lent))) return lent
-    lent.film.close()
-    return null
+  const fills = lowest ? await fillsOf(lowest, stack) : []
+  const above = fills.length > 0 ? others : tasks
+  if (!above.every((task) => canMix && isMixable(task, stack))) return false
+  if (fills.length > 1 && !canMix) return false
+  if (fills.length === 0 && background && background[3] < 1) return false
+  const size = { width, height }
+  const alphas = fills.length > 0 || background ? null : takeBytes(width * height).fill(0)
+  const lend = (fill: Fill | null) => fill && lendFilm(fill, stack)
+  const lendInset = (task: LayerTask) => {
+    const inset = insetOf(task, stack)
+    return alphas && inset && inset.opacity < 1 ? null : lend(inset)
   }
   const [covers, insets] = await Promise.all([
     Promise.all(fills.map(lend)),
-    Promise.all(above.map((task) => lend(insetOf(task, stack)))),
+    Promise.all(above.map(lendInset)),
   ])
   const [first, fading] = covers
-  if (first?.film && staysAsFilmed(first)) {
+  const isUnchanged = !fading && above.length === 0 && first?.isWhole && first.effects.length === 0
+  if (isUnchanged && first.film && taker.fits(first.film)) {
     taker.take(first.film)
     return true
   }
   try {
-    if (!first || covers.includes(null) || !hasEvenSides) return false
+    if (covers.includes(null) || !hasEvenSides) return false
     const layers = above.map((task, at) => insets[at] ?? task)
-    taker.take(await drawPlanes(first, fading ? [fading, ...layers] : layers, stack))
+    const planes = first ? await changedPlanes(first) : bt709Planes(background ?? BLACK, size)
+    await drawOver({ planes, alphas, ...size }, fading ? [fading, ...layers] : layers, stack)
+    taker.take(frameOfPlanes(planes, size))
     return true
   } finally {
     for (const lent of [...covers, ...insets]) lent?.film?.close()
+    if (alphas) giveBackBytes(alphas)
   }
 }
 
@@ -148,7 +160,10 @@ async function lendFilm(
   const lent = { effects, box, place, opacity }
   if (still) return { ...lent, film: null, isWhole: false, readPlanes: () => stillPlanes(still, box, part) }
   const film = await lendVideoFrame(draw, true)
-  if (!film) return null
+  if (!film || !canBecomeBt709(film)) {
+    film?.close()
+    return null
+  }
   const share = {
     x: part.x / size.width,
     y: part.y / size.height,
@@ -156,7 +171,12 @@ async function lendFilm(
     height: part.height / size.height,
   }
   const isWhole = isSame(share, WHOLE)
-  return { ...lent, film, isWhole, readPlanes: () => filmPlanes(film, box, isWhole ? undefined : share) }
+  const readPlanes = async () => {
+    const planes = await filmPlanes(film, box, isWhole ? undefined : share)
+    changeToBt709(planes, box, film.colorSpace)
+    return planes
+  }
+  return { ...lent, film, isWhole, readPlanes }
 }
 
 /** Of a photo without a transparent pixel. */
@@ -188,29 +208,28 @@ function isSame(one: Rect, other: Rect): boolean {
   return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) < SAME)
 }
 
-/** Lays films and other layers over the first film. */
-async function drawPlanes(
-  first: LentFilm,
+/** Lays films and other layers over what the picture holds. */
+async function drawOver(
+  picture: Bt709Picture,
   above: readonly (LentFilm | LayerTask)[],
   stack: LayerStack,
-): Promise<VideoFrame> {
+): Promise<void> {
   const { rctx } = stack
   const { width, height, colorSpace } = rctx.canvasSettings
-  const size = { width, height }
   const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
-  const planes = await changedPlanes(first)
   for (const layer of above) {
     if ('film' in layer) {
-      mixFilms(planes, size, { ...layer, planes: await changedPlanes(layer) })
+      const planes = await changedPlanes(layer)
+      mixFilms(picture, { ...layer, planes })
+      giveBackBytes(planes)
       continue
     }
-    const part = touchedPart([layer], stack) ?? { x: 0, y: 0, ...size }
+    const part = touchedPart([layer], stack) ?? { x: 0, y: 0, width, height }
     await withLayerAlone(layer, inMemory, (context, opacity) => {
       const pixels = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
-      changeBt709Part({ planes, ...size }, part, pixels, (below) => mixLight(below, pixels, opacity))
+      changeBt709Part(picture, part, pixels, (below) => mixLight(below, pixels, opacity))
     })
   }
-  return frameOfPlanes(planes, size, first.film)
 }
 
 /** Of what lies in the film's box, with its effects. */

@@ -27,6 +27,8 @@ import { renderFrameDigests, renderStillImage } from './stills'
 
 interface Film {
   layers: TimelineItem[]
+  /** Nothing lies below them. */
+  isBare?: boolean
   transitions?: Transition[]
   keyframes?: ItemKeyframes[]
   compositions?: Composition[]
@@ -61,6 +63,16 @@ const FILMS: [string, Film][] = [
       layers: [
         makeSolid('a', '', { ...upper, type: 'text', text: 'Harbour', fontSize: 48, color: '#ffee88' }),
       ],
+    },
+  ],
+  [
+    'half transparent shapes on nothing',
+    {
+      layers: [
+        makeSolid('a', '#e05030', { transform: { width: 200, height: 120, opacity: 0.5 } }),
+        makeSolid('b', '#50c080', { ...upper, transform: { width: 120, height: 160, opacity: 0.6 } }),
+      ],
+      isBare: true,
     },
   ],
   ['a photo', { layers: [makeSolid('a', '', { ...upper, type: 'image', src: photoSrc })] }],
@@ -205,39 +217,42 @@ beforeAll(() => {
   renderPorts.getGraphicFrame = drawScene
 })
 
-it.each(FILMS)('shows %s alike in preview, film, part, file and still', async (_name, film) => {
-  const layers = [makeSolid('ground', '#204878'), ...film.layers]
-  const timeline = {
-    ...FRAME,
-    fps: 30,
-    items: layers,
-    tracks: makeComposition(layers).tracks,
-    markers: [],
-    transitions: [],
-    keyframes: [],
-    compositions: [],
-    ...film,
-  }
-  const whole = convertTimelineToComposition(timeline)
-  const part = convertTimelineToComposition({ ...timeline, inPoint: AT, outPoint: AT + 1 })
-  const { png } = await renderFrameDigests({ composition: whole, frames: [AT], pngFrames: [AT] })
-  const filmed = await pixelsOf(png.get(AT)!)
-  expect(new Set(filmed).size).toBeGreaterThan(4)
-  const request = { composition: whole, frames: [AT], pngFrames: [AT], mode: 'preview' } as const
-  const preview = await renderFrameDigests(request)
-  // A preview at rest draws films on a canvas, which covers the corners of a turned one a little differently.
-  const tolerance = layers.some(({ type }) => type === 'video') ? 32 : 1
-  expect(largestDifference(await pixelsOf(preview.png.get(AT)!), filmed)).toBeLessThanOrEqual(tolerance)
-  for (const [composition, frame] of [
-    [whole, AT],
-    [part, 0],
-  ] as const) {
-    const still = await renderStillImage({ composition, frame, ...FRAME, format: 'image/png' })
-    expect(largestDifference(await pixelsOf(still), filmed)).toBeLessThanOrEqual(1)
-  }
-  const loss = largestDifference(blocksOf(await pixelsOf(await encodedFrame(part))), blocksOf(filmed))
-  expect(loss).toBeLessThan(MOST_ENCODING_LOSS)
-})
+it.each(FILMS)(
+  'shows %s alike in preview, film, part, file and still',
+  async (_name, { isBare, ...film }) => {
+    const layers = isBare ? film.layers : [makeSolid('ground', '#204878'), ...film.layers]
+    const timeline = {
+      ...FRAME,
+      fps: 30,
+      items: layers,
+      tracks: makeComposition(layers).tracks,
+      markers: [],
+      transitions: [],
+      keyframes: [],
+      compositions: [],
+      ...film,
+    }
+    const whole = convertTimelineToComposition(timeline)
+    const part = convertTimelineToComposition({ ...timeline, inPoint: AT, outPoint: AT + 1 })
+    const { png } = await renderFrameDigests({ composition: whole, frames: [AT], pngFrames: [AT] })
+    const filmed = await pixelsOf(png.get(AT)!)
+    expect(new Set(filmed).size).toBeGreaterThan(4)
+    const request = { composition: whole, frames: [AT], pngFrames: [AT], mode: 'preview' } as const
+    const preview = await renderFrameDigests(request)
+    // A preview at rest draws films on a canvas, which covers the corners of a turned one a little differently.
+    const tolerance = layers.some(({ type }) => type === 'video') ? 32 : 1
+    expect(largestDifference(await pixelsOf(preview.png.get(AT)!), filmed)).toBeLessThanOrEqual(tolerance)
+    for (const [composition, frame] of [
+      [whole, AT],
+      [part, 0],
+    ] as const) {
+      const still = await renderStillImage({ composition, frame, ...FRAME, format: 'image/png' })
+      expect(largestDifference(await pixelsOf(still), filmed)).toBeLessThanOrEqual(1)
+    }
+    const loss = largestDifference(blocksOf(await pixelsOf(await encodedFrame(part))), blocksOf(filmed))
+    expect(loss).toBeLessThan(MOST_ENCODING_LOSS)
+  },
+)
 
 /** The first frame of the film as players read it. */
 async function encodedFrame(composition: ExportComposition): Promise<HTMLCanvasElement | OffscreenCanvas> {
@@ -245,8 +260,8 @@ async function encodedFrame(composition: ExportComposition): Promise<HTMLCanvasE
     settings: {
       mode: 'video',
       codec: 'vp9',
-      audioCodec: 'opus',
-      container: 'webm',
+      audioCodec: 'aac',
+      container: 'mp4',
       quality: 'high',
       resolution: FRAME,
       fps: 30,
@@ -266,7 +281,7 @@ async function encodedFrame(composition: ExportComposition): Promise<HTMLCanvasE
 }
 
 async function pixelsOf(picture: ImageBitmapSource): Promise<Uint8ClampedArray> {
-  const context = new OffscreenCanvas(FRAME.width, FRAME.height).getContext('2d')!
+  const context = new OffscreenCanvas(FRAME.width, FRAME.height).getContext('2d', { alpha: false })!
   context.drawImage(await createImageBitmap(picture), 0, 0)
   return context.getImageData(0, 0, FRAME.width, FRAME.height).data
 }

@@ -184,7 +184,7 @@ it('draws a frame anew only when it shows something else', async () => {
   expect(drawn).toEqual([0, 10, 11, 15, 30])
 })
 
-it('hands over the picture of a film that fills the frame, with the layers above it', async () => {
+it('hands over the picture of a film with the layers above it', async () => {
   const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 12, format: 'mp4' })
   const source = { src: URL.createObjectURL(file), sourceStart: 3, sourceFps: 30, sourceDuration: 12 }
   const film = (fields = {}) => makeSolid('film', '', { type: 'video', ...source, ...fields })
@@ -211,6 +211,8 @@ it('hands over the picture of a film that fills the frame, with the layers above
     [film(largeFilm), dot],
     [film(zoomed)],
     [film({ ...largeFilm, ...zoomed }), dot],
+    [film({ transform: { x: 40, opacity: 0.99 } }), dot],
+    [film({ crop: { left: 0.1 } })],
   ]) {
     renderer.dispose()
     const picture = await handedOver(...items)
@@ -220,16 +222,13 @@ it('hands over the picture of a film that fills the frame, with the layers above
     picture!.close()
     const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
     // Films have half as many colours as pixels, so that those at edges differ.
-    const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 4)
+    const others = drawn.filter((value, at) => at % 4 < 3 && Math.abs(value - given[at]!) > 4)
     expect(others.length / drawn.length).toBeLessThan(0.015)
   }
 
   for (const change of [
-    { transform: { opacity: 0.99 } },
-    { transform: { x: 1 } },
     { transform: { flipHorizontal: true } },
     { transform: { rotation: 180 } },
-    { crop: { left: 0.01 } },
     { isReversed: true },
     {
       effects: [{ id: 'glow', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-glow', params: {} } }],
