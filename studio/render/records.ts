@@ -1,6 +1,7 @@
 import type { CanvasSettings, RenderSpan } from '@/animation/records'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import type { LruCache } from '@/base/lru-cache'
 import type {
   BlendMode,
   Composition,
@@ -108,6 +109,17 @@ interface CacheKeys {
   styledLayers?: StyledLayerCache
   /** Pictures of flat layers in a 3D scene, and the masks of layers on a canvas. */
   planeSurfaces?: ItemSurfaceCache
+  /** What layers above a film last looked like, by item. */
+  stillLayers?: LruCache<string, LayerPixels>
+}
+
+export interface LayerPixels {
+  /** Null for a layer that moves. */
+  look: string | null
+  part: Rect
+  /** In straight colour. */
+  words: Uint32Array
+  opacity: number
 }
 
 /** How 3D scenes are drawn other than as they are stored. */

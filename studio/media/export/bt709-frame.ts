@@ -100,73 +100,44 @@ export interface Bt709Picture extends Size {
 }
 
 /**
- * Lets `change` draw on the colours below a layer, in a part of a picture whose sides are all even. Planes stay as they
- * are where the layer is clear.
+ * Lays a part of a layer over a picture, by words of straight colour; `mix` gets the place in the part. Planes stay as
+ * they are where the layer is clear.
  */
-export function changeBt709Part(
+export function drawOnBt709(
   { planes, alphas, width, height }: Bt709Picture,
   part: Rect,
-  layer: ImageData,
-  change: (pixels: ImageData) => void,
+  layer: Uint32Array,
+  mix: (below: number, above: number, x: number, y: number) => number,
 ): void {
-  const pixels = new ImageData(part.width, part.height)
-  const words = new Uint32Array(pixels.data.buffer)
-  const cover = new Uint32Array(layer.data.buffer)
-  const chromaWidth = width >> 1
-  const chromaSize = chromaWidth * (height >> 1)
-  const forEachBlock = (visit: (at: number, luma: number, chroma: number) => void) => {
-    for (let row = 0; row < part.height; row += 2) {
-      for (let at = row * part.width; at < (row + 1) * part.width; at += 2) {
-        const below = at + part.width
-        if ((cover[at]! | cover[at + 1]! | cover[below]! | cover[below + 1]!) >>> 24 === 0) continue
-        const [x, y] = [part.x + (at % part.width), part.y + row]
-        visit(at, y * width + x, width * height + (y >> 1) * chromaWidth + (x >> 1))
-      }
+  const chromaSize = (width * height) / 4
+  const draw = (x: number, y: number, cb: number, cr: number): number => {
+    const at = (part.y + y) * width + part.x + x
+    const color = colorOf(planes[at]!, cb, cr)
+    const below = alphas ? (color & ~OPAQUE) | (alphas[at]! << 24) : color
+    const mixed = mix(below, layer[y * part.width + x]!, x, y)
+    planes[at] = lumaOf(mixed, 0)
+    if (alphas) alphas[at] = mixed >>> 24
+    return mixed
+  }
+  for (let y = 0; y < part.height; y += 2) {
+    let chroma = width * height + ((part.y + y) * width) / 4 + part.x / 2
+    for (let x = 0; x < part.width; x += 2, chroma++) {
+      const at = y * part.width + x
+      const lower = at + part.width
+      if ((layer[at]! | layer[at + 1]! | layer[lower]! | layer[lower + 1]!) >>> 24 === 0) continue
+      const cb = planes[chroma]!
+      const cr = planes[chroma + chromaSize]!
+      const first = draw(x, y, cb, cr)
+      const second = draw(x + 1, y, cb, cr)
+      const third = draw(x, y + 1, cb, cr)
+      const fourth = draw(x + 1, y + 1, cb, cr)
+      const reds = sumOf(first, second, third, fourth, 0)
+      const greens = sumOf(first, second, third, fourth, 8)
+      const blues = sumOf(first, second, third, fourth, 16)
+      planes[chroma] = chromaOf(CB, reds, greens, blues)
+      planes[chroma + chromaSize] = chromaOf(CR, reds, greens, blues)
     }
   }
-
-  const forEachPixel = (visit: (at: number, luma: number) => void) =>
-    forEachBlock((at, luma) => {
-      visit(at, luma)
-      visit(at + 1, luma + 1)
-      visit(at + part.width, luma + width)
-      visit(at + part.width + 1, luma + width + 1)
-    })
-
-  forEachBlock((at, luma, chroma) => {
-    const cb = planes[chroma]!
-    const cr = planes[chroma + chromaSize]!
-    words[at] = colorOf(planes[luma]!, cb, cr)
-    words[at + 1] = colorOf(planes[luma + 1]!, cb, cr)
-    words[at + part.width] = colorOf(planes[luma + width]!, cb, cr)
-    words[at + part.width + 1] = colorOf(planes[luma + width + 1]!, cb, cr)
-  })
-  if (alphas) {
-    forEachPixel((at, luma) => {
-      pixels.data[4 * at + 3] = alphas[luma]!
-    })
-  }
-  change(pixels)
-  if (alphas) {
-    forEachPixel((at, luma) => {
-      alphas[luma] = pixels.data[4 * at + 3]!
-    })
-  }
-  forEachBlock((at, luma, chroma) => {
-    const first = words[at]!
-    const second = words[at + 1]!
-    const third = words[at + part.width]!
-    const fourth = words[at + part.width + 1]!
-    planes[luma] = lumaOf(first, 0)
-    planes[luma + 1] = lumaOf(second, 0)
-    planes[luma + width] = lumaOf(third, 0)
-    planes[luma + width + 1] = lumaOf(fourth, 0)
-    const reds = sumOf(first, second, third, fourth, 0)
-    const greens = sumOf(first, second, third, fourth, 8)
-    const blues = sumOf(first, second, third, fourth, 16)
-    planes[chroma] = chromaOf(CB, reds, greens, blues)
-    planes[chroma + chromaSize] = chromaOf(CR, reds, greens, blues)
-  })
 }
 
 /** `red` and the others are where a colour lies in its word. */

@@ -14,43 +14,48 @@ interface SourcePlane extends Size {
 
 /**
  * The picture of a sample as people see it: upright, with eight bits and halved chroma. One that has no planes comes as
- * it is, and a mirrored one not at all.
+ * it is; null for one that can't be turned.
  */
 export async function plainPicture(sample: VideoSample): Promise<VideoFrame | null> {
   const { format, rotation, flip } = sample
-  if (flip) return null
   const film = sample.toVideoFrame()
-  const [, chroma, depth = '8'] = PLANAR.exec(format ?? '') ?? []
   const { width, height } = film.visibleRect!
-  const isPlain = rotation === 0 && format === 'I420'
-  if (isPlain || !chroma || width % 2 !== 0 || height % 2 !== 0) {
-    if (rotation === 0) return film
+  const [, chroma, depth = '8'] = PLANAR.exec(format ?? '') ?? []
+  const canChange = chroma !== undefined && width % 2 === 0 && height % 2 === 0
+  if (!flip && rotation === 0 && (format === 'I420' || !canChange)) return film
+  try {
+    return flip || !canChange ? null : await upright(film, rotation, chroma, Number(depth))
+  } finally {
     film.close()
-    return null
   }
+}
 
+async function upright(
+  film: VideoFrame,
+  rotation: VideoSample['rotation'],
+  chroma: string,
+  depth: number,
+): Promise<VideoFrame> {
   const stored = takeBytes(film.allocationSize())
   const layout = await film.copyTo(stored)
-  const bytes = depth === '8' ? 1 : 2
-  const values = bytes === 1 ? stored : new Uint16Array(stored.buffer)
-  const isTurned = rotation % 180 !== 0
-  const size = isTurned ? { width: height, height: width } : { width, height }
+  const bytes = depth > 8 ? 2 : 1
+  const values = depth > 8 ? new Uint16Array(stored.buffer) : stored
+  const { width, height } = film.visibleRect!
+  const size = rotation % 180 === 0 ? { width, height } : { width: height, height: width }
   const planes = takeBytes((width * height * 3) / 2)
   const codes = new Uint8ClampedArray(planes.buffer)
   let start = 0
   for (const [plane, { offset, stride }] of layout.entries()) {
     const source = { data: values.subarray(offset / bytes), stride: stride / bytes, width, height }
-    const isHalf = plane > 0
-    if (isHalf && chroma !== '44') source.width /= 2
-    if (isHalf && chroma === '20') source.height /= 2
-    const target = isHalf ? { width: size.width / 2, height: size.height / 2 } : size
-    turnPlane(source, rotation, codes.subarray(start), target, Number(depth) - 8)
+    const isChroma = plane > 0
+    if (isChroma && chroma !== '44') source.width /= 2
+    if (isChroma && chroma === '20') source.height /= 2
+    const target = isChroma ? { width: size.width / 2, height: size.height / 2 } : size
+    turnPlane(source, rotation, codes.subarray(start), target, depth - 8)
     start += target.width * target.height
   }
   giveBackBytes(stored)
-  const picture = frameOfPlanes(planes, size, film)
-  film.close()
-  return picture
+  return frameOfPlanes(planes, size, film)
 }
 
 /** Where the target has fewer samples, each is the mean of four or of two. */

@@ -53,7 +53,7 @@ export interface FilmPart {
   opacity: number
 }
 
-/** Lays a film over a frame, which takes the result, as light mixes. */
+/** Lays a film over a frame, which takes the result, as light mixes; over nothing it shows as on a black canvas. */
 export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
   const { planes: below, alphas, width, height } = frame
   const { planes: above, box, place, opacity } = part
@@ -64,7 +64,7 @@ export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
   const [left, right] = [columns.findIndex(isCovered), columns.findLastIndex(isCovered) + 1]
   rows.forEach((share, y) => {
     const start = (box.y + y) * width + box.x
-    if (isCovered(share)) alphas?.fill(255, start + left, start + right)
+    if (isCovered(share)) alphas?.fill(255 * opacity, start + left, start + right)
   })
   const inside = insideOf(columns, rows)
   if (opacity < 1) mixInside(frame, part, inside)
@@ -127,11 +127,13 @@ function copyInside(
 
 /** The same for a part of the box that the film covers; by itself, as this takes most of a crossfade's time. */
 function mixInside(
-  { planes: below, width, height }: Bt709Picture,
+  { planes: below, alphas, width, height }: Bt709Picture,
   { planes: above, box, opacity }: FilmPart,
   inside: Rect,
 ): void {
-  for (let pair = 0; pair < MIXED.length; pair++) MIXED[pair] = mixPair(pair, opacity)
+  for (let pair = 0; pair < MIXED.length; pair++) {
+    MIXED[pair] = alphas ? (pair & 255) * opacity * 256 : mixPair(pair, opacity)
+  }
   const chromaSize = (width * height) / 4
   const upperChromaSize = (box.width * box.height) / 4
   for (let y = inside.y; y < inside.y + inside.height; y += 2) {

@@ -19,7 +19,8 @@ export async function frameLook({ stack, tasks, background }: FrameToCompose): P
   return looks.join('\n')
 }
 
-async function taskLook(task: LayerTask, stack: LayerStack): Promise<string | null> {
+/** The same for one layer. */
+export async function taskLook(task: LayerTask, stack: LayerStack): Promise<string | null> {
   if (task.type !== 'item' || task.readsBelow || task.blendMode === 'dancing-dissolve') return null
   const { type, trackMatte, occlusion, threeD, motionBlur } = task.item
   const isStillKind = type === 'image' || type === 'text' || type === 'shape' || type === 'subtitle'

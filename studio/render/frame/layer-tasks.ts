@@ -40,6 +40,8 @@ export type LayerTask = { trackOrder: number } & (
   | { type: 'scene3d'; run: SceneRun }
 )
 
+export type ItemTask = Extract<LayerTask, { type: 'item' }>
+
 /** What is drawn of a stack, the bottom one first. */
 export async function planLayerTasks(
   { plan: { trackRenderState }, stack, activeTransitions, groups, isLayer }: CompositionStack,

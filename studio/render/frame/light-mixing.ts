@@ -17,40 +17,38 @@ const DITHER = Uint8Array.from({ length: DITHER_SIDE ** 2 }, (_, at) => {
   return Math.round((0.5 + (fract(noise) - 0.5) * 0.8) * 256)
 })
 
-/**
- * Lays a picture in straight colour over one of the same size, as light mixes. Where that one is not opaque, its colours
- * are those that it has on black, as a canvas shows them.
- */
+/** Lays a picture in straight colour over one of the same size, as light mixes. */
 export function mixLight(below: ImageData, above: ImageData, opacity: number): void {
   const { width, height } = below
   const base = new Uint32Array(below.data.buffer)
   const layer = new Uint32Array(above.data.buffer)
-  for (let row = 0; row < height; row++) {
-    const ditherRow = (row % DITHER_SIDE) * DITHER_SIDE
-    for (let column = 0, at = row * width; column < width; column++, at++) {
-      const top = layer[at]!
-      const share = ((top >>> 24) / 255) * opacity
-      if (share === 0) continue
-      if (share === 1) {
-        base[at] = top
-        continue
-      }
-      const bottom = base[at]!
-      if (bottom >>> 24 < 255) {
-        base[at] = mixThin(bottom, top, share)
-        continue
-      }
-      const rest = 1 - share
-      const dither = DITHER[ditherRow + (column % DITHER_SIDE)]!
-      const red = LIGHT[top & 255]! * share + LIGHT[bottom & 255]! * rest
-      const green = LIGHT[(top >> 8) & 255]! * share + LIGHT[(bottom >> 8) & 255]! * rest
-      const blue = LIGHT[(top >> 16) & 255]! * share + LIGHT[(bottom >> 16) & 255]! * rest
-      base[at] =
-        OPAQUE |
-        (((CODES[blue | 0]! + dither) >> 8) << 16) |
-        (((CODES[green | 0]! + dither) >> 8) << 8) |
-        ((CODES[red | 0]! + dither) >> 8)
-    }
+  const mix = lightMixer(opacity)
+  for (let y = 0, at = 0; y < height; y++) {
+    for (let x = 0; x < width; x++, at++) base[at] = mix(base[at]!, layer[at]!, x, y)
+  }
+}
+
+/**
+ * Mixes the words of two pixels at a place. Where the lower one is not opaque, its colour is the one that it has on
+ * black, as a canvas shows it.
+ */
+export function lightMixer(opacity: number) {
+  return (bottom: number, top: number, x: number, y: number): number => {
+    const share = ((top >>> 24) / 255) * opacity
+    if (share === 0) return bottom
+    if (share === 1) return top
+    if (bottom >>> 24 < 255) return mixThin(bottom, top, share)
+    const rest = 1 - share
+    const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
+    const red = LIGHT[top & 255]! * share + LIGHT[bottom & 255]! * rest
+    const green = LIGHT[(top >> 8) & 255]! * share + LIGHT[(bottom >> 8) & 255]! * rest
+    const blue = LIGHT[(top >> 16) & 255]! * share + LIGHT[(bottom >> 16) & 255]! * rest
+    return (
+      OPAQUE |
+      (((CODES[blue | 0]! + dither) >> 8) << 16) |
+      (((CODES[green | 0]! + dither) >> 8) << 8) |
+      ((CODES[red | 0]! + dither) >> 8)
+    )
   }
 }
 

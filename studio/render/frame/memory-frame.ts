@@ -8,7 +8,7 @@ import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerStack } from '../records'
 import type { RgbaUnit } from './layer-composition'
-import { drawPlainLayer, isPlainLayer, type LayerTask } from './layer-tasks'
+import { drawPlainLayer, type ItemTask, isPlainLayer, type LayerTask } from './layer-tasks'
 import { mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
 import { isFullyOccludingItem, isPlainPicture } from './occlusion'
@@ -33,7 +33,8 @@ export async function drawInMemory(
   if (!lowest) return false
   const isCovered = await coversFrame(lowest, stack)
   const above = isCovered ? others : tasks
-  if (!(isCovered || background?.[3] === 1) || !above.every((task) => isMixable(task, stack))) return false
+  if (!(isCovered || background?.[3] === 1)) return false
+  if (!above.every((task) => isMixable(task, stack))) return false
 
   target.clearRect(0, 0, width, height)
   const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
@@ -65,7 +66,7 @@ export async function coversFrame(task: LayerTask, stack: LayerStack): Promise<b
 }
 
 /** A plain layer that can lie over opaque pixels without the GPU. */
-export function isMixable(task: LayerTask, stack: LayerStack): boolean {
+export function isMixable(task: LayerTask, stack: LayerStack): task is ItemTask {
   if (task.type !== 'item' || task.readsBelow || !isPlainLayer(task, stack)) return false
   const { type } = task.item
   return type !== 'composition' && type !== 'controller' && isPlainPicture(task.item, stack.rctx)
@@ -89,7 +90,7 @@ async function drawCrossfade(
   })
 }
 
-async function drawAbove(target: Canvas2D, task: LayerTask, stack: LayerStack): Promise<void> {
+async function drawAbove(target: Canvas2D, task: ItemTask, stack: LayerStack): Promise<void> {
   const { width, height } = stack.rctx.canvasSettings
   const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
   await withLayerAlone(task, stack, (layer, opacity) =>
@@ -98,19 +99,18 @@ async function drawAbove(target: Canvas2D, task: LayerTask, stack: LayerStack): 
 }
 
 /** Draws a plain layer on a canvas of the frame's size; its opacity is left to whoever uses it. */
-export async function withLayerAlone(
-  task: LayerTask,
+export async function withLayerAlone<Result>(
+  task: ItemTask,
   stack: LayerStack,
-  use: (layer: Canvas2D, opacity: number) => void,
-): Promise<void> {
-  if (task.type !== 'item') return
+  use: (layer: Canvas2D, opacity: number) => Result,
+): Promise<Result> {
   const { rctx } = stack
   const { width, height } = rctx.canvasSettings
   const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
   try {
     await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx)
-    use(ctx, transform.opacity)
+    return use(ctx, transform.opacity)
   } finally {
     rctx.canvasPool.release(canvas)
   }

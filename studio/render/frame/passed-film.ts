@@ -5,7 +5,7 @@ import type { ItemTransform, TimelineItem } from '@/document/records'
 import type { MediaDraw } from '@/gpu/compositing/media-pipelines'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { canBecomeBt709, changeToBt709 } from '@/media/export/bt709-film'
-import { type Bt709Picture, bt709Planes, changeBt709Part } from '@/media/export/bt709-frame'
+import { type Bt709Picture, bt709Planes, drawOnBt709 } from '@/media/export/bt709-frame'
 import { intersect } from '@/media/frames/draw-media'
 import { filmPlanes, frameOfPlanes } from '@/media/frames/film-planes'
 import { SMALLEST_SIDE } from '@/media/frames/plane-scaling'
@@ -16,13 +16,14 @@ import { partAround } from '../layers/frame-part'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { lendVideoFrame, placementOf } from '../layers/source-picture'
 import { resolveTransitionSide } from '../layers/transition-drawing'
-import type { DecodedImage, LayerRenderRequest, LayerStack, RenderContext } from '../records'
+import type { DecodedImage, LayerPixels, LayerRenderRequest, LayerStack, RenderContext } from '../records'
 import type { FrameToCompose } from './compose-frame'
 import { type FilmEffect, filmEffectsOf } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
+import { taskLook } from './frame-look'
 import type { RgbaUnit } from './layer-composition'
-import type { LayerTask } from './layer-tasks'
-import { mixLight } from './light-mixing'
+import type { ItemTask, LayerTask } from './layer-tasks'
+import { lightMixer } from './light-mixing'
 import { coversFrame, isMixable, withLayerAlone } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
 import { touchedPart } from './touched-part'
@@ -54,33 +55,33 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
   readPlanes(): Promise<Uint8Array<ArrayBuffer>> | Uint8Array<ArrayBuffer>
 }
 
+/** A frame of films and plain layers. */
+interface FilmFrame {
+  /** Films that fill it: one, or two that fade over. */
+  fills: readonly Fill[]
+  above: readonly ItemTask[]
+  /** Neither films nor a background fill it. */
+  isOnNothing: boolean
+}
+
 /**
  * Hands over a frame without a canvas: as the film's file has it where nothing changes it, else drawn on planes, with
  * its films scaled, graded and faded into each other. Layers above them change only the pixels that they lie on. False
  * for a frame that needs more.
  */
-export async function passFilm(
-  { stack, tasks, background }: FrameToCompose,
-  taker: FilmTaker,
-): Promise<boolean> {
-  const [lowest, ...others] = tasks
-  const { colorBlending, width, height } = stack.rctx.canvasSettings
-  const hasEvenSides = width % 2 === 0 && height % 2 === 0
-  const canMix = colorBlending === 'linear' && hasEvenSides
-  const fills = lowest ? await fillsOf(lowest, stack) : []
-  const above = fills.length > 0 ? others : tasks
-  if (!above.every((task) => canMix && isMixable(task, stack))) return false
-  if (fills.length > 1 && !canMix) return false
-  if (fills.length === 0 && background && background[3] < 1) return false
-  const size = { width, height }
-  const alphas = fills.length > 0 || background ? null : takeBytes(width * height).fill(0)
-  const lend = (fill: Fill | null) => fill && lendFilm(fill, stack)
-  const lendInset = (task: LayerTask) => {
+export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise<boolean> {
+  const { stack, background } = frame
+  const planned = await planFrame(frame)
+  if (!planned) return false
+  const { fills, above, isOnNothing } = planned
+  const lendInset = (task: ItemTask) => {
     const inset = insetOf(task, stack)
-    return alphas && inset && inset.opacity < 1 ? null : lend(inset)
+    // A thin film on nothing can only be the lowest.
+    const isMixed = inset && !(isOnNothing && inset.opacity < 1 && task !== above[0])
+    return isMixed ? lendFilm(inset, stack) : null
   }
   const [covers, insets] = await Promise.all([
-    Promise.all(fills.map(lend)),
+    Promise.all(fills.map((fill) => lendFilm(fill, stack))),
     Promise.all(above.map(lendInset)),
   ])
   const [first, fading] = covers
@@ -89,8 +90,12 @@ export async function passFilm(
     taker.take(first.film)
     return true
   }
+  const size = sizeOf(stack)
+  const alphas = isOnNothing ? takeBytes(size.width * size.height).fill(0) : null
   try {
-    if (covers.includes(null) || !hasEvenSides) return false
+    if (covers.includes(null) || !hasEvenSides(size)) return false
+    // A canvas has less to do for one large layer.
+    if (isOnNothing && above.length === 1 && !insets[0] && !touchedPart(above, stack)) return false
     const layers = above.map((task, at) => insets[at] ?? task)
     const planes = first ? await changedPlanes(first) : bt709Planes(background ?? BLACK, size)
     await drawOver({ planes, alphas, ...size }, fading ? [fading, ...layers] : layers, stack)
@@ -100,6 +105,28 @@ export async function passFilm(
     for (const lent of [...covers, ...insets]) lent?.film?.close()
     if (alphas) giveBackBytes(alphas)
   }
+}
+
+/** Null for a frame that holds anything else. */
+async function planFrame({ stack, tasks, background }: FrameToCompose): Promise<FilmFrame | null> {
+  const [lowest, ...others] = tasks
+  const fills = lowest ? await fillsOf(lowest, stack) : []
+  const isFilled = fills.length > 0
+  const above = isFilled ? others : tasks
+  const canMix = stack.rctx.canvasSettings.colorBlending === 'linear' && hasEvenSides(sizeOf(stack))
+  const canLieAbove = (task: LayerTask): task is ItemTask => canMix && isMixable(task, stack)
+  if (!above.every(canLieAbove) || (fills.length > 1 && !canMix)) return null
+  if (!isFilled && background && background[3] < 1) return null
+  return { fills, above, isOnNothing: !isFilled && !background }
+}
+
+function sizeOf({ rctx }: LayerStack): Size {
+  const { width, height } = rctx.canvasSettings
+  return { width, height }
+}
+
+function hasEvenSides({ width, height }: Size): boolean {
+  return width % 2 === 0 && height % 2 === 0
 }
 
 /** None for a frame that films don't fill. */
@@ -121,8 +148,8 @@ async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
   ]
 }
 
-function insetOf(task: LayerTask, stack: LayerStack): Fill | null {
-  if (task.type !== 'item' || (task.item.type !== 'video' && task.item.type !== 'image')) return null
+function insetOf(task: ItemTask, stack: LayerStack): Fill | null {
+  if (task.item.type !== 'video' && task.item.type !== 'image') return null
   const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   return { request, opacity: request.transform.opacity, isInset: true }
 }
@@ -211,12 +238,9 @@ function isSame(one: Rect, other: Rect): boolean {
 /** Lays films and other layers over what the picture holds. */
 async function drawOver(
   picture: Bt709Picture,
-  above: readonly (LentFilm | LayerTask)[],
+  above: readonly (LentFilm | ItemTask)[],
   stack: LayerStack,
 ): Promise<void> {
-  const { rctx } = stack
-  const { width, height, colorSpace } = rctx.canvasSettings
-  const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
   for (const layer of above) {
     if ('film' in layer) {
       const planes = await changedPlanes(layer)
@@ -224,12 +248,26 @@ async function drawOver(
       giveBackBytes(planes)
       continue
     }
-    const part = touchedPart([layer], stack) ?? { x: 0, y: 0, width, height }
-    await withLayerAlone(layer, inMemory, (context, opacity) => {
-      const pixels = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
-      changeBt709Part(picture, part, pixels, (below) => mixLight(below, pixels, opacity))
-    })
+    const { part, words, opacity } = await layerPixels(layer, stack)
+    drawOnBt709(picture, part, words, lightMixer(opacity))
   }
+}
+
+/** Those of the frame before while the layer stands still. */
+async function layerPixels(task: ItemTask, stack: LayerStack): Promise<LayerPixels> {
+  const { canvasSettings, uploadPool, stillLayers } = stack.rctx
+  const look = await taskLook(task, stack)
+  const known = stillLayers?.get(task.item.id)
+  if (look !== null && known?.look === look) return known
+  const { width, height, colorSpace } = canvasSettings
+  const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
+  const inMemory = { ...stack, rctx: { ...stack.rctx, canvasPool: uploadPool } }
+  const drawn = await withLayerAlone(task, inMemory, (context, opacity) => {
+    const { data } = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
+    return { look, part, opacity, words: new Uint32Array(data.buffer) }
+  })
+  if (look !== null) stillLayers?.set(task.item.id, drawn)
+  return drawn
 }
 
 /** Of what lies in the film's box, with its effects. */

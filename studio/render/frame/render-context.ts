@@ -1,6 +1,7 @@
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { CanvasPool, type CanvasSettings2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
+import { LruCache } from '@/base/lru-cache'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import { openReverseFrames } from '@/media/frames/reverse-frames'
@@ -19,6 +20,8 @@ import type { CompositionRenderData, RenderContext } from '../records'
 import { LayerRasterCache } from './frame-caches'
 import type { RenderMedia } from './render-media'
 import { SoundLevels } from './sound-levels'
+
+const MAX_STILL_BYTES = 64 * 1024 ** 2
 
 export type RenderMode = RenderContext['renderMode']
 
@@ -122,6 +125,7 @@ export function createRenderContext({
     layerTextures: new LayerTextureCache(),
     layerMoments: createLayerMoments(),
     planeSurfaces: new ItemSurfaceCache(),
+    stillLayers: new LruCache({ maxBytes: MAX_STILL_BYTES, sizeOf: ({ words }) => words.byteLength }),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),
     compositionStack: new Set(),
