@@ -13,6 +13,7 @@ import { cdp } from 'vitest/browser'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
+import { requestCachedDevice } from '@/gpu/device'
 import { encodeCompositionAudio } from '@/media/export/audio-track'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { discardExportOutput } from '@/media/export/output'
@@ -44,6 +45,8 @@ const TITLE = {
 const ONCE = { iterations: 2, time: 0, warmupIterations: 0, warmupTime: 0 }
 
 wireStudio()
+// Pages and workers ask for their GPU device as they start.
+await requestCachedDevice()
 const scope = bindHeadlessStorage('export-bench')
 const { signal } = new AbortController()
 
