@@ -5,6 +5,8 @@ import {
   BLUE_LUMA,
   BLUE_OF_CB,
   type Bt709Picture,
+  colorOf,
+  drawOnBt709,
   GREEN_LUMA,
   GREEN_OF_CB,
   GREEN_OF_CR,
@@ -12,7 +14,7 @@ import {
   RED_LUMA,
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
-import { CODES, LIGHT } from './light-mixing'
+import { CODES, LIGHT, lightMixer } from './light-mixing'
 
 /** Planes hold colours that lie beyond black and white, by less than this. */
 const BEYOND = 320
@@ -55,55 +57,32 @@ export interface FilmPart {
 
 /** Lays a film over a frame, which takes the result, as light mixes; over nothing it shows as on a black canvas. */
 export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
-  const { planes: below, alphas, width, height } = frame
-  const { planes: above, box, place, opacity } = part
+  const { planes, box, place, opacity } = part
   const columns = coverOf(box.x, box.width, place.x, place.width)
   const rows = coverOf(box.y, box.height, place.y, place.height)
-  const chromaSize = (width * height) / 4
-  const upperChromaSize = (box.width * box.height) / 4
-  const [left, right] = [columns.findIndex(isCovered), columns.findLastIndex(isCovered) + 1]
-  rows.forEach((share, y) => {
-    const start = (box.y + y) * width + box.x
-    if (isCovered(share)) alphas?.fill(255 * opacity, start + left, start + right)
-  })
   const inside = insideOf(columns, rows)
+  for (let y = inside.y; y < inside.y + inside.height; y++) {
+    const start = (box.y + y) * frame.width + box.x + inside.x
+    frame.alphas?.fill(255 * opacity, start, start + inside.width)
+  }
   if (opacity < 1) mixInside(frame, part, inside)
   else copyInside(frame, part, inside)
+
+  const mix = lightMixer(opacity)
+  const edge = new Uint32Array(4)
   for (let y = 0; y < box.height; y += 2) {
     const isBeside = y >= inside.y && y < inside.y + inside.height
     for (let x = 0; x < box.width; x += 2) {
       if (isBeside && x === inside.x) x += inside.width
       if (!(columns[x]! + columns[x + 1]! > 0 && rows[y]! + rows[y + 1]! > 0)) continue
-      const upperCb = box.width * box.height + (y / 2) * (box.width / 2) + x / 2
-      const upperCr = upperCb + upperChromaSize
-      const start = (box.y + y) * width + box.x + x
-      const cb = width * height + ((box.y + y) / 2) * (width / 2) + (box.x + x) / 2
-      const cr = cb + chromaSize
-      const upperStart = y * box.width + x
-      const lowerRed = RED[below[cr]!]!
-      const lowerGreen = GREEN_CR[below[cr]!]! + GREEN_CB[below[cb]!]!
-      const lowerBlue = BLUE[below[cb]!]!
-      const upperRed = RED[above[upperCr]!]!
-      const upperGreen = GREEN_CR[above[upperCr]!]! + GREEN_CB[above[upperCb]!]!
-      const upperBlue = BLUE[above[upperCb]!]!
-      let [reds, greens, blues] = [0, 0, 0]
+      const cb = box.width * box.height + (y / 2) * (box.width / 2) + x / 2
+      const cr = cb + (box.width * box.height) / 4
       for (let pixel = 0; pixel < 4; pixel++) {
-        const [right, down] = [pixel & 1, pixel >> 1]
-        const at = start + right + down * width
-        const dark = LEVEL[below[at]!]!
-        const bright = LEVEL[above[upperStart + right + down * box.width]!]!
-        const share = opacity * columns[x + right]! * rows[y + down]!
-        const red = mixPair(pairOf(dark + lowerRed, bright + upperRed), share)
-        const green = mixPair(pairOf(dark + lowerGreen, bright + upperGreen), share)
-        const blue = mixPair(pairOf(dark + lowerBlue, bright + upperBlue), share)
-        below[at] = (RED_SHARE * red + GREEN_SHARE * green + BLUE_SHARE * blue + LUMA_START) >> LUMA_BITS
-        reds += red
-        greens += green
-        blues += blue
+        const [column, row] = [x + (pixel & 1), y + (pixel >> 1)]
+        const color = colorOf(planes[row * box.width + column]!, planes[cb]!, planes[cr]!)
+        edge[pixel] = (color & 0xffffff) | (Math.round(255 * columns[column]! * rows[row]!) << 24)
       }
-      const greys = RED_LUMA * reds + GREEN_LUMA * greens + BLUE_LUMA * blues
-      below[cb] = 128.5 + (blues - greys) * CB_UNIT
-      below[cr] = 128.5 + (reds - greys) * CR_UNIT
+      drawOnBt709(frame, { x: box.x + x, y: box.y + y, width: 2, height: 2 }, edge, mix)
     }
   }
 }
@@ -125,7 +104,7 @@ function copyInside(
   }
 }
 
-/** The same for a part of the box that the film covers; by itself, as this takes most of a crossfade's time. */
+/** By itself, as this takes most of a crossfade's time. */
 function mixInside(
   { planes: below, alphas, width, height }: Bt709Picture,
   { planes: above, box, opacity }: FilmPart,
@@ -171,10 +150,6 @@ function mixInside(
       below[cr] = 128.5 + (reds - greys) * CR_UNIT
     }
   }
-}
-
-function isCovered(share: number): boolean {
-  return share > 0
 }
 
 /** Pairs of columns and rows that are covered as a whole. */
