@@ -196,9 +196,14 @@ export async function readSound(file: Blob) {
   return { channels, seconds }
 }
 
-export async function exportFilm(composition: ExportComposition, fields: Partial<RenderSettings> = {}) {
+export async function exportFilm(
+  composition: ExportComposition,
+  fields: Partial<RenderSettings> = {},
+  onProgress?: (percent: number) => void,
+) {
   const clientSettings = { ...makeSettings('mp4', composition.fps), ...fields }
-  const film = await renderExport({ clientSettings, exportMode: clientSettings.mode, composition, signal })
+  const exportMode = clientSettings.mode
+  const film = await renderExport({ clientSettings, exportMode, composition, signal, onProgress })
   exported.push(film.result)
   return film
 }

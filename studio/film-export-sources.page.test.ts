@@ -25,7 +25,10 @@ it('writes the same file in the worker and on the page, and copies an untouched 
   )
   expect(first).toEqual(second)
 
-  const copied = await exportFilm(composition, { smartCopy: true })
+  const told: number[] = []
+  const copied = await exportFilm(composition, { smartCopy: true }, (percent) => told.push(percent))
+  // A long film has too many packets to tell the page of each.
+  expect(told).toEqual([...new Set(told.map(Math.floor))])
   const packetsOf = async (film: Blob) => {
     const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS })
     const sizes: number[] = []

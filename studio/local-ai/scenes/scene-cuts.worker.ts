@@ -1,6 +1,7 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import '@/base/reader-worker'
+import { wholePercents } from '@/base/whole-percents'
 import { pictureDelayOf } from '@/media/frames/picture-delay'
 import { answerRequests } from '@/media/workers/answer-requests'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
@@ -27,7 +28,7 @@ answerRequests<SceneCutWork, SceneCutAnswer>('SceneCutWorker', async ({ film, st
     }
     const delay = await pictureDelayOf(track)
     const changes = new FrameChanges()
-    let reported = -1
+    const report = wholePercents((percent) => task.answer({ type: 'progress', percent }))
     const pictures = new CanvasSink(track, { width: WIDTH, poolSize: 1 })
     for await (const picture of pictures.canvases(start + INSET_SECONDS + delay, end + delay)) {
       const { canvas } = picture
@@ -36,10 +37,7 @@ answerRequests<SceneCutWork, SceneCutAnswer>('SceneCutWorker', async ({ film, st
       const context = context2D(canvas)
       const { data, width, height } = context.getImageData(0, 0, canvas.width, canvas.height)
       changes.add(extractFrameFeatures(data, width, height), timestamp)
-      const percent = Math.max(0, Math.min(99, Math.floor((100 * (timestamp - start)) / (end - start))))
-      if (percent === reported) continue
-      reported = percent
-      task.answer({ type: 'progress', percent })
+      report(Math.max(0, Math.min(99, (100 * (timestamp - start)) / (end - start))))
     }
     task.answer({ type: 'complete', cuts: detectAdaptiveCuts(changes.scores) })
   } finally {

@@ -1,10 +1,12 @@
 import { isAbortError, MAIN_THREAD_REFUSAL, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { captureError } from '@/base/telemetry'
+import { wholePercents } from '@/base/whole-percents'
 import { workerScope } from '@/base/worker-scope'
 import type { QuarantineEntry } from '@/gpu/records'
 import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { StorageScope } from '@/storage/records'
 import { boundWorkerScope } from '@/storage/workspace/worker-storage'
 import type {
@@ -30,6 +32,8 @@ export type ExportRequest =
       scopeId: string
       settings: RenderSettings
       composition: ExportComposition
+      /** By their addresses, which a worker could only read from through requests. */
+      files: ReadonlyMap<string, Blob>
       /** The page draws code-layer scenes for the worker. */
       scenePort?: MessagePort
       /** Of the page and of earlier workers. */
@@ -73,6 +77,7 @@ export async function handleExportRequest(request: ExportRequest): Promise<void>
     running = { requestId, scopeId, ending }
     isAccepted = true
     shaderQuarantine.merge(request.shaderVerdicts)
+    for (const [address, file] of request.files) ObjectUrlRegistry.register(address, file)
     registerExportMattes(request.composition)
     scenes = request.scenePort ? graphicFrameSource(request.scenePort) : null
     checkWorkerRenderable(request)
@@ -162,9 +167,9 @@ async function render(
     composition,
     signal,
     scope,
-    onProgress: (progress: number) => {
+    onProgress: wholePercents((progress) => {
       if (!scope.signal.aborted && running) answer(running, { type: 'progress', progress })
-    },
+    }),
   }
   if (settings.mode === 'audio') return renderAudioOnly(job)
   await registerSentFonts(composition)

@@ -2,6 +2,7 @@ import { isAbortError, MAIN_THREAD_REFUSAL } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { StorageScope } from '@/storage/records'
 import { storageClosedError } from '@/storage/session'
 import { currentWorkspaceScope, jobScope } from '@/storage/workspace/storage-scope'
@@ -151,13 +152,29 @@ function filmFromWorker(
       options,
     )
     const shaderVerdicts = shaderQuarantine.entries()
+    const files = filesOf(composition)
     send(
-      { type: 'render', ...identity, settings, composition, scenePort, shaderVerdicts },
+      { type: 'render', ...identity, settings, composition, files, scenePort, shaderVerdicts },
       scenePort && [scenePort],
     )
     if (signal.aborted) cancel()
     else signal.addEventListener('abort', cancel, options)
   })
+}
+
+function filesOf(composition: ExportComposition): Map<string, Blob> {
+  const items = playedTimelines(composition).flatMap((timeline) => timeline.items)
+  const addresses = items.flatMap(({ src, audioSrc, reverseConformSrc }) => [
+    src,
+    audioSrc,
+    reverseConformSrc,
+  ])
+  return new Map(
+    [...new Set(addresses)].flatMap((address) => {
+      const file = address && ObjectUrlRegistry.blobOf(address)
+      return file ? [[address, file]] : []
+    }),
+  )
 }
 
 async function checkResult(result: RenderResult): Promise<RenderResult> {

@@ -29,7 +29,7 @@ export async function decodePeaks(
         const time = sample.timestamp - lead
         const firstSample = Math.round(time * sample.sampleRate)
         foldPeaks(peaks, planes.read(sample), firstSample, sample.sampleRate / sampleRate)
-        onProgress(Math.floor((100 * (time - start)) / (end - start)))
+        onProgress(Math.max(0, (100 * (time - start)) / (end - start)))
         sample.close()
         if (!isWanted()) return null
       }
