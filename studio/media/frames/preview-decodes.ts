@@ -140,9 +140,9 @@ export async function decodeFrameBatch(
   const { signal, cacheCapacity = 0, maxDimension, workingColorSpace: colorSpace = 'srgb' } = options
   const timestamps = missingTimes(src, seconds, colorSpace)
   const picture = { colorSpace, ...(maxDimension && { maxDimension }) }
-  meetSource(src)
-  const entries =
-    timestamps.length === 0 ? [] : await idlestWorker().decode({ src, timestamps, picture }, signal)
+  const worker = idlestWorker()
+  meetSource(src, worker)
+  const entries = timestamps.length === 0 ? [] : await worker.decode({ src, timestamps, picture }, signal)
   const capacity = Math.max(cacheCapacity, entries.length)
   const decoded = entries.map((entry) => [entry.timestamp, store(src, entry, colorSpace, capacity)] as const)
   stopWhenIdle()
@@ -270,7 +270,7 @@ function decodeRow(
   signal?: AbortSignal,
 ): Promise<unknown> {
   clearTimeout(idleTimer)
-  meetSource(src)
+  meetSource(src, worker)
   const decode = async () => {
     const picture = { colorSpace }
     const entries = await worker.decode({ src, timestamps, picture }, signal)
@@ -309,14 +309,14 @@ function idlestWorker(): PrewarmWorker {
   return pool.reduce((idlest, worker) => (worker.inflightCount < idlest.inflightCount ? worker : idlest))
 }
 
-/** Decoders begin at key frames: their times come from the media record, else from the file. */
-function meetSource(src: string): void {
+/** Decoders begin at key frames: their times come from the media record, else from the file, which the worker opens. */
+function meetSource(src: string, worker: PrewarmWorker): void {
   if (knownSources.has(src)) return
   knownSources.add(src)
   if (nearestKeyframeTimeBefore(src, Number.POSITIVE_INFINITY) !== null) return
   const times = getMediaMetadataById(getMediaIdByUrl(src))?.keyframeTimestamps
   if (times) registerKeyframeTimes(src, times)
-  else idlestWorker().extractKeyframes(src)
+  else worker.extractKeyframes(src)
 }
 
 function takeNews(answer: PrewarmAnswer): void {
