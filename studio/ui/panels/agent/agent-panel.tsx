@@ -2,7 +2,7 @@ import './agent-panel.css'
 import './notices.css'
 import './cards.css'
 import { LoaderCircle } from 'lucide'
-import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { lastOf } from '@/base/known-entries'
 import { recordPanelMark } from '@/base/telemetry'
 import { useElement } from '@/base/use-element'
@@ -14,6 +14,7 @@ import type { Blueprint } from '@/creation/records'
 import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { WorkflowShelves } from '@/ui/panels/workflows/workflow-shelves'
 import { useEditorAgentSession } from '@/ui/shell/editor/agent-session-provider'
@@ -32,11 +33,13 @@ import { followSelectedPart } from './selected-part'
 import { StartStatus } from './start-status'
 import { waitsForPerson } from './turns'
 
-const BlueprintsDialog = lazy(() => import('@/ui/panels/workflows/blueprints-dialog'))
+const BlueprintsDialog = lazyPart(
+  async () => (await import('@/ui/panels/workflows/blueprints-dialog')).default,
+)
 
 const ComingIcon = createIcon(LoaderCircle, 'ComingIcon')
 
-const PlanInPanel = lazy(() => import('./plan-in-panel'))
+const PlanInPanel = lazyPart(async () => (await import('./plan-in-panel')).default)
 
 const OpeningIcon = createIcon(LoaderCircle, 'OpeningIcon')
 
@@ -119,11 +122,7 @@ function Thread({ surface, onReuse }: AgentPanelProps & { onReuse(text: string):
   const [showsPlan, setShowsPlan] = useState(false)
   usePanelMarks()
   if (showsPlan) {
-    return (
-      <Suspense>
-        <PlanInPanel onClose={() => setShowsPlan(false)} />
-      </Suspense>
-    )
+    return <PlanInPanel onClose={() => setShowsPlan(false)} />
   }
   return (
     <MessageList onReuse={onReuse}>
@@ -217,9 +216,7 @@ function EmptyState({ onChoose }: { onChoose(prompt: string): void }) {
     <div className="quobrix-agent-empty">
       <h3>{translate('agentPanel.firstRunTitle')}</h3>
       <WorkflowShelves compact onChoose={choose} onBrowse={() => setIsBrowsing(true)} />
-      <Suspense>
-        {isBrowsing && <BlueprintsDialog onChoose={choose} onClose={() => setIsBrowsing(false)} />}
-      </Suspense>
+      {isBrowsing && <BlueprintsDialog onChoose={choose} onClose={() => setIsBrowsing(false)} />}
     </div>
   )
 }

@@ -1,18 +1,19 @@
 import { Columns2, Redo2, Undo2 } from 'lucide'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useStore } from '@/base/use-store'
 import type { ToolEntry } from '@/conversation/records'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import type { HistoryEntry } from '@/document/records'
 import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 const UndoIcon = createIcon(Undo2, 'UndoIcon')
 const RedoIcon = createIcon(Redo2, 'RedoIcon')
 const CompareIcon = createIcon(Columns2, 'CompareIcon')
 
-const EditComparison = lazy(() => import('./edit-comparison'))
+const EditComparison = lazyPart(async () => (await import('./edit-comparison')).default)
 
 /** Shows what an edit did, and takes it back, or forth again, while no other step lies in between. */
 export function EditControl({ entry }: { entry: ToolEntry }) {
@@ -38,11 +39,7 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
           onClick={() => setCompared(applied)}
         />
       )}
-      {compared && (
-        <Suspense>
-          <EditComparison step={compared} title={entry.title} onClose={() => setCompared(null)} />
-        </Suspense>
-      )}
+      {compared && <EditComparison step={compared} title={entry.title} onClose={() => setCompared(null)} />}
       {direction && <StepButton direction={direction} title={entry.title} />}
     </>
   )

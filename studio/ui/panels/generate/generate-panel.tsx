@@ -1,6 +1,6 @@
 import './generate-panel.css'
 import { UserRound } from 'lucide'
-import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { generateDraft, loadCatalogue } from '@/creation/generation/generation-controller'
 import { refreshGenerationHistory } from '@/creation/generation/generation-jobs'
@@ -12,6 +12,7 @@ import { hostedAccount } from '@/storage/session'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { isWriting } from '@/ui/kit/is-writing'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { openSpeechDialog } from '../speech/speech-dialog'
@@ -19,7 +20,7 @@ import { GenerateForm, ModelCatalogStatus } from './generate-form'
 import { GenerationResults } from './generation-results'
 import { useHandCommandRun } from './hand-command'
 
-const AvatarForm = lazy(() => import('./avatar-form'))
+const AvatarForm = lazyPart(async () => (await import('./avatar-form')).default)
 
 const PresenterIcon = createIcon(UserRound, 'PresenterIcon')
 
@@ -74,13 +75,7 @@ function HostedModels() {
           onClick={() => setAvatar(!isAvatar)}
         />
       </header>
-      {isAvatar ? (
-        <Suspense>
-          <AvatarForm />
-        </Suspense>
-      ) : (
-        <ModeView key={mode} mode={mode} />
-      )}
+      {isAvatar ? <AvatarForm /> : <ModeView key={mode} mode={mode} />}
     </div>
   )
 }

@@ -1,17 +1,11 @@
-import { lazy, Suspense } from 'react'
 import { useStore } from '@/base/use-store'
 import { LocalModelSetupStore } from '@/local-ai/models/setup'
+import { lazyPart } from '@/ui/kit/lazy-part'
 
-const SetupDialog = lazy(() => import('./setup-dialog'))
+const SetupDialog = lazyPart(async () => (await import('./setup-dialog')).default)
 
 /** The setup of the models, while something asks for it. */
 export function LocalModelSetup() {
   const isOpen = useStore(LocalModelSetupStore, ({ open }) => open)
-  return (
-    isOpen && (
-      <Suspense>
-        <SetupDialog />
-      </Suspense>
-    )
-  )
+  return isOpen && <SetupDialog />
 }

@@ -1,5 +1,5 @@
 import { ScanSearch, Search, X } from 'lucide'
-import { type DragEvent, lazy, Suspense, useRef, useState } from 'react'
+import { type DragEvent, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
 import { filterAndSortAssets } from '@/storage/library/asset-organization'
@@ -8,6 +8,7 @@ import { useBrokenMediaIds } from '@/storage/library/media-lookup'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SourceMonitor } from '../source/source-monitor'
@@ -27,9 +28,7 @@ const SearchIcon = createIcon(Search, 'SearchIcon')
 const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
 const ClearIcon = createIcon(X, 'ClearIcon')
 
-const SceneBrowserPanel = lazy(async () => ({
-  default: (await import('../scenes/scene-browser')).SceneBrowserPanel,
-}))
+const SceneBrowserPanel = lazyPart(async () => (await import('../scenes/scene-browser')).SceneBrowserPanel)
 
 /** The project's assets, or the scenes in them: found, imported, dragged onto the timeline and worked on. */
 export function MediaLibraryPanel() {
@@ -47,9 +46,7 @@ export function MediaLibraryPanel() {
       >
         {areScenesOpen ? (
           <>
-            <Suspense>
-              <SceneBrowserPanel />
-            </Suspense>
+            <SceneBrowserPanel />
             <AnalysisBar />
           </>
         ) : (

@@ -1,11 +1,12 @@
 import './planner-screen.css'
 import './plan-chip.css'
 import './planner-dock.css'
-import { type KeyboardEvent, lazy, Suspense, useId } from 'react'
+import { type KeyboardEvent, useId } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import type { PlannerPort } from '@/conversation/records'
 import { type PlanPhase, planPhase } from '@/creation/planner/plan-figures'
 import { usePlan, usePlanFigures } from '@/creation/planner/use-plan'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlanScript } from './plan-script'
 import { PlanSummary } from './plan-summary'
@@ -20,7 +21,7 @@ interface PlannerScreenProps {
 
 const SUGGESTIONS = ['shorter', 'hook', 'simpler', 'faster']
 
-const AgentPanel = lazy(async () => ({ default: (await import('../agent/agent-panel')).AgentPanel }))
+const AgentPanel = lazyPart(async () => (await import('../agent/agent-panel')).AgentPanel)
 
 /** The plan of a video, to be read and changed before the agent builds it. */
 export default function PlannerScreen({ projectId, isEditorReady, onShowEditor }: PlannerScreenProps) {
@@ -133,9 +134,7 @@ function PlannerDock({ port, hasPlan }: { port: PlannerPort | null; hasPlan: boo
           })}
         </div>
       )}
-      <Suspense>
-        <AgentPanel surface="planner" />
-      </Suspense>
+      <AgentPanel surface="planner" />
     </div>
   )
 }

@@ -1,7 +1,7 @@
-import { lazy, Suspense } from 'react'
 import { createStore } from '@/base/store'
 import { useStore } from '@/base/use-store'
 import type { TimelineItem } from '@/document/records'
+import { lazyPart } from '@/ui/kit/lazy-part'
 
 interface SpeechDialogState {
   isOpen: boolean
@@ -9,7 +9,7 @@ interface SpeechDialogState {
   clip: TimelineItem | null
 }
 
-const SpeechForm = lazy(() => import('./speech-form'))
+const SpeechForm = lazyPart(async () => (await import('./speech-form')).default)
 
 const SpeechDialogStore = createStore<SpeechDialogState>(() => ({ isOpen: false, clip: null }))
 
@@ -22,9 +22,7 @@ export function SpeechDialog() {
   const { isOpen, clip } = useStore(SpeechDialogStore, (state) => state)
   return (
     isOpen && (
-      <Suspense>
-        <SpeechForm clip={clip} onClose={() => SpeechDialogStore.setState({ isOpen: false, clip: null })} />
-      </Suspense>
+      <SpeechForm clip={clip} onClose={() => SpeechDialogStore.setState({ isOpen: false, clip: null })} />
     )
   )
 }

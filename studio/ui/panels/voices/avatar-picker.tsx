@@ -1,5 +1,5 @@
 import { UserRoundPlus } from 'lucide'
-import { lazy, type ReactNode, Suspense, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { translate } from '@/base/translate'
 import { listPresenters, type Presenter, subscribePresenters } from '@/creation/generation/presenters'
@@ -14,13 +14,14 @@ import {
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Portrait } from './portrait'
 
 type ActorsState =
   { kind: 'loading' } | { kind: 'ready'; actors: readonly Presenter[] } | { kind: 'error'; message: string }
 
-const ActorUploadDialog = lazy(() => import('./actor-upload-dialog'))
+const ActorUploadDialog = lazyPart(async () => (await import('./actor-upload-dialog')).default)
 
 const NewIcon = createIcon(UserRoundPlus, 'NewPresenterIcon')
 
@@ -44,18 +45,16 @@ export function AvatarPicker({ open, onOpenChange, selectedId, onPick, children 
           <PresenterRows selectedId={selectedId} onPick={onPick} onAdd={() => setUploading(true)} />
         </DropdownMenuContent>
       </DropdownMenu>
-      <Suspense>
-        {isUploading && (
-          <ActorUploadDialog
-            onClose={() => setUploading(false)}
-            onCreated={(presenter) => {
-              onPick(presenter)
-              setUploading(false)
-              onOpenChange(false)
-            }}
-          />
-        )}
-      </Suspense>
+      {isUploading && (
+        <ActorUploadDialog
+          onClose={() => setUploading(false)}
+          onCreated={(presenter) => {
+            onPick(presenter)
+            setUploading(false)
+            onOpenChange(false)
+          }}
+        />
+      )}
     </>
   )
 }

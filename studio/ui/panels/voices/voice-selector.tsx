@@ -1,17 +1,18 @@
 import { Mic } from 'lucide'
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { listVoices, type Voice } from '@/creation/generation/voices'
 import { stopVoiceSample } from '@/creation/planner/voice-samples'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { VoiceSampleButton } from '../planner/voice-sample-button'
 import './voice-selector.css'
 
-const VoiceCloneDialog = lazy(() => import('./voice-clone-dialog'))
+const VoiceCloneDialog = lazyPart(async () => (await import('./voice-clone-dialog')).default)
 
 const CloneIcon = createIcon(Mic, 'CloneIcon')
 
@@ -52,11 +53,7 @@ export function VoiceSelector(props: VoiceSelectorProps) {
           </Button>
         </PopoverContent>
       </Popover>
-      {isCloning && (
-        <Suspense>
-          <VoiceCloneDialog onClose={() => setCloning(false)} onCreated={pick} />
-        </Suspense>
-      )}
+      {isCloning && <VoiceCloneDialog onClose={() => setCloning(false)} onCreated={pick} />}
     </>
   )
 }

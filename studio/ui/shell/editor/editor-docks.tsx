@@ -1,5 +1,5 @@
 import { LoaderCircle, MessageCircle } from 'lucide'
-import { lazy, memo, type ReactNode, Suspense, useState } from 'react'
+import { memo, type ReactNode, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { Button, IconButton } from '@/ui/kit/button'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
@@ -12,7 +12,7 @@ import { EditorRail } from './editor-rail'
 import { EditorLayoutStore } from './layout-store'
 import { openAssistant, useResponsivePanelLayout } from './panel-layout'
 import { currentPanelTab, type LibraryCategory, type PanelTab } from './panel-tabs'
-import { ClipInspector, isPanelOffered, sidePanel } from './places'
+import { AgentPanel, ClipInspector, isPanelOffered, sidePanel } from './places'
 import { SidePanelResizeHandle } from './side-panel-resize-handle'
 
 interface LibraryCategorySectionsProps {
@@ -20,10 +20,6 @@ interface LibraryCategorySectionsProps {
   /** The library stands in the side panel. */
   active: boolean
 }
-
-const AgentPanel = lazy(async () => ({
-  default: (await import('@/ui/panels/agent/agent-panel')).AgentPanel,
-}))
 
 const AssistantIcon = createIcon(MessageCircle, 'AssistantIcon')
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
@@ -54,9 +50,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
       assistant.mode === 'column' ? (
         <InteractionLockedPane locked={locked}>
           <ErrorBoundary level="feature">
-            <Suspense>
-              <AgentPanel surface="editor" />
-            </Suspense>
+            <AgentPanel surface="editor" />
           </ErrorBoundary>
         </InteractionLockedPane>
       ) : (
@@ -91,9 +85,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
       >
         <InteractionLockedPane locked={locked || isAgentEditing}>
           <ErrorBoundary level="feature">
-            <Suspense>
-              <SidePanel />
-            </Suspense>
+            <SidePanel />
           </ErrorBoundary>
         </InteractionLockedPane>
         <SidePanelResizeHandle {...panel} panel="panel" label={translate('editor.shell.resizePanel')} />
@@ -210,7 +202,7 @@ function LibraryCategorySections({ shown, active }: LibraryCategorySectionsProps
         hidden={!isShown}
         inert={!isShown}
       >
-        <Suspense>{Content && <Content active={isShown} />}</Suspense>
+        {Content && <Content active={isShown} />}
       </div>
     )
   })

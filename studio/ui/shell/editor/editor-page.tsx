@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { Activity, lazy, memo, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { Activity, memo, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { bindHotkey } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
@@ -9,6 +9,7 @@ import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-stor
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { ShaderEditorStore } from '@/ui/panels/color/shader-editor-store'
 import { LocalModelSetup } from '@/ui/panels/local-models/local-model-setup'
 import { importDrop } from '@/ui/panels/media/import-media'
@@ -27,7 +28,7 @@ import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
 import { useMissingMediaNotices } from './missing-media'
 import { useOpenedProject } from './open-project'
-import { ColorScopesMonitor } from './places'
+import { ColorScopesMonitor, ExportDialog } from './places'
 import { ProjectMenu } from './project-menu'
 import { EditorReadiness } from './readiness'
 import { useRunningExport } from './running-export'
@@ -37,18 +38,14 @@ import { TitleBarActions } from './title-bar-actions'
 import { useEditorHotkeys } from './use-editor-hotkeys'
 import { Viewer } from './viewer'
 
-const ExportDialog = lazy(async () => ({
-  default: (await import('@/ui/panels/export/export-dialog')).ExportDialog,
-}))
+const ShortcutsDialog = lazyPart(async () => (await import('./shortcuts-dialog')).ShortcutsDialog)
 
-const ShortcutsDialog = lazy(async () => ({
-  default: (await import('./shortcuts-dialog')).ShortcutsDialog,
-}))
-
-const QuickstartSetupWatcher = lazy(() => import('./quickstart-watcher'))
-const MakeSeriesDialog = lazy(() => import('../home/series/make-series-dialog'))
-const OrphanedClipsDialog = lazy(() => import('@/ui/panels/media/orphaned-clips-dialog'))
-const ShaderEditor = lazy(() => import('@/ui/panels/color/shader-editor'))
+const QuickstartSetupWatcher = lazyPart(async () => (await import('./quickstart-watcher')).default)
+const MakeSeriesDialog = lazyPart(async () => (await import('../home/series/make-series-dialog')).default)
+const OrphanedClipsDialog = lazyPart(
+  async () => (await import('@/ui/panels/media/orphaned-clips-dialog')).default,
+)
+const ShaderEditor = lazyPart(async () => (await import('@/ui/panels/color/shader-editor')).default)
 
 type Companion = (projectId: string) => () => void
 
@@ -59,6 +56,8 @@ const clipVision = async (): Promise<Companion> =>
 /** Has new footage described on this device, as far as the settings allow it. */
 const importPreparation = async (): Promise<Companion> =>
   (await import('@/local-ai/prepare-imports')).prepareImportedMedia
+
+export { loadFirstParts } from './places'
 
 followHostedTasks()
 
@@ -107,7 +106,7 @@ export default function EditorPage({ isHidden, ...opened }: EditorProject & { is
       {!isHidden && <ExportHotkey onExport={openExport} />}
       {isOpen && !isHidden && <EditorHotkeys onShowShortcuts={showShortcuts} />}
       {isOpen && <AssistantSessionOpener projectId={project.id} />}
-      <Suspense>{isOpen && !isHidden && <QuickstartSetupWatcher projectId={project.id} />}</Suspense>
+      {isOpen && !isHidden && <QuickstartSetupWatcher projectId={project.id} />}
       {!isHidden && (
         <>
           <TitleBarSlot slot="menu-host">
@@ -118,20 +117,18 @@ export default function EditorPage({ isHidden, ...opened }: EditorProject & { is
           </TitleBarSlot>
         </>
       )}
-      <Suspense>
-        {isOpen && exportView && (
-          <ExportDialog
-            open={!isHidden}
-            showsJobs={exportView === 'jobs'}
-            onOpenChange={() => setExportView(null)}
-          />
-        )}
-        {areShortcutsOpen && <ShortcutsDialog open={!isHidden} onOpenChange={setShortcutsOpen} />}
-        {areOrphansShown && !isHidden && <OrphanedClipsDialog />}
-        {isSeriesAsked && isOpen && !isHidden && <MakeSeriesDialog projectId={project.id} />}
-        {isShaderOpen && isOpen && !isHidden && <ShaderEditor />}
-        {!isHidden && <LocalModelSetup />}
-      </Suspense>
+      {isOpen && exportView && (
+        <ExportDialog
+          open={!isHidden}
+          showsJobs={exportView === 'jobs'}
+          onOpenChange={() => setExportView(null)}
+        />
+      )}
+      {areShortcutsOpen && <ShortcutsDialog open={!isHidden} onOpenChange={setShortcutsOpen} />}
+      {areOrphansShown && !isHidden && <OrphanedClipsDialog />}
+      {isSeriesAsked && isOpen && !isHidden && <MakeSeriesDialog projectId={project.id} />}
+      {isShaderOpen && isOpen && !isHidden && <ShaderEditor />}
+      {!isHidden && <LocalModelSetup />}
       <EditorLoadingVeil
         visible={!isOpen}
         failure={failure}
@@ -172,9 +169,7 @@ function ColorScopes() {
   if (!isShown) return null
   return (
     <ErrorBoundary level="feature">
-      <Suspense>
-        <ColorScopesMonitor onClose={EditorLayoutStore.getState().toggleColorScopes} />
-      </Suspense>
+      <ColorScopesMonitor onClose={EditorLayoutStore.getState().toggleColorScopes} />
     </ErrorBoundary>
   )
 }

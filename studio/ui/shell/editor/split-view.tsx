@@ -4,7 +4,6 @@ import {
   memo,
   type PointerEvent,
   type ReactNode,
-  Suspense,
   useCallback,
   useRef,
   useState,
@@ -46,17 +45,15 @@ const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
   return (
     <div className="quobrix-editor-timeline">
       <ErrorBoundary level="feature">
-        <Suspense>
-          {workspace === 'color' && <ColorPage />}
-          {workspace === 'motion' && <MotionPanel {...props} addMenu={ADD_MENU} />}
-          {workspace === 'edit' && (
-            <TimelinePanel
-              {...props}
-              addMenu={ADD_MENU}
-              onAskAboutSpan={hasAssistant() ? askAboutSpan : undefined}
-            />
-          )}
-        </Suspense>
+        {workspace === 'color' && <ColorPage />}
+        {workspace === 'motion' && <MotionPanel {...props} addMenu={ADD_MENU} />}
+        {workspace === 'edit' && (
+          <TimelinePanel
+            {...props}
+            addMenu={ADD_MENU}
+            onAskAboutSpan={hasAssistant() ? askAboutSpan : undefined}
+          />
+        )}
       </ErrorBoundary>
     </div>
   )

@@ -1,6 +1,6 @@
 import './viewer.css'
 import './empty-project-start.css'
-import { memo, Suspense, useEffect, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import type { Size } from '@/base/geometry'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
@@ -53,11 +53,9 @@ export const Viewer = memo(function Viewer() {
             onDrop={(event) => dropLayer(event, projectSize)}
           >
             <PreviewRenderer />
-            <Suspense>
-              <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />
-              <TrackPicker playerSize={playerSize} projectSize={projectSize} />
-              {hasAssistant() && <PointedBoxPicker playerSize={playerSize} projectSize={projectSize} />}
-            </Suspense>
+            <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />
+            <TrackPicker playerSize={playerSize} projectSize={projectSize} />
+            {hasAssistant() && <PointedBoxPicker playerSize={playerSize} projectSize={projectSize} />}
           </div>
         )}
       </div>

@@ -1,5 +1,5 @@
 import { Outlet, useParams } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect } from 'react'
+import { useEffect } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
 import { StudioSettingsStore } from '@/base/settings'
@@ -7,6 +7,7 @@ import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { withEditorTexts } from '@/locales/runtime'
 import { followListInOtherTabs, useProjectList } from '@/storage/workspace/project-list'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { PortalClass } from '@/ui/kit/portal-class'
 import { EditorAgentSessionProvider } from '../editor/agent-session-provider'
 import { TelemetryClient } from '../start/telemetry-consent'
@@ -17,9 +18,11 @@ import { PlannerStage } from './planner-stage'
 import { continueProjectMove } from './project-move'
 import './app-layout.css'
 
-const PrivacyPrompt = lazy(() => import('../start/privacy-prompt'))
-const FirstRunModels = lazy(() => withEditorTexts(import('../start/first-run-models')))
-const PlannerLayer = lazy(() => withEditorTexts(import('./planner-layer')))
+const PrivacyPrompt = lazyPart(async () => (await import('../start/privacy-prompt')).default)
+const FirstRunModels = lazyPart(
+  async () => (await withEditorTexts(import('../start/first-run-models'))).default,
+)
+const PlannerLayer = lazyPart(async () => (await withEditorTexts(import('./planner-layer'))).default)
 
 const HOME_PORTALS = 'quobrix-dashboard-portal'
 
@@ -47,7 +50,7 @@ export function AppLayout() {
     <div className="quobrix-app">
       <PortalClass value={HOME_PORTALS}>
         <AppTitleBar />
-        <Suspense>{offersModels ? <FirstRunModels>{privacyPrompt}</FirstRunModels> : privacyPrompt}</Suspense>
+        {offersModels ? <FirstRunModels>{privacyPrompt}</FirstRunModels> : privacyPrompt}
       </PortalClass>
       <EditorAgentSessionProvider>
         <div className="quobrix-app-content">
@@ -57,7 +60,7 @@ export function AppLayout() {
               <Outlet />
             </PortalClass>
           </div>
-          <Suspense>{plannedId && <PlannerLayer projectId={plannedId} />}</Suspense>
+          {plannedId && <PlannerLayer projectId={plannedId} />}
         </div>
       </EditorAgentSessionProvider>
     </div>

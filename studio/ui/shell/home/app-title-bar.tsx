@@ -1,14 +1,6 @@
 import { useNavigate, useParams } from '@tanstack/react-router'
 import { House, Plus, X } from 'lucide'
-import {
-  type KeyboardEvent,
-  lazy,
-  type MouseEvent,
-  Suspense,
-  useEffect,
-  useEffectEvent,
-  useState,
-} from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useEffectEvent, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import type { Point } from '@/base/geometry'
 import { useElement } from '@/base/use-element'
@@ -24,6 +16,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon, ProductMark } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { TabOwner } from '@/ui/kit/tab-owner'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { afterMenu } from '@/ui/timeline/after-menu'
@@ -41,7 +34,7 @@ const HomeIcon = createIcon(House, 'HomeIcon')
 const NewIcon = createIcon(Plus, 'NewIcon')
 const CloseIcon = createIcon(X, 'CloseIcon')
 
-const LeaveConfirmDialog = lazy(() => import('./leave-confirm-dialog'))
+const LeaveConfirmDialog = lazyPart(async () => (await import('./leave-confirm-dialog')).default)
 
 /** The top of the window: home, the open projects, and what the editor puts beside them. */
 export function AppTitleBar() {
@@ -130,7 +123,7 @@ export function AppTitleBar() {
           <ProjectTabMenu projectId={menu.projectId} tabs={tabs} keys={keys} onRename={setRenamedId} />
         )}
       </ContextMenu>
-      <Suspense>{isAsked && <LeaveConfirmDialog />}</Suspense>
+      {isAsked && <LeaveConfirmDialog />}
     </>
   )
 }

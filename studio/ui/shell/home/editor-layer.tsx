@@ -1,14 +1,12 @@
 import { useMatch } from '@tanstack/react-router'
-import { lazy, Suspense, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
-import { withEditorTexts } from '@/locales/runtime'
 import { ErrorBoundary } from '../start/error-boundary'
+import { EditorPage } from './editor-start'
 import { type EditorProject, EditorStage } from './project-launch'
 import { ProjectTabsStore } from './project-tabs'
 import { useReveal } from './use-reveal'
 import './editor-layer.css'
-
-const EditorPage = lazy(() => withEditorTexts(import('../editor/editor-page')))
 
 /**
  * The editor lives behind the pages of home: made ready there before it is shown, and kept there while the person
@@ -23,7 +21,6 @@ export function EditorLayer() {
   useReveal(layer, staged)
 
   if (!shown) return null
-  const { width, height, backgroundColor } = shown.project.metadata
   return (
     <div
       ref={layer}
@@ -34,15 +31,7 @@ export function EditorLayer() {
       aria-hidden={isHidden || undefined}
     >
       <ErrorBoundary level="feature">
-        <Suspense
-          fallback={
-            <div className="quobrix-canvas-placeholder">
-              <div style={{ aspectRatio: width / height, background: backgroundColor ?? '#000' }} />
-            </div>
-          }
-        >
-          <EditorPage {...shown} isHidden={isHidden} />
-        </Suspense>
+        <EditorPage {...shown} isHidden={isHidden} />
       </ErrorBoundary>
     </div>
   )

@@ -1,8 +1,9 @@
 import { Link, Outlet, useLocation } from '@tanstack/react-router'
 import { Film, House, Settings } from 'lucide'
-import { lazy, Suspense, useEffect } from 'react'
+import { useEffect } from 'react'
 import { useStore } from '@/base/use-store'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { recordBootMark } from '../start/telemetry-client'
 import { HomePage } from './home-page'
@@ -16,12 +17,12 @@ const HomeIcon = createIcon(House, 'HomeIcon')
 const ProjectsIcon = createIcon(Film, 'ProjectsIcon')
 const SettingsIcon = createIcon(Settings, 'SettingsIcon')
 
-const NewProjectDialog = lazy(() => import('./new-project-dialog'))
-const ImportProjectDialog = lazy(() => import('./import-project-dialog'))
-const ProjectDetailsDialog = lazy(() => import('./project-details-dialog'))
-const WorkspacesDialog = lazy(() => import('./workspaces-dialog'))
-const TrashDialog = lazy(() => import('./trash-dialog'))
-const SidebarProjects = lazy(() => import('./sidebar-projects'))
+const NewProjectDialog = lazyPart(async () => (await import('./new-project-dialog')).default)
+const ImportProjectDialog = lazyPart(async () => (await import('./import-project-dialog')).default)
+const ProjectDetailsDialog = lazyPart(async () => (await import('./project-details-dialog')).default)
+const WorkspacesDialog = lazyPart(async () => (await import('./workspaces-dialog')).default)
+const TrashDialog = lazyPart(async () => (await import('./trash-dialog')).default)
+const SidebarProjects = lazyPart(async () => (await import('./sidebar-projects')).default)
 
 /** The pages of home beside their navigation. While an editor is made ready behind them, they cover it. */
 export function HomeFrame() {
@@ -41,13 +42,11 @@ export function HomeFrame() {
       <main>
         <Outlet />
       </main>
-      <Suspense>
-        {dialog?.kind === 'new' && <NewProjectDialog />}
-        {dialog?.kind === 'import' && <ImportProjectDialog />}
-        {dialog?.kind === 'details' && <ProjectDetailsDialog project={dialog.project} />}
-        {dialog?.kind === 'workspaces' && <WorkspacesDialog />}
-        {dialog?.kind === 'trash' && <TrashDialog />}
-      </Suspense>
+      {dialog?.kind === 'new' && <NewProjectDialog />}
+      {dialog?.kind === 'import' && <ImportProjectDialog />}
+      {dialog?.kind === 'details' && <ProjectDetailsDialog project={dialog.project} />}
+      {dialog?.kind === 'workspaces' && <WorkspacesDialog />}
+      {dialog?.kind === 'trash' && <TrashDialog />}
     </div>
   )
 }
@@ -81,7 +80,7 @@ function HomeNav() {
           </Link>
         ))}
       </nav>
-      <Suspense>{!showsProjects && <SidebarProjects />}</Suspense>
+      {!showsProjects && <SidebarProjects />}
     </>
   )
 }

@@ -1,12 +1,12 @@
 import { Link, useNavigate } from '@tanstack/react-router'
 import { ArrowRight, FolderOpen, Plus } from 'lucide'
-import { lazy, Suspense } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProjectCard } from './project-card'
 import { sortProjects } from './project-sort'
@@ -17,7 +17,10 @@ const AllIcon = createIcon(ArrowRight, 'AllIcon')
 const NewIcon = createIcon(Plus, 'NewIcon')
 const OpenIcon = createIcon(FolderOpen, 'OpenIcon')
 
-const RequestComposer = lazy(() => import('./composer/request-composer'))
+const RequestComposer = lazyPart(
+  async () => (await import('./composer/request-composer')).default,
+  () => <div className="quobrix-composer-coming" />,
+)
 
 const MAX_RECENT = 6
 
@@ -42,9 +45,7 @@ export function HomePage({ onCreateProject, onEditProject }: HomePageProps) {
           onOpenProject={() => navigate({ to: '/projects/all' })}
         />
       </header>
-      <Suspense fallback={<div className="quobrix-composer-coming" />}>
-        {hasAgents && <RequestComposer onUseQuickTools={focusQuickTools} />}
-      </Suspense>
+      {hasAgents && <RequestComposer onUseQuickTools={focusQuickTools} />}
       <QuickToolsPanel recent={recent} agentMissing={!hasAgents} />
       <RecentProjects recent={recent} onEditProject={onEditProject} />
     </div>

@@ -1,7 +1,8 @@
 import { RouterProvider } from '@tanstack/react-router'
-import { type ComponentType, lazy, Suspense, useEffect, useState } from 'react'
+import { type ComponentType, useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { createLogger } from '@/base/logger'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { TooltipProvider } from '@/ui/kit/tooltip'
 import { blockBrowserZoom } from './block-zoom'
 import { answerCloseRequests } from './close-request'
@@ -19,16 +20,12 @@ const LOAD_TOASTER_AFTER_MS = 2_000
 
 const log = createLogger('Start')
 
-const DesktopSignInPage = lazy(() => import('./desktop-sign-in-page'))
+const DesktopSignInPage = lazyPart(async () => (await import('./desktop-sign-in-page')).default)
 
 export function AppRoot() {
   const isDesktopSignIn =
     HAS_ACCOUNT_SERVICE && location.pathname === DESKTOP_SIGN_IN_PATH && !getDesktopBridge()
-  return (
-    <ErrorBoundary level="app">
-      <Suspense>{isDesktopSignIn ? <DesktopSignInPage /> : <Studio />}</Suspense>
-    </ErrorBoundary>
-  )
+  return <ErrorBoundary level="app">{isDesktopSignIn ? <DesktopSignInPage /> : <Studio />}</ErrorBoundary>
 }
 
 function Studio() {

@@ -1,19 +1,19 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { currentAccount } from '@/storage/session'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { deliverPendingAnswers, readOnboardingRecord, submitOnboardingAnswers } from './onboarding-answers'
 import { loadRuntimeSettings } from './runtime-settings'
 import { signInClient } from './sign-in-client'
 import { SignInStatusScreen } from './sign-in-screens'
 
-const OnboardingFlow = lazy(() => import('./onboarding-flow'))
+const OnboardingFlow = lazyPart(async () => (await import('./onboarding-flow')).default, CheckingScreen)
 
 const LONGEST_CHECK_MS = 3_000
 
 /** Asks a newly signed-in person a few questions, once, where the service wants to know. */
 export function OnboardingGate({ children }: { children: ReactNode }) {
-  const translate = useTranslate()
   const user = signInClient.useSession().data?.user
   const accountKey = currentAccount()?.key
   const [state, setState] = useState<'checking' | 'asking' | 'in'>(() => {
@@ -38,16 +38,19 @@ export function OnboardingGate({ children }: { children: ReactNode }) {
   }, [state])
 
   if (state === 'in' || !accountKey) return children
-  if (state === 'checking') return <SignInStatusScreen label={translate('onboarding.checking')} />
+  if (state === 'checking') return <CheckingScreen />
   return (
-    <Suspense fallback={<SignInStatusScreen label={translate('onboarding.checking')} />}>
-      <OnboardingFlow
-        firstName={user?.name.trim().split(/\s+/, 1)[0] ?? ''}
-        onSubmit={(answers) =>
-          submitOnboardingAnswers(accountKey, { ...answers, surface: getDesktopBridge() ? 'desktop' : 'web' })
-        }
-        onClose={() => setState('in')}
-      />
-    </Suspense>
+    <OnboardingFlow
+      firstName={user?.name.trim().split(/\s+/, 1)[0] ?? ''}
+      onSubmit={(answers) =>
+        submitOnboardingAnswers(accountKey, { ...answers, surface: getDesktopBridge() ? 'desktop' : 'web' })
+      }
+      onClose={() => setState('in')}
+    />
   )
+}
+
+function CheckingScreen() {
+  const translate = useTranslate()
+  return <SignInStatusScreen label={translate('onboarding.checking')} />
 }

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from '@/base/use-store'
 import {
   getSessionSwitchState,
@@ -8,14 +8,15 @@ import {
   subscribeSessionSwitch,
 } from '@/storage/session-switch'
 import { Button } from '@/ui/kit/button'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useHiddenPortals } from './hide-app'
 import { connectSession, retryConnection, SessionConnectionStore } from './session-connection'
 import { type SessionQuery, signInClient } from './sign-in-client'
 import { OfflineScreen, SignInPageLayout, SignInStatusScreen } from './sign-in-screens'
 
-const SignInScreen = lazy(() => import('./sign-in-screen'))
-const WorkspaceScreen = lazy(() => import('./workspace-screen'))
+const SignInScreen = lazyPart(async () => (await import('./sign-in-screen')).default, SignInStatusScreen)
+const WorkspaceScreen = lazyPart(async () => (await import('./workspace-screen')).default, SignInStatusScreen)
 
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 
@@ -60,11 +61,7 @@ function SignedOutView({ query }: { query: SessionQuery }) {
   if (query.data && !needsPerson) return <SignInStatusScreen onRetry={retryConnection} />
   if (query.isPending) return <SignInStatusScreen onRetry={query.refetch} />
   if (!query.data && query.error) return <OfflineScreen onRetry={query.refetch} />
-  return (
-    <Suspense fallback={<SignInStatusScreen />}>
-      {query.data ? <WorkspaceScreen /> : <SignInScreen />}
-    </Suspense>
-  )
+  return query.data ? <WorkspaceScreen /> : <SignInScreen />
 }
 
 /** Whether the session has run out; then it is asked for again. */

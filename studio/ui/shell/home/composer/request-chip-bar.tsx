@@ -1,4 +1,4 @@
-import { type KeyboardEvent, lazy, type ReactNode, Suspense } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { CHIP_KINDS } from '@/creation/home/prompt-chips'
 import type { ChipKind, RequestChips } from '@/creation/records'
 import { withEditorTexts } from '@/locales/runtime'
@@ -11,17 +11,20 @@ import {
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { CloseIcon } from '@/ui/kit/icons'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Portrait } from '@/ui/panels/voices/portrait'
 import { CHIP_ICONS, chipOptionId, chipOptions, chipValueLabel, settingKinds } from './chip-kinds'
 import './request-chip-bar.css'
 
-const VoiceSelector = lazy(async () => ({
-  default: (await withEditorTexts(import('@/ui/panels/voices/voice-selector'))).VoiceSelector,
-}))
-const AvatarPicker = lazy(async () => ({
-  default: (await withEditorTexts(import('@/ui/panels/voices/avatar-picker'))).AvatarPicker,
-}))
+const VoiceSelector = lazyPart(
+  async () => (await withEditorTexts(import('@/ui/panels/voices/voice-selector'))).VoiceSelector,
+  ChipAlone,
+)
+const AvatarPicker = lazyPart(
+  async () => (await withEditorTexts(import('@/ui/panels/voices/avatar-picker'))).AvatarPicker,
+  ChipAlone,
+)
 
 interface RequestChipBarProps {
   chips: RequestChips
@@ -135,30 +138,30 @@ interface HostedChoiceProps extends Pick<RequestChipBarProps, 'chips' | 'onChang
   children: ReactNode
 }
 
-/** Until its picker has come, the chip stands without it. */
+/** Until its picker has come. */
+function ChipAlone({ children }: { children?: ReactNode }) {
+  return children
+}
+
 function HostedChoice({ kind, chips, onChange, children, ...menu }: HostedChoiceProps) {
-  return (
-    <Suspense fallback={children}>
-      {kind === 'voice' ? (
-        <VoiceSelector
-          {...menu}
-          selectedId={chips.voice?.id}
-          language={chips.language?.code}
-          onPick={({ id, name }) => onChange({ ...chips, voice: { id, name } })}
-        >
-          {children}
-        </VoiceSelector>
-      ) : (
-        <AvatarPicker
-          {...menu}
-          selectedId={chips.avatar?.id}
-          // The agent writes the script of a new presenter.
-          onPick={({ id, name, image }) => onChange({ ...chips, avatar: { id, name, image } })}
-        >
-          {children}
-        </AvatarPicker>
-      )}
-    </Suspense>
+  return kind === 'voice' ? (
+    <VoiceSelector
+      {...menu}
+      selectedId={chips.voice?.id}
+      language={chips.language?.code}
+      onPick={({ id, name }) => onChange({ ...chips, voice: { id, name } })}
+    >
+      {children}
+    </VoiceSelector>
+  ) : (
+    <AvatarPicker
+      {...menu}
+      selectedId={chips.avatar?.id}
+      // The agent writes the script of a new presenter.
+      onPick={({ id, name, image }) => onChange({ ...chips, avatar: { id, name, image } })}
+    >
+      {children}
+    </AvatarPicker>
   )
 }
 

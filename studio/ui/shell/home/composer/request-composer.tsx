@@ -1,6 +1,6 @@
 import './request-composer.css'
 import { ArrowUp, Eye, FilePlus, FolderPlus, LoaderCircle } from 'lucide'
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { StudioSettingsStore } from '@/base/settings'
 import { useElement } from '@/base/use-element'
@@ -21,6 +21,7 @@ import { canPickFolder } from '@/storage/workspace/system-picker'
 import { Button, IconButton } from '@/ui/kit/button'
 import { DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { RunModePicker } from '@/ui/panels/workflows/run-mode-picker'
 import { WorkflowShelves } from '@/ui/panels/workflows/workflow-shelves'
@@ -40,7 +41,9 @@ interface SendsPreviewProps {
   mode: RunMode
 }
 
-const BlueprintsDialog = lazy(() => import('@/ui/panels/workflows/blueprints-dialog'))
+const BlueprintsDialog = lazyPart(
+  async () => (await import('@/ui/panels/workflows/blueprints-dialog')).default,
+)
 
 const FilesIcon = createIcon(FilePlus, 'FilesIcon')
 const FolderIcon = createIcon(FolderPlus, 'FolderIcon')
@@ -170,9 +173,7 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
         compact
         disabled={isSending}
       />
-      <Suspense>
-        {isBrowsing && <BlueprintsDialog onChoose={startFrom} onClose={() => setIsBrowsing(false)} />}
-      </Suspense>
+      {isBrowsing && <BlueprintsDialog onChoose={startFrom} onClose={() => setIsBrowsing(false)} />}
     </div>
   )
 }

@@ -1,8 +1,9 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { QUICK_TOOLS, type QuickTool } from '@/creation/records'
 import { withEditorTexts } from '@/locales/runtime'
 import type { ProjectSummary } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useStoredChoice } from '../stored-choice'
 import { BlankForm } from './blank-form'
@@ -10,9 +11,12 @@ import { ToolDrawing } from './tool-drawings'
 import { type QuickToolRun, useQuickToolRun } from './use-quick-tool-run'
 import './quick-tools-panel.css'
 
-const SpeechForm = lazy(() => withEditorTexts(import('./speech-form')))
-const MusicForm = lazy(() => withEditorTexts(import('./music-form')))
-const NarrationForm = lazy(() => withEditorTexts(import('./narration-form')))
+const SpeechForm = lazyPart(async () => (await withEditorTexts(import('./speech-form'))).default, FormToCome)
+const MusicForm = lazyPart(async () => (await withEditorTexts(import('./music-form'))).default, FormToCome)
+const NarrationForm = lazyPart(
+  async () => (await withEditorTexts(import('./narration-form'))).default,
+  FormToCome,
+)
 
 interface QuickToolsPanelProps {
   /** The projects that a result can go into. */
@@ -26,11 +30,7 @@ export function QuickToolsPanel({ recent, agentMissing }: QuickToolsPanelProps) 
   const [tool, chooseTool] = useStoredChoice('quobrix:quick-tools:tool', QUICK_TOOLS, 'blank')
   const [isOpen, setIsOpen] = useState(agentMissing)
   const run = useQuickToolRun()
-  const form = isOpen && (
-    <Suspense fallback={<div className="quobrix-quick-tool-coming" />}>
-      <ToolForm key={tool} tool={tool} run={run} recent={recent} />
-    </Suspense>
-  )
+  const form = isOpen && <ToolForm key={tool} tool={tool} run={run} recent={recent} />
   const choose = (id: QuickTool) => {
     chooseTool(id)
     setIsOpen(true)
@@ -59,6 +59,10 @@ export function QuickToolsPanel({ recent, agentMissing }: QuickToolsPanelProps) 
       {!agentMissing && form}
     </div>
   )
+}
+
+function FormToCome() {
+  return <div className="quobrix-quick-tool-coming" />
 }
 
 function ToolForm(props: { tool: QuickTool; run: QuickToolRun; recent: readonly ProjectSummary[] }) {

@@ -1,6 +1,6 @@
 import { Link, useNavigate } from '@tanstack/react-router'
 import { Ellipsis } from 'lucide'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import type { SeriesRecord } from '@/creation/series/series-record'
@@ -9,6 +9,7 @@ import type { ProjectSummary } from '@/storage/records'
 import { IconButton } from '@/ui/kit/button'
 import { ButtonMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
+import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useEditorAgentSession } from '../../editor/agent-session-provider'
 import { EditorStage } from '../project-launch'
@@ -22,9 +23,9 @@ import { TopicComposer } from './topic-composer'
 import { useSeries } from './use-series'
 import './series-page.css'
 
-const AgentPanel = lazy(async () => ({
-  default: (await withEditorTexts(import('@/ui/panels/agent/agent-panel'))).AgentPanel,
-}))
+const AgentPanel = lazyPart(
+  async () => (await withEditorTexts(import('@/ui/panels/agent/agent-panel'))).AgentPanel,
+)
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
 
@@ -58,9 +59,7 @@ function SeriesPage({ series }: { series: SeriesRecord }) {
     <>
       {isConversing && (
         <div className="quobrix-series-conversation">
-          <Suspense>
-            <AgentPanel surface="home" />
-          </Suspense>
+          <AgentPanel surface="home" />
         </div>
       )}
       <div className="quobrix-series-page" hidden={isConversing}>
