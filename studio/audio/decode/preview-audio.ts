@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
@@ -30,6 +31,7 @@ interface WindowRequest {
 
 const MAX_WHOLE_SOUND_BYTES = 256 * 1024 * 1024
 const MAX_WINDOW_BYTES = 128 * 1024 * 1024
+const COPIED_SAMPLES = 2 ** 18
 const WAV_TYPE = 'audio/wav'
 
 const log = createLogger('PreviewAudio')
@@ -194,9 +196,9 @@ export function resetPreviewAudio(): void {
 
 function requestWindow(mediaId: string, source: Blob | string, start: number, end: number): WindowRequest {
   const window = readWindow(mediaId, source, start, end)
-    .then((decoded) => {
+    .then(async (decoded) => {
       const result = {
-        buffer: toAudioBuffer(decoded),
+        buffer: await toAudioBuffer(decoded),
         startTime: decoded.startTime,
         isComplete: false,
       }
@@ -291,10 +293,15 @@ async function* wavOfSound(sound: BinnedSound, assertWanted: () => void): AsyncG
   }
 }
 
-function toAudioBuffer({ frames, sampleRate, left, right }: DecodedWindow): AudioBuffer {
+/** In pieces, so that a long sound doesn't hold the page. */
+async function toAudioBuffer({ frames, sampleRate, left, right }: DecodedWindow): Promise<AudioBuffer> {
   const buffer = new AudioBuffer({ length: frames, numberOfChannels: 2, sampleRate })
-  buffer.copyToChannel(left, 0)
-  buffer.copyToChannel(right, 1)
+  for (let start = 0; start < frames; start += COPIED_SAMPLES) {
+    if (start > 0) await yieldToBrowserEventLoop()
+    const end = start + COPIED_SAMPLES
+    buffer.copyToChannel(left.subarray(start, end), 0, start)
+    buffer.copyToChannel(right.subarray(start, end), 1, start)
+  }
   return buffer
 }
 
