@@ -1,6 +1,7 @@
 import { isAbortError, MAIN_THREAD_REFUSAL } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { wholePercents } from '@/base/whole-percents'
 import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { StorageScope } from '@/storage/records'
@@ -65,9 +66,9 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   const composition = await prepareExportComposition(job.composition, colorSpace)
   if (exportMode === 'video') composition.vectorPictures = await drawVectorPictures(composition, resolution)
   scope.assertCurrent()
-  const onProgress = (value: number) => {
+  const onProgress = wholePercents((value) => {
     if (!signal.aborted) job.onProgress?.(value)
-  }
+  })
   const request = { settings: job.clientSettings, composition, onProgress, signal, scope: owner }
   try {
     const result = await renderInWorker({ ...request, settings: { ...request.settings, mode: exportMode } })
@@ -164,10 +165,11 @@ function filmFromWorker(
 
 function filesOf(composition: ExportComposition): Map<string, Blob> {
   const items = playedTimelines(composition).flatMap((timeline) => timeline.items)
-  const addresses = items.flatMap(({ src, audioSrc, reverseConformSrc }) => [
-    src,
-    audioSrc,
-    reverseConformSrc,
+  const addresses = items.flatMap((item) => [
+    item.src,
+    item.audioSrc,
+    item.reverseConformSrc,
+    item.reverseConformPreviewSrc,
   ])
   return new Map(
     [...new Set(addresses)].flatMap((address) => {
