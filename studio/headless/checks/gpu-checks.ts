@@ -16,9 +16,11 @@ export interface CheckResult {
 }
 
 type Verdict = 'ok' | 'slow' | 'lost'
+type GuardVerdict = Verdict | 'refused'
 
 const MAX_SHADER_LENGTH = 262_144
 const DRAW_TRIES = 10
+const WATCHDOG_TRIES = 3
 const TRY_AGAIN_MS = 1000
 const SORTED_SIZE = { width: 512, height: 48 }
 const INVERT = {
@@ -102,7 +104,7 @@ class GpuWatchdog {
     this.watch = new ShaderWatchdog(device, budgetMs, () => {})
   }
 
-  async guard(key: string, submit: () => void): Promise<Verdict | 'refused'> {
+  async guard(key: string, submit: () => void): Promise<GuardVerdict> {
     if (this.refusals.has(key)) return 'refused'
     submit()
     const { verdict } = await this.watch.observe(key)
@@ -117,10 +119,18 @@ async function watchdogChecks(device: GPUDevice, module: GPUShaderModule): Promi
     await runner.timed(1)
     const calibration = Math.max(0.1, await runner.timed(1_000_000))
     const budget = Math.max(20, 4 * calibration)
-    const slowTurns = Math.min(4_000_000_000, Math.round((1_000_000 * 10 * budget) / calibration))
+    const slowTurns = (1_000_000 * 10 * budget) / calibration
     const watchdog = new GpuWatchdog(device, budget)
-    const quick = await watchdog.guard('fast', () => runner.submit(100_000))
-    const slow = await watchdog.guard('slow', () => runner.submit(slowTurns))
+    // Whoever else uses the GPU can hold up the quick work, or the calibration, and then slow work ends too soon.
+    let quick: GuardVerdict = 'slow'
+    for (let run = 0; run < WATCHDOG_TRIES && quick === 'slow'; run++) {
+      quick = await watchdog.guard(`fast ${run}`, () => runner.submit(100_000))
+    }
+    let slow: GuardVerdict = 'ok'
+    for (let run = 0; run < WATCHDOG_TRIES && slow === 'ok'; run++) {
+      const turns = Math.min(4_000_000_000, Math.round(slowTurns * 10 ** run))
+      slow = await watchdog.guard('slow', () => runner.submit(turns))
+    }
     await device.queue.onSubmittedWorkDone()
     const again = await watchdog.guard('slow', () => runner.submit(1))
     const times = `budget ${budget.toFixed(1)} ms, calibration ${calibration.toFixed(2)} ms`
