@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type OutgoingHttpHeaders, request } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, connect as connectTo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -70,6 +70,14 @@ it.each<[string, OutgoingHttpHeaders]>([
   for (const path of ['/', '/film.mp4', '/__quobrix-desktop/service/api/me']) {
     expect((await ask(path, headers)).status).toBe(403)
   }
+})
+
+it('goes on when a refused program breaks the connection off', async () => {
+  const stranger = connectTo(server.port, '127.0.0.1')
+  stranger.write('GET / HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
+  expect(String(await once(stranger, 'data'))).toContain('403')
+  stranger.resetAndDestroy()
+  expect((await ask('/')).status).toBe(200)
 })
 
 it('gives the way to the host to the document of the window alone', async () => {

@@ -83,6 +83,7 @@ export async function serveStudio(options: StudioServerOptions): Promise<StudioS
   })
   server.requestTimeout = 0 // a film on its way to the hosted service takes its time
   server.on('upgrade', (request, socket, head) => {
+    socket.on('error', () => {}) // whoever asked has gone
     try {
       assertOwnWindow(request, secret)
       const { pathname, searchParams } = new URL(request.url ?? '/', STUDIO_ADDRESS)

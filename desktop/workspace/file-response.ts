@@ -48,7 +48,10 @@ export async function respondWithFile(
       return new Response(null, { status, headers })
     }
     assertCurrent()
-    return new Response(streamOf(file, range, AbortSignal.any([request.signal, signal])), { status, headers })
+    const reader = AbortSignal.any([request.signal, signal])
+    // A stream that begins with its end fails before anybody can listen, and takes the host with it.
+    reader.throwIfAborted()
+    return new Response(streamOf(file, range, reader), { status, headers })
   } catch (error) {
     await file.close().catch(() => {})
     throw error

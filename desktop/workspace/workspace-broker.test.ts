@@ -117,6 +117,8 @@ it('serves parts of a file, until its scope closes', async () => {
   const film = await ask<NativeFileAddress>({ op: 'read', entry: { ...entry, path: ['film'] } })
   const stream = (await broker.read(new Request(film.url))).body!.getReader()
   expect((await stream.read()).done).toBe(false)
+  const gone = new Request(film.url, { signal: AbortSignal.abort() })
+  expect((await broker.read(gone)).ok).toBe(false)
   await broker.reset()
   const readOn = async () => {
     while (!(await stream.read()).done);
