@@ -58,15 +58,15 @@ export class PictureSources {
     return load
   }
 
-  get isFull(): boolean {
-    return this.bytes >= MAX_BYTES
+  hasRoomFor(pixels: number): boolean {
+    return this.bytes + pixels * PIXEL_BYTES < MAX_BYTES
   }
 
   /** Between two frames: what the last ones didn't show makes room, so that slide shows of any length fit. */
   makeRoom(): void {
     if (!this.hasGrown) return
     for (const [key, picture] of this.pictures) {
-      if (!this.isFull) break
+      if (this.hasRoomFor(0)) break
       if (!picture || this.used.has(key)) continue
       this.pictures.delete(key)
       this.bytes -= bytesOf(picture)

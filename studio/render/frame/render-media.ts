@@ -98,10 +98,14 @@ export class RenderMedia {
   async openPictures(items: readonly TimelineItem[]): Promise<ItemPicture[]> {
     const waiting = items.values()
     const opened: ItemPicture[] = []
+    let pixelsOnTheWay = 0
     const openNext = async () => {
       for (const item of waiting) {
-        if (this.pictures.isFull) return
+        const pixels = (item.sourceWidth ?? 0) * (item.sourceHeight ?? 0)
+        if (!this.pictures.hasRoomFor(pixelsOnTheWay + pixels)) return
+        pixelsOnTheWay += pixels
         const picture = await this.openPicture(item)
+        pixelsOnTheWay -= pixels
         if (picture) opened.push(picture)
       }
     }
