@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
@@ -85,8 +86,13 @@ interface HeardTimeline {
 
 /** Everything that sounds in a composition, compound clips and the compositions of transitions included. */
 export function planSound(composition: HeardComposition): SoundPlan {
+  return runAtOnce(planSoundInSteps(composition))
+}
+
+/** As `planSound`, clip by clip. */
+export function* planSoundInSteps(composition: HeardComposition): Generator<void, SoundPlan> {
   const plan: SoundPlan = { segments: [], voices: [] }
-  addTimeline(
+  yield* addTimeline(
     plan,
     {
       tracks: composition.tracks,
@@ -109,7 +115,11 @@ export function planSound(composition: HeardComposition): SoundPlan {
   return plan
 }
 
-function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: HeardComposition): void {
+function* addTimeline(
+  plan: SoundPlan,
+  timeline: HeardTimeline,
+  composition: HeardComposition,
+): Generator<void, void> {
   const itemById = new Map(timeline.items.map((item) => [item.id, item]))
   const windows = buildTransitionWindows(timeline.transitions, itemById)
   const crossings = soundCrossings(windows, timeline.items, timeline.fps)
@@ -149,8 +159,9 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
       eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq),
       timed: timed.get(item.id),
     }
-    if (item.compositionId) addCompoundClip(plan, clip, timeline, composition)
+    if (item.compositionId) yield* addCompoundClip(plan, clip, timeline, composition)
     else plan.segments.push(...clipSegments(clip, timeline, composition.fps))
+    yield
   }
 }
 
@@ -206,12 +217,12 @@ function clipSegment(
   }
 }
 
-function addCompoundClip(
+function* addCompoundClip(
   plan: SoundPlan,
   clip: HeardClip,
   timeline: HeardTimeline,
   composition: HeardComposition,
-): void {
+): Generator<void, void> {
   const { stage, heard, timed } = clip
   const { item } = stage
   const inner = item.compositionId && composition.compositionById.get(item.compositionId)
@@ -230,7 +241,7 @@ function addCompoundClip(
   if (timed) {
     const whole: SoundPlan = { segments: [], voices: [] }
     const timing = { startFrame: 0, pace: 1, from: 0, to: inner.durationInFrames, stages: [] }
-    addTimeline(whole, { ...content, ...timing }, { ...composition, fps: inner.fps })
+    yield* addTimeline(whole, { ...content, ...timing }, { ...composition, fps: inner.fps })
     const { sourceFps = inner.fps } = timed.item
     const pieces = timedPieces(
       stage,
@@ -249,7 +260,7 @@ function addCompoundClip(
   const playedEnd = sourceStart + innerFrames(heard.to - item.from)
   // A transition shows more of the composition than the clip does, and a cut rounds the end to a whole frame.
   const isCutShort = stage.crossfadeOut === 0 && sourceEnd !== undefined && playedEnd - sourceEnd >= 1
-  addTimeline(
+  yield* addTimeline(
     plan,
     {
       ...content,

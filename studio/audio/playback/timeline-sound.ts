@@ -1,3 +1,4 @@
+import { runAtOnce, runInSlices } from '@quobrix/agent-core/event-loop'
 import { allCompositions } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -13,7 +14,7 @@ import { getMediaIdByUrl, resolveMediaUrl } from '@/storage/library/media-urls'
 import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { decibelsToGain } from '../gains'
 import { audioMixSignature } from '../mixdown/audio-mix-signature'
-import { type AudioSegment, planSound, type SoundPlan } from '../mixdown/sound-plan'
+import { type AudioSegment, planSoundInSteps, type SoundPlan } from '../mixdown/sound-plan'
 import type { LoadWindow } from './clip-voice'
 import { playbackOutput } from './playback-graph'
 import { TimelinePlayer } from './timeline-player'
@@ -58,20 +59,32 @@ export function playTimelineSound(clock: SoundClock): () => void {
     refreshTimer = undefined
     if (!isPlanStale) return
     isPlanStale = false
-    player.setPlan(planOpenTimeline())
+    player.setPlan(runAtOnce(planOpenTimeline()))
+  }
+  /** Others have their turns meanwhile; what they change or start makes it pointless. */
+  const getReady = async () => {
+    const timer = restTimer
+    const signature = soundSignatureAt(clock.currentFrame)
+    if (signature === ready) return
+    if (isPlanStale) {
+      const plan = await runInSlices(planOpenTimeline())
+      if (restTimer !== timer) return
+      isPlanStale = false
+      player.setPlan(plan)
+    }
+    ready = signature
+    player.prepare(clock.currentFrame, clock.fps)
+  }
+  const stopGettingReady = () => {
+    clearTimeout(restTimer)
+    restTimer = undefined
   }
   const getReadySoon = () => {
-    clearTimeout(restTimer)
-    restTimer = setTimeout(() => {
-      const signature = soundSignatureAt(clock.currentFrame)
-      if (signature === ready) return
-      ready = signature
-      refreshPlan()
-      player.prepare(clock.currentFrame, clock.fps)
-    }, REST_MS)
+    stopGettingReady()
+    restTimer = setTimeout(getReady, REST_MS)
   }
   const start = (frame: number, time = context.currentTime) => {
-    clearTimeout(restTimer)
+    stopGettingReady()
     ready = null
     const { playbackRate: rate, fps } = clock
     transport = { frame, time, rate, fps }
@@ -143,7 +156,7 @@ export function playTimelineSound(clock: SoundClock): () => void {
     context.removeEventListener('statechange', followContext)
     clearTimeout(refreshTimer)
     player.stop()
-    clearTimeout(restTimer)
+    stopGettingReady()
   }
 }
 
@@ -164,9 +177,9 @@ function soundSignatureAt(frame: number): string {
 }
 
 /** Guides are heard while one works, though not in an export. */
-function planOpenTimeline(): SoundPlan {
+function* planOpenTimeline(): Generator<void, SoundPlan> {
   const { items, tracks, transitions, keyframes } = liveTimeline()
-  const plan = planSound({
+  const plan = yield* planSoundInSteps({
     tracks: rebuildTracksFromItems(items, tracks).map((track) => ({ ...track, guide: false })),
     transitions,
     keyframes,

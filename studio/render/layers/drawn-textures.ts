@@ -1,4 +1,6 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import type { Rect, Size } from '@/base/geometry'
+import { drawsOnProcessor } from '@/gpu/device'
 import { clearTexture } from '@/gpu/frame-textures'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import type { RenderContext } from '../records'
@@ -41,6 +43,8 @@ export async function drawnTexture(
     surface.ctx.translate(-part.x, -part.y)
     await draw(surface.ctx)
     const device = gpu.made('effects').getDevice()
+    // The canvas is read back, which takes so long that several layers in one go would hold the page.
+    if (drawsOnProcessor(device)) await yieldToBrowserEventLoop()
     if (part.width < width || part.height < height) clearTexture(device, texture)
     const { colorSpace } = canvas
     const place = { part: { ...part, x: 0, y: 0 }, at: part }
