@@ -49,6 +49,22 @@ test('a project is renamed on its tab, and the export that is asked for while it
   await expect.poll(() => name.inputValue()).toBe('Harbour day')
 })
 
+test('a compound clip whose contents became longer says so, and can be fitted to them', async () => {
+  const { page, messages } = await studio.open()
+  await startProject(page, 'Harbour')
+  await addText(page, 'Dawn')
+  await page.getByRole('gridcell', { name: 'Dawn, ' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Create compound clip' }).click()
+  await page.getByRole('gridcell', { name: 'Compound Clip 1, ' }).dblclick()
+  await page.getByRole('gridcell', { name: 'Dawn, ' }).waitFor()
+  await page.keyboard.press('End')
+  await addText(page, 'Noon')
+  await page.getByRole('tab', { name: 'Main' }).click()
+  await page.getByRole('button', { name: 'Fit the clip' }).click()
+  await showsTime(page, 'Duration', '00:00:10:00')
+  expect(messages).toEqual([])
+})
+
 test('what is typed right after a text is added becomes its words and its name', async () => {
   const { page } = await studio.open()
   await startProject(page, 'Title')

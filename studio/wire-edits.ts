@@ -20,6 +20,7 @@ import { isSilentMedia } from '@/storage/library/media-lookup'
 import { getMediaIdByUrl, resolveMediaUrl } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
+import { keepSubtitlesOnFilm } from '@/text/captions/imported-subtitles'
 import { fitTextItemBox } from '@/text/layout/item-text'
 
 /** The part of the studio that edits and imports need: most commands end without the rest. */
@@ -28,6 +29,7 @@ export function wireEdits(): void {
   ShadersStore.subscribe(followShaders)
   registerEditFollowUp('marked-edits', layMarkedEdits)
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
+  registerEditFollowUp('imported-subtitles', keepSubtitlesOnFilm)
   registerEditFollowUp('removed-pieces', handBondsOfRemoved)
   registerEditFollowUp('preset-exits', refreshPresetExits)
   registerEditFollowUp('group-layouts', layOutChangedGroups)

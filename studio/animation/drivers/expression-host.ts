@@ -1,5 +1,6 @@
 import { lastOf } from '@/base/known-entries'
 import { isIn3D } from '@/document/core/item-rules'
+import { clipSourceTiming, isLimitedBySource } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 import type { ExpressionRunContext } from '../records'
 import { SILENCE_DB } from '../values/audio-envelopes'
@@ -66,9 +67,11 @@ export const HOST_FUNCTIONS = {
   layerInfo(ref: number) {
     const { context, layer } = layerOf(ref)
     const { width, height } = fittedTransform(layer, context.canvas ?? DEFAULT_CANVAS)
-    const { from, durationInFrames, sourceStart = 0, speed = 1 } = layer
+    const { from, durationInFrames, ageAtStart = 0 } = layer
     const start = (from + startOf(context)) / context.fps
-    const skipped = sourceStart / (layer.sourceFps ?? context.fps) / speed
+    const { sourceStart, sourceFps = context.fps, speed } = clipSourceTiming(layer)
+    const isOfSource = isLimitedBySource(layer) && !layer.isReversed
+    const skipped = isOfSource ? sourceStart / sourceFps / speed : ageAtStart / context.fps
     const parent = layerNumber(context, layer.transformParent?.parentItemId)
     return [
       ...[layer.label, start, start + durationInFrames / context.fps, start - skipped],

@@ -1,6 +1,6 @@
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import type { Point, Rect, Size } from '@/base/geometry'
-import { getItemIntrinsicSize } from '@/document/core/item-rules'
+import { coversFrame, getItemIntrinsicSize } from '@/document/core/item-rules'
 import type { LaneKeyframes } from '@/document/core/keyframes-store'
 import type {
   Canvas,
@@ -74,10 +74,15 @@ export function followKeys(item: TimelineItem, scene: FollowScene): FollowLanes 
   if (!follow || !trackedPieces(follow, scene.items).some((clip) => hasSamples(clip, follow.trackId))) {
     return null
   }
-  const frames = trackedFrames(follow, item, scene)
+  // What is averaged reaches beyond the layer, or a cut through it would show.
+  const { smoothing = 0 } = follow
+  const near = { from: item.from - smoothing, durationInFrames: item.durationInFrames + 2 * smoothing }
+  const nearFrames = trackedFrames(follow, near, scene)
+  const isShown = (at: number) => coversFrame(item, nearFrames[at]!.frame)
+  const frames = nearFrames.filter((_, at) => isShown(at))
   // The layer has left the time of its subject, perhaps for a moment: its keys stay.
   if (frames.length === 0) return {}
-  const placements = smoothFrames(frames, follow.smoothing)
+  const placements = smoothFrames(nearFrames, smoothing).filter((_, at) => isShown(at))
   const base = fittedTransform(item, scene.canvas)
   const channels = new Set(follow.channels)
   const lanes = { position: [] as VectorKeyframe[], layerScale: [] as Keyframe[], rotation: [] as Keyframe[] }

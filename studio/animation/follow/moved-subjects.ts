@@ -1,13 +1,8 @@
+import { isPieceOf } from '@/document/core/clip-pieces'
 import { itemEnd } from '@/document/core/item-rules'
 import type { EditorSnapshot, TimelineItem, TrackFollow } from '@/document/records'
 import { layersBehind } from '../drivers/dependencies'
-import {
-  type FollowScene,
-  hasSamples,
-  isPieceOf,
-  standsWhereItStood,
-  trackedPieces,
-} from './track-placements'
+import { type FollowScene, hasSamples, standsWhereItStood, trackedPieces } from './track-placements'
 
 /** The layers that an edit changed, in themselves or in what moves them. */
 export interface LayerChanges {

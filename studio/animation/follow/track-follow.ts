@@ -1,13 +1,16 @@
 import { newId } from '@/base/ids'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { isPieceOf } from '@/document/core/clip-pieces'
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { markerOrigin } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { patchRecord } from '@/document/core/patch-record'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack, layersInOrder } from '@/document/core/tracks'
 import type {
   Canvas,
@@ -27,6 +30,7 @@ import { dependsThroughParentsOrLinks } from '../drivers/dependencies'
 import { animationPorts } from '../ports'
 import { createEvaluationSession } from '../values/evaluate-item'
 import { resolveItemTransform } from '../values/item-transform'
+import { hasOtherPace, hasTimeKeys, momentsAfterEdit } from './clip-moments'
 import { CORNER_PIN_PROPERTIES, changedFollowLanes, cornerPinFromKeys, followKeys } from './follow-keys'
 import {
   type FollowRequest,
@@ -37,7 +41,7 @@ import {
   offsetFrom,
 } from './follow-settings'
 import { type LayerChanges, subjectChanges } from './moved-subjects'
-import { type FollowScene, hasTrack, isPieceOf, type TrackPlacement } from './track-placements'
+import { type FollowScene, hasTrack, type TrackPlacement } from './track-placements'
 
 /** px. */
 const FACE_BLUR = 40
@@ -294,30 +298,63 @@ export function resyncTrackFollowers(before: EditorSnapshot, edited: ItemChanges
 }
 
 /** Markers go with the moment of their clip, after a cut with the piece that holds it. */
-export function moveClipMarkers(before: Pick<EditorSnapshot, 'items'>): void {
+export function moveClipMarkers(before: Pick<EditorSnapshot, 'items' | 'markers'>): void {
   const { markers, setMarkers } = MarkersStore.getState()
   if (!markers.some(({ clipId }) => clipId)) return
   const { itemById, items } = ItemsStore.getState()
+  const itemsBefore = new Map(before.items.map((item) => [item.id, item]))
+  const markersBefore = new Map(before.markers.map((marker) => [marker.id, marker]))
   const next = markers.flatMap((marker): Marker[] => {
     if (!marker.clipId) return [marker]
     const kept = itemById.get(marker.clipId)
-    const named = kept ?? before.items.find(({ id }) => id === marker.clipId)
+    const earlier = itemsBefore.get(marker.clipId)
+    const named = kept ?? earlier
     if (!named) return []
-    const frameIn = (clip: TimelineItem) =>
-      Math.max(0, Math.round(markerOrigin(clip) + (marker.clipOffset ?? 0)))
-    const holds = (clip: TimelineItem) => frameIn(clip) >= clip.from && frameIn(clip) < itemEnd(clip)
-    const pieces = kept && holds(kept) ? [] : items.filter((item) => isPieceOf(item, named))
-    const clip = pieces.find(holds) ?? kept
+    const former = markersBefore.get(marker.id)
+    const isUntouched = former && POSITION_FIELDS.every((field) => former[field] === marker[field])
+    const spanIn = (clip: TimelineItem) =>
+      (isUntouched && earlier && spanAfterEdit(former, earlier, clip)) || {
+        frame: Math.max(0, Math.round(markerOrigin(clip) + (marker.clipOffset ?? 0))),
+      }
+    const pieces =
+      kept && coversFrame(kept, spanIn(kept).frame) ? [] : items.filter((item) => isPieceOf(item, named))
+    const clip = pieces.find((piece) => coversFrame(piece, spanIn(piece).frame)) ?? kept
     if (!clip) return []
-    const frame = frameIn(clip)
-    if (frame === marker.frame && clip === named) return [marker]
+    const span = spanIn(clip)
+    if (span.frame === marker.frame && clip === named) return [patchRecord<Marker>(marker, span)]
     const triggers = marker.triggers?.map((trigger) =>
       trigger.itemId === named.id ? { ...trigger, itemId: clip.id } : trigger,
     )
-    return [{ ...marker, frame, clipId: clip.id, ...(triggers && { triggers }) }]
+    return [{ ...marker, ...span, clipId: clip.id, ...(triggers && { triggers }) }]
   })
   const isSame = next.length === markers.length && next.every((marker, at) => marker === markers[at])
   if (!isSame) setMarkers(next)
+}
+
+const POSITION_FIELDS = ['clipId', 'clipOffset', 'durationInFrames'] as const
+
+/** Its `clipOffset` counts frames of the clip as it was: at another speed, or backwards, it would mean another moment. */
+function spanAfterEdit(
+  marker: Marker,
+  before: TimelineItem,
+  clip: TimelineItem,
+): Pick<Marker, 'frame' | 'clipOffset' | 'durationInFrames'> | undefined {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
+  const isRetimed = hasOtherPace(before, clip)
+  if (!isRetimed && !hasTimeKeys(clip, keyframes)) return undefined
+  const frameNow = momentsAfterEdit(before, clip, keyframes, useTimelineStore.getState().fps)
+  const start = markerOrigin(before) + (marker.clipOffset ?? 0)
+  const ends = [start, start + (marker.durationInFrames ?? 1)].map((frame) => Math.round(frameNow(frame)))
+  // One at the end of a clip that is turned round still stands at its end.
+  const isAtEnd = isRetimed && start === itemEnd(before)
+  const frame = Math.max(0, isAtEnd ? itemEnd(clip) : Math.min(...ends))
+  return {
+    frame,
+    clipOffset: frame - markerOrigin(clip),
+    ...(marker.durationInFrames !== undefined && {
+      durationInFrames: Math.max(1, Math.abs(ends[1]! - ends[0]!)),
+    }),
+  }
 }
 
 /** The open timeline as a follow reads it. Make a new one after each edit. */
@@ -365,7 +402,10 @@ function followAfter(changes: LayerChanges, before: EditorSnapshot): Set<string>
     const { id, from, trackFollow } = follower
     if (!trackFollow) continue
     const { clipId, spans } = changeOf(trackFollow)
-    const isTouched = spans.some(([start, end]) => start < itemEnd(follower) && from < end)
+    const { smoothing = 0 } = trackFollow
+    const isTouched = spans.some(
+      ([start, end]) => start < itemEnd(follower) + smoothing && from - smoothing < end,
+    )
     const isSameClip = clipId === trackFollow.clipId
     // Its own keys are the work of the follow.
     if (!isTouched && isSameClip && !changes.items.has(id)) continue

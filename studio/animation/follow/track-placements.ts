@@ -1,5 +1,6 @@
 import { wrap } from '@/base/clamp'
 import type { Matrix2D, Point } from '@/base/geometry'
+import { isPieceOf } from '@/document/core/clip-pieces'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import type {
   FractionPair,
@@ -51,10 +52,6 @@ export function trackedPieces(
   const clip = items.find(({ id }) => id === clipId)
   if (!clip || !hasTrack(clip, trackId)) return []
   return [clip, ...items.filter((item) => isPieceOf(item, clip) && hasTrack(item, trackId))]
-}
-
-export function isPieceOf(item: TimelineItem, clip: TimelineItem): boolean {
-  return item.id !== clip.id && item.type === clip.type && item.originId === (clip.originId ?? clip.id)
 }
 
 export function hasTrack(item: TimelineItem, trackId: string): boolean {

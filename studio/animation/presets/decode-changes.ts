@@ -26,7 +26,8 @@ export function decodeChangesForAnimator(
 
   const { unitOf } = textUnits(lines, selector.basedOn)
   const settled = starts.map((start) => start + SETTLE_SHARE * duration)
-  const first = Math.max(0, Math.floor(Math.min(...starts)))
+  // Before the clip begins in a piece that was cut off, which goes on with the same letters.
+  const first = Math.floor(Math.min(...starts))
   const last = Math.max(first + 1, Math.ceil(Math.max(...settled)))
   const step = Math.max(
     1,
@@ -49,9 +50,10 @@ export function decodeChangesForAnimator(
   const letters = [...item.text]
   const units = unitOfLetters(letters, unitOf)
   for (let frame = first; frame < last; frame += step) {
-    const random = seededRandom(seed + frame * 7919)
+    if (frame + step <= 0) continue
+    const random = seededRandom(seed + (frame - first) * 7919)
     addChange(
-      frame,
+      Math.max(0, frame),
       letters.map((letter, at) => {
         const unit = units[at]
         if (unit == null || settled[unit]! <= frame || !letter.trim()) return letter
@@ -59,7 +61,7 @@ export function decodeChangesForAnimator(
       }),
     )
   }
-  addChange(last, letters)
+  if (last > 0) addChange(last, letters)
   return changes
 }
 

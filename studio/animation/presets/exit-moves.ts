@@ -46,12 +46,16 @@ export function planExitMovesAfterLengthChange(after: Layer, before: Layer): Exi
  * with the start unless other keys are in the way.
  */
 export function keepKeysOnPicture(keyframes: ItemKeyframes, frames: number): ItemKeyframes {
-  const shifted = shiftItemKeyframes(keyframes, keyframes.itemId, frames)
-  const entrances = [...applicationsByKeys(shifted)].filter(
-    ([id, application]) => application.slot === 'in' && hasRoom(shifted, id, application, frames),
+  return moveWithEdge(shiftItemKeyframes(keyframes, keyframes.itemId, frames), 'in', frames)
+}
+
+/** Entrances with the start of the clip, or exits with its end, unless other keys are in the way. */
+export function moveWithEdge(keyframes: ItemKeyframes, slot: 'in' | 'out', frames: number): ItemKeyframes {
+  const moving = [...applicationsByKeys(keyframes)].filter(
+    ([id, application]) => application.slot === slot && hasRoom(keyframes, id, application, frames),
   )
-  if (entrances.length === 0) return shifted
-  return moveApplicationKeys(shifted, new Map(entrances.map(([id]) => [id, frames])))
+  if (moving.length === 0) return keyframes
+  return moveApplicationKeys(keyframes, new Map(moving.map(([id]) => [id, frames])))
 }
 
 export function moveApplicationKeys(

@@ -47,7 +47,7 @@ import type {
 } from './records'
 import { restFrameOf, scaleEaseSpeeds } from './relative-values'
 import { restoreEffects, restoreLanes, restoreSwitches, type SavedPlacement } from './saved-motion'
-import { slotTiming } from './slot-timing'
+import { placeMotionSlot, slotTiming } from './slot-timing'
 
 export function presetApplyContext(
   item: TimelineItem,
@@ -414,38 +414,27 @@ export function layoutTextMotionSlots(item: TextItem): TextMotionPlacement[] {
   const end = from + durationInFrames
   const edge = (slot: 'in' | 'out') => {
     const effect = textMotion[slot]
-    const timing = effect ? slotTiming(effect, item) : { length: 0, unitCount: 0 }
-    const offset = Math.min(
-      Math.max(0, effect?.offsetFrames ?? 0),
-      Math.max(0, durationInFrames - timing.length),
-    )
-    return { ...timing, offset }
+    if (!effect) return undefined
+    const { length } = slotTiming(effect, item)
+    const place = placeMotionSlot(slot, effect, length, durationInFrames)
+    return { start: from + place.start, end: from + place.start + place.length, offset: place.offset }
+  }
+  const placements: TextMotionPlacement[] = []
+  /** Other pieces of a text that was cut show the rest of a look. */
+  const add = (slot: TextMotionSlotName, start: number, stop: number, offsetFrames = 0) => {
+    const effect = textMotion[slot]
+    const [fromFrame, toFrame] = [Math.max(from, start), Math.min(end, stop)]
+    if (!effect || toFrame <= fromFrame) return
+    const { presetId, durationFrames } = effect
+    const { unitCount } = slotTiming(effect, item)
+    const clip = { clipFromFrame: from, clipToFrame: end }
+    placements.push({ slot, presetId, fromFrame, toFrame, ...clip, unitCount, durationFrames, offsetFrames })
   }
   const entrance = edge('in')
   const exit = edge('out')
-  const entranceStart = from + entrance.offset
-  const exitStart = end - exit.offset - exit.length
-  const clip = { clipFromFrame: from, clipToFrame: end }
-  const placements: TextMotionPlacement[] = []
-  const add = (
-    slot: TextMotionSlotName,
-    fromFrame: number,
-    toFrame: number,
-    unitCount: number,
-    offsetFrames: number,
-  ) => {
-    const { presetId, durationFrames } = textMotion[slot]!
-    placements.push({ slot, presetId, fromFrame, toFrame, ...clip, unitCount, durationFrames, offsetFrames })
-  }
-  if (entrance.length > 0) {
-    add('in', entranceStart, entranceStart + entrance.length, entrance.unitCount, entrance.offset)
-  }
-  if (textMotion.loop) {
-    const start = textMotion.in ? entranceStart + entrance.length : from
-    const stop = textMotion.out ? exitStart : end
-    if (stop > start) add('loop', start, stop, slotTiming(textMotion.loop, item).unitCount, 0)
-  }
-  if (exit.length > 0) add('out', exitStart, exitStart + exit.length, exit.unitCount, exit.offset)
+  if (entrance) add('in', entrance.start, entrance.end, entrance.offset)
+  add('loop', entrance?.end ?? from, exit?.start ?? end)
+  if (exit) add('out', exit.start, exit.end, exit.offset)
   return placements
 }
 

@@ -1,6 +1,7 @@
 import type { Matrix2D, Point } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import type { Vector3 } from '@/base/matrix4'
+import { isPieceOf } from '@/document/core/clip-pieces'
 import { hasLetters } from '@/document/core/item-rules'
 import type { ItemTransform, RigIk, TimelineItem, TransformParent } from '@/document/records'
 import type {
@@ -105,7 +106,7 @@ export function localAndWorldTransform(
   const chain = ikChainOf(item, resolver.getItem)
   const keepsTurn =
     chain &&
-    (chain.root.id !== item.id || [...chain.bones.slice(1), chain.tip].some(({ id }) => moving.has(id)))
+    (!isSameBone(chain.root, item) || [...chain.bones.slice(1), chain.tip].some(({ id }) => moving.has(id)))
   const placed = keepsTurn ? turned(local, boneRotation(item, resolver, session)) : local
   return { local, world: carried(item, placed, ownParentBasis(item, resolver, session), resolver) }
 }
@@ -397,7 +398,9 @@ function carried(
 
 function boneRotation(item: TimelineItem, resolver: TransformResolver, session: TransformSession): number {
   const chain = ikChainOf(item, resolver.getItem)
-  return chain ? (solveRigIk(chain, resolver, session)[chain.bones.indexOf(item)] ?? 0) : 0
+  if (!chain) return 0
+  const at = chain.bones.findIndex((bone) => isSameBone(bone, item))
+  return solveRigIk(chain, resolver, session)[at] ?? 0
 }
 
 /** The chain in which the layer is a bone. */
@@ -407,12 +410,17 @@ function ikChainOf(item: TimelineItem, getItem: GetItem): IkChain | null {
   while (root && !met.has(root.id)) {
     met.add(root.id)
     const chain = root.rig?.ik && chainFrom(root, root.rig.ik, getItem)
-    if (chain?.bones.some(({ id }) => id === item.id)) {
+    if (chain?.bones.some((bone) => isSameBone(bone, item))) {
       return { ...chain, bones: chain.bones.map((bone) => (bone.id === item.id ? item : bone)) }
     }
     root = getItem(root.transformParent?.parentItemId ?? '')
   }
   return null
+}
+
+/** Of a bone that was cut by itself, the chain names one piece, and the others stand as that does. */
+function isSameBone(bone: TimelineItem, item: TimelineItem): boolean {
+  return bone.id === item.id || isPieceOf(item, bone)
 }
 
 function chainFrom(root: TimelineItem, ik: RigIk, getItem: GetItem): IkChain | null {
@@ -421,7 +429,7 @@ function chainFrom(root: TimelineItem, ik: RigIk, getItem: GetItem): IkChain | n
   let bone = getItem(tip?.transformParent?.parentItemId ?? '')
   while (tip && bone && !bones.includes(bone)) {
     bones.unshift(bone)
-    if (bone.id === root.id) return { root, bones, tip, ik }
+    if (isSameBone(bone, root)) return { root: bone, bones, tip, ik }
     bone = getItem(bone.transformParent?.parentItemId ?? '')
   }
   return null

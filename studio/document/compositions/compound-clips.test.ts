@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
+import { splitClip } from '../core/clip-pieces'
 import { CompositionsStore } from '../core/compositions-store'
 import { stepEditorHistory } from '../core/history'
 import { ItemsStore } from '../core/items-store'
@@ -22,7 +23,10 @@ const opacityKeys = (itemId: string, ...frames: number[]): ItemKeyframes => ({
   ],
 })
 
-const still = { sourceFrameAtCut: () => undefined, layersNeededBy: () => [] }
+const still: Parameters<typeof dissolveCompoundClip>[1] = {
+  cutClip: (item, frame, _, { fps }) => splitClip(item, frame, fps),
+  layersNeededBy: () => [],
+}
 
 const compositionOf = (id: string | false) => CompositionsStore.getState().getComposition(String(id))
 

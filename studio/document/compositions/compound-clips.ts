@@ -1,5 +1,5 @@
 import { newId } from '@/base/ids'
-import { splitClip } from '../core/clip-pieces'
+import type { ClipPieces } from '../core/clip-pieces'
 import { CompositionsStore } from '../core/compositions-store'
 import { runHistoryCommand } from '../core/history'
 import { withDuckedTracks, withLanding } from '../core/item-copies'
@@ -112,13 +112,13 @@ function withCaptions(items: readonly TimelineItem[], clipIds: readonly string[]
 
 /** What the motion of layers tells of them. */
 interface LayerMotion {
-  /** Where clips with speed keys are cut in their source; nothing for those of constant speed. */
-  sourceFrameAtCut(
+  /** The two pieces of a clip; null where the frame is not inside it. */
+  cutClip(
     item: TimelineItem,
-    localFrame: number,
+    frame: number,
     keyframes: ItemKeyframes | undefined,
     timeline: { fps: number },
-  ): number | undefined
+  ): ClipPieces | null
   /** The other layers without which these would move or look otherwise. */
   layersNeededBy(
     itemIds: readonly string[],
@@ -155,8 +155,8 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
   const keyframesOf = new Map(returning.keyframes.map((container) => [container.itemId, container]))
   const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
   const shown = shownItems.flatMap((item) => {
-    const cut = motion.sourceFrameAtCut(item, shownFrom - item.from, keyframesOf.get(item.id), composition)
-    const begun = beginAt(item, shownFrom, composition.fps, cut)
+    const pieces = motion.cutClip(item, shownFrom, keyframesOf.get(item.id), composition)
+    const begun = pieces ? asWhole(pieces.right, item) : item
     // A faster clip passes over layers of a few frames.
     const end = Math.min(outerFrame(itemEnd(begun)), itemEnd(clip))
     return (outerFrame(begun.from) < end && mapItemIntoParent(begun, clip, fps, composition.fps)) || []
@@ -237,12 +237,8 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
   return true
 }
 
-/** The clip without what lies before the frame. */
-function beginAt(item: TimelineItem, frame: number, fps: number, sourceFrame?: number): TimelineItem {
-  const pieces = splitClip(item, frame, fps, sourceFrame)
-  if (!pieces) return item
-  const { id, originId, linkedGroupId } = item
-  return patchItem(pieces.right, { id, originId, linkedGroupId })
+function asWhole(piece: TimelineItem, { id, originId, linkedGroupId }: TimelineItem): TimelineItem {
+  return patchItem(piece, { id, originId, linkedGroupId })
 }
 
 /** The picture where the clips lay, and their sound as a clip of its own. */

@@ -85,24 +85,11 @@ describe('cutting a clip', () => {
         { id: 'a', frame: 20, text: 'two' },
         { id: 'b', frame: 70, text: 'three' },
       ],
-      textMotion: { in: { presetId: 'rise' }, out: { presetId: 'sink' } },
-      textAnimators: [
-        {
-          id: 'x',
-          selectors: [
-            { type: 'stagger', startFrame: 10 },
-            { type: 'stagger', startFrame: 5, anchor: 'end' },
-          ],
-        },
-      ],
     } as TextItem
     const { left, right } = split(text, 50)
     expect(left).toMatchObject({ text: 'one', textChanges: text.textChanges })
-    expect(left.textMotion).toEqual({ in: { presetId: 'rise' }, out: undefined })
     expect(right).toMatchObject({ text: 'two', color: '#ff0000' })
     expect(right.textChanges).toEqual([{ id: 'b', frame: 20, text: 'three' }])
-    expect(right.textMotion).toEqual({ in: undefined, out: { presetId: 'sink' } })
-    expect(right.textAnimators?.[0]?.selectors).toMatchObject([{ startFrame: -40 }, { startFrame: 5 }])
   })
 })
 

@@ -1,5 +1,5 @@
 import { newId } from '@/base/ids'
-import type { TextAnimator, TimelineItem } from '../records'
+import type { TimelineItem } from '../records'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd } from './item-rules'
 import { startLater } from './later-starts'
@@ -49,9 +49,13 @@ export function splitClip(
     ...source.right,
     ...(item.fadeIn !== undefined && { fadeIn: 0 }),
     ...(item.audioFadeIn !== undefined && { audioFadeIn: 0 }),
-    ...(item.textMotion?.in && { textMotion: { ...item.textMotion, in: undefined } }),
   })
   return { left, right }
+}
+
+/** Another piece of the same layer. */
+export function isPieceOf(item: TimelineItem, clip: TimelineItem): boolean {
+  return item.id !== clip.id && item.type === clip.type && item.originId === (clip.originId ?? clip.id)
 }
 
 /** Pieces of one source, on one track, that run on without a jump. */
@@ -105,14 +109,10 @@ export function joinPieces(pieces: readonly TimelineItem[]): TimelineItem {
 
 /** The item without what belongs to its end, for a piece that ends with a cut. */
 function endEarlier(item: TimelineItem, frames: number, fps: number): TimelineItem {
-  const { fadeOut, audioFadeOut, textMotion, textAnimators } = item
-  const stays = (animator: TextAnimator) =>
-    !animator.selectors.some((selector) => selector.type === 'stagger' && selector.anchor === 'end')
+  const { fadeOut, audioFadeOut } = item
   return patchItem(item, {
     ...(fadeOut !== undefined && { fadeOut: 0 }),
     ...(audioFadeOut !== undefined && { audioFadeOut: 0 }),
-    ...(textMotion?.out && { textMotion: { ...textMotion, out: undefined } }),
-    ...(textAnimators && !textAnimators.every(stays) && { textAnimators: textAnimators.filter(stays) }),
     ...(item.type === 'subtitle' && { cues: item.cues.filter((cue) => cue.startSeconds < frames / fps) }),
   })
 }

@@ -8,11 +8,14 @@ import { differingRecords } from './record-index'
 import { repairTransitionsAfterEdit } from './transition-repair'
 
 const FOLLOW_UP_ORDER = [
+  // What follows from an edit is no work of the person's.
+  'ownership',
   'marked-edits',
   'transitions',
   'removed-sound',
   'landing-sounds',
   'caption-clips',
+  'imported-subtitles',
   'removed-pieces',
   'preset-exits',
   'group-layouts',
@@ -20,7 +23,6 @@ const FOLLOW_UP_ORDER = [
   'clip-markers',
   'track-followers',
   'text-animations',
-  'ownership',
 ] as const
 
 export type FollowUpOrder = (typeof FOLLOW_UP_ORDER)[number]

@@ -16,7 +16,7 @@ const TIMED_FIELDS = [
 ] as const
 
 const FRAME_KEY =
-  /^(?:frame|unitFrames|reverseConformLocalStart|ageAtStart|(?:duration|offset|stagger|delay|phase|timeOffset)Frames|(?:at|start|capture)Frame)$/
+  /^(?:frame|unitFrames|reverseConformLocalStart|ageAtStart|(?:duration|offset|before|behind|stagger|delay|phase|timeOffset)Frames|(?:at|start|capture)Frame)$/
 
 /** Free values, where a name says nothing of frames. */
 const VALUES = new Set(['params', 'agentValue', 'layers'])

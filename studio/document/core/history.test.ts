@@ -256,7 +256,7 @@ describe('follow-ups', () => {
       move('a', 10)
       move('b', 200)
     })
-    expect(calls).toEqual(['caption-clips 2 2', 'group-states 2 3', 'clip-markers 2 3', 'ownership 2 3'])
+    expect(calls).toEqual(['ownership 2 2', 'caption-clips 2 2', 'group-states 2 3', 'clip-markers 2 3'])
     stepEditorHistory('undo')
     expect(ItemsStore.getState().itemById.has('caption')).toBe(false)
   })

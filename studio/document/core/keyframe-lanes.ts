@@ -1,4 +1,5 @@
 import type { ItemKeyframes, Keyframe, KeyframeLane, LayerBehaviour, VectorLane } from '../records'
+import { scaleLane } from './keyframe-edits'
 
 /** Scalar lanes, then vector lanes. */
 export function propertyTracks(container?: ItemKeyframes): (KeyframeLane | VectorLane)[] {
@@ -54,6 +55,26 @@ export function joinItemKeyframes(first: ItemKeyframes, next: ItemKeyframes, fra
     properties: joinLanes(first.properties, later.properties),
     ...(vectorProperties.length > 0 && { vectorProperties }),
     ...(discreteProperties.length > 0 && { discreteProperties }),
+  }
+}
+
+/** Spread with the length of the clip. */
+export function scaleItemKeyframes(
+  container: ItemKeyframes,
+  oldDuration: number,
+  newDuration: number,
+): ItemKeyframes {
+  const scaled = <Key extends { id: string; frame: number }, Lane extends { keyframes: Key[] }>(
+    lane: Lane,
+  ) => ({
+    ...lane,
+    keyframes: scaleLane(lane.keyframes, oldDuration, newDuration),
+  })
+  return {
+    ...container,
+    properties: container.properties.map(scaled),
+    ...(container.vectorProperties && { vectorProperties: container.vectorProperties.map(scaled) }),
+    ...(container.discreteProperties && { discreteProperties: container.discreteProperties.map(scaled) }),
   }
 }
 

@@ -20,7 +20,8 @@ import type {
   VectorProperty,
   VectorValue,
 } from '../records'
-import { byFrame, completeVectorValue, putKeys, scaleLane, tidyLane } from './keyframe-edits'
+import { byFrame, completeVectorValue, putKeys, tidyLane } from './keyframe-edits'
+import { scaleItemKeyframes } from './keyframe-lanes'
 import { patchRecord } from './patch-record'
 import { RecordIndex, replaceInList } from './record-index'
 
@@ -174,7 +175,7 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
     _scaleKeyframesForItem(itemId, oldDuration, newDuration) {
       if (oldDuration === newDuration || oldDuration <= 0 || newDuration <= 0) return
       if (!get().keyframesByItemId.has(itemId)) return
-      edit([[itemId, (container) => scaleContainer(container, oldDuration, newDuration)]])
+      edit([[itemId, (container) => scaleItemKeyframes(container, oldDuration, newDuration)]])
     },
 
     _addKeyframe: (itemId, property, frame, value, easing, easingConfig, temporalEase) =>
@@ -387,21 +388,6 @@ function patchKeys<Key extends Keyframe | VectorKeyframe>(
 ): Key[] {
   const patched = keys.map((key) => patchRecord(key, patches.get(key.id) ?? {}))
   return tidyLane(patched, new Set(patches.keys()))
-}
-
-function scaleContainer(container: ItemKeyframes, oldDuration: number, newDuration: number): ItemKeyframes {
-  const scaled = <Key extends { id: string; frame: number }, Lane extends { keyframes: Key[] }>(
-    lane: Lane,
-  ) => ({
-    ...lane,
-    keyframes: scaleLane(lane.keyframes, oldDuration, newDuration),
-  })
-  return {
-    ...container,
-    properties: container.properties.map(scaled),
-    ...(container.vectorProperties && { vectorProperties: container.vectorProperties.map(scaled) }),
-    ...(container.discreteProperties && { discreteProperties: container.discreteProperties.map(scaled) }),
-  }
 }
 
 function byLane<Entry extends Pick<KeyframeRef, 'itemId' | 'property'>>(

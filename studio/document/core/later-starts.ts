@@ -1,4 +1,4 @@
-import type { EffectEntry, MotionLayer, TextAnimator, TextItem, TimelineItem } from '../records'
+import type { EffectEntry, MotionLayer, TextItem, TimelineItem } from '../records'
 import { shiftCueTimes } from '../values/cue-times'
 import { shownTextChange, withTextChange } from '../values/text-changes'
 import { type ItemPatch, patchItem } from './item-patch'
@@ -68,7 +68,7 @@ function continueWords(item: TimelineItem, frames: number, fps: number, start: N
 
 /** Its own words are those shown at the new start. Letters that a look scrambles are no words: they are made anew. */
 function continueText(item: TextItem, frames: number, start: NewStart): TextItem {
-  const { textChanges = [], textAnimators } = item
+  const { textChanges = [] } = item
   const written = textChanges.filter(({ source }) => !source)
   const shown = withTextChange(item, shownTextChange({ ...item, textChanges: written }, frames))
   const later = textChanges.flatMap((change) => {
@@ -77,18 +77,5 @@ function continueText(item: TextItem, frames: number, start: NewStart): TextItem
   })
   return patchRecord<TextItem>(shown, {
     textChanges: later.length > 0 ? later.sort((a, b) => a.frame - b.frame) : undefined,
-    textAnimators:
-      start === 'cut' ? textAnimators?.map((animator) => continueAnimator(animator, frames)) : textAnimators,
   })
-}
-
-function continueAnimator(animator: TextAnimator, frames: number): TextAnimator {
-  return {
-    ...animator,
-    selectors: animator.selectors.map((selector) =>
-      selector.type === 'stagger' && selector.anchor !== 'end'
-        ? { ...selector, startFrame: selector.startFrame - frames }
-        : selector,
-    ),
-  }
 }

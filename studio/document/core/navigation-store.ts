@@ -1,5 +1,6 @@
 import { createStore } from '@/base/store'
 import type { Breadcrumb, CompositionSnapshot } from '../records'
+import { withCompositionLengths } from './composition-lengths'
 import {
   captureCompositionSnapshot,
   restoreCompositionSnapshot,
@@ -25,6 +26,8 @@ export interface OpenTrail {
 }
 
 interface NavigationState extends OpenTrail {
+  /** Compound clips of the open timeline that no longer end with their compositions, as they did when it was left. */
+  outdatedClipIds: readonly string[]
   /** Opens a sequence's tab; null is that of the main timeline. */
   switchToSequence(id: string | null): void
   /** Opens a composition inside the open timeline. */
@@ -49,6 +52,7 @@ const viewOfSequence = new Map<string, TimelineView>()
 
 export const CompositionNavigationStore = createStore<NavigationState>((set, get) => ({
   ...AT_MAIN_TIMELINE,
+  outdatedClipIds: [],
   switchToSequence(id) {
     if (get().breadcrumbs[0]?.compositionId === id) {
       get().leaveTo(0)
@@ -161,7 +165,11 @@ function openTimeline(snapshot: CompositionSnapshot): void {
   PlaybackStore.getState().pause()
   PlaybackStore.getState().setPreviewFrame(null)
   SelectionStore.getState().clearSelection()
-  restoreCompositionSnapshot(snapshot)
+  const { items, outdatedIds } = withCompositionLengths(snapshot.items)
+  restoreCompositionSnapshot({ ...snapshot, items })
   TimelineZoomStore.getState().setLevel(snapshot.zoomLevel)
   useTimelineStore.getState().setScrollPosition(snapshot.scrollPosition)
+  const { outdatedClipIds: told } = CompositionNavigationStore.getState()
+  if (outdatedIds.length + told.length > 0)
+    CompositionNavigationStore.setState({ outdatedClipIds: outdatedIds })
 }

@@ -1,7 +1,9 @@
 import type { ItemKeyframes, TimelineItem } from '../records'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
-import { changedFieldGroups, fieldGroupOf, recordManualEdits } from './ownership'
+import { startLater } from './later-starts'
+import { changedFieldGroups, fieldGroupOf, recordManualEdits, splitAnimationByGroup } from './ownership'
+import { useTimelineStore } from './timeline-store'
 
 /** Marks what was changed by hand on the items that the agent made. */
 export function refreshAgentOwnership(previous: {
@@ -23,8 +25,9 @@ export function refreshAgentOwnership(previous: {
       if (!after?.ownership?.madeByAgent) return []
       const keyframesBefore = earlierKeyframes.get(before.id)
       const keyframesAfter = keyframesByItemId.get(before.id)
-      const fields = changedFieldGroups(before, after)
-      const animated = changedAnimation(keyframesBefore, keyframesAfter)
+      const isRetimed = TIMING.some((field) => before[field] !== after[field])
+      const fields = isRetimed ? fieldsChangedBeside(before, after) : changedFieldGroups(before, after)
+      const animated = changedAnimation(keyframesBefore, keyframesAfter, isRetimed)
       if (fields.length === 0 && animated.length === 0) return []
       const edit = { before, after, keyframesBefore, keyframesAfter }
       const ownership = recordManualEdits(after.ownership, edit, fields, animated)
@@ -34,14 +37,39 @@ export function refreshAgentOwnership(previous: {
   )
 }
 
-/** The field groups whose keys or drivers differ. */
-function changedAnimation(before: ItemKeyframes | undefined, after: ItemKeyframes | undefined): string[] {
+const TIMING = ['durationInFrames', 'ageAtStart', 'speed'] as const
+
+/** What a cut takes away with the end of a layer. */
+const CLOSING_FIELDS: ReadonlySet<string> = new Set([
+  ...['fadeOut', 'audioFadeOut', 'textMotion', 'textAnimators', 'embeddedAudioMuted'],
+])
+
+/** Without those that a trim or a cut writes by itself. */
+function fieldsChangedBeside(before: TimelineItem, after: TimelineItem): string[] {
+  const passed = (after.ageAtStart ?? 0) - (before.ageAtStart ?? 0)
+  const trimmed = startLater(before, passed, useTimelineStore.getState().fps, 'trim')
+  const isShorter = after.durationInFrames < before.durationInFrames
+  return changedFieldGroups(trimmed, after).filter((group) => !(isShorter && CLOSING_FIELDS.has(group)))
+}
+
+/** The field groups whose keys or drivers differ; of a layer that was trimmed or paced, keys that only moved are the same. */
+function changedAnimation(
+  before: ItemKeyframes | undefined,
+  after: ItemKeyframes | undefined,
+  isRetimed: boolean,
+): string[] {
   if (before === after) return []
   const earlier = animatedParts(before)
   const later = animatedParts(after)
   const changed = [...earlier, ...later].filter(([part]) => !(earlier.has(part) && later.has(part)))
-  return [...new Set(changed.flatMap(([, property]) => fieldGroupOf(property)))]
+  const groups = [...new Set(changed.flatMap(([, property]) => fieldGroupOf(property)))]
+  if (!isRetimed) return groups
+  const untimed = (container: ItemKeyframes | undefined, group: string) =>
+    JSON.stringify(splitAnimationByGroup(container, group), (field, value) => (MOVED.has(field) ? 0 : value))
+  return groups.filter((group) => untimed(before, group) !== untimed(after, group))
 }
+
+const MOVED: ReadonlySet<string> = new Set(['frame', 'temporalEase'])
 
 /** Lanes, links and expressions with the property that each animates. */
 function animatedParts(container: ItemKeyframes | undefined): Map<object, string> {

@@ -17,6 +17,7 @@ import type {
   VectorLane,
 } from '../records'
 import { isSameData } from '../values/same-data'
+import { patchItem } from './item-patch'
 
 interface ItemEdit {
   before: TimelineItem
@@ -278,6 +279,30 @@ export function mergeGroupAnimation(
     propertyLinks: [...others(container?.propertyLinks, own.drivers), ...links],
     expressions: [...others(container?.expressions, own.drivers), ...expressions],
   }
+}
+
+/** The item with what its agent had animated moved along with its own keys. */
+export function changeAgentAnimation(
+  item: TimelineItem,
+  change: (animation: ItemKeyframes) => ItemKeyframes,
+): TimelineItem {
+  const { ownership } = item
+  const entries = Object.entries(ownership?.manual ?? {})
+  if (!entries.some(([, { agentAnimation }]) => agentAnimation)) return item
+  const manual = entries.map(([group, entry]): [string, ManualEntry] => {
+    if (!entry.agentAnimation) return [group, entry]
+    const { drivers, ...lanes } = entry.agentAnimation
+    const {
+      properties,
+      vectorProperties = [],
+      discreteProperties = [],
+    } = change({ itemId: item.id, ...lanes })
+    return [
+      group,
+      { ...entry, agentAnimation: { properties, vectorProperties, discreteProperties, drivers } },
+    ]
+  })
+  return patchItem(item, { ownership: { ...ownership, manual: Object.fromEntries(manual) } })
 }
 
 /** The agent's version after more work of the agent: the person's keys as the agent had them, or gone. */

@@ -164,10 +164,15 @@ export const TEXT_MOTION_PRESETS = {
   out: ['fade-down', 'sink', 'pop-out', 'blur-out', 'typewriter-erase'],
 } as const
 
+const readFrames = (value: unknown) => (isNumber(value) && value > 0 ? value : undefined)
+
 const MOTION_SLOT = {
   durationFrames: withDefault(numberWithin(1, Number.POSITIVE_INFINITY), 15),
   /** Of a loop without an entrance: the age of the text at which it began. */
-  offsetFrames: (value: unknown) => (isNumber(value) && value > 0 ? value : undefined),
+  offsetFrames: readFrames,
+  /** What a cut in the middle of the look left to other pieces, before this one and behind it. */
+  beforeFrames: readFrames,
+  behindFrames: readFrames,
   staggerFrames: withDefault(numberWithin(0, Number.POSITIVE_INFINITY), 0),
   intensity: withDefault(numberWithin(0, 2), 1),
   order: withDefault(choiceOf('forward', 'backward', 'center', 'random'), 'forward'),

@@ -7,6 +7,7 @@ import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { firstOverlap, itemEnd, itemTimingPatch } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { scaleItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, sourceOrigin } from '@/document/core/linked-clips'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -29,7 +30,7 @@ import { collectLinkedTargets } from './edit-limits'
 import { clipsBehind, freeShift } from './free-space'
 import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy, NO_REVERSE_COPY } from './reverse-copies'
-import { hasTimeRemapKeys, scaleSpeedKeys, speedTravelOf, trimEdge } from './time-lanes'
+import { hasTimeRemapKeys, moveAgentAnimation, scaleSpeedKeys, speedTravelOf, trimEdge } from './time-lanes'
 
 const SLOWEST_STRETCH = 0.1
 const FASTEST_STRETCH = 16
@@ -77,6 +78,9 @@ export function rateStretchItem(
       for (const { target, timing } of stretched) {
         if (timing.durationInFrames !== target.durationInFrames) {
           _scaleKeyframesForItem(target.id, target.durationInFrames, timing.durationInFrames)
+          moveAgentAnimation(target.id, (animation) =>
+            scaleItemKeyframes(animation, target.durationInFrames, timing.durationInFrames),
+          )
         }
         scaleSpeedKeys(target.id, pace)
       }

@@ -1,11 +1,11 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
-import { slotTiming } from '@/animation/presets/slot-timing'
+import { cutTextMotion } from '@/animation/presets/cut-motion'
 import { worldTransformOf } from '@/animation/values/parents'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import { firstOf, lookUp } from '@/base/known-entries'
-import { splitClip } from '@/document/core/clip-pieces'
+import { type ClipPieces, splitClip } from '@/document/core/clip-pieces'
 import { copyGroupStateLayers } from '@/document/core/group-states'
 import { patchItem } from '@/document/core/item-patch'
 import { coversFrame, itemEnd } from '@/document/core/item-rules'
@@ -13,10 +13,11 @@ import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { changeAgentAnimation } from '@/document/core/ownership'
 import { patchRecord } from '@/document/core/patch-record'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { TextItem, TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { isSameData } from '@/document/values/same-data'
 import { openTimelineCanvas } from '../keys/evaluation-context'
 import type { SplitRecord } from '../records'
@@ -59,6 +60,23 @@ export function cutClipsAtFrame(itemIds: readonly string[], frame: number): Spli
   return runAtOnce(cutClips(own.map((item) => ({ item, frame }))))
 }
 
+/** The two pieces of a clip alone: `splitClip` with what its animation tells. */
+export function cutClip(
+  item: TimelineItem,
+  frame: number,
+  keyframes?: ItemKeyframes,
+  timeline: { fps: number } = useTimelineStore.getState(),
+): ClipPieces | null {
+  const frames = frame - item.from
+  const pieces = splitClip(item, frame, timeline.fps, sourceFrameAtCut(item, frames, keyframes, timeline))
+  if (!pieces) return null
+  const motion = item.type === 'text' ? cutTextMotion(item, frames) : undefined
+  const right = changeAgentAnimation(pieces.right, (animation) =>
+    shiftItemKeyframes(animation, pieces.right.id, frames),
+  )
+  return { left: patchItem(pieces.left, motion?.left ?? {}), right: patchItem(right, motion?.right ?? {}) }
+}
+
 interface ClipCut {
   item: TimelineItem
   frame: number
@@ -88,7 +106,6 @@ function crossedClips(trackIds: readonly string[], frames: readonly number[]): C
 function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
   const { items, _putPieces } = ItemsStore.getState()
   const linked = groupBy(items, ({ linkedGroupId }) => linkedGroupId)
-  const { fps } = useTimelineStore.getState()
   const records: SplitRecord[] = []
   const companionsOf = new Map<string, SplitRecord[]>()
   for (const { item, frame } of cuts) {
@@ -96,10 +113,9 @@ function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
     const { id, linkedGroupId: originalLinkedGroupId } = item
     const cut = `${originalLinkedGroupId ?? id}@${frame}`
     const companions = companionsOf.get(cut) ?? []
-    const pieces = splitClip(item, frame, fps, sourceFrameAtCut(item, frame - item.from))
+    const pieces = cutClip(item, frame)
     if (!pieces) continue
-    const textMotion = continueTextLoop(pieces.left, pieces.right)
-    const result = { leftItem: pieces.left, rightItem: patchItem(pieces.right, { textMotion }) }
+    const result = { leftItem: pieces.left, rightItem: pieces.right }
     if (originalLinkedGroupId) {
       const [kept, parted] = restLiesBehind(lookUp(linked, originalLinkedGroupId), frame)
         ? (['rightItem', 'leftItem'] as const)
@@ -205,17 +221,6 @@ function handTriggersOn(records: readonly SplitRecord[]): void {
   changeTriggers((trigger) =>
     patchRecord(trigger, { originId: originOf.get(trigger.itemId) ?? trigger.originId }),
   )
-}
-
-/** The motion of the piece behind a cut, whose loop began when the entrance of the first piece was over. */
-export function continueTextLoop(left: TimelineItem, right: TimelineItem): TextItem['textMotion'] {
-  const { in: entrance, loop } = left.textMotion ?? {}
-  if (left.type !== 'text' || !entrance || !loop) return right.textMotion
-  const durationInFrames = left.durationInFrames + right.durationInFrames
-  const { length } = slotTiming(entrance, { ...left, durationInFrames })
-  const begin = Math.min(Math.max(0, entrance.offsetFrames ?? 0), durationInFrames - length)
-  const offsetFrames = (left.ageAtStart ?? 0) + begin + length
-  return { ...right.textMotion, loop: { ...loop, offsetFrames } }
 }
 
 /** An earlier cut may have left the parent of a new piece behind; a piece that went its own way since is no parent. */

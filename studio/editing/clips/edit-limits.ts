@@ -60,9 +60,16 @@ export function collectLinkedTargets(
   return [item, ...linkedGroupMembers(items, itemId).filter((entry) => entry !== item)]
 }
 
+/** A film and its subtitles have edges of their own; these follow the film after every edit. */
+export function trimmedTogether(targets: readonly TimelineItem[]): TimelineItem[] {
+  const [item] = targets
+  if (item?.type === 'subtitle' && item.source.type === 'subtitle-import') return [item]
+  return targets.filter((target) => target === item || target.type !== 'subtitle')
+}
+
 /** The same without those that lie before or behind: a clip and one beside it are each other's nearest on their tracks. */
 export function collectTargetsBeside(items: readonly TimelineItem[], itemId: string): TimelineItem[] {
-  const targets = collectLinkedTargets(items, itemId)
+  const targets = trimmedTogether(collectLinkedTargets(items, itemId))
   const nearest = (trackId: string, clip: TimelineItem) => {
     const distance = (other: TimelineItem) =>
       Math.abs(other.from - clip.from) + Math.abs(itemEnd(other) - itemEnd(clip))

@@ -1,10 +1,11 @@
-import { keepKeysOnPicture } from '@/animation/presets/exit-moves'
+import { keepKeysOnPicture, moveWithEdge } from '@/animation/presets/exit-moves'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import { sourceMoment, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { ItemsStore } from '@/document/core/items-store'
 import { withScaledSpeed } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { changeAgentAnimation } from '@/document/core/ownership'
 import type { SpeedTravel } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
@@ -67,7 +68,9 @@ export function trimEdge(itemId: string, edge: Edge, frames: number): number {
   if (!before || frames === 0) return 0
   if (edge === 'end') {
     _trimItemEnd(itemId, frames, { skipAdjacentClamp: true })
-    return currentItem(before).durationInFrames - before.durationInFrames
+    const moved = currentItem(before).durationInFrames - before.durationInFrames
+    moveAgentAnimation(itemId, (animation) => moveWithEdge(animation, 'out', moved))
+    return moved
   }
   _trimItemStart(itemId, frames, {
     skipAdjacentClamp: true,
@@ -78,7 +81,16 @@ export function trimEdge(itemId: string, edge: Edge, frames: number): number {
   if (keyframes && moved !== 0) {
     KeyframesStore.getState().setItemKeyframes(keepKeysOnPicture(keyframes, moved))
   }
+  moveAgentAnimation(itemId, (animation) => keepKeysOnPicture(animation, moved))
   return moved
+}
+
+/** What the agent had animated before the person changed it goes along, for when it comes back. */
+export function moveAgentAnimation(itemId: string, move: (animation: ItemKeyframes) => ItemKeyframes): void {
+  const { itemById, _updateItem } = ItemsStore.getState()
+  const item = itemById.get(itemId)
+  const next = item && changeAgentAnimation(item, move)
+  if (next && next !== item) _updateItem(itemId, { ownership: next.ownership })
 }
 
 /** Empty where a time remap stands above them. */

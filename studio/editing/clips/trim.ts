@@ -26,6 +26,7 @@ import {
   slideKeepsTransitions,
   slideKeyframeLimit,
   slideMoveLimit,
+  trimmedTogether,
   updateTouchingNeighbours,
   withRoomBefore,
 } from './edit-limits'
@@ -47,7 +48,7 @@ export function trimClamp(
   options: { forceLinked?: boolean; itemIds?: string[] } = {},
 ): { targets: TimelineItem[]; clamp: EditClamp } | null {
   const { items, itemsByTrackId } = ItemsStore.getState()
-  const targets = collectLinkedTargets(items, itemId, options)
+  const targets = trimmedTogether(collectLinkedTargets(items, itemId, options))
   if (targets.every(followsItsClip) || refusesEdit(idsOf(targets))) return null
   const clamp: EditClamp = (frames) =>
     targets.reduce((amount, target) => {

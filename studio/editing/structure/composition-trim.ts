@@ -1,4 +1,3 @@
-import { splitClip } from '@/document/core/clip-pieces'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { patchItem } from '@/document/core/item-patch'
@@ -10,10 +9,8 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Composition, TimelineItem } from '@/document/records'
-import { continueTextLoop } from '../clips/cuts'
-import { sourceFrameAtCut } from '../clips/time-lanes'
+import { cutClip } from '../clips/cuts'
 import type { FrameRange } from '../records'
 
 /** The part of the open 2D composition between its points; null when there is nothing to cut, or when it is locked. */
@@ -69,16 +66,10 @@ export function openComposition2D(): Composition | undefined {
 /** The item as it is once the timeline begins at that frame; one that runs across it goes on in its middle. */
 function beginAt(item: TimelineItem, frame: number): TimelineItem {
   if (item.from >= frame) return { ...item, from: item.from - frame }
-  const { fps } = useTimelineStore.getState()
-  const pieces = splitClip(item, frame, fps, sourceFrameAtCut(item, frame - item.from))
+  const pieces = cutClip(item, frame)
   if (!pieces) return { ...item, from: 0 }
   const { id, linkedGroupId } = item
-  return patchItem(pieces.right, {
-    id,
-    from: 0,
-    linkedGroupId,
-    textMotion: continueTextLoop(pieces.left, pieces.right),
-  })
+  return patchItem(pieces.right, { id, from: 0, linkedGroupId })
 }
 
 function cutKeyframes(kept: readonly TimelineItem[], frame: number): void {

@@ -1,7 +1,7 @@
 import { layersNeededBy } from '@/animation/drivers/dependencies'
 import { createStore } from '@/base/store'
 import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
-import { sourceFrameAtCut } from '../clips/time-lanes'
+import { cutClip } from '../clips/cuts'
 import { lockRefusal, tellRefusal } from '../refusals'
 import {
   type CompoundChange,
@@ -49,5 +49,5 @@ export function requestDissolve(itemId: string): void {
 }
 
 export function dissolveClip(itemId: string): boolean {
-  return dissolveCompoundClip(itemId, { sourceFrameAtCut, layersNeededBy })
+  return dissolveCompoundClip(itemId, { cutClip, layersNeededBy })
 }

@@ -93,6 +93,24 @@ it('keeps a cut and the start of a sound on their marker, one step each time', a
   expect(outside).toMatchObject({ status: 'invalid', summary: expect.stringContaining('reaches no further') })
 })
 
+it('refuses to move a marker further than the cut that it holds', async () => {
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 100, { sourceDuration: 120 })] })
+  await edit({ type: 'add', frame: 100 })
+  const [{ id: markerId }] = markers() as [Marker]
+  await edit({ type: 'trigger', markerId, kind: 'cut', itemId: 'a' })
+  expect(await edit({ type: 'move', markerId, frame: 110 })).toMatchObject({ status: 'success' })
+  for (const operation of [
+    { type: 'move', markerId, frame: 150 },
+    { type: 'update', markerId, patch: { frame: 150 } },
+  ]) {
+    expect(await edit(operation)).toMatchObject({
+      status: 'invalid',
+      summary: expect.stringContaining('reaches no further than frame 120'),
+    })
+  }
+  expect([markers()[0]?.frame, spansOnTrack('V1')]).toEqual([110, [[0, 110]]])
+})
+
 it.each<[string, object, string]>([
   ['a beat past its scene', { kind: 'beat', itemId: 'code', sceneFrame: 60 }, "past the scene's 60 frames"],
   ['a beat without its frame', { kind: 'beat', itemId: 'code' }, 'Give sceneFrame'],

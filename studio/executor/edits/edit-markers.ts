@@ -19,7 +19,7 @@ import {
 } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { Marker } from '@/document/records'
+import type { Marker, TimelineItem } from '@/document/records'
 import { heldFrame, layMarkedEdits } from '@/editing/clips/marked-edits'
 import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { findClip, findClips, runAgentEdit } from '../core/edit-transaction'
@@ -58,7 +58,7 @@ export async function editMarkers(
           return applyMarkerOperation(operation, beatFrames) ?? []
         })
         layMarkedEdits({ items, markers })
-        for (const operation of operations) if (operation.type === 'trigger') checkHeld(operation)
+        for (const operation of operations) checkHeld(operation)
         return { markerIds }
       }),
   }
@@ -147,15 +147,33 @@ function describeMarkerTrigger({
 }
 
 /** A cut or sound that source, neighbours or a lock keep from its marker would be told as held. */
-function checkHeld({ markerId, kind, itemId }: TriggerOperation): void {
+function checkHeld(operation: MarkerOperation): void {
+  const isMoved =
+    operation.type === 'move' || (operation.type === 'update' && operation.patch.frame !== undefined)
+  if (!isMoved && operation.type !== 'trigger') return
+  const marker = MarkersStore.getState().markers.find(({ id }) => id === operation.markerId)
+  if (!marker) return
+  if (operation.type === 'trigger') checkOnMarker(marker, operation, [findClip(operation.itemId)])
+  for (const trigger of isMoved ? (marker.triggers ?? []) : []) {
+    const isHeld = ({ id, originId }: TimelineItem) =>
+      id === trigger.itemId || (originId !== undefined && originId === trigger.originId)
+    checkOnMarker(marker, trigger, ItemsStore.getState().items.filter(isHeld))
+  }
+}
+
+/** One of the pieces of a clip is enough. */
+function checkOnMarker(
+  marker: Marker,
+  { kind }: Pick<TriggerOperation, 'kind'>,
+  pieces: readonly TimelineItem[],
+): void {
   if (kind !== 'cut' && kind !== 'accent') return
-  const marker = MarkersStore.getState().markers.find(({ id }) => id === markerId)
-  const clip = findClip(itemId)
-  const frame = heldFrame(clip, { kind })
-  if (!marker || frame === marker.frame) return
+  const distance = (piece: TimelineItem) => Math.abs(heldFrame(piece, { kind }) - marker.frame)
+  const [nearest] = pieces.toSorted((a, b) => distance(a) - distance(b))
+  if (!nearest || distance(nearest) === 0) return
   const edge = kind === 'cut' ? 'end' : 'start'
   refuseInvalid(
-    `The ${edge} of ${clipName(itemId)} reaches no further than frame ${frame}, and the marker is at frame ${marker.frame}. Move the marker, or make room for the clip.`,
+    `The ${edge} of ${clipName(nearest.id)} reaches no further than frame ${heldFrame(nearest, { kind })}, and the marker is at frame ${marker.frame}. Move the marker, or make room for the clip.`,
   )
 }
 

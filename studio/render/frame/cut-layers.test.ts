@@ -1,12 +1,12 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
-import { moveClipMarkers } from '@/animation/follow/track-follow'
+import { attachTrackFollow } from '@/animation/follow/track-follow'
 import { applyPresets, applyTextMotionEffect } from '@/animation/presets/apply-presets'
-import { textMotionEffect } from '@/animation/presets/catalogue'
-import { refreshPresetExits } from '@/animation/presets/follow-ups'
+import { listPresets, textMotionEffect } from '@/animation/presets/catalogue'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { worldTransformAt } from '@/animation/values/world-transforms'
-import { registerEditFollowUp, runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -15,23 +15,28 @@ import { addMarker, attachMarkerTrigger } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
-import { handBondsOfRemoved } from '@/editing/clips/layer-bonds'
+import { shownTextChange, withTextChange } from '@/document/values/text-changes'
 import { rippleDeleteItems } from '@/editing/clips/ripple'
 import { splitItem } from '@/editing/clips/split'
 import { trimEdge } from '@/editing/clips/time-lanes'
 import { openEvaluationSession, openExpressionContext } from '@/editing/keys/evaluation-context'
+import { addKeyframes } from '@/editing/keys/keyframe-commands'
+import { setTransformParentForItems } from '@/editing/structure/parents'
+import { setRigIk } from '@/editing/structure/rigs'
+import { isCaretShown } from '@/text/drawing/caret'
 import { createTextMotionState } from '@/text/drawing/glyph-motion'
+import { wireEdits } from '../../wire-edits'
 import { itemEvaluationFrame } from './frame-state'
 
 const CUT = 37
-const FRAMES = [20, 36, 37, 38, 50, 61, 88, 114]
-const WORDS = 'one two'
+/** In entrances, between them and exits, and in these. */
+const CUTS = [5, 14, CUT, 66, 101, 113]
+const LENGTH = 120
+const WORDS = 'one two three'
 
 beforeAll(async () => {
   await loadExpressionEngine()
-  registerEditFollowUp('removed-pieces', handBondsOfRemoved)
-  registerEditFollowUp('preset-exits', refreshPresetExits)
-  registerEditFollowUp('clip-markers', moveClipMarkers)
+  wireEdits()
 })
 
 const { getKeyframesForItem } = KeyframesStore.getState()
@@ -51,27 +56,33 @@ function lookAt(trackId: string, frame: number): unknown {
     at,
     openEvaluationSession(),
   )
-  return [x, y, width, rotation, opacity, ...lettersAt(item, frame), lineAt(item, frame)]
+  const effects = applyAnimatedEffectParams(
+    item.effects ?? [],
+    getKeyframesForItem(item.id),
+    at - item.from,
+    30,
+  )
+  const params = effects.map(({ effect }) => effect.params)
+  const look = [x, y, width, rotation, opacity, params, ...lettersAt(item, frame), lineAt(item, frame)]
+  const exact = (_: string, value: unknown) =>
+    typeof value === 'number' ? Math.round(value * 1e6) / 1e6 : value
+  return JSON.stringify(look, exact)
 }
 
 function lettersAt(item: TimelineItem, frame: number): unknown[] {
   if (item.type !== 'text') return []
   const relativeFrame = frame - item.from
   const { durationInFrames } = item
-  const shown = evaluateItemAtFrame(
-    item,
-    getKeyframesForItem(item.id),
-    relativeFrame,
-    30,
-    openExpressionContext(frame),
-  )
-  const motion = createTextMotionState(shown as typeof item, [WORDS], {
-    relativeFrame,
-    fps: 30,
-    durationInFrames,
-  })
+  const context = openExpressionContext(frame)
+  const evaluated = evaluateItemAtFrame(item, getKeyframesForItem(item.id), relativeFrame, 30, context)
+  if (evaluated.type !== 'text') return []
+  const shown = withTextChange(evaluated, shownTextChange(evaluated, relativeFrame))
+  const moment = { relativeFrame, fps: 30, durationInFrames }
+  const motion = createTextMotionState(shown, [WORDS], moment)
   const units = motion.lineUnits(0)
-  return [0, 5].map((letter) => motion.motionOf(0, letter, units?.[letter] ?? null, 60))
+  const letters = [0, 5, 12].map((letter) => motion.motionOf(0, letter, units?.[letter] ?? null, 60))
+  const caret = shown.textCaret && isCaretShown(shown, shown.textCaret, [WORDS], moment)
+  return [shown.text, shown.textCounter, caret, ...letters]
 }
 
 function lineAt(item: TimelineItem, frame: number): string | undefined {
@@ -117,7 +128,24 @@ const CASES: [name: string, fields: ItemPatch, prepare: () => void][] = [
       expressions: [{ type: 'expression', targetProperty: 'x', source: 'wiggle(2, 50)', enabled: true }],
     }),
   ],
-  ['a handheld camera', shape, look('motion:handheld')],
+  [
+    'an expression that counts from the start of its layer',
+    shape,
+    driven({
+      expressions: [
+        { type: 'expression', targetProperty: 'x', source: '(time - startTime) * 30', enabled: true },
+      ],
+    }),
+  ],
+  [
+    'a counting number',
+    { ...title, textCounter: { decimals: 1 } } as ItemPatch,
+    () =>
+      addKeyframes([
+        { itemId: 'layer', property: 'counterValue', frame: 0, value: 0 },
+        { itemId: 'layer', property: 'counterValue', frame: 100, value: 500 },
+      ]),
+  ],
   [
     'a text with a loop',
     title,
@@ -183,26 +211,102 @@ function fill(fields: ItemPatch): void {
   }))
   fillTimeline({
     items: [
-      makeClip('layer', 'V1', 0, 120, { ...plain, ...fields }),
-      makeClip('leader', 'V2', 0, 120, { ...plain, ...shape }),
+      makeClip('layer', 'V1', 0, LENGTH, { ...plain, ...fields }),
+      makeClip('leader', 'V2', 0, LENGTH, { ...plain, ...shape }),
     ],
     keyframes: [{ itemId: 'leader', properties: [{ property: 'x', keyframes: slide }] }],
   })
 }
 
+const cutLater = CUTS.map((cut): [string, () => void, number] => [
+  `behind a cut at ${cut}`,
+  () => void splitItem('layer', cut),
+  0,
+])
+const cutTwice = () => {
+  splitItem('layer', 109)
+  splitItem('layer', 9)
+}
+const trimmed = () => void trimEdge('layer', 'start', CUT)
+
+function expectNoChange(edit: () => void, from = 0): void {
+  const frames = Array.from({ length: LENGTH - from }, (_, at) => from + at)
+  const looks = () => frames.map((frame) => `${frame}: ${lookAt('V1', frame)}`)
+  const before = looks()
+  expect(new Set(frames.map((frame) => lookAt('V1', frame))).size).toBeGreaterThan(1)
+  edit()
+  expect(looks()).toEqual(before)
+}
+
 describe.each(CASES)('%s goes on', (_, fields, prepare) => {
-  it.each([
-    ['behind a cut', () => void splitItem('layer', CUT), 0],
-    ['when its start is trimmed', () => void trimEdge('layer', 'start', CUT), CUT],
-  ])('%s', (_, edit, from) => {
+  it.each([...cutLater, ['when its start is trimmed', trimmed, CUT]])('%s', (_, edit, from) => {
     fill(fields)
     prepare()
-    const frames = FRAMES.filter((frame) => frame >= from)
-    const before = frames.map((frame) => lookAt('V1', frame))
-    expect(new Set(before.map((look) => JSON.stringify(look))).size).toBeGreaterThan(1)
-    edit()
-    expect(frames.map((frame) => lookAt('V1', frame))).toEqual(before)
+    expectNoChange(edit, from)
   })
+})
+
+it.each(cutLater)('a caret blinks on %s', (_, edit) => {
+  const textCaret = { style: 'bar', widthEm: 0.1, blinkSeconds: 0.7, holdSeconds: 2 }
+  fill({
+    ...title,
+    textCaret,
+    textMotion: { in: textMotionEffect('typewriter', { atFrame: 10 }) },
+  } as ItemPatch)
+  expectNoChange(edit)
+})
+
+const presets = [...listPresets({ library: 'text' }), ...listPresets({ library: 'motion' })]
+
+it.each(presets.map(({ id, library }) => [id, library === 'text' ? title : shape] as const))(
+  '%s goes on over cuts',
+  (id, fields) => {
+    for (const edit of [...cutLater.map(([, cut]) => cut), cutTwice]) {
+      fill(fields)
+      look(id)()
+      expectNoChange(edit)
+    }
+  },
+)
+
+it.each(['layer', 'film'])('a layer stays on the face that it follows when %s is cut', (id) => {
+  const face = Array.from({ length: 25 }, (_, at) => ({
+    frame: at * 5,
+    x: 400 + 300 * Math.sin(at),
+    y: 300,
+    width: 100 + 5 * at,
+    height: 120,
+  }))
+  const motionTracks = [{ id: 'face', label: 'Face', kind: 'face', samples: face, mediaId: 'media' }]
+  for (const cut of CUTS) {
+    fill(shape)
+    ItemsStore.getState()._addItem(makeClip('film', 'V3', 0, LENGTH, { motionTracks } as ItemPatch))
+    attachTrackFollow('layer', {
+      clipId: 'film',
+      trackId: 'face',
+      channels: ['position', 'scale'],
+      smoothing: 6,
+    })
+    expectNoChange(() => void splitItem(id, cut))
+  }
+})
+
+it.each(['layer', 'lower'])('a chain keeps its pose when %s alone is cut', (bone) => {
+  fill(shape)
+  const place = (x: number, y: number) => ({ ...plain, ...shape, transform: { ...box, x, y } }) as ItemPatch
+  ItemsStore.getState()._addItems([
+    makeClip('lower', 'V3', 0, LENGTH, place(100, 40)),
+    makeClip('hand', 'V4', 0, LENGTH, place(200, 0)),
+  ])
+  const canvas = { width: 1920, height: 1080, fps: 30 }
+  setTransformParentForItems({ childItemIds: ['lower'], parentItemId: 'layer', frame: 0, canvas })
+  setTransformParentForItems({ childItemIds: ['hand'], parentItemId: 'lower', frame: 0, canvas })
+  expect(setRigIk('hand', { targetItemId: 'leader', bones: 2 }).ok).toBe(true)
+  const poses = () =>
+    [20, CUT, 90].map((frame) => ['V1', 'V3', 'V4'].map((trackId) => lookAt(trackId, frame)))
+  const before = poses()
+  splitItem(bone, CUT)
+  expect(poses()).toEqual(before)
 })
 
 const link = { targetProperty: 'x', sourceItemId: 'leader', sourceProperty: 'x' } as const

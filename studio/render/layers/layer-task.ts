@@ -2,6 +2,7 @@ import { applyAnimatedEffectParams, sampleEffectPointTrail } from '@/animation/d
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { getGpuEffect } from '@/document/core/effect-registry'
+import { layerAge } from '@/document/core/later-starts'
 import type { EffectEntry, EffectValues, TimelineItem } from '@/document/records'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
@@ -118,7 +119,7 @@ function effectsAt(
   )
   return animated.map((entry) => {
     const trail = getGpuEffect(entry.effect.gpuEffectType)?.trail
-    if (!trail) return withShaderMoment(entry, item, clipFrame, canvas.fps)
+    if (!trail) return withShaderMoment(entry, item, frame, canvas.fps)
     const way = sampleEffectPointTrail(entry, trail, keyframes, clipFrame, canvas.fps)
     return way === null ? entry : withParams(entry, { trail: way })
   })
@@ -129,8 +130,8 @@ function withShaderMoment(entry: EffectEntry, item: TimelineItem, frame: number,
   if (!getGpuEffect(entry.effect.gpuEffectType)?.custom) return entry
   const moment = {
     fxFps: fps,
-    fxLayerTime: frame / fps,
-    fxProgress: frame / Math.max(1, item.durationInFrames),
+    fxLayerTime: layerAge(item, frame) / fps,
+    fxProgress: (frame - item.from) / Math.max(1, item.durationInFrames),
   }
   return withParams(entry, moment)
 }

@@ -104,8 +104,10 @@ function typingSpan(
   lineTexts: readonly string[],
   durationInFrames: number,
 ): { start: number; end: number } {
+  const { in: look } = item.textMotion ?? {}
+  // At a moment before all others, as it may be over when a cut piece begins.
   const entrance =
-    item.textMotion?.in && resolveTextMotionSlot({ in: item.textMotion.in }, 0, durationInFrames, lineTexts)
+    look && resolveTextMotionSlot({ in: look }, Number.NEGATIVE_INFINITY, durationInFrames, lineTexts)
   if (entrance?.window) {
     return { start: entrance.startFrame, end: entrance.startFrame + entrance.window.totalWindow }
   }

@@ -1,4 +1,5 @@
 import { textMotionPresetDefinition } from '@/animation/presets/catalogue'
+import { placeMotionSlot } from '@/animation/presets/slot-timing'
 import { textUnits, unitRanks } from '@/animation/presets/text-units'
 import { evaluateEasing } from '@/animation/values/easing'
 import { clampUnit } from '@/base/clamp'
@@ -41,12 +42,10 @@ export function resolveTextMotionSlot(
   if (!textMotion || durationInFrames <= 0) return null
   const placeSlot = (slot: 'in' | 'out') => {
     const effect = textMotion[slot]
-    const window = effect && textMotionWindow(effect, lineTexts, durationInFrames)
-    if (!window) return null
-    const room = Math.max(0, durationInFrames - window.totalWindow)
-    const offset = Math.min(Math.max(0, effect.offsetFrames ?? 0), room)
-    const startFrame = slot === 'in' ? offset : durationInFrames - offset - window.totalWindow
-    return { slot, effect, window, startFrame }
+    if (!effect || !hasUnitMotion(effect.presetId)) return null
+    const natural = naturalWindow(effect, lineTexts)
+    const { start: startFrame, length } = placeMotionSlot(slot, effect, natural, durationInFrames)
+    return { slot, effect, window: { totalWindow: length, pace: length / natural }, startFrame }
   }
   const exit = placeSlot('out')
   if (exit && relativeFrame >= exit.startFrame) return exit
@@ -71,23 +70,14 @@ export function isTextMotionActiveAt(
   const { in: entrance, out: exit, loop } = textMotion
   return (
     loop !== undefined ||
-    (entrance !== undefined && relativeFrame < spanOf(entrance)) ||
-    (exit !== undefined && relativeFrame >= durationInFrames - spanOf(exit))
+    (entrance !== undefined && relativeFrame < spanOf(entrance) - (entrance.beforeFrames ?? 0)) ||
+    (exit !== undefined && relativeFrame >= durationInFrames + (exit.behindFrames ?? 0) - spanOf(exit))
   )
 }
 
-/** Null for a preset that isn't known. */
-function textMotionWindow(
-  effect: TextMotionSlot,
-  lineTexts: readonly string[],
-  durationInFrames: number,
-): TextMotionWindow | null {
-  if (!hasUnitMotion(effect.presetId)) return null
+function naturalWindow(effect: TextMotionSlot, lineTexts: readonly string[]): number {
   const { unitCount } = assignTextAnimationUnits(lineTexts, unitOfSlot(effect))
-  const lastRank = Math.max(0, ...ranksOf(effect, unitCount))
-  const natural = effect.durationFrames + lastRank * effect.staggerFrames
-  const totalWindow = Math.min(natural, durationInFrames)
-  return { totalWindow, pace: totalWindow / natural }
+  return effect.durationFrames + Math.max(0, ...ranksOf(effect, unitCount)) * effect.staggerFrames
 }
 
 export function unitOfSlot(effect: TextMotionSlot): NonNullable<TextMotionSlot['unit']> {

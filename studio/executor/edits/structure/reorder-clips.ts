@@ -1,12 +1,13 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { firstOf } from '@/base/known-entries'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
+import { followsItsClip } from '@/editing/clips/cuts'
 import { moveItems } from '@/editing/clips/move'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { runAgentEdit } from '../../core/edit-transaction'
@@ -22,23 +23,38 @@ import {
 
 export async function reorderClips({ callId, args }: ToolCall<'reorder_clips'>): Promise<ToolPlan> {
   const { itemIds } = args
-  const { anchors, runStart, removedTransitionIds, affectedTransitionCount } = prepareReorder(itemIds)
-  const summary = `Reorder ${anchors.length} clips from frame ${runStart}`
+  const { anchors, runStart, removedTransitionIds, affectedTransitionCount, stayed } = prepareReorder(itemIds)
+  const left = stayed.length > 0 ? `; what lies over them stays (${stayed.length})` : ''
+  const summary = `Reorder ${anchors.length} clips from frame ${runStart}${left}`
   return {
     summary,
     details: [
-      `New order: ${anchors.map(({ label, id }) => quoteOutside(label || id)).join(', ')}`,
+      `New order: ${namesOf(anchors)}`,
+      ...(stayed.length > 0 ? [`Stay where they are, over other clips than before: ${namesOf(stayed)}`] : []),
       `${affectedTransitionCount} touching transitions; ${removedTransitionIds.length} of them join clips that no longer meet and are removed.`,
       'The run keeps its start and length, and linked clips follow. One Undo step; no files, uploads or paid work.',
     ],
     commit: () =>
       runAgentEdit(callId, summary, () => {
-        const { positions, removedTransitionIds: removed } = prepareReorder(itemIds)
+        const { positions, removedTransitionIds: removed, stayed: over } = prepareReorder(itemIds)
         accepted(removeTransitions(removed))
         accepted(moveItems(positions))
-        return { positions, removedTransitionIds: removed }
+        return {
+          positions,
+          removedTransitionIds: removed,
+          stayedOverClips: over.map(({ id, label, from, durationInFrames }) => ({
+            id,
+            label,
+            from,
+            durationInFrames,
+          })),
+        }
       }),
   }
+}
+
+function namesOf(clips: readonly TimelineItem[]): string {
+  return clips.map(({ label, id }) => quoteOutside(label || id)).join(', ')
 }
 
 function prepareReorder(itemIds: readonly string[]) {
@@ -47,7 +63,30 @@ function prepareReorder(itemIds: readonly string[]) {
   const positions = reorderPositions(anchors, runStart)
   checkBlockDestinations(expanded, positions, false)
   checkBlockDependencies(expanded, positions, 'reorder')
-  return { anchors, runStart, positions, ...reorderTransitions(positions) }
+  return {
+    anchors,
+    runStart,
+    positions,
+    stayed: clipsLeftBehind(positions),
+    ...reorderTransitions(positions),
+  }
+}
+
+/** What lies over some of the clips, as their titles do, and stays where other clips come; not what covers the whole run. */
+function clipsLeftBehind(positions: readonly BlockPosition[]): TimelineItem[] {
+  const { items, itemById } = ItemsStore.getState()
+  const places = new Map(positions.map(({ id, from }) => [id, from]))
+  const clips = positions.map(({ id }) => lookUp(itemById, id))
+  const start = Math.min(...clips.map(({ from }) => from))
+  const end = Math.max(...clips.map(itemEnd))
+  const moved = clips.filter(({ id, from }) => places.get(id) !== from)
+  return items.filter(
+    (item) =>
+      !places.has(item.id) &&
+      !followsItsClip(item) &&
+      (item.from > start || itemEnd(item) < end) &&
+      moved.some((clip) => item.from < itemEnd(clip) && clip.from < itemEnd(item)),
+  )
 }
 
 function reorderRunStart(anchors: readonly TimelineItem[]): number {

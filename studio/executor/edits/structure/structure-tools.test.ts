@@ -66,7 +66,11 @@ it('copies keys and inner transitions with the block', async () => {
 it('reorders a run, whose broken transitions go', async () => {
   TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b'), makeCrossfade('b', 'c')])
   const reordered = await call('reorder_clips', { itemIds: ['c', 'a', 'b'] })
-  expect(reordered).toMatchObject({ status: 'success', data: { removedTransitionIds: ['b-c'] } })
+  expect(reordered).toMatchObject({
+    status: 'success',
+    summary: expect.stringContaining('what lies over them stays (1)'),
+    data: { removedTransitionIds: ['b-c'], stayedOverClips: [{ id: 'title', from: 0 }] },
+  })
   expect(starts('c', 'a', 'b', 'late')).toEqual([0, 90, 190, 300])
   expect(TransitionsStore.getState().transitions.map(({ id }) => id)).toEqual(['a-b'])
   stepEditorHistory('undo')

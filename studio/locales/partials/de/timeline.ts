@@ -452,6 +452,11 @@ export default {
       cuts_one: 'Ein Übergang für {{count}} Schnitt. Wo das Material eher endet, wird er kürzer.',
       cuts_other: 'Ein Übergang für {{count}} Schnitte. Wo das Material eher endet, wird er kürzer.',
     },
+    compoundLength: {
+      cutOff: 'Der Inhalt von „{{name}}“ ist jetzt länger: Der Clip zeigt das Ende nicht.',
+      over: 'Der Inhalt von „{{name}}“ ist jetzt kürzer: Das Ende des Clips ist leer.',
+      fit: 'Clip anpassen',
+    },
     compositionPath: 'Geöffnete verschachtelte Clips',
     sequences: {
       stem: 'Sequenz',

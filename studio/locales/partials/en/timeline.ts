@@ -445,6 +445,11 @@ export default {
       cuts_one: 'One transition for {{count}} cut. Where the footage ends sooner, it is shorter.',
       cuts_other: 'One transition for {{count}} cuts. Where the footage ends sooner, it is shorter.',
     },
+    compoundLength: {
+      cutOff: 'The contents of “{{name}}” are longer now: the clip leaves out their end.',
+      over: 'The contents of “{{name}}” are shorter now: the end of the clip is empty.',
+      fit: 'Fit the clip',
+    },
     compositionPath: 'Open compound clips',
     sequences: {
       stem: 'Sequence',

@@ -451,6 +451,11 @@ export default {
       cuts_one: 'Una transición para {{count}} corte. Donde el material acaba antes, será más corta.',
       cuts_other: 'Una transición para {{count}} cortes. Donde el material acaba antes, será más corta.',
     },
+    compoundLength: {
+      cutOff: 'El contenido de «{{name}}» es ahora más largo: el clip no muestra el final.',
+      over: 'El contenido de «{{name}}» es ahora más corto: el final del clip está vacío.',
+      fit: 'Ajustar el clip',
+    },
     compositionPath: 'Clips compuestos abiertos',
     sequences: {
       stem: 'Secuencia',

@@ -454,6 +454,11 @@ export default {
       cuts_other:
         'Une transition pour {{count}} coupes. Là où les images s’arrêtent plus tôt, elle est plus courte.',
     },
+    compoundLength: {
+      cutOff: 'Le contenu de « {{name}} » est plus long maintenant : le clip n’en montre pas la fin.',
+      over: 'Le contenu de « {{name}} » est plus court maintenant : la fin du clip est vide.',
+      fit: 'Ajuster le clip',
+    },
     compositionPath: 'Clips composés ouverts',
     sequences: {
       stem: 'Séquence',

@@ -449,6 +449,11 @@ export default {
       cuts_other:
         '{{count}}か所のカットに同じトランジションを付けます。素材が足りないところでは短くなります。',
     },
+    compoundLength: {
+      cutOff: '「{{name}}」の内容が長くなり、クリップに終わりの部分が表示されません。',
+      over: '「{{name}}」の内容が短くなり、クリップの終わりが空になっています。',
+      fit: 'クリップを合わせる',
+    },
     compositionPath: '開いている複合クリップ',
     sequences: {
       stem: 'シーケンス',

@@ -444,6 +444,11 @@ export default {
       cuts_one: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
       cuts_other: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',
     },
+    compoundLength: {
+      cutOff: '“{{name}}”의 내용이 길어져 클립에 끝부분이 나오지 않습니다.',
+      over: '“{{name}}”의 내용이 짧아져 클립 끝이 비어 있습니다.',
+      fit: '클립 길이 맞추기',
+    },
     compositionPath: '열린 컴파운드 클립',
     sequences: {
       stem: '시퀀스',

@@ -448,6 +448,11 @@ export default {
       cuts_one: 'Uma transição para {{count}} corte. Onde o material acaba antes, ela fica mais curta.',
       cuts_other: 'Uma transição para {{count}} cortes. Onde o material acaba antes, ela fica mais curta.',
     },
+    compoundLength: {
+      cutOff: 'O conteúdo de “{{name}}” ficou mais longo: o clipe não mostra o fim.',
+      over: 'O conteúdo de “{{name}}” ficou mais curto: o fim do clipe está vazio.',
+      fit: 'Ajustar o clipe',
+    },
     compositionPath: 'Clipes compostos abertos',
     sequences: {
       stem: 'Sequência',

@@ -447,6 +447,11 @@ export default {
       cuts_one: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',
       cuts_other: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',
     },
+    compoundLength: {
+      cutOff: '“{{name}}” içeriği uzadı: Klip bunun sonunu göstermiyor.',
+      over: '“{{name}}” içeriği kısaldı: Klibin sonu boş.',
+      fit: 'Klibi uydur',
+    },
     compositionPath: 'Açık bileşik klipler',
     sequences: {
       stem: 'Sekans',

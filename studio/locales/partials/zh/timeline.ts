@@ -440,6 +440,11 @@ export default {
       cuts_one: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
       cuts_other: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',
     },
+    compoundLength: {
+      cutOff: '“{{name}}”的内容变长了，片段没有显示结尾。',
+      over: '“{{name}}”的内容变短了，片段末尾是空的。',
+      fit: '调整片段长度',
+    },
     compositionPath: '已打开的复合片段',
     sequences: {
       stem: '序列',

@@ -20,6 +20,7 @@ import { catchFileDrops } from '../start/file-drops'
 import { useKeysOnHold } from './agent-editing'
 import { AssistantSessionOpener } from './agent-session-provider'
 import { useAutomaticCaptions } from './automatic-captions'
+import { useCompoundClipNotices } from './compound-clip-notices'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
@@ -82,6 +83,7 @@ export default function EditorPage({ isHidden, ...opened }: EditorProject & { is
   useFileDrops(isOpen && !isHidden)
   useCompanion(clipVision, project.id, isOpen)
   useAutomaticCaptions(project.id, isOpen)
+  useCompoundClipNotices()
   useCompanion(importPreparation, project.id, isOpen)
   useHeldExports(project.id, isOpen && !isHidden)
   const hasNewFilm = useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
