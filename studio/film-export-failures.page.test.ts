@@ -33,7 +33,10 @@ it('names what could not be decoded, or fails when everything must be shown', as
   const composition = makeClipAlone(broken, 5)
   const { result, renderPath } = await exportFilm(composition)
   expect(renderPath).toBe('main-thread')
-  expect(result.leftOut.map(({ itemId }) => itemId)).toEqual(['clip'])
+  expect(result.leftOut).toEqual([
+    { itemId: 'clip', reason: 'Its sound could not be decoded.' },
+    { itemId: 'clip', reason: 'A frame of the video could not be decoded.' },
+  ])
   await discardExports()
   await expect(exportFilm(composition, { strictMedia: true })).rejects.toThrow()
   expect(await leftovers()).toEqual([])

@@ -77,7 +77,7 @@ export function parseCssColor(value: string): RgbaUnit | null {
   const text = value.trim().toLowerCase()
   if (text === 'transparent') return [0, 0, 0, 0]
   if (text.startsWith('#')) return parseHex(text)
-  const [, form = '', list = ''] = /^(\w+)\(([^()]{1,100})\)$/.exec(text) ?? []
+  const [, form = '', list = ''] = /^(\w+)\(([^()]+)\)$/.exec(text) ?? []
   if (!form) {
     colorByName ??= new Map(
       Array.from(`${NAMES} ${SYSTEM_NAMES}`.matchAll(/(\S+) (\S+)/g), ([, name, hex]) => [name!, `#${hex}`]),

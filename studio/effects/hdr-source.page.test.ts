@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { drawHdrSource } from './hdr-source'
 import type { HdrSourceColor } from './records'
 
@@ -19,13 +19,20 @@ function greyFrame(level: number): VideoFrame {
   })
 }
 
-function draw(level: number, source: HdrSourceColor, options: { rotation?: number; keepLight?: boolean }) {
-  const { rotation = 0, keepLight = false } = options
+interface Options {
+  rotation?: number
+  keepLight?: boolean
+  /** Each has a converter of its own. */
+  colorSpace?: PredefinedColorSpace
+}
+
+function draw(level: number, source: HdrSourceColor, options: Options) {
+  const { rotation = 0, keepLight = false, colorSpace = 'srgb' } = options
   const canvas = new OffscreenCanvas(8, 8)
   const context = canvas.getContext('2d', { colorType: keepLight ? 'float16' : 'unorm8' } as object)!
   const frame = greyFrame(level)
   const [x, y, width, height] = rotation % 180 ? ([2, 0, 4, 8] as const) : ([0, 2, 8, 4] as const)
-  const isDrawn = drawHdrSource(context, frame, rotation, x, y, width, height, source, 'srgb', keepLight)
+  const isDrawn = drawHdrSource(context, frame, rotation, x, y, width, height, source, colorSpace, keepLight)
   frame.close()
   expect(isDrawn).toBe(true)
   const { data } = context.getImageData(0, 0, 8, 8, {
@@ -47,8 +54,18 @@ it.each([
   expect(draw(level, source, {})(1, 4)).toBeCloseTo(expected, 1.9)
 })
 
-it('keeps light above white for half-float canvases', () => {
-  expect(draw(255, PQ, { keepLight: true })(1, 4)).toBeCloseTo(5.3, 1)
+it('keeps light above white for half-float canvases, also where the browser cannot draw WebGL in half floats', () => {
+  const { drawImage } = OffscreenCanvasRenderingContext2D.prototype
+  const lacking = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'drawImage')
+  lacking.mockImplementation(function (this: OffscreenCanvasRenderingContext2D, ...drawn: unknown[]) {
+    const [source] = drawn
+    const isWebGl = source instanceof OffscreenCanvas && source.getContext('webgl2')
+    if (!isWebGl) Reflect.apply(drawImage, this, drawn)
+  })
+  const read = draw(255, PQ, { keepLight: true, rotation: 90 })
+  lacking.mockRestore()
+  expect([read(4, 1), read(4, 6)]).toEqual([expect.closeTo(5.3, 1), 0])
+  expect(draw(255, PQ, { keepLight: true, colorSpace: 'display-p3' })(1, 4)).toBeCloseTo(5.3, 1)
 })
 
 it.each([

@@ -1,4 +1,4 @@
-import type { Canvas2D } from '@/base/canvas-pool'
+import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import {
   HDR_PEAKS,
@@ -16,6 +16,8 @@ interface Converter {
   canvas: OffscreenCanvas
   gl: WebGL2RenderingContext
   uniforms: Record<(typeof UNIFORMS)[number], WebGLUniformLocation | null>
+  /** Browsers that compose without a GPU draw a half-float WebGL canvas as nothing: its pixels are read instead. */
+  isRead: boolean
 }
 
 /** Newer than the DOM types. */
@@ -54,7 +56,8 @@ export function drawHdrSource(
   context.save()
   context.translate(x + width / 2, y + height / 2)
   context.rotate((rotation * Math.PI) / 180)
-  context.drawImage(converter.canvas, -drawnWidth / 2, -drawnHeight / 2, drawnWidth, drawnHeight)
+  const picture = converter.isRead ? readPicture(converter, colorSpace) : converter.canvas
+  context.drawImage(picture, -drawnWidth / 2, -drawnHeight / 2, drawnWidth, drawnHeight)
   context.restore()
   return true
 }
@@ -171,7 +174,35 @@ function createConverter(keepLight: boolean): Converter | null {
     if (!gl.drawingBufferStorage || !gl.getExtension('EXT_color_buffer_float')) return null
     gl.drawingBufferStorage(gl.RGBA16F, 1, 1)
   }
-  return { canvas, gl, uniforms: prepareProgram(gl) }
+  return { canvas, gl, isRead: keepLight && !canBeDrawn(gl), uniforms: prepareProgram(gl) }
+}
+
+/** Tried with a white pixel. */
+function canBeDrawn(gl: WebGL2RenderingContext): boolean {
+  gl.clearColor(1, 1, 1, 1)
+  gl.clear(gl.COLOR_BUFFER_BIT)
+  const context = createRenderCanvasContext(new OffscreenCanvas(1, 1), { colorBlending: 'linear' })
+  context.drawImage(gl.canvas, 0, 0)
+  return context.getImageData(0, 0, 1, 1).data[0] !== 0
+}
+
+function readPicture({ canvas, gl }: Converter, colorSpace: PredefinedColorSpace): OffscreenCanvas {
+  const { width, height } = canvas
+  const pixels = new Float32Array(width * height * 4)
+  gl.readPixels(0, 0, width, height, gl.RGBA, gl.FLOAT, pixels)
+  const picture = new ImageData(width, height, { colorSpace, pixelFormat: 'rgba-float16' })
+  const rowLength = width * 4
+  for (let row = 0; row < height; row++) {
+    // WebGL begins at the bottom.
+    const from = (height - 1 - row) * rowLength
+    picture.data.set(pixels.subarray(from, from + rowLength), row * rowLength)
+  }
+  const context = createRenderCanvasContext(new OffscreenCanvas(width, height), {
+    colorSpace,
+    colorBlending: 'linear',
+  })
+  context.putImageData(picture, 0, 0)
+  return context.canvas
 }
 
 function prepareProgram(gl: WebGL2RenderingContext): Converter['uniforms'] {

@@ -5,10 +5,16 @@ import { lensBlur } from './blur/lens-blur'
 import { displacementMap } from './distort/displacement-map'
 import { hexColorToRgba, optionIndex, seedValue } from './packing'
 import { cartoon } from './stylize/cartoon'
+import { radialWipe } from './transition/wipes'
 
 it('packs an unknown option as the first and keeps seeds in range', () => {
   expect(optionIndex({ shape: 'star' }, 'shape', ['ellipse', 'rectangle'])).toBe(0)
   expect([12_000, -3, 41.5].map((seed) => seedValue({ seed }))).toEqual([9999, 0, 42])
+})
+
+it('lets angles run on past their slider, and nothing else', () => {
+  const { startAngle, completion } = effectParamsAtScale(radialWipe, { startAngle: 900, completion: 900 })
+  expect([startAngle, completion]).toEqual([900, 100])
 })
 
 it.each([

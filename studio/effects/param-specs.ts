@@ -10,7 +10,7 @@ export function numberParam(
   return { type: 'number', label, default: defaultValue, min, max, step, animatable: true }
 }
 
-/** Keys and expressions may turn it further than its slider. */
+/** An angle, or another value that comes round again: keys and expressions may turn it further than its slider. */
 export function angleParam(...range: Parameters<typeof numberParam>): EffectParamSpec {
   return { ...numberParam(...range), wrap: true }
 }

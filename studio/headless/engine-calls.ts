@@ -7,9 +7,10 @@ import type { Project } from '@/document/records'
 import { CliError } from './lib/cli-error'
 import { ContractValidationError } from './lib/contract'
 import { engineFailure, engineMessage, inlineJson, type Options, type ParsedCommand } from './lib/engine-cli'
-import { engineInput, startHarness } from './lib/engine-input'
+import { engineInput, projectOf, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
 import { CutOffError, chromeLaunchArgs, sharedBrowser, withHarnessPage } from './lib/page-session'
+import { projectMattes } from './lib/vision-results'
 import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
 import type { FailureCode, HarnessApi, Page } from './records'
 import { withWarmPage } from './warm-page'
@@ -133,9 +134,12 @@ function parseAnswer(body: string): { ok?: boolean; result?: unknown; error?: { 
 
 async function callLocal(options: Options, method: string, input: CallInput): Promise<unknown> {
   const workspace = workspaceOf(options)
-  return withLocalPage(options, workspace, (page, mediaUrlOf) =>
-    callPage(page, method, engineInput(method, workspace, input, mediaUrlOf)),
-  )
+  return withLocalPage(options, workspace, async (page, mediaUrlOf) => {
+    const given = engineInput(method, workspace, input, mediaUrlOf)
+    const project = projectOf(input)
+    const mattes = workspace && project && (await projectMattes(page, project, workspace, mediaUrlOf))
+    return callPage(page, method, { ...given, ...mattes })
+  })
 }
 
 /** Servers, page and browser are closed whatever happens, unless this process keeps them for the next call. */

@@ -9,7 +9,7 @@ import type { CheckSummary, ReviewFinding, Waiver } from '@/executor/records'
 import type { SubtitleRequest } from '@/media/export/subtitle-export'
 import type { ExportComposition, LeftOutItem, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
-import type { MatteManifest, VisionReading } from '@/storage/workspace/vision-format'
+import type { MatteManifest, ResultPlace, VisionReading } from '@/storage/workspace/vision-format'
 
 /** What went wrong, as the engine's exit codes name it. */
 export type FailureCode =
@@ -191,8 +191,8 @@ export interface HarnessApi {
   ): Promise<CheckSummary | Refusal>
 
   renderProject(request: RenderRequest): Promise<RenderSummary>
-  /** The stored mattes that a render of the project needs. */
-  subjectMatteKeys(project: Project): MatteKey[]
+  /** The stored mattes, fills and depth maps that pictures of the project need. */
+  subjectMatteKeys(project: Project): ResultPlace[]
   /** The link of a file that was made in the page, or nothing. */
   downloadUrl(fileName: string): string | undefined
   /** Clicks that link again; false once it has expired. */
@@ -219,6 +219,8 @@ export interface ProjectInput {
   fontFiles?: FontFile[]
   /** As stored: animation's rules read it. */
   savedPresets?: unknown
+  /** With fills and depth maps, by `storedResultId`. */
+  subjectMattes?: Record<string, ServedMatte>
 }
 
 /** The first frame when neither is given. */
@@ -315,11 +317,6 @@ export interface LandmarkFile {
   file: VisionReading
 }
 
-export interface MatteKey {
-  mediaId: string
-  key: string
-}
-
 /** A stored matte; the page fetches its packed chunks from these addresses, in order. */
 export interface ServedMatte {
   manifest: MatteManifest
@@ -365,8 +362,6 @@ export interface RenderRequest extends ProjectInput {
   outPoint?: number | null
   /** Media that can't be read fail the render instead of being named. */
   strict?: boolean
-  /** By matte key. */
-  subjectMattes?: Record<string, ServedMatte>
 }
 
 /** The file itself waits behind a download link of this name. */

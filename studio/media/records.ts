@@ -63,8 +63,8 @@ export interface ExportComposition extends Size {
   hdrPeak?: number
   /** How each medium's alpha is read, by media id: the library isn't there in a worker. */
   mediaAlpha?: Record<string, MediaAlphaSettings>
-  subjectMattes?: StoredMattes
-  objectFills?: StoredMattes
+  /** Mattes, fills and depth maps: a worker has no workspace to read them from. */
+  storedMattes?: StoredMattes
   /** By their address; the page draws them for a worker. */
   vectorPictures?: ReadonlyMap<string, ImageBitmap>
 }
@@ -74,8 +74,8 @@ export type StoredMattes = ReadonlyMap<string, StoredMatte>
 
 export interface StoredMatte {
   manifest: MatteManifest
-  /** As stored, in order. */
-  chunks: Uint8Array[]
+  /** As stored, in order; the engine serves them under addresses. */
+  chunks: readonly (Blob | string)[]
 }
 
 export interface LoudnessTarget {

@@ -50,6 +50,14 @@ describe('levels for audio behaviours', () => {
     expect(await levelsAt(45, keyframes, muted)).toEqual([SILENCE_DB, null])
   })
 
+  it('names a clip whose sound cannot be read', async () => {
+    const lost = { ...bass, id: 'lost', src: undefined, mediaId: 'never imported' }
+    const unread: string[] = []
+    const timeline = { tracks: [soundTrack('x', { items: [lost] })], keyframes: [drivenBy({})], fps }
+    await audioBehaviourEnvelopes(timeline, (itemId) => unread.push(itemId))
+    expect(unread).toEqual(['lost'])
+  })
+
   it('keeps in step when the range begins within a clip', async () => {
     const pause = new Float32Array(24_000)
     const late = soundClip('late', Float32Array.of(...pause, ...sine(440, -6, 0.5)), { from: -15 })

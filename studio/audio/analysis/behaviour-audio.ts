@@ -12,8 +12,8 @@ import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { openSoundTrack } from '../decode/sound-track'
 import { volumeGain } from '../gains'
 import { soundingTracks } from '../mixdown/sound-plan'
-import { audioPorts } from '../ports'
 import { addFramePower, measureFrameLevels, powerToDecibels, smoothFrameLevels } from './frame-levels'
+import { soundAddressOf } from './sound-address'
 import { storedAudioEnvelopes } from './stored-envelopes'
 
 interface SoundDrivenTimeline {
@@ -28,11 +28,17 @@ type Band = AudioBehaviour['band']
 
 const log = createLogger('BehaviourAudio')
 
-/** The levels that audio behaviours and `audioLevel` in expressions read; a missing one stands for silence. */
-export async function audioBehaviourEnvelopes(timeline: SoundDrivenTimeline): Promise<AudioEnvelopes> {
+/**
+ * The levels that audio behaviours and `audioLevel` in expressions read. A missing one stands for silence; `onUnread` is
+ * told of items whose sound can't be read.
+ */
+export async function audioBehaviourEnvelopes(
+  timeline: SoundDrivenTimeline,
+  onUnread: (itemId: string) => void = () => {},
+): Promise<AudioEnvelopes> {
   const { tracks, keyframes, fps } = timeline
   const items = soundItems(tracks)
-  const levels = openTimelineLevels(timeline)
+  const levels = openTimelineLevels(timeline, onUnread)
   const envelopes = new Map<string, Float32Array>()
 
   const addBehaviour = async ({ itemId, behaviour }: { itemId: string; behaviour: AudioBehaviour }) => {
@@ -68,14 +74,14 @@ export function audioEnvelopeKey({ tracks, keyframes, fps }: SoundDrivenTimeline
 }
 
 /** Each source is measured once a band, however many clips and behaviours hear it. */
-function openTimelineLevels({ tracks, fps }: SoundDrivenTimeline) {
+function openTimelineLevels({ tracks, fps }: SoundDrivenTimeline, onUnread: (itemId: string) => void) {
   const frameCount = Math.max(0, ...soundItems(tracks).map(itemEnd))
   const sources = new Map<string, Promise<Float32Array>>()
   const mixes = new Map<Band, Promise<Float32Array>>()
 
   const ofItem = async (item: TimelineItem, band: Band) => {
     const key = `${band}:${item.mediaId ?? item.src}`
-    const source = sources.get(key) ?? loadBehaviourAudio(item, band, fps)
+    const source = sources.get(key) ?? loadBehaviourAudio(item, band, fps, onUnread)
     sources.set(key, source)
     // The range of an export may begin within a clip.
     const cut = Math.max(0, -item.from)
@@ -96,16 +102,24 @@ function openTimelineLevels({ tracks, fps }: SoundDrivenTimeline) {
 }
 
 /** The levels of an item's whole source, one a timeline frame; empty when it cannot be decoded. */
-async function loadBehaviourAudio(item: TimelineItem, band: Band, fps: number): Promise<Float32Array> {
+async function loadBehaviourAudio(
+  item: TimelineItem,
+  band: Band,
+  fps: number,
+  onUnread: (itemId: string) => void,
+): Promise<Float32Array> {
   const { mediaId } = item
   const stored = mediaId && (await storedAudioEnvelopes.get(mediaId, band, fps))
   if (stored) return stored
   try {
-    const levels = await measureSource(await addressOf(item), band, fps)
+    const address = await soundAddressOf(item)
+    if (address === undefined) throw new Error('The media has no address.')
+    const levels = await measureSource(address, band, fps)
     if (mediaId) await storedAudioEnvelopes.put(mediaId, band, fps, levels)
     return levels
   } catch (error) {
     log.warn('Audio behaviour source decoded as silence', { mediaId, error })
+    onUnread(item.id)
     return new Float32Array()
   }
 }
@@ -118,14 +132,6 @@ async function measureSource(url: string, band: Band, fps: number): Promise<Floa
   } finally {
     track.dispose()
   }
-}
-
-async function addressOf({ audioSrc, src, mediaId }: TimelineItem): Promise<string> {
-  const known = audioSrc || src
-  if (known) return known
-  const url = mediaId && (await audioPorts.resolveMediaUrls([mediaId]))[mediaId]
-  if (!url) throw new Error('The media has no address.')
-  return url
 }
 
 function audioBehaviours(

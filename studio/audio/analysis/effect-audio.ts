@@ -9,6 +9,7 @@ import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { downmixToMono } from '../decode/mono-samples'
 import { openSoundTrack } from '../decode/sound-track'
 import { timedClips } from '../mixdown/timed-pieces'
+import { soundAddressOf } from './sound-address'
 
 interface AnalysisSound {
   rate: number
@@ -38,7 +39,7 @@ export async function applyAudioAnalysis(
   const { gpuEffectType, params } = entry.effect
   const audio = entry.enabled === false ? undefined : getGpuEffect(gpuEffectType)?.audio
   const layer = audio && items.find(({ id }) => id === params[audio.layer])
-  const source = layer && (layer.audioSrc || layer.src)
+  const source = layer && (await soundAddressOf(layer))
   if (!source) return entry
   const [offset, length] = audio.window(params)
   // Before and after its clip a layer is silent: the window lies before the source's start.

@@ -1,16 +1,16 @@
 import type { EffectParamSpec, GpuEffectDefinition } from '@/document/records'
 import { finiteOr } from '../packing'
-import { numberParam } from '../param-specs'
+import { angleParam, numberParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
 const params = {
-  shadowsHue: numberParam('Lift Hue', 0, 0, 360),
+  shadowsHue: angleParam('Lift Hue', 0, 0, 360),
   shadowsAmount: numberParam('Lift Amount', 0, 0, 1, 0.01),
-  midtonesHue: numberParam('Gamma Hue', 0, 0, 360),
+  midtonesHue: angleParam('Gamma Hue', 0, 0, 360),
   midtonesAmount: numberParam('Gamma Amount', 0, 0, 1, 0.01),
-  highlightsHue: numberParam('Gain Hue', 0, 0, 360),
+  highlightsHue: angleParam('Gain Hue', 0, 0, 360),
   highlightsAmount: numberParam('Gain Amount', 0, 0, 1, 0.01),
-  offsetHue: numberParam('Offset Hue', 0, 0, 360),
+  offsetHue: angleParam('Offset Hue', 0, 0, 360),
   offsetAmount: numberParam('Offset Amount', 0, 0, 1, 0.01),
   temperature: numberParam('Temperature', 0, -100, 100),
   tint: numberParam('Tint', 0, -100, 100),

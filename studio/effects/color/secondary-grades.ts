@@ -19,7 +19,7 @@ function correctionParams(exposure: number) {
 }
 
 const qualifierParams = {
-  hueCenter: numberParam('Hue Center', 0, 0, 360),
+  hueCenter: angleParam('Hue Center', 0, 0, 360),
   hueWidth: numberParam('Hue Width', 35, 0, 180),
   hueSoftness: numberParam('Hue Softness', 20, 0, 120),
   satLow: numberParam('Sat Low', 0, 0, 1, 0.01),

@@ -1,5 +1,5 @@
 import { packedEffect } from '../packed-effect'
-import { colorParam, numberParam } from '../param-specs'
+import { angleParam, colorParam, numberParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
 const share = (label: string, defaultValue: number) => numberParam(label, defaultValue, 0, 1, 0.01)
@@ -37,7 +37,7 @@ export const rippleGlass = packedEffect({
     highlights: share('Highlights', 0.1),
     originX: share('Origin X', 0.5),
     originY: share('Origin Y', 0.5),
-    phase: numberParam('Phase', 0, -1, 1, 0.01),
+    phase: angleParam('Phase', 0, -1, 1, 0.01),
     falloff: numberParam('Falloff', 0.35, 0.05, 2, 0.01),
     aberration: share('Aberration', 0),
   },

@@ -1,6 +1,6 @@
 import { fragmentEffect } from '../fragment-effect'
 import { packedEffect } from '../packed-effect'
-import { CENTER_PARAMS, colorParam, numberParam, selectParam } from '../param-specs'
+import { angleParam, CENTER_PARAMS, colorParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
 /** Inside an ellipse as wide against its height as the frame. */
@@ -65,7 +65,7 @@ export const ripple = packedEffect({
     speed: numberParam('Wave Speed', 1, -10, 10, 0.1),
     width: numberParam('Width', 0.05, 0.001, 1, 0.001),
     height: numberParam('Height', 0.02, -0.2, 0.2, 0.001),
-    phase: numberParam('Phase', 0, -10, 10, 0.01),
+    phase: angleParam('Phase', 0, -10, 10, 0.01),
   },
   entryPoint: 'rippleFragment',
   pack: ({ number, index }, width, height, seconds) => [
@@ -105,7 +105,7 @@ export const triggerWave = packedEffect({
     radius: numberParam('Radius', 0.85, 0.1, 1.5, 0.01),
     frequency: numberParam('Frequency', 18, 2, 64),
     decay: numberParam('Decay', 0.08, 0.01, 0.3, 0.01),
-    phase: numberParam('Phase', 0, 0, 1, 0.01),
+    phase: angleParam('Phase', 0, 0, 1, 0.01),
     speed: { ...numberParam('Speed', 1, 0, 4, 0.1), animatable: false },
     ...CENTER_PARAMS,
     chroma: numberParam('Chroma', 0.006, 0, 0.05, 0.001),

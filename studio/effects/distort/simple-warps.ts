@@ -1,6 +1,6 @@
 import { fragmentEffect } from '../fragment-effect'
 import { packedEffect } from '../packed-effect'
-import { CENTER_PARAMS, numberParam, pixelParam, selectParam } from '../param-specs'
+import { angleParam, CENTER_PARAMS, numberParam, pixelParam, selectParam } from '../param-specs'
 import { NO_WRAP, SAMPLE_WGSL } from './warp-sampling'
 
 const FULL_TURN = 6.28318
@@ -14,7 +14,7 @@ export const droste = fragmentEffect({
     strength: numberParam('Spiral', 1, 0, 2, 0.01),
     scale: numberParam('Scale', 2, 1.1, 6, 0.05),
     ...CENTER_PARAMS,
-    spin: numberParam('Spin', 0, -FULL_TURN, FULL_TURN, 0.01),
+    spin: angleParam('Spin', 0, -FULL_TURN, FULL_TURN, 0.01),
   },
   entryPoint: 'drosteFragment',
   uniforms: ['strength', 'scale', 'centerX', 'centerY', 'spin', 'width', 'height'],

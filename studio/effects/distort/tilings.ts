@@ -16,7 +16,7 @@ export const motionTile = fragmentEffect({
     outputWidth: numberParam('Output Width', 100, 1, 1000),
     outputHeight: numberParam('Output Height', 100, 1, 1000),
     mirrorEdges: booleanParam('Mirror Edges', true),
-    phase: numberParam('Phase', 0, -3600, 3600),
+    phase: angleParam('Phase', 0, -3600, 3600),
     horizontalPhaseShift: booleanParam('Horizontal Phase Shift', false),
   },
   entryPoint: 'motionTileFragment',
@@ -112,8 +112,10 @@ export const blocks = fragmentEffect({
   let bevel = -(place.x + place.y) * params.depth;
   let stud = softStep(0.0, 0.03, clamp(params.studSize, 0.0, 1.0) * 0.4 - length(place));
   let light = 1.0 + bevel + stud * (bevel * 2.0 + params.depth * 0.18);
-  let intoGap = max(abs(place.x), abs(place.y)) - 0.5 + clamp(params.gap, 0.0, 0.4);
-  let gap = clamp(intoGap * params.size + 0.5, 0.0, 1.0);
+  let halfGap = clamp(params.gap, 0.0, 0.4);
+  let intoGap = max(abs(place.x), abs(place.y)) - 0.5 + halfGap;
+  // A gap narrower than a pixel darkens it by its share.
+  let gap = min(clamp(intoGap * params.size + 0.5, 0.0, 1.0), 2.0 * halfGap * params.size);
   return vec4f(clamp(color.rgb * light * mix(1.0, 0.55, gap), vec3f(0), vec3f(1)), color.a);
 }
 `,

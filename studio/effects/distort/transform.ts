@@ -25,7 +25,7 @@ export const transform = packedEffect({
       visibleWhen: ({ uniformScale }) => uniformScale === false,
     },
     skew: numberParam('Skew', 0, -70, 70),
-    skewAxis: numberParam('Skew Axis', 0, -360, 360),
+    skewAxis: angleParam('Skew Axis', 0, -360, 360),
     rotation: angleParam('Rotation', 0, -3600, 3600),
     opacity: numberParam('Opacity', 100, 0, 100),
   },

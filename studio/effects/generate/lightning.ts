@@ -1,7 +1,7 @@
 import { edgesOf } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
 import { packedEffect } from '../packed-effect'
-import { colorParam, numberParam, pixelParam, qualityParam, seedParam } from '../param-specs'
+import { angleParam, colorParam, numberParam, pixelParam, qualityParam, seedParam } from '../param-specs'
 import { GENERATE_WGSL, onOriginalParam, positionParam } from './generator'
 
 const MOST_BRANCHES = 12
@@ -26,7 +26,7 @@ export const lightning = packedEffect({
     glowRadius: pixelParam('Glow Radius', 70, 0, 1000),
     glowOpacity: numberParam('Glow Opacity', 60, 0, 100),
     glowColor: colorParam('Glow Color', '#5a7dff'),
-    evolution: numberParam('Evolution', 0, -36_000, 36_000),
+    evolution: angleParam('Evolution', 0, -36_000, 36_000),
     seed: seedParam,
     compositeOnOriginal: onOriginalParam,
   },

@@ -1,4 +1,4 @@
-import { booleanParam, numberParam, pixelParam } from '../param-specs'
+import { angleParam, booleanParam, numberParam, pixelParam } from '../param-specs'
 
 /** Gradient noise in three dimensions, drawn the same by every GPU, and the sum of ever finer layers of it. */
 export const NOISE_WGSL = /* wgsl */ `
@@ -73,7 +73,7 @@ fn shaped(value: f32, contrast: f32, brightness: f32, invert: f32) -> f32 {
 `
 
 /** In degrees. */
-export const evolutionParam = numberParam('Evolution', 0, -36_000, 36_000)
+export const evolutionParam = angleParam('Evolution', 0, -36_000, 36_000)
 
 /** From the centre of the frame to the origin of the pattern. */
 export const OFFSET_PARAMS = {

@@ -1,13 +1,13 @@
 import { NO_WRAP, SAMPLE_WGSL } from '../distort/warp-sampling'
 import { packedEffect } from '../packed-effect'
-import { booleanParam, numberParam, pixelParam } from '../param-specs'
+import { angleParam, booleanParam, numberParam, pixelParam } from '../param-specs'
 
 export const emboss = packedEffect({
   id: 'gpu-emboss',
   name: 'Emboss',
   category: 'stylize',
   params: {
-    direction: numberParam('Direction', 45, -360, 360),
+    direction: angleParam('Direction', 45, -360, 360),
     relief: pixelParam('Relief', 2, 0, 20, 0.1),
     contrast: numberParam('Contrast', 100, 0, 500),
     colorEmboss: booleanParam('Color Emboss', false),

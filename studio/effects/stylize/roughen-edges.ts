@@ -4,7 +4,7 @@ import { type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-s
 import { NOISE_WGSL } from '../generate/noise'
 import { MATTE_WGSL } from '../keying/matte'
 import { finiteOr, lengthParam, percentParam, seedValue } from '../packing'
-import { numberParam, pixelParam, seedParam } from '../param-specs'
+import { angleParam, numberParam, pixelParam, seedParam } from '../param-specs'
 
 const MIN_SIGMA = 0.25
 
@@ -24,7 +24,7 @@ export const roughenEdges: GpuEffectDefinition = {
     complexity: numberParam('Complexity', 2, 1, 10, 0.1),
     offsetX: pixelParam('Offset X', 0, -10000, 10000),
     offsetY: pixelParam('Offset Y', 0, -10000, 10000),
-    evolution: numberParam('Evolution', 0, -36000, 36000),
+    evolution: angleParam('Evolution', 0, -36000, 36000),
     seed: seedParam,
   },
   entryPoint: 'roughenEdgesFragment',

@@ -35,6 +35,16 @@ it.each<[id: string, values: EffectValues, isGone: boolean]>([
   expect(drawn(id, values, dotOnBlack())(20, 18)[0] < 10).toBe(isGone)
 })
 
+it('leaves no seams between blocks without a gap, whatever their size', () => {
+  const grey = testCanvas((context) => {
+    context.fillStyle = '#808080'
+    context.fillRect(0, 0, 64, 36)
+  })
+  const pixel = drawn('gpu-blocks', { size: 12.3, gap: 0, depth: 0 }, grey)
+  const levels = Array.from({ length: 64 }, (_, x) => pixel(x, 5)[0])
+  expect(new Set(levels)).toEqual(new Set([128]))
+})
+
 it.each(['ascending', 'descending'])(
   'sorts each run of a row, %s, and leaves what lies outside the band',
   (order) => {

@@ -3,7 +3,7 @@ import type { GpuEffectDefinition } from '@/document/records'
 import { NO_WRAP, SAMPLE_WGSL } from '../distort/warp-sampling'
 import { LAYER_INPUT_WGSL } from '../layer-input'
 import { degreesToRadians, finiteOr } from '../packing'
-import { layerParam, numberParam } from '../param-specs'
+import { angleParam, layerParam, numberParam } from '../param-specs'
 
 /** Presses another layer into the picture as a relief. */
 export const texturize: GpuEffectDefinition = {
@@ -12,7 +12,7 @@ export const texturize: GpuEffectDefinition = {
   category: 'stylize',
   params: {
     textureLayer: layerParam('Texture Layer'),
-    lightDirection: numberParam('Light Direction', 135, -360, 360),
+    lightDirection: angleParam('Light Direction', 135, -360, 360),
     contrast: numberParam('Texture Contrast', 1, 0, 2, 0.01),
   },
   layerInput: 'textureLayer',

@@ -1,14 +1,14 @@
 import { packedEffect } from '../packed-effect'
-import { numberParam, pixelParam, seedParam, selectParam } from '../param-specs'
+import { angleParam, numberParam, pixelParam, seedParam, selectParam } from '../param-specs'
 import { completionParam, featherParam, WIPE_WGSL } from './wipe'
 
-const angleParam = (label: string, defaultValue: number) => numberParam(label, defaultValue, -360, 360)
+const turnParam = (label: string, defaultValue: number) => angleParam(label, defaultValue, -360, 360)
 
 export const linearWipe = packedEffect({
   id: 'gpu-linear-wipe',
   name: 'Linear Wipe',
   category: 'transition',
-  params: { completion: completionParam, angle: angleParam('Wipe Angle', 90), feather: featherParam },
+  params: { completion: completionParam, angle: turnParam('Wipe Angle', 90), feather: featherParam },
   entryPoint: 'linearWipeFragment',
   pack: ({ limited, share, radians }) => [share('completion'), radians('angle'), limited('feather')],
   shader: /* wgsl */ `${WIPE_WGSL}
@@ -31,7 +31,7 @@ export const radialWipe = packedEffect({
   category: 'transition',
   params: {
     completion: completionParam,
-    startAngle: angleParam('Start Angle', 0),
+    startAngle: turnParam('Start Angle', 0),
     centerX: numberParam('Center X', 0.5, -1, 2, 0.01),
     centerY: numberParam('Center Y', 0.5, -1, 2, 0.01),
     direction: selectParam('Wipe', [
@@ -70,7 +70,7 @@ export const venetianBlinds = packedEffect({
   category: 'transition',
   params: {
     completion: completionParam,
-    direction: angleParam('Direction', 0),
+    direction: turnParam('Direction', 0),
     width: pixelParam('Width', 24, 1, 2000),
     feather: featherParam,
   },

@@ -174,7 +174,7 @@ function applyOperation(operation: FootageOperation, findings: Findings): string
     }
     case 'erase_object':
       _updateItem(id, { subjectMatte: erasedMatte(operation) })
-      return `Erasing the object of ${id}: read_footage follows the work.`
+      return `The object of ${id} is taken out as soon as what lies behind it is worked out.`
     case 'remove': {
       const { subjectMatte } = filmClip(id)
       if (operation.fix === 'eye_contact') _updateItem(id, { eyeContact: undefined })

@@ -39,10 +39,10 @@ interface ShaderFrameValues {
   seed: number
 }
 
-/** How the shader sees colours: encoded or as light, with the numbers of the render's colour space. */
 /** Imported code divides colours by their alpha, which so never is 0. */
 export const FAINTEST_IMPORTED_ALPHA = 0.00001
 
+/** How the shader sees colours: encoded or as light, with the numbers of the render's colour space. */
 interface ShaderColors {
   space: CustomShaderDefinition['space']
   colorSpace: PredefinedColorSpace

@@ -190,6 +190,6 @@ function withTranscripts(workspace: string, media: readonly MediaEntry[]): Media
   })
 }
 
-function projectOf({ project }: CallInput): Project | undefined {
+export function projectOf({ project }: CallInput): Project | undefined {
   return typeof project === 'object' && project !== null ? (project as Project) : undefined
 }

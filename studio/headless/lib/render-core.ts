@@ -33,7 +33,7 @@ import { renderInput } from './option-values'
 import { storedTimelines } from './project-media'
 import { timelineRange } from './timeline-range'
 import { markUnfinished, settleUnfinished } from './unfinished-files'
-import { readSubjectMattes } from './vision-results'
+import { projectMattes } from './vision-results'
 import {
   INLINE_PROJECT,
   type LoadedProject,
@@ -281,12 +281,6 @@ export async function renderJob(
 
 async function renderRequestOf(page: Page, job: PreparedRenderJob): Promise<RenderRequest> {
   const { project, settings, media, scenes, hasRange, inPoint, outPoint, strict, fontFiles } = job
-  const mattes = await page.evaluate(
-    (document) => window.quobrix.subjectMatteKeys(JSON.parse(document)),
-    JSON.stringify(project),
-  )
-  const subjectMattes =
-    mattes.length > 0 ? readSubjectMattes(job.workspace, mattes, job.mediaUrlOf) : undefined
   return {
     project,
     settings,
@@ -297,7 +291,7 @@ async function renderRequestOf(page: Page, job: PreparedRenderJob): Promise<Rend
     outPoint,
     strict,
     fontFiles,
-    ...(subjectMattes && { subjectMattes }),
+    ...(await projectMattes(page, project, job.workspace, job.mediaUrlOf)),
   }
 }
 

@@ -1,16 +1,19 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Project } from '@/document/records'
 import { mediaPath, visionPath } from '@/storage/workspace/paths'
 import type { VisionReading } from '@/storage/workspace/vision-format'
 import {
   type MatteManifest,
   matteChunkCount,
   matteChunkName,
+  type ResultPlace,
   storedResultId,
 } from '@/storage/workspace/vision-format'
-import type { LandmarkFile, MatteKey, ServedMatte } from '../records'
+import type { LandmarkFile, Page, ProjectInput, ServedMatte } from '../records'
 import { assertSinglePathComponent } from './http-security'
 import { workspaceFile } from './lifecycle-store'
+import { storedTimelines } from './project-media'
 import { type MediaUrlOf, readJsonFile } from './workspace'
 
 const MATTE_FILE = /^matte~([^~]+)~([^~]+)~(chunk-\d{5}\.bin)$/
@@ -33,10 +36,27 @@ export function readVisionLandmarkFiles(workspace: string, mediaIds: readonly st
   })
 }
 
-/** Stored mattes by `storedResultId`; one that was never made is left out. */
+/** What pictures of a project take from stored analyses, to be served with a call. */
+export async function projectMattes(
+  page: Page,
+  project: Project,
+  workspace: string,
+  urlOf: MediaUrlOf,
+): Promise<Pick<ProjectInput, 'subjectMattes'>> {
+  const items = storedTimelines(project).flatMap((timeline) => timeline.items)
+  if (!items.some(({ subjectMatte, depth }) => subjectMatte || depth)) return {}
+  const keys = await page.evaluate(
+    (document) => window.quobrix.subjectMatteKeys(JSON.parse(document)),
+    JSON.stringify(project),
+  )
+  // A document that can't be read is refused by the call itself.
+  return Array.isArray(keys) ? { subjectMattes: readSubjectMattes(workspace, keys, urlOf) } : {}
+}
+
+/** Stored mattes, fills and depth maps by `storedResultId`; one that was never made is left out. */
 export function readSubjectMattes(
   workspace: string,
-  mattes: readonly MatteKey[],
+  mattes: readonly ResultPlace[],
   urlOf: MediaUrlOf,
 ): Record<string, ServedMatte> {
   const served = mattes.flatMap(({ mediaId, key }) => {

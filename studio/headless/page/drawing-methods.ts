@@ -46,7 +46,8 @@ const compareReference: HarnessApi['compareReference'] = async (input) => {
 /** Frames side by side, each drawn as small as it shows. */
 const filmstrip: HarnessApi['filmstrip'] = async (input) => {
   const { range = {}, count = 12, cellSize = 240 } = input
-  const { composition, warnings } = await preparePicture(input)
+  const picture = await preparePicture(input)
+  const { composition, warnings } = picture
   const { width, height, fps, durationInFrames } = composition
   const { fromFrame = 0, toFrame = Math.max(1, durationInFrames) } = range
   const frames = input.frames ?? spreadFrames(fromFrame, toFrame, count)
@@ -54,7 +55,7 @@ const filmstrip: HarnessApi['filmstrip'] = async (input) => {
   const grid = fitGrid(frames.length, width / height, cellSize)
   const renderSize = { width: grid.imageWidth, height: grid.imageHeight }
   const sheet = await drawFrames(
-    composition,
+    picture,
     async (orchestrator, canvas) => {
       const cells: { canvas: OffscreenCanvas; label: string }[] = []
       for (const [index, frame] of frames.entries()) {

@@ -2,12 +2,20 @@ import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { z } from 'zod'
 import { exr } from '@/assets/exr-fixture'
-import type { Project } from '@/document/records'
+import type { Project, TimelineItem } from '@/document/records'
 import type { CheckSummary } from '@/executor/records'
 import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
-import type { EditAnswer, EngineRenderSettings, HarnessApi, MediaEntry, ProbedFile } from '../records'
+import { encodeMatteChunk, storedResultId } from '@/storage/workspace/vision-format'
+import type {
+  EditAnswer,
+  EngineRenderSettings,
+  HarnessApi,
+  MediaEntry,
+  ProbedFile,
+  ToolAnswer,
+} from '../records'
 import { installHarness, withRefusals } from './install'
 import { blameRequest } from './request-error'
 
@@ -106,6 +114,51 @@ it('draws a frame of a project as a picture and as a file', async () => {
   const file = await (await fetch(window.quobrix.downloadUrl(grab.fileName)!)).blob()
   expect(readFrameNumber(await createImageBitmap(file))).toBe(59)
   expect(window.quobrix.redownload('never made.png')).toBe(false)
+})
+
+it('draws what was worked out of the footage, steadied with it, and names what is missing', async () => {
+  const made = await makeProject()
+  const { media } = made
+  const isFilm = ({ type }: TimelineItem) => type === 'video'
+  const itemId = made.project.timeline!.items.find(isFilm)!.id
+  const args = { operations: [{ type: 'set_depth', itemId, mode: 'matte' }] }
+  const edit = await window.quobrix.editorTool({ ...made, tool: 'edit_footage', args })
+  const { project, summary } = edit as ToolAnswer
+  expect(summary).toContain('worked out by the studio')
+  const clip = project.timeline!.items.find(isFilm)
+  const still = { frame: 0, x: 0, y: 0, angle: 0, scale: 1 }
+  // From frame 30 on the camera has gone 40 px to the left.
+  const path = [still, { ...still, frame: 30, x: 40 }]
+  const record = { strength: 100, mode: 'locked', crop: 'none', mediaId: 'film', fps: 30, path } as const
+  clip!.stabilization = { ...record, sourceWidth: SIZE.width, sourceHeight: SIZE.height }
+  clip!.subjectMatte = { kind: 'person', cutOut: true }
+  const places = window.quobrix.subjectMatteKeys(project)
+  const manifest = {
+    ...{ start: 0, end: 2, fps: 30, frames: 1, chunkFrames: 30 },
+    ...{ width: 16, height: 9, sourceWidth: SIZE.width, sourceHeight: SIZE.height },
+  }
+  /** From 80 to 120 px of the film. */
+  const subject = await encodeMatteChunk(
+    Uint8Array.from({ length: 16 * 9 }, (_, at) => (at % 16 >= 8 && at % 16 < 12 ? 255 : 0)),
+  )
+  const chunks = [URL.createObjectURL(new Blob([subject]))]
+  const subjectMattes = Object.fromEntries(
+    places.map((place) => [storedResultId(place), { manifest, chunks }]),
+  )
+  const probes = [30, 60, 100].map((x) => ({ name: String(x), x, y: 10 }))
+  const request = { project, media, frame: 45, probes }
+
+  const lacking = await window.quobrix.grabFrame(request)
+  expect(lacking.warnings.map(({ message }) => message)).toEqual([
+    'film.mp4: Its depth map has not been worked out yet.',
+    'film.mp4: Its cut-out has not been worked out yet.',
+  ])
+  const whole = await window.quobrix.grabFrame({ ...request, subjectMattes })
+  expect(whole.warnings).toEqual([])
+  expect(Object.values(whole.pixels).map(([red]) => red > 15)).toEqual([false, true, false])
+  const settings = { ...SETTINGS, smartCopy: true }
+  const film = await window.quobrix.renderProject({ project, media, settings, subjectMattes })
+  expect(film).toMatchObject({ leftOut: [], warnings: [] })
 })
 
 it('renders a part of a project, its points counted in frames of the file', async () => {

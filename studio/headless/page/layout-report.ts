@@ -36,14 +36,14 @@ export function frameRenderer(renderFrames: RenderFrames): RenderFrame {
 }
 
 /** The same of many frames, which share the work of the first. */
-export function framesRenderer({ view, composition }: PreparedPicture): RenderFrames {
+export function framesRenderer({ view, composition, warnings }: PreparedPicture): RenderFrames {
   const { width, height, durationInFrames } = composition
   return (frames, longEdge, { compositionById, ...shown }, visit) => {
     const compositions = [...compositionById.values()]
     const part = { ...compositionOf({ ...view, ...shown, compositions }), durationInFrames }
     const renderScale = Math.min(1, longEdge / Math.max(width, height))
     return drawFrames(
-      part,
+      { composition: part, warnings },
       async (orchestrator, canvas, context) => {
         for (const frame of frames) {
           await orchestrator.renderFrame(frame)

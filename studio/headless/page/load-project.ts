@@ -6,6 +6,7 @@ import { loadProjectDocument } from '@/document/load/read-project'
 import { assembleProjectDocument } from '@/document/load/save-timeline'
 import { projectStorageForm, serializeTimeline } from '@/document/load/storage-form'
 import type { ImportedFontRecord, Project, StoredTimeline, TimelineRepair } from '@/document/records'
+import { receiveMattes } from '@/media/frames/stored-mattes'
 import { registerHarnessMedia } from '@/storage/library/harness-media'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import { registerProjectFontFaces } from '@/text/fonts/project-faces'
@@ -29,6 +30,7 @@ export interface EmbeddedFonts {
 export async function loadHarnessProject(input: ProjectInput): Promise<LoadedProject> {
   const { project: loaded, warnings: repairs } = blameRequest(() => loadProjectDocument(input.project))
   registerMedia(input.media ?? [], loaded)
+  receiveMattes(new Map(Object.entries(input.subjectMattes ?? {})))
   const fonts = await loadEmbeddedFontFiles(loaded.fonts, input.fontFiles)
   const presets = normalizeSavedPresets(input.savedPresets)
     .filter(({ entry }) => entry.capture === 'relative')

@@ -1,7 +1,8 @@
 import { context2D } from '@/base/canvas-pool'
 import { isSeeThrough } from '@/base/color'
 import { secondsToFrames } from '@/base/seconds-to-frames'
-import type { ExportComposition } from '@/media/records'
+import { withLabels } from '@/media/export/played-timelines'
+import type { ExportComposition, LeftOutItem } from '@/media/records'
 import type { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { type OffscreenRenderOptions, withOffscreenRenderer } from '@/render/frame/stills'
 import type { FrameChoice, ProjectInput, RenderWarning } from '../records'
@@ -66,9 +67,12 @@ export function pastEndWarnings(
   return [{ code: 'FRAME_PAST_END', message }]
 }
 
-/** As an export draws them; all starts again when the GPU goes away meanwhile. */
+/**
+ * As an export draws them, with a warning for each layer that lacks something; all starts again when the GPU goes away
+ * meanwhile.
+ */
 export function drawFrames<Result>(
-  composition: ExportComposition,
+  { composition, warnings }: Pick<PreparedPicture, 'composition' | 'warnings'>,
   draw: (
     orchestrator: RenderOrchestrator,
     canvas: OffscreenCanvas,
@@ -76,7 +80,25 @@ export function drawFrames<Result>(
   ) => Promise<Result>,
   options?: OffscreenRenderOptions,
 ): Promise<Result> {
-  return drawOnSteadyGpu(() => withOffscreenRenderer(composition, 'export', draw, options))
+  const drawAll: typeof draw = async (orchestrator, canvas, context) => {
+    const result = await draw(orchestrator, canvas, context)
+    const told = new Set(warnings.map(({ message }) => message))
+    const lacks = leftOutWarnings(orchestrator.getLeftOut(), composition)
+    warnings.push(...lacks.filter(({ message }) => !told.has(message)))
+    return result
+  }
+  return drawOnSteadyGpu(() => withOffscreenRenderer(composition, 'export', drawAll, options))
+}
+
+export function leftOutWarnings(
+  leftOut: readonly LeftOutItem[],
+  composition: ExportComposition,
+): RenderWarning[] {
+  return withLabels(leftOut, composition).map(({ itemId, label, reason }) => ({
+    code: 'LEFT_OUT',
+    message: `${label || itemId}: ${reason}`,
+    details: { itemId },
+  }))
 }
 
 /** A drawn frame as the film shows it: black where nothing is drawn, unless the canvas is to stay transparent. */

@@ -9,6 +9,7 @@ import type { EngineRenderSettings, RenderRequest, RenderSummary, RenderWarning 
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
 import { type LoadedProject, loadHarnessProject } from './load-project'
+import { leftOutWarnings } from './picture'
 import { checkGpu, checkSound, readyFonts } from './preflight'
 import { noteRendered } from './progress'
 import { compositionOf, renderDataOf } from './render-data'
@@ -16,7 +17,6 @@ import { resolveRenderSettings } from './render-settings'
 import { RequestError } from './request-error'
 import { prefetchScenes } from './scene-resources'
 import { drawOnSteadyGpu } from './steady-gpu'
-import { fetchSubjectMattes } from './subject-mattes'
 
 const log = createLogger('HarnessRender')
 
@@ -39,7 +39,6 @@ export async function renderProject(
   const [loaded, { settings, warnings: codecWarnings }] = await Promise.all([
     loadHarnessProject(request),
     resolveRenderSettings(request.settings),
-    fetchSubjectMattes(request.subjectMattes),
   ])
   const { strict = false } = request
   const composition = renderedComposition(loaded, request, settings)
@@ -67,6 +66,7 @@ export async function renderProject(
   const { result, renderPath, fallbackReason } = await rendering
   const warnings: RenderWarning[] = [...repairWarnings(loaded), ...codecWarnings, ...checks.flat()]
   const { blob, mimeType, duration: durationSeconds, leftOut, reachedLufs } = result
+  warnings.push(...leftOutWarnings(leftOut, composition))
   warnings.push(...loudnessWarnings(composition.loudness?.integratedLufs, reachedLufs))
   const fileName = `${cleanFileName(loaded.project.name, 'render')}.${settings.container}`
   offerDownload(fileName, blob)

@@ -34,13 +34,16 @@ export const soloRender: HarnessApi['soloRender'] = async (input) => {
     const { compositionById, ...solo } = soloCopyAlongPath(timeline, scope.path, scope.ids, frame)
     const compositions = [...compositionById.values()]
     const alone = compositionOf({ ...view, ...solo, compositions, backgroundColor: 'transparent' })
-    const picture = await drawFrames(alone, async (orchestrator, canvas, context) => {
-      await orchestrator.renderFrame(frame)
-      const measured = drawnBounds(context.getImageData(0, 0, canvas.width, canvas.height))
-      if (!measured) return null
-      const crop = growWithin(measured, padding, canvas)
-      return { measured, crop, png: await cutOut(canvas, crop) }
-    })
+    const picture = await drawFrames(
+      { composition: alone, warnings },
+      async (orchestrator, canvas, context) => {
+        await orchestrator.renderFrame(frame)
+        const measured = drawnBounds(context.getImageData(0, 0, canvas.width, canvas.height))
+        if (!measured) return null
+        const crop = growWithin(measured, padding, canvas)
+        return { measured, crop, png: await cutOut(canvas, crop) }
+      },
+    )
     if (picture) return { frame, renderedItemIds: scope.ids, ...picture, warnings }
   }
   return refuse(

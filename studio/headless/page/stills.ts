@@ -1,7 +1,6 @@
 import { downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
-import type { ExportComposition } from '@/media/records'
 import { cleanFileName } from '@/storage/workspace/paths'
 import type {
   FrameChoice,
@@ -10,29 +9,36 @@ import type {
   PixelProbe,
   ProbedPixels,
   ProjectInput,
-  RenderRequest,
 } from '../records'
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
-import { chosenFrame, drawFrames, filmFrame, pastEndWarnings, preparePicture, wantedFrame } from './picture'
+import {
+  chosenFrame,
+  drawFrames,
+  filmFrame,
+  type PreparedPicture,
+  pastEndWarnings,
+  preparePicture,
+  wantedFrame,
+} from './picture'
 import { dataAddressOf, readPixels } from './pixels'
 import { repairWarnings } from './render-project'
-import { fetchSubjectMattes } from './subject-mattes'
 
 type WantedSize = Partial<Size>
-type FrameGrab = Parameters<HarnessApi['grabFrame']>[0] & Pick<RenderRequest, 'subjectMattes'>
 
 const log = createLogger('HarnessStills')
 
 /** One frame as a file behind a download link. */
-export async function grabFrame(input: FrameGrab): ReturnType<HarnessApi['grabFrame']> {
-  const { format = 'image/png', quality = 1, probes = [], subjectMattes } = input
-  await fetchSubjectMattes(subjectMattes)
-  const { loaded, composition, warnings } = await preparePicture(input)
+export async function grabFrame(
+  input: Parameters<HarnessApi['grabFrame']>[0],
+): ReturnType<HarnessApi['grabFrame']> {
+  const { format = 'image/png', quality = 1, probes = [] } = input
+  const prepared = await preparePicture(input)
+  const { loaded, composition, warnings } = prepared
   const findings = [...repairWarnings(loaded), ...(await compositionFindings(composition))]
   const frame = chosenFrame(input, composition)
   const size = outputSize(input, composition)
-  const { picture, pixels } = await drawStill({ composition, frame, size, format, quality, probes })
+  const { picture, pixels } = await drawStill({ picture: prepared, frame, size, format, quality, probes })
   const fileName = `${cleanFileName(loaded.project.name, 'frame')}-${frame}.${extensionOf(picture.type)}`
   offerDownload(fileName, picture)
   const facts = { frame, ...size, format: picture.type, fileSize: picture.size }
@@ -43,11 +49,12 @@ export async function grabFrame(input: FrameGrab): ReturnType<HarnessApi['grabFr
 
 /** One frame as it is exported, to be written by the engine. */
 export async function frameImage(input: ProjectInput & FrameChoice & WantedSize): Promise<PictureAnswer> {
-  const { composition, warnings } = await preparePicture(input)
+  const prepared = await preparePicture(input)
+  const { composition, warnings } = prepared
   const frame = chosenFrame(input, composition)
   const size = outputSize(input, composition)
   const { picture } = await drawStill({
-    composition,
+    picture: prepared,
     frame,
     size,
     format: 'image/png',
@@ -61,16 +68,17 @@ export async function frameImage(input: ProjectInput & FrameChoice & WantedSize)
 
 /** Drawn at the project's size, then scaled; probes count pixels of the project. */
 async function drawStill(request: {
-  composition: ExportComposition
+  picture: Pick<PreparedPicture, 'composition' | 'warnings'>
   frame: number
   size: Size
   format: string
   quality: number
   probes: readonly PixelProbe[]
 }): Promise<{ picture: Blob; pixels: ProbedPixels }> {
-  const { composition, frame, size, format, quality, probes } = request
+  const { picture, frame, size, format, quality, probes } = request
+  const { composition } = picture
   return drawFrames(
-    composition,
+    picture,
     async (orchestrator, canvas, context) => {
       await orchestrator.renderFrame(frame)
       const scaled = downscaleForThumbnail(canvas, size.width, size.height, composition.colorSpace)

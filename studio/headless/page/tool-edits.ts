@@ -4,14 +4,19 @@ import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { makeMusicUnattended, runToolUnattended } from '@/executor/core/unattended-tool'
 import { operationFamily, workingCanvas } from '@/executor/edits/families'
 import { emptyOutcome } from '@/executor/edits/operation-family'
+import { storedResultId } from '@/storage/workspace/vision-format'
 import type { HarnessApi, ProjectInput, ReceiptAnswer, Refusal, ToolAnswer } from '../records'
 import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
+import { matteKeysOf } from './subject-mattes'
 
 registerToolHandlers({
   set_graphic_inputs: async (...call) =>
     (await import('@/creation/graphics/set-graphic-inputs')).setGraphicInputs(...call),
 })
+
+const WORKED_OUT_IN_STUDIO =
+  'Mattes, fills and depth maps are worked out by the studio: open the project there once. Until they are stored, pictures and renders go without them and warn of it.'
 
 type Answer<Done = ReceiptAnswer> = Promise<(Done & { ok: true }) | Refusal>
 
@@ -23,8 +28,12 @@ export async function editorTool({
 }: Parameters<HarnessApi['editorTool']>[0]): Answer<ToolAnswer> {
   const { project } = await loadHarnessProject(input)
   return answerRefusals(async (): Answer<ToolAnswer> => {
+    const known = new Set(matteKeysOf(project).map(storedResultId))
     const done = await runToolUnattended(tool, args, project.id || 'project')
-    return { ok: true, project: changedProject(), ...done }
+    const changed = changedProject()
+    const needsStudio = matteKeysOf(changed).some((place) => !known.has(storedResultId(place)))
+    const summary = needsStudio ? `${done.summary} ${WORKED_OUT_IN_STUDIO}` : done.summary
+    return { ok: true, project: changed, ...done, summary }
   })
 }
 

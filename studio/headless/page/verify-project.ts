@@ -1,4 +1,5 @@
 import type { VideoCodec } from '@quobrix/agent-core/export-formats'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import { decodeBase64 } from '@/base/base64'
 import { context2D } from '@/base/canvas-pool'
@@ -7,14 +8,17 @@ import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { verifyVideo } from '@/executor/review/checks'
 import { type MediaKnowledge, readReviewSources } from '@/executor/review/review-sources'
 import { exportVideoRate } from '@/media/export/codecs'
-import type { FileEvidence, FileFinding, HarnessApi, MediaEntry } from '../records'
+import { storedResultId } from '@/storage/workspace/vision-format'
+import type { FileEvidence, FileFinding, HarnessApi, MediaEntry, ProjectInput } from '../records'
 import { bitrateAdvice, pixelPsnr } from './encoding-loss'
 import { frameRenderer, framesRenderer } from './layout-report'
+import type { LoadedProject } from './load-project'
 import { judgeFilmSound, reviewMix } from './mix-review'
 import { preparePicture } from './picture'
 import { noteChecked } from './progress'
 import { reviewTimelineOf } from './review-timeline'
 import { sceneResources } from './scene-resources'
+import { matteKeysOf } from './subject-mattes'
 
 /** dB. Below, a viewer sees that the file is not the project. */
 const MIN_FILE_PSNR = 30
@@ -60,10 +64,25 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
       },
       ...(mixFindings && { mixFindings: mixFindings.map((finding) => inCategory(finding, 'audio')) }),
       reviewMix: () => reviewMix(picture.composition, view, deliveryLoudness(loudness, brief.kind)),
-      fileFindings: [...fileFindings.map((finding) => inCategory(finding, 'technical')), ...lost],
+      fileFindings: [
+        ...fileFindings.map((finding) => inCategory(finding, 'technical')),
+        ...lost,
+        ...findMissingMattes(input, picture.loaded),
+      ],
     },
     new AbortController().signal,
   )
+}
+
+/** The checks see a picture that will change. */
+function findMissingMattes(
+  { subjectMattes = {} }: Pick<ProjectInput, 'subjectMattes'>,
+  { project }: LoadedProject,
+): ReviewFinding[] {
+  const missing = matteKeysOf(project).filter((place) => !Object.hasOwn(subjectMattes, storedResultId(place)))
+  if (missing.length === 0) return []
+  const message = `${counted(missing.length, 'cut-out, fill or depth map', 'cut-outs, fills or depth maps')} not worked out yet: open the project in the studio once`
+  return [{ category: 'technical', code: 'not_worked_out', severity: 'warn', message }]
 }
 
 function countedFrames(renderFrames: RenderFrames): RenderFrames {

@@ -5,7 +5,7 @@ import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'
-import { clearExportMattes } from '@/media/export/mattes'
+import { forgetMattes } from '@/media/frames/stored-mattes'
 import { fillJobState, requestVisionJob, runFillJob } from './vision-jobs'
 import { forgetVisionResults, subscribeVisionJobs, visionJobState } from './vision-states'
 
@@ -36,7 +36,7 @@ export function followClipVision(projectId: string): () => void {
   return () => {
     clearTimeout(timer)
     for (const end of ends) end()
-    clearExportMattes()
+    forgetMattes()
     forgetVisionResults()
   }
 }

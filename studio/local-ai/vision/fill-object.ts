@@ -1,6 +1,7 @@
 import type { Size } from '@/base/geometry'
+import { readMatteChunk } from '@/media/frames/stored-mattes'
 import type { StoredMatte } from '@/media/records'
-import { decodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
+import type { MatteManifest } from '@/storage/workspace/vision-format'
 import { type ClipFrames, frameTimes, openClipFrames } from './clip-frames'
 import { type FillFrame, fillFromOtherFrames } from './fill-from-frames'
 import { type FillLayout, fillLayout, HOLE_MARGIN, holeFromMatte, matteBounds, widen } from './fill-hole'
@@ -54,7 +55,7 @@ export async function fillObject({ file, matteKey, matte }: FillRequest, task: V
 
 async function readMatteFrames({ manifest, chunks }: StoredMatte): Promise<Uint8Array[]> {
   const size = manifest.width * manifest.height
-  const decoded = await Promise.all(chunks.map(decodeMatteChunk))
+  const decoded = await Promise.all(chunks.map(readMatteChunk))
   return decoded.flatMap((chunk) =>
     Array.from({ length: Math.floor(chunk.length / size) }, (_, frame) =>
       chunk.subarray(frame * size, (frame + 1) * size),

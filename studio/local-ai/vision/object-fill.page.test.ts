@@ -1,6 +1,6 @@
 import { BufferTarget, CanvasSource, Mp4OutputFormat, Output, QUALITY_HIGH } from 'mediabunny'
 import { expect, it } from 'vitest'
-import { objectFillFrameCanvas, registerExportMattes } from '@/media/export/mattes'
+import { matteCanvas, receiveMattes } from '@/media/frames/stored-mattes'
 import { encodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
 import { runObjectFill } from './object-fill'
 
@@ -62,19 +62,19 @@ async function matteOfBall(value = 255) {
   }
   const cut = 30 * width * height
   const chunks = await Promise.all([frames.slice(0, cut), frames.slice(cut)].map(encodeMatteChunk))
-  return { manifest, chunks }
+  return { manifest, chunks: chunks.map((chunk) => new Blob([chunk])) }
 }
 
 it('paints what is behind an object over it', async () => {
   const film = await filmBall()
-  const chunks: Uint8Array[] = []
+  const chunks: Blob[] = []
   const steps: string[] = []
   const result = await runObjectFill(
     { file: film, matteKey: 'matte-object-ball', matte: await matteOfBall() },
     {
       signal: new AbortController().signal,
       onChunk: (index, bytes) => {
-        chunks[index] = bytes
+        chunks[index] = new Blob([bytes])
       },
       onProgress: ({ done, total }) => steps.push(`${done}/${total}`),
     },
@@ -85,10 +85,10 @@ it('paints what is behind an object over it', async () => {
     manifest: { matteKey: 'matte-object-ball', frames: FRAMES },
   })
 
-  registerExportMattes({ objectFills: new Map([['ball', { manifest: result.manifest, chunks }]]) })
+  receiveMattes(new Map([['film/ball', { manifest: result.manifest, chunks }]]))
   const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d')!
   for (const frame of [0, 20, 34]) {
-    const { canvas, manifest } = (await objectFillFrameCanvas('ball', frame / FPS))!
+    const { canvas, manifest } = (await matteCanvas({ mediaId: 'film', key: 'ball' }, frame / FPS, 'colors'))!
     const { x, y } = ballAt(frame)
     drawWall(context)
     const wall = context.getImageData(x, y, BALL, BALL).data

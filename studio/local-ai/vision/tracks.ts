@@ -14,9 +14,9 @@ import type { TrackFacesRequest, TrackMotionRequest } from '@/executor/core/port
 import type { TrackTarget } from '@/executor/tracking/region-trackers'
 import { steadySamples } from '@/executor/tracking/steady-tracks'
 import { requestTracking } from '@/executor/tracking/worker-client'
-import { currentExportMattes } from '@/media/export/mattes'
 import { stabilisationWarpAt } from '@/media/frames/stabilisation'
-import { decodeMatteChunk, matteFrameIndex, storedResultId } from '@/storage/workspace/vision-format'
+import { readMatteChunk, readStoredMatte } from '@/media/frames/stored-mattes'
+import { matteFrameIndex } from '@/storage/workspace/vision-format'
 import { matteBounds } from './fill-hole'
 import { boxAround, groupFaceRuns, readVisionBoxes } from './tracks-people'
 import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
@@ -166,7 +166,7 @@ async function trackFromCutOut(
 ): Promise<MotionTrackSample[]> {
   const job = segmentationJobFor(clip, fps)
   if (!job) throw new Error('Draw a box around what to track, or cut it out first.')
-  const matte = currentExportMattes().subjectMattes.get(storedResultId(job))
+  const matte = await readStoredMatte(job)
   if (!matte) throw new Error('The clip’s cut-out is still being worked out: track it once it shows.')
   const { manifest, chunks } = matte
   const { width, height, chunkFrames } = manifest
@@ -180,7 +180,7 @@ async function trackFromCutOut(
     signal?.throwIfAborted()
     const index = matteFrameIndex(manifest, frame / sourceFps)
     const chunk = Math.floor(index / chunkFrames)
-    if (open?.chunk !== chunk) open = { chunk, frames: await decodeMatteChunk(chunks[chunk]!) }
+    if (open?.chunk !== chunk) open = { chunk, frames: await readMatteChunk(chunks[chunk]!) }
     const start = (index % chunkFrames) * width * height
     const box = matteBounds([open.frames.subarray(start, start + width * height)], manifest)
     if (box) {

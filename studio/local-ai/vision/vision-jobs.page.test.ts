@@ -4,8 +4,7 @@ import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { TimelineItem, VisionJob } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'
-import { currentExportMattes, subjectMatteCanvas } from '@/media/export/mattes'
-import { cachedDepthRaster } from '@/media/frames/depth-rasters'
+import { fillOfMatte, matteCanvas } from '@/media/frames/stored-mattes'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { cancelMediaJobs } from '@/media/workers/media-jobs'
 import { processMedia } from '@/media/workers/media-processor'
@@ -13,7 +12,6 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
-import { storedResultId } from '@/storage/workspace/vision-format'
 import { LocalRuntimeStore, RuntimeRegistry } from '../models/runtimes'
 import { storeTinyModels } from '../models/tiny-models-fixture'
 import { followClipVision } from './clip-vision'
@@ -58,15 +56,17 @@ async function finish(job: VisionJob): Promise<void> {
   expect(visionJobState(job)).toMatchObject({ state: 'ready', manifest: { frames: FRAMES, chunkFrames: 30 } })
 }
 
+async function expectEveryFrame(job: VisionJob): Promise<void> {
+  for (let frame = 0; frame < FRAMES; frame++) {
+    const picture = await matteCanvas(job, frame / FPS, 'grey')
+    expect(readFrameNumber(picture!.canvas)).toBe(frame)
+  }
+}
+
 it('follows an object on to the end and back to the start, and finds the result again', async () => {
   const job = segmentationJobFor(clip, FPS)!
   await finish(job)
-  const numbers = Array.from({ length: FRAMES }, (_, frame) => {
-    const draw = (pixels: Uint8ClampedArray, at: number, alpha: number) =>
-      pixels.set([alpha, alpha, alpha, 255], at)
-    return readFrameNumber(subjectMatteCanvas(storedResultId(job), frame / FPS, 'white', draw)!.canvas)
-  })
-  expect(numbers).toEqual(numbers.map((_, frame) => frame))
+  await expectEveryFrame(job)
   expect(await requestVisionJob(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
   expect(await matteJobStatus(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
   await vi.waitFor(() =>
@@ -93,27 +93,21 @@ it('answers clicks on several frames at once with the masks of each', async () =
 })
 
 it('makes a depth map of every frame', async () => {
-  await finish(depthJobFor(clip, FPS)!)
-  const { signal } = new AbortController()
-  for (const frame of [0, 13, 39]) {
-    const raster = await cachedDepthRaster(clip, FPS, signal, frame / FPS)
-    expect(readFrameNumber(raster!.canvas)).toBe(frame)
-  }
+  const job = depthJobFor(clip, FPS)!
+  await finish(job)
+  await expectEveryFrame(job)
 })
 
 it('works out what the clips of a project need, also the place behind an erased object', async () => {
   const erased = { ...clip, subjectMatte: { ...clip.subjectMatte, at: 1, erase: true } } as TimelineItem
-  const { mediaId, key } = segmentationJobFor(erased, FPS)!
+  const matte = segmentationJobFor(erased, FPS)!
+  const { mediaId, key } = matte
   fillTimeline({ items: [erased], fps: FPS })
   const end = followClipVision('film')
   await vi.waitFor(() => expect(fillJobState(mediaId, key)?.state).toBe('ready'), 20_000)
-  const shownFills = () => [...currentExportMattes().objectFills.values()]
-  expect(shownFills()).toMatchObject([{ manifest: { matteKey: key, frames: FRAMES } }])
+  const fill = await matteCanvas(fillOfMatte(matte), 0, 'colors')
+  expect(fill).toMatchObject({ manifest: { matteKey: key, frames: FRAMES } })
   end()
-  expect(shownFills()).toEqual([])
-  const endAgain = followClipVision('film')
-  await vi.waitFor(() => expect(shownFills()).toHaveLength(1))
-  endAgain()
 })
 
 it('tells why it could not work', async () => {

@@ -3,12 +3,11 @@ import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
 import { BackgroundTaskRegistry, registerTaskKind } from '@/creation/generation/background-tasks'
 import type { VisionJob } from '@/document/records'
-import { tellVisionResult } from '@/media/frames/vision-notices'
+import { fillOfMatte, readMatteManifest, readStoredMatte, tellNewMatte } from '@/media/frames/stored-mattes'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById } from '@/storage/library/media-lookup'
 import { openWorkspaceScope } from '@/storage/session'
-import type { VisionJobState } from '@/storage/workspace/vision-format'
-import { fillKeyOf, storedResultId } from '@/storage/workspace/vision-format'
+import { type ResultPlace, storedResultId, type VisionJobState } from '@/storage/workspace/vision-format'
 import {
   APPLE_VISION_MISSING,
   appleVisionJobStatus,
@@ -18,13 +17,7 @@ import {
 import { runDepthMap } from './depth'
 import { runObjectFill } from './object-fill'
 import { runObjectMatte } from './segmentation'
-import {
-  type ResultPlace,
-  ResultWriter,
-  readManifest,
-  readStoredMatte,
-  showStoredMatte,
-} from './stored-results'
+import { ResultWriter } from './stored-results'
 import { setVisionJobState, visionJobState } from './vision-states'
 import type { VisionResult, VisionWorkOptions } from './work-messages'
 
@@ -62,7 +55,7 @@ export async function requestVisionJob(
 
 /** Paints the place of an object that was taken out; asked for again, it goes on where its matte was missing. */
 export async function runFillJob(mediaId: string, matteKey: string): Promise<VisionJobState> {
-  const fill = fillOf(mediaId, matteKey)
+  const fill = fillOfMatte({ mediaId, key: matteKey })
   const stored = await showResult(fill)
   if (stored) return stored
   const matte = await readStoredMatte({ mediaId, key: matteKey })
@@ -91,7 +84,7 @@ export async function runFillJob(mediaId: string, matteKey: string): Promise<Vis
 }
 
 export function fillJobState(mediaId: string, matteKey: string): VisionJobState | undefined {
-  return visionJobState(fillOf(mediaId, matteKey))
+  return visionJobState(fillOfMatte({ mediaId, key: matteKey }))
 }
 
 /** A clip's matte in the words of a tool's answer; the work starts if nobody asked for it yet. */
@@ -114,10 +107,6 @@ function percentOf({ done = 0, total = 0 }: VisionJobState): number {
   return total > 0 ? Math.round((100 * done) / total) : 0
 }
 
-function fillOf(mediaId: string, matteKey: string): ResultPlace {
-  return { mediaId, key: fillKeyOf(matteKey) }
-}
-
 function isLocal({ job }: VisionJob): boolean {
   return job.op === 'sam' || job.op === 'depth'
 }
@@ -126,9 +115,9 @@ function isLocal({ job }: VisionJob): boolean {
 async function showResult(place: ResultPlace & Partial<VisionJob>): Promise<VisionJobState | undefined> {
   const op = place.job?.op
   if (op === 'landmarks' || op === 'still') return undefined
-  const manifest = await (op === 'depth' ? readManifest(place) : showStoredMatte(place))
+  const manifest = await readMatteManifest(place)
   if (!manifest) return undefined
-  tellVisionResult()
+  tellNewMatte()
   return setVisionJobState(place, { state: 'ready', manifest })
 }
 
@@ -220,7 +209,7 @@ registerTaskKind(TASK_KIND, {
 /** What a task of the list stands for, also one of an earlier visit. */
 function taskWork({ mediaId, matteKey, key, job }: Record<string, unknown>) {
   if (typeof matteKey === 'string') {
-    const place = fillOf(String(mediaId), matteKey)
+    const place = fillOfMatte({ mediaId: String(mediaId), key: matteKey })
     const start = () => runFillJob(place.mediaId, matteKey)
     return { place, isOurs: true, start, look: async () => visionJobState(place) ?? start() }
   }

@@ -1,7 +1,5 @@
 import { createStore } from '@/base/store'
-import type { VisionJobState } from '@/storage/workspace/vision-format'
-import { storedResultId } from '@/storage/workspace/vision-format'
-import type { ResultPlace } from './stored-results'
+import { type ResultPlace, storedResultId, type VisionJobState } from '@/storage/workspace/vision-format'
 
 const VisionStateStore = createStore<{ states: Readonly<Record<string, VisionJobState>> }>(() => ({
   states: {},

@@ -4,9 +4,9 @@ import { createLogger, type TimedEvent } from '@/base/logger'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { writeExportFile } from '@/storage/workspace/exports'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
-import type { ExportComposition, LeftOutItem, RenderableJob, RenderQueueJob, RenderResult } from '../records'
+import type { RenderableJob, RenderQueueJob, RenderResult } from '../records'
 import { exportFailure } from './failures'
-import { playedTimelines } from './played-timelines'
+import { withLabels } from './played-timelines'
 import { RenderQueueStore } from './queue-store'
 import type { RenderedExport } from './render-export'
 
@@ -107,14 +107,6 @@ export function recordExportFailure(
     markFailed(job.id, told instanceof Error ? told.message : String(told))
     event.failure(failure)
   }
-}
-
-/** A layer can lie in any of the timelines. */
-function withLabels(leftOut: readonly LeftOutItem[], film: ExportComposition) {
-  if (leftOut.length === 0) return []
-  const layers = playedTimelines(film).flatMap(({ items }) => items)
-  const labelById = new Map(layers.map(({ id, label }) => [id, label]))
-  return leftOut.map((left) => ({ ...left, label: labelById.get(left.itemId) ?? left.itemId }))
 }
 
 function isRendering(job: RenderQueueJob): boolean {

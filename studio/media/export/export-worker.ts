@@ -9,6 +9,7 @@ import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { StorageScope } from '@/storage/records'
 import { boundWorkerScope } from '@/storage/workspace/worker-storage'
+import { receiveMattes } from '../frames/stored-mattes'
 import type {
   ExportComposition,
   GraphicFrame,
@@ -18,7 +19,6 @@ import type {
 } from '../records'
 import { graphicFrameSource } from './graphic-frame-port'
 import type { SceneFrameSource } from './graphic-frames'
-import { registerExportMattes } from './mattes'
 import { discardExportOutput, finalizeExportOutput } from './output'
 import { playedTimelines } from './played-timelines'
 import { renderComposition } from './render-composition'
@@ -78,7 +78,7 @@ export async function handleExportRequest(request: ExportRequest): Promise<void>
     isAccepted = true
     shaderQuarantine.merge(request.shaderVerdicts)
     for (const [address, file] of request.files) ObjectUrlRegistry.register(address, file)
-    registerExportMattes(request.composition)
+    receiveMattes(request.composition.storedMattes ?? new Map())
     scenes = request.scenePort ? graphicFrameSource(request.scenePort) : null
     checkWorkerRenderable(request)
     // Also after a cancel, until it has removed its file.

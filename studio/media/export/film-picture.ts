@@ -18,7 +18,7 @@ import { FrameSampleCapture } from './frame-capture'
 import { patchMuxerPackets } from './packet-filter'
 import { exportPorts } from './ports'
 import { ExportRenderLoop } from './render-loop'
-import { isTenBit } from './render-settings'
+import { holdsLightAboveWhite, isTenBit } from './render-settings'
 
 const KEYFRAME_SECONDS = 2
 /** Of pictures that wait for the encoder in plain memory, so that those which are quickly drawn make up for the others. */
@@ -58,12 +58,14 @@ export async function openFilmPicture(request: PictureRequest): Promise<FilmPict
   const workingColorSpace = composition.colorSpace ?? 'srgb'
   const { colorSpace, forceCpuColorConversion } = settings
   // Encoders take planes fastest where no graphics card holds the picture.
-  const device = isTransparent || isTenBit(colorSpace) ? null : await requestCachedDevice()
-  const isInMemory = device !== null && drawsOnProcessor(device)
+  const device = await requestCachedDevice()
+  const isInMemory = !isTransparent && !isTenBit(colorSpace) && device !== null && drawsOnProcessor(device)
   const context = context2D(canvas, {
     colorSpace: workingColorSpace,
     alpha: isTransparent,
     willReadFrequently: isInMemory,
+    // Without a GPU the light above white has no other way into the film.
+    ...(!device && holdsLightAboveWhite(colorSpace) && { colorType: 'float16' }),
   })
   const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
   if (!isInMemory) await checking

@@ -48,9 +48,12 @@ export function FrameSampleCapture(request: CaptureRequest) {
     return sample
   }
 
-  function readPixels(space: PredefinedColorSpace): Uint8ClampedArray<ArrayBuffer> {
+  function readPixels(
+    space: PredefinedColorSpace,
+    pixelFormat: ImageDataPixelFormat = 'rgba-unorm8',
+  ): Uint8ClampedArray<ArrayBuffer> {
     const startedAt = performance.now()
-    const { data } = context.getImageData(0, 0, width, height, { colorSpace: space })
+    const { data } = context.getImageData(0, 0, width, height, { colorSpace: space, pixelFormat })
     timings.frameReadbackMs += performance.now() - startedAt
     return data
   }
@@ -67,8 +70,8 @@ export function FrameSampleCapture(request: CaptureRequest) {
       timings.frameReadbackMs += packed.readbackMs
       return packed.frame
     }
-    const pixels = readPixels(workingColorSpace)
-    return convert(() => packYuv420P10OnCpu({ ...frame, pixels }))
+    const halfFloats = readPixels(workingColorSpace, 'rgba-float16')
+    return convert(() => packYuv420P10OnCpu({ ...frame, pixels: new Uint16Array(halfFloats.buffer) }))
   }
 
   /** Far faster than reading pixels in another colour space. */

@@ -1,6 +1,6 @@
 import { compositionsShownBy } from '@/document/compositions/composition-rules'
 import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
-import type { ExportComposition } from '../records'
+import type { ExportComposition, LeftOutItem } from '../records'
 
 interface PlayedTimeline {
   tracks: readonly Track[]
@@ -30,4 +30,15 @@ export function playedCompositions({
     for (const inner of played ? compositionsShownBy(played.items, played.transitions) : []) ids.add(inner)
   }
   return [...ids].flatMap((id) => compositionById.get(id) ?? [])
+}
+
+/** With the names of the layers, which can lie in any of the timelines. */
+export function withLabels(
+  leftOut: readonly LeftOutItem[],
+  film: ExportComposition,
+): (LeftOutItem & { label: string })[] {
+  if (leftOut.length === 0) return []
+  const layers = playedTimelines(film).flatMap(({ items }) => items)
+  const labelById = new Map(layers.map(({ id, label }) => [id, label]))
+  return leftOut.map((left) => ({ ...left, label: labelById.get(left.itemId) ?? left.itemId }))
 }

@@ -6,8 +6,8 @@ import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { hdrPeakOfItems } from '../frames/hdr-peak'
 import { resolveTrackMedia } from '../frames/item-sources'
+import { storedMattesOf } from '../frames/stored-mattes'
 import type { ExportColorSpace, ExportComposition } from '../records'
-import { exportMattesOf } from './mattes'
 import { playedCompositions } from './played-timelines'
 import { holdsLightAboveWhite } from './render-settings'
 import { fontsToSend } from './sent-fonts'
@@ -20,7 +20,6 @@ export async function prepareExportComposition(
   const { tracks, keyframes, compositionById } = composition
   const played = await Promise.all(playedCompositions(composition).map(withAddresses))
   const items = tracks.flatMap((track) => track.items)
-  const { subjectMattes, objectFills } = exportMattesOf([{ fps: composition.fps, items }, ...played])
   const hdrPeak = holdsLightAboveWhite(colorSpace) ? peakOf(composition) : 1
   return {
     ...composition,
@@ -29,8 +28,7 @@ export async function prepareExportComposition(
     mediaAlpha: documentPorts.mediaAlphaSettings.read(),
     fonts: fontsToSend(),
     ...(hdrPeak > 1 && { hdrPeak }),
-    ...(subjectMattes.size > 0 && { subjectMattes }),
-    ...(objectFills.size > 0 && { objectFills }),
+    storedMattes: await storedMattesOf([{ fps: composition.fps, items }, ...played]),
   }
 }
 

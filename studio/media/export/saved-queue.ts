@@ -16,7 +16,7 @@ export interface SavedSnapshot {
   transcriptCues: CaptionCue[][]
 }
 
-type StoredComposition = Omit<ExportComposition, 'compositionById' | 'subjectMattes' | 'objectFills'> & {
+type StoredComposition = Omit<ExportComposition, 'compositionById' | 'storedMattes'> & {
   compositions: Composition[]
 }
 
@@ -34,7 +34,7 @@ export function serializeSnapshot(composition: ExportComposition): SavedSnapshot
     cueIndexes.set(text, transcriptCues.length)
     return transcriptCues.push(cues as CaptionCue[]) - 1
   }
-  const { compositionById, subjectMattes: _, objectFills: __, ...rest } = composition
+  const { compositionById, storedMattes: _, ...rest } = composition
   return {
     snapshot: withCues({ ...rest, compositions: [...compositionById.values()] }, indexOfCues),
     transcriptCues,

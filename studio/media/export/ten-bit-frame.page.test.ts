@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { lightToHalf } from '@/assets/half-float'
 import { requestCachedDevice } from '@/gpu/device'
 import type { ExportColorSpace } from '../records'
 import { packYuv420P10, packYuv420P10OnCpu, type TenBitFrame } from './ten-bit-frame'
@@ -34,7 +35,8 @@ describe.each<[ExportColorSpace, white: number]>([
   ['hdr-hlg', 721],
 ])('%s', (colorSpace, white) => {
   const { canvas, context } = drawBars(BARS)
-  const pixels = context.getImageData(0, 0, SIZE.width, SIZE.height).data
+  const { data } = context.getImageData(0, 0, SIZE.width, SIZE.height, { pixelFormat: 'rgba-float16' })
+  const pixels = new Uint16Array(data.buffer)
   const request = { ...SIZE, workingGamut: 'srgb', colorSpace } as const
   const onCpu = samplesOf(packYuv420P10OnCpu({ ...request, pixels }))
 
@@ -43,6 +45,13 @@ describe.each<[ExportColorSpace, white: number]>([
     expect(luma![0]).toBe(64)
     expect(Math.abs(luma![5]! - white)).toBeLessThanOrEqual(1)
     expect([cb![0], cr![0], cb![2], cr![2], cb![9], cr![9]]).toEqual(Array(6).fill(512))
+  })
+
+  it('keeps light above white where the signal has room for it', () => {
+    const bright = new Uint16Array(pixels.length).fill(lightToHalf(1.353))
+    const [luma] = samplesOf(packYuv420P10OnCpu({ ...request, pixels: bright }))
+    if (colorSpace === 'rec2020') expect(luma![0]).toBe(white)
+    else expect(luma![0]).toBeGreaterThan(white + 50)
   })
 
   it('comes out of the GPU as out of the CPU', async () => {

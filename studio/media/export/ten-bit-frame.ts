@@ -1,3 +1,4 @@
+import { halfFloatTable } from '@/assets/half-float'
 import { srgbToLinear } from '@/base/color'
 import type { Size } from '@/base/geometry'
 import { primariesMatrix } from '@/effects/hdr-signal'
@@ -32,6 +33,8 @@ const CR_RANGE = 2 * (1 - BT2020_LUMA[0])
 
 const pipelines = new WeakMap<GPUDevice, Map<string, GPUComputePipeline>>()
 const idleResources = new WeakMap<GPUDevice, DeviceResources>()
+/** The light that each half float of a canvas stands for. */
+let lightOfHalves: Float32Array | undefined
 
 /** On the GPU, from linear light or from a canvas; null when it can't, and the CPU has to. */
 export async function packYuv420P10(
@@ -89,8 +92,8 @@ export async function packYuv420P10(
   }
 }
 
-/** From pixels of a canvas, slowly. */
-export function packYuv420P10OnCpu(request: FrameRequest & { pixels: Uint8ClampedArray }): TenBitFrame {
+/** From pixels of a canvas in half floats, as light above white has no place in bytes; slowly. */
+export function packYuv420P10OnCpu(request: FrameRequest & { pixels: Uint16Array }): TenBitFrame {
   const { pixels, width, height, workingGamut, colorSpace } = request
   const chromaWidth = width / 2
   const chromaSize = (chromaWidth * height) / 2
@@ -98,13 +101,12 @@ export function packYuv420P10OnCpu(request: FrameRequest & { pixels: Uint8Clampe
   const chroma = [new Uint32Array(chromaSize), new Uint32Array(chromaSize)] as const
   const encode = hdrTransfer(colorSpace)
   const toBt2020 = primariesMatrix(GAMUTS[workingGamut], 'bt2020')
-  const lightTables = toBt2020.map((share) =>
-    Float32Array.from({ length: 256 }, (_, code) => srgbToLinear(code / 255) * share),
-  )
+  lightOfHalves ??= halfFloatTable().map((value) => srgbToLinear(Math.max(0, value)))
+  const lights = lightOfHalves
   const lightOf = (channel: number, at: number) =>
-    lightTables[channel]![pixels[at]!]! +
-    lightTables[channel + 3]![pixels[at + 1]!]! +
-    lightTables[channel + 6]![pixels[at + 2]!]!
+    toBt2020[channel]! * lights[pixels[at]!]! +
+    toBt2020[channel + 3]! * lights[pixels[at + 1]!]! +
+    toBt2020[channel + 6]! * lights[pixels[at + 2]!]!
 
   for (let index = 0; index < width * height; index++) {
     const at = index * 4

@@ -84,7 +84,7 @@ export async function openLayerDraw(
     mixer,
     flow,
     itemId: item.sourceLaneId ?? item.id,
-    transform: withSourceWarp(item, transform, frameSeconds),
+    transform: { ...transform, sourceWarp: sourceWarpAt(item, frameSeconds) },
     tolerance: SAME_FRAME_SHARE / Math.max(sourceFps, render.fps),
     hasTimeKeys: hasTimeKeys(keyframes),
     ...(alpha && { alpha: { ...alpha, gpu: mixer } }),
@@ -150,9 +150,9 @@ function hasTimeKeys(keyframes: ItemKeyframes | undefined): boolean {
   return ['timeRemap', 'speedRamp'].some((lane) => propertyKeysOf(keyframes, lane)?.length)
 }
 
-function withSourceWarp(item: VideoItem, transform: ItemTransform, seconds: number): ItemTransform {
+/** What steadies the clip's picture at a second of its source. */
+export function sourceWarpAt(item: VideoItem, seconds: number): ItemTransform['sourceWarp'] {
   const record = item.stabilization
   const warp = record && record.mediaId === item.mediaId ? stabilisationWarpAt(record, seconds) : null
-  if (!record || !warp) return transform
-  return { ...transform, sourceWarp: { warp, width: record.sourceWidth, height: record.sourceHeight } }
+  return record && warp ? { warp, width: record.sourceWidth, height: record.sourceHeight } : undefined
 }

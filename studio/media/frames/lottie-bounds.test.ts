@@ -46,6 +46,15 @@ it('keeps the copies of nested repeaters together within their limit', () => {
   expect([modest!.it[2]!.c.k, tenTimes!.c.k]).toEqual([30, 10])
 })
 
+it('reads colours from 0 to 255, still or keyed, as those from 0 to 1', () => {
+  const keys = [{ t: 0, s: [0, 51, 255, 255], e: [1, 0, 0, 255] }, { t: 9 }]
+  const [still, keyed] = boundShapesOf([makeLottieFill([255, 102, 0]), { ty: 'st', c: { a: 1, k: keys } }])
+  expect(still!.c.k).toEqual([1, 0.4, 0, expect.any(Number)])
+  expect(keyed!.c.k).toEqual([{ t: 0, s: [0, 0.2, 1, 1], e: [1 / 255, 0, 0, 1] }, { t: 9 }])
+  const [modern] = boundShapesOf([makeLottieFill([1.00001, 0.5, 0])])
+  expect(modern!.c.k).toEqual([1.00001, 0.5, 0, 1])
+})
+
 it.each([
   ["var $bm_rt;\n$bm_rt = loopOut('cycle', 0);", true],
   ['$bm_rt = loopIn()', true],

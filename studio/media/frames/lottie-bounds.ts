@@ -29,7 +29,9 @@ export function boundLottie(animation: Fields): boolean {
     for (const layer of recordsIn<Fields>(layers)) known.push(layer)
   }
   if (countPlayedLayers(animation.layers, layersById, new Map()) > MAX_LAYERS) return false
-  cleanValues(animation)
+  const colors: Fields[] = []
+  cleanValues(animation, colors)
+  narrowColors(colors)
   const slots = isRecord(animation.slots) ? animation.slots : {}
   for (const layers of [animation.layers, ...layersById.values()]) {
     for (const layer of recordsIn<Fields>(layers)) boundLayer(layer, slots)
@@ -56,16 +58,30 @@ function countPlayedLayers(
   return count
 }
 
-function cleanValues(node: Fields | unknown[]): void {
+/** Adds the colours of fills and strokes on the way. */
+function cleanValues(node: Fields | unknown[], colors: Fields[]): void {
   const fields = node as Fields
+  if ((fields.ty === 'fl' || fields.ty === 'st') && isRecord(fields.c)) colors.push(fields.c)
   for (const key in fields) {
     const value = fields[key]
     if (typeof value === 'number') {
       if (!Number.isFinite(value)) fields[key] = 0
     } else if (typeof value === 'string') {
       if (key === 'x' && !isLoopExpression(value)) delete fields[key]
-    } else if (value) cleanValues(value as Fields)
+    } else if (value) cleanValues(value as Fields, colors)
   }
+}
+
+/** Early exporters wrote colours from 0 to 255 where the player takes 0 to 1. */
+function narrowColors(colors: readonly Fields[]): void {
+  if (!colors.flatMap(propertyValues).some((value) => value >= 2)) return
+  const narrow = (value: unknown): unknown => {
+    if (isNumber(value)) return value / 255
+    if (Array.isArray(value)) return value.map(narrow)
+    if (isRecord(value)) for (const end of ['s', 'e']) if (end in value) value[end] = narrow(value[end])
+    return value
+  }
+  for (const color of colors) color.k = narrow(color.k)
 }
 
 function boundLayer(layer: Fields, slots: Fields): void {

@@ -90,7 +90,8 @@ export class RenderOrchestrator implements ExportRenderer {
   private data: CompositionRenderData
   private rctx: RenderContext
   private readonly scrubbingCache = new ScrubbingCache()
-  private readonly leftOut = new Map<string, string>()
+  /** By layer and reason. */
+  private readonly leftOut = new Map<string, LeftOutItem>()
   private slowTasks: SlowTask[] = []
   private readonly ended = new AbortController()
   private previousFrame: number | null = null
@@ -137,7 +138,7 @@ export class RenderOrchestrator implements ExportRenderer {
       media: this.media,
       nested: this.nested.data,
       reportLeftOut: (itemId, reason) => {
-        if (!this.leftOut.has(itemId)) this.leftOut.set(itemId, reason)
+        this.leftOut.set(`${itemId} ${reason}`, { itemId, reason })
       },
     })
     this.rctx = {
@@ -209,7 +210,7 @@ export class RenderOrchestrator implements ExportRenderer {
   }
 
   getLeftOut(): LeftOutItem[] {
-    return [...this.leftOut].map(([itemId, reason]) => ({ itemId, reason }))
+    return [...this.leftOut.values()]
   }
 
   /** The last frame before it was encoded; null where not all of it was composed in light on the GPU. */

@@ -120,7 +120,7 @@ export function createRenderContext({
     // The manager knows less of it than what it was opened with.
     effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
 
-    soundLevels: new SoundLevels(),
+    soundLevels: new SoundLevels((itemId) => reportLeftOut(itemId, 'Its sound could not be decoded.')),
     styledLayers: new StyledLayerCache(),
     layerTextures: new LayerTextureCache(),
     layerMoments: createLayerMoments(),

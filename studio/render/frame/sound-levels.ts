@@ -22,6 +22,8 @@ interface Listening {
 export class SoundLevels {
   private listening = new Map<CompositionRenderData['heardTracks'], Listening>()
 
+  constructor(private readonly onUnread: (itemId: string) => void) {}
+
   /** Resolves when all that this call began is measured; null when it began nothing. */
   measure(timelines: readonly CompositionRenderData[], getKeyframes: GetKeyframes): Promise<unknown> | null {
     const before = this.listening
@@ -40,7 +42,7 @@ export class SoundLevels {
       const timeline = { tracks: data.heardTracks, keyframes: drivers, fps: data.fps }
       const key = audioEnvelopeKey(timeline)
       const alike = [...before.values()].find(({ measurement }) => measurement.key === key)
-      const measurement = alike?.measurement ?? beginMeasurement(timeline, key)
+      const measurement = alike?.measurement ?? this.begin(timeline, key)
       if (!alike) begun.add(measurement)
       this.listening.set(data.heardTracks, { drivers, measurement })
     }
@@ -55,6 +57,16 @@ export class SoundLevels {
   of({ heardTracks }: CompositionRenderData): AudioEnvelopes | undefined {
     return this.listening.get(heardTracks)?.measurement.levels
   }
+
+  private begin(timeline: SoundDrivenTimeline, key: string): Measurement {
+    const measurement: Measurement = {
+      key,
+      done: audioBehaviourEnvelopes(timeline, this.onUnread).then((levels) => {
+        measurement.levels = levels
+      }),
+    }
+    return measurement
+  }
 }
 
 function driversOf(
@@ -65,14 +77,4 @@ function driversOf(
     const keyframes = getKeyframes(itemId) ?? keyframesMap.get(itemId)
     return keyframes?.behaviours?.length || keyframes?.expressions?.length ? keyframes : []
   })
-}
-
-function beginMeasurement(timeline: SoundDrivenTimeline, key: string): Measurement {
-  const measurement: Measurement = {
-    key,
-    done: audioBehaviourEnvelopes(timeline).then((levels) => {
-      measurement.levels = levels
-    }),
-  }
-  return measurement
 }

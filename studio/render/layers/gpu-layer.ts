@@ -7,7 +7,6 @@ import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import type { PooledFormat } from '@/gpu/texture-pool'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
 import { subtitleLook } from '@/text/captions/pages'
-import { fontLoadGeneration } from '@/text/fonts/load-notices'
 import { isBent } from '../frame/occlusion'
 import type { ItemDrawRequest, LayerRenderRequest, RenderOnGpu } from '../records'
 import { withStylePaints } from '../styles/gpu-styles'
@@ -26,7 +25,7 @@ import { masksWhileDrawing } from './pinned-quad'
 import { drawsSoftly } from './soft-layers'
 import { placementOf, sourcePictureOf } from './source-picture'
 import { holdsStill, styleGpuOf, styleOptionsOf } from './styled-item'
-import { numberOf } from './surface-cache'
+import { lookOf } from './surface-cache'
 import { drawWarpedItem } from './warped-item'
 
 /** A layer on its way through the GPU. It may be kept over frames, so nothing draws on it. */
@@ -196,8 +195,7 @@ export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
       : ''
   if (words === null || (item.type !== 'subtitle' && !(await holdsStill(draw)))) return null
   const { opacity, ...place } = transform
-  const fonts = item.type === 'text' || item.type === 'subtitle' ? fontLoadGeneration() : 0
-  return JSON.stringify([numberOf(item), place, width, height, logicalWidth, logicalHeight, fonts, words])
+  return JSON.stringify([lookOf(item), place, width, height, logicalWidth, logicalHeight, words])
 }
 
 function finestFormat(...textures: (GPUTexture | undefined)[]): PooledFormat {

@@ -1,17 +1,19 @@
 import type { CanvasSettings } from '@/animation/records'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
+import { patchItem } from '@/document/core/item-patch'
 import { layerAge } from '@/document/core/later-starts'
 import { playedTiming } from '@/document/core/source-window'
-import type { ItemTransform, ItemType, TimelineItem } from '@/document/records'
+import type { ItemType, TimelineItem } from '@/document/records'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { drawMediaFitted, mediaDrawRects } from '@/media/frames/draw-media'
+import { sourceWarpAt } from '@/media/frames/layer-draw'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawSubtitleItem } from '@/text/captions/draw-captions'
 import { drawTextItem } from '@/text/drawing/draw-text'
 import type { TextFrameInfo } from '@/text/records'
-import type { ItemDrawRequest, RenderContext } from '../records'
+import type { ItemDrawRequest } from '../records'
 import { drawShape } from '../shapes/draw-shape'
 import { renderCompositionItem } from './compound-clip'
 import { renderGraphicLayer, renderHtmlPaint } from './graphic-layer'
@@ -47,11 +49,9 @@ async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Pr
   await awaitVideoReadiness(item, rctx)
   // A finer filter reads sixteen pixels of the film for each one, also where they fall on each other.
   if (showsPixelByPixel(context, request)) context.imageSmoothingQuality = 'low'
-  const drawFrame = (target: Canvas2D, box: ItemTransform, render: RenderContext) =>
-    renderVideoLayerFrame(target, item, box, frame, render, sourceFrameOffset, renderSpan)
   const isDrawn = needsCorrections(item, rctx)
-    ? await drawCorrected(context, request, drawFrame)
-    : await drawFrame(context, transform, rctx)
+    ? await drawCorrected(context, request)
+    : await renderVideoLayerFrame(context, item, transform, frame, rctx, sourceFrameOffset, renderSpan)
   if (isDrawn) return
   if (rctx.strictMedia) throw new Error('A video frame could not be decoded for visual evidence.')
   if (rctx.renderMode === 'preview') rctx.markActivePreviewFramePending?.()
@@ -74,25 +74,33 @@ function showsPixelByPixel(context: Canvas2D, { item, transform, rctx }: ItemDra
   )
 }
 
-/** In its upright box, as corrections read and replace pixels. */
-async function drawCorrected(
-  context: Canvas2D,
-  request: ItemDrawRequest,
-  drawFrame: (target: Canvas2D, box: ItemTransform, rctx: RenderContext) => Promise<boolean>,
-): Promise<boolean> {
-  const { frame, renderSpan, rctx } = request
+/** In its upright box, as corrections read and replace pixels. A steadied picture is bent with all that they made of it. */
+async function drawCorrected(context: Canvas2D, request: ItemDrawRequest): Promise<boolean> {
+  const { frame, renderSpan, rctx, sourceFrameOffset: subFrame } = request
   const { item, transform, rctx: upright } = uprightLayer(request).request
   const { canvasPool: pool } = rctx
   const { width, height } = transform
   if (item.type !== 'video' || !(width > 0 && height > 0)) return false
   const picture = pool.acquire({ width: Math.ceil(width), height: Math.ceil(height) })
   try {
-    if (!(await drawFrame(picture.ctx, transform, upright))) return false
     const keyframes = rctx.getCurrentKeyframes(item.id)
-    const seconds = itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
-    await correctPicture({ context: picture.ctx, item, transform, seconds, rctx: upright })
-    const { x, y } = boxOnCanvas(request.transform, rctx.canvasSettings)
-    context.drawImage(picture.canvas, x, y)
+    const seconds = itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, subFrame, keyframes })
+    const sourceWarp = sourceWarpAt(item, seconds)
+    const film = sourceWarp ? patchItem(item, { stabilization: undefined, crop: undefined }) : item
+    const { ctx } = picture
+    if (!(await renderVideoLayerFrame(ctx, film, transform, frame, upright, subFrame, renderSpan)))
+      return false
+    await correctPicture({ context: ctx, item: film, transform, seconds, rctx: upright })
+    const { canvasSettings: canvas } = rctx
+    if (sourceWarp) {
+      const { width, height } = sourceWarp
+      const { mediaRect: sourceRect } = mediaDrawRects(width, height, transform, upright.canvasSettings)
+      const bent = { ...request.transform, sourceWarp }
+      drawMediaFitted(context, picture.canvas, width, height, bent, canvas, item.crop, { sourceRect, pool })
+    } else {
+      const { x, y } = boxOnCanvas(request.transform, canvas)
+      context.drawImage(picture.canvas, x, y)
+    }
     return true
   } finally {
     pool.release(picture.canvas)

@@ -49,7 +49,7 @@ export function testRenderContext(
     uploadPool: canvasPool,
     layerTextures: new LayerTextureCache(),
     layerMoments: createLayerMoments(),
-    soundLevels: new SoundLevels(),
+    soundLevels: new SoundLevels(() => {}),
     strictMedia: false,
     reportLeftOut: () => {},
     keyframesMap: new Map(),

@@ -5,10 +5,10 @@ import type { TimelineItem, TrackMatte } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import { textureFormat } from '@/gpu/texture-pool'
-import { currentExportMattes } from '@/media/export/mattes'
-import { storedResultId } from '@/storage/workspace/vision-format'
+import { hasStoredMatte } from '@/media/frames/stored-mattes'
 import { releaseLayerResult } from '../frame/layer-composition'
 import type { LayerResult, LayerStack } from '../records'
+import { CUT_OUT_MISSING } from './picture-corrections'
 import { resultTexture } from './result-texture'
 import { applyOcclusion } from './subject-occlusion'
 import { applyTrackMatte } from './track-mattes'
@@ -43,8 +43,13 @@ export async function applyLayerMattes(
   if (!occlusion || occlusion.mode === 'front') return
   const clip = occlusionSourceAt(layer, stack.getItems(), ({ id }) => stack.getTrackOrder(id), frame)
   const inner = clip && matteStack(clip.id, layer, stack)
-  // Until the subject is known the layer shows whole.
-  if (clip && (!inner || !hasSubjectMatte(clip, rctx.fps))) return
+  if (clip && !inner) return
+  const job = clip && segmentationJobFor(clip, rctx.fps)
+  if (clip && !(job && (await hasStoredMatte(job)))) {
+    // Until the subject is known the layer shows whole.
+    rctx.reportLeftOut(clip.id, CUT_OUT_MISSING)
+    return
+  }
   const subject = inner ? await renderMatteSource(clip.id, withSubjectsOnly(clip, inner), renderLayer) : null
   try {
     const { uniform } = outputScale(rctx.canvasSettings)
@@ -123,11 +128,6 @@ function withSubjectsOnly(clip: TimelineItem, stack: LayerStack): LayerStack {
   const key = matteSourceKey(clip)
   const pieces = stack.getItems().filter((item) => matteSourceKey(item) === key)
   return { ...stack, rctx: { ...stack.rctx, subjectMatteItemIds: new Set(pieces.map(({ id }) => id)) } }
-}
-
-function hasSubjectMatte(clip: TimelineItem, fps: number): boolean {
-  const job = segmentationJobFor(clip, fps)
-  return job !== undefined && currentExportMattes().subjectMattes.has(storedResultId(job))
 }
 
 function release(result: LayerResult | null, { rctx }: LayerStack): void {

@@ -8,7 +8,7 @@ import type { PictureOf } from './layer-effects'
 import { layerInputIds } from './layer-inputs'
 import { renderLayerTask } from './layer-task'
 import { resolveRenderTransform } from './layer-values'
-import { numberOf } from './surface-cache'
+import { lookOf, numberOf } from './surface-cache'
 
 const MAX_BYTES = 256 * 1024 * 1024
 /** The seconds of an effect seldom make whole frames; so near to one it is meant. */
@@ -90,7 +90,7 @@ function keyOf(
   const { width, height, logicalWidth, logicalHeight } = canvas
   const keyframes = rctx.getCurrentKeyframes(item.id)
   return JSON.stringify([
-    ...[frame, numberOf(item), keyframes ? numberOf(keyframes) : 0, revision],
+    ...[frame, lookOf(item), keyframes ? numberOf(keyframes) : 0, revision],
     [...effects, ...layerEffects].map(numberOf),
     [width, height, logicalWidth, logicalHeight],
     [coverageOnly, deepKnockoutOnly, isRenderingTransition],

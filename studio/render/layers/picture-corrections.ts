@@ -1,23 +1,23 @@
 import type { Rect } from '@/base/geometry'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { EyeContactRecord, ItemTransform, VideoItem } from '@/document/records'
-import { depthSettingsOf } from '@/document/values/depth'
+import { depthJobFor, depthSettingsOf } from '@/document/values/depth'
 import { outputScale } from '@/document/values/output-scale'
-import { objectFillFrameCanvas, objectFillOf, subjectMatteCanvas } from '@/media/export/mattes'
-import { cachedDepthRaster } from '@/media/frames/depth-rasters'
 import { mediaDrawRects } from '@/media/frames/draw-media'
-import { storedResultId } from '@/storage/workspace/vision-format'
+import { fillOfMatte, matteCanvas } from '@/media/frames/stored-mattes'
 import type { RenderContext } from '../records'
 import { compositeCanvas } from './composite-canvas'
 import { shiftEyes } from './eye-redraw'
 import { eyesAt } from './eye-samples'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
 
+export const CUT_OUT_MISSING = 'Its cut-out has not been worked out yet.'
+const FILL_MISSING = 'What lies behind its erased object has not been worked out yet.'
+const DEPTH_MISSING = 'Its depth map has not been worked out yet.'
+
 const DEFAULT_STRENGTH = 80
 /** Share of the eye's half height that a full lift moves the gaze. */
 const FULL_LIFT = 0.6
-
-const NEVER = new AbortController().signal
 
 /** A picture of a video by itself, upright on a canvas. */
 export interface VideoPicture {
@@ -35,25 +35,21 @@ export function needsCorrections(item: VideoItem, { subjectMatteItemIds }: Rende
   return Boolean(isCut || eyeContact || depth)
 }
 
-/** What earlier analyses of the footage change in its picture; it stays as it is where none is stored. */
+/** What earlier analyses of the footage change in its picture; one that is missing is named and changes nothing. */
 export async function correctPicture(picture: VideoPicture): Promise<void> {
   const { item, rctx } = picture
   const { subjectMatte, eyeContact } = item
   if (eyeContact) drawEyeShifts(picture, eyeContact)
   if (subjectMatte?.erase) await drawObjectFill(picture)
   if (item.depth) await applyDepthEffect(picture)
-  if (subjectMatte?.cutOut || rctx.subjectMatteItemIds?.has(item.id)) applySubjectMatte(picture)
+  if (subjectMatte?.cutOut || rctx.subjectMatteItemIds?.has(item.id)) await applySubjectMatte(picture)
 }
 
 /** Leaves only the subject. */
-function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPicture): void {
+async function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
   const job = segmentationJobFor(item, rctx.fps)
-  const matte =
-    job &&
-    subjectMatteCanvas(storedResultId(job), seconds, 'alpha', (pixels, at, alpha) => {
-      pixels[at + 3] = alpha
-    })
-  if (!matte) return
+  const matte = job && (await matteCanvas(job, seconds, 'alpha'))
+  if (!matte) return rctx.reportLeftOut(item.id, CUT_OUT_MISSING)
   const { sourceWidth, sourceHeight } = matte.manifest
   const { mediaRect } = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
   context.save()
@@ -65,9 +61,8 @@ function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPic
 /** Paints over an object that was taken out of the shot. */
 async function drawObjectFill({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
   const job = segmentationJobFor(item, rctx.fps)
-  const fillId = job && objectFillOf(job)
-  const fill = fillId === undefined ? null : await objectFillFrameCanvas(fillId, seconds)
-  if (!fill) return
+  const fill = job && (await matteCanvas(fillOfMatte(job), seconds, 'colors'))
+  if (!fill) return rctx.reportLeftOut(item.id, FILL_MISSING)
   const { sourceWidth, sourceHeight, rect = [0, 0, 1, 1] } = fill.manifest
   const [x, y, width, height] = rect
   const rects = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
@@ -87,10 +82,12 @@ async function drawObjectFill({ context, item, transform, seconds, rctx }: Video
 
 /** Blur, fog or a matte by the clip's depth map. */
 async function applyDepthEffect({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
-  const { canvasSettings: canvas, canvasPool, signal = NEVER } = rctx
+  const { canvasSettings: canvas, canvasPool } = rctx
   const settings = depthSettingsOf(item)
-  const raster = settings && (await cachedDepthRaster(item, rctx.fps, signal, seconds))
-  if (!raster) return
+  const job = depthJobFor(item, rctx.fps)
+  if (!settings || !job) return
+  const raster = await matteCanvas(job, seconds, 'grey')
+  if (!raster) return rctx.reportLeftOut(item.id, DEPTH_MISSING)
   const pass = await rctx.gpu.ensureDepthEffect()
   if (!pass && canvas.strictEffects) throw new Error(EFFECTS_UNAVAILABLE)
   const { width, height } = context.canvas

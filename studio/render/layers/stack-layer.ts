@@ -13,6 +13,8 @@ import { type LayerOptions, renderLayerTask, resolveLayerRenderRequest } from '.
 import { drawsSoftly } from './soft-layers'
 import { runTimeEffects } from './time-effects'
 
+const SOUND_MISSING = 'The sound that its effect draws could not be read.'
+
 /** A layer of a stack with all that is on it; its effects may read other layers, and other frames of itself. */
 export function renderStackLayer(
   layer: TimelineItem,
@@ -112,8 +114,19 @@ async function hearEffectSounds(
   const keyframes = items.flatMap(({ id }) => rctx.getCurrentKeyframes(id) ?? [])
   const context = { items, frame, fps: rctx.canvasSettings.fps, keyframes }
   const hear = (entries: readonly EffectEntry[]) =>
-    Promise.all(entries.map((entry) => applyAudioAnalysis(entry, context)))
+    Promise.all(
+      entries.map(async (entry) => {
+        const heard = await applyAudioAnalysis(entry, context)
+        if (heard === entry && namesSound(entry)) rctx.reportLeftOut(request.item.id, SOUND_MISSING)
+        return heard
+      }),
+    )
   return { ...request, effects: await hear(effects), layerEffects: await hear(layerEffects) }
+}
+
+function namesSound({ effect, enabled }: EffectEntry): boolean {
+  const layer = getGpuEffect(effect.gpuEffectType)?.audio?.layer
+  return enabled !== false && layer !== undefined && Boolean(effect.params[layer])
 }
 
 function drawsSound({ effect }: EffectEntry): boolean {

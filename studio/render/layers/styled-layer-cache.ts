@@ -2,7 +2,7 @@ import { LruCache } from '@/base/lru-cache'
 import type { ItemDrawRequest } from '../records'
 import { stylesVaryEachFrame } from '../styles/style-extent'
 import { layerMaskPlan } from './item-masks'
-import { numberOf } from './surface-cache'
+import { lookOf } from './surface-cache'
 
 /** What a layer covers of a canvas. */
 export interface PlacedPicture {
@@ -61,5 +61,5 @@ export function styledLayerKey(
     rctx.canvasSettings.logicalWidth,
     rctx.canvasSettings.logicalHeight,
   ]
-  return JSON.stringify([numberOf(item), placement, [a, b, c, d, e, f], surface])
+  return JSON.stringify([lookOf(item), placement, [a, b, c, d, e, f], surface])
 }

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import type { TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
+import { notifyFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { makeSolid } from '../frame/frame-fixture'
 import type { ItemDrawRequest } from '../records'
 import { ItemSurfaceCache, itemSurfaceKey } from './surface-cache'
@@ -32,7 +34,7 @@ it('keeps a picture that is asked for again, and one more a slot on trial', () =
 it('takes layers for one picture that differ in place, rotation and opacity alone', () => {
   const rctx = { canvasSettings: { width: 320, height: 180 } } as ItemDrawRequest['rctx']
   const item = makeSolid('a', '#ffffff')
-  const keyOf = (transform: object, shown = item) =>
+  const keyOf = (transform: object, shown: TimelineItem = item) =>
     itemSurfaceKey({
       item: shown,
       transform: { ...item.transform!, ...transform },
@@ -42,5 +44,9 @@ it('takes layers for one picture that differ in place, rotation and opacity alon
   expect(keyOf({ x: 50, rotation: 20, opacity: 0.5 })).toBe(keyOf({}))
   expect(keyOf({ width: 50 })).not.toBe(keyOf({}))
   expect(keyOf({}, { ...item })).not.toBe(keyOf({}))
+  const title = { ...item, type: 'text' } as TimelineItem
+  const inStandIn = [keyOf({}, item), keyOf({}, title)]
+  notifyFontFamiliesLoaded(['inter'])
+  expect([keyOf({}, item), keyOf({}, title)].map((key, at) => key === inStandIn[at])).toEqual([true, false])
   expect(keyOf({}, makeSolid('b', '', { trackMatte: { itemId: 'a', mode: 'alpha' } }))).toBeNull()
 })

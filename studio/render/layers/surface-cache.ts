@@ -1,5 +1,6 @@
-import type { TimelineItem } from '@/document/records'
+import type { ItemType, TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
+import { fontLoadGeneration } from '@/text/fonts/load-notices'
 import type { ItemDrawRequest } from '../records'
 import { layerMaskPlan } from './item-masks'
 
@@ -11,6 +12,7 @@ interface HeldSurface {
 }
 
 const MAX_BYTES = 256 * 1024 * 1024
+const WITH_WORDS: ReadonlySet<ItemType> = new Set(['text', 'subtitle', 'composition'])
 
 /** Pictures of layers that only move. One is kept once it is asked for a second time; until then its slot may replace it. */
 export class ItemSurfaceCache {
@@ -75,7 +77,7 @@ export function itemSurfaceKey(request: ItemDrawRequest): string | null {
   const surface = [width, height, logicalWidth, logicalHeight, colorSpace, colorBlending]
   // The light on its styles doesn't turn with the layer.
   const turn = item.layerStyles ? rotation : 0
-  return JSON.stringify([numberOf(item), shape, surface, turn, options.coverageOnly ?? false])
+  return JSON.stringify([lookOf(item), shape, surface, turn, options.coverageOnly ?? false])
 }
 
 /** It looks the same at every frame as long as its record stays the same. */
@@ -85,6 +87,11 @@ export function isStill(item: TimelineItem): boolean {
     return !wiggles && !item.htmlPaint && !item.transitionSource
   }
   return item.type === 'text' && !item.textMotion && !item.textAnimators?.length && !item.textCaret
+}
+
+/** Equal while a layer looks the same by itself: words change too when their font arrives. */
+export function lookOf(item: TimelineItem): string {
+  return WITH_WORDS.has(item.type) ? `${numberOf(item)} ${fontLoadGeneration()}` : `${numberOf(item)}`
 }
 
 /** Records are replaced when they change, so a number for each spares writing it out on every frame. */

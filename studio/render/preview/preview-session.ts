@@ -14,7 +14,7 @@ import { onDeviceLost, requestCachedDevice } from '@/gpu/device'
 import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
 import { releasePredecodedBitmaps } from '@/media/frames/predecoded-frames'
-import { subscribeVisionResults } from '@/media/frames/vision-notices'
+import { subscribeNewMattes } from '@/media/frames/stored-mattes'
 import { subscribeLateSolids } from '@/scene3d/extrusion/extrusion-cache'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
@@ -119,7 +119,7 @@ export class PreviewSession {
         if (viewports !== previous.viewports) redraw()
       }),
       subscribeFontFamiliesLoaded(redraw),
-      subscribeVisionResults(redraw),
+      subscribeNewMattes(redraw),
       subscribeLateSolids(redraw),
       subscribeLateLotties(redraw),
       PreviewOverrideStore.subscribe(({ preview }, previous) => {

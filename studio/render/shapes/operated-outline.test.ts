@@ -5,6 +5,7 @@ import { isOutlineTooDetailed, shapeOutlinePaths } from './operated-outline'
 import { newOutlineBudget } from './outline-budget'
 import { sampleVertices } from './path-sampling'
 import { areaOfPaths } from './shape-areas'
+import { shapeContentBounds } from './shape-bounds'
 import { resampleRing } from './shape-morph'
 
 const BOX = { width: 100, height: 100 }
@@ -110,6 +111,22 @@ describe('an outline of many points', () => {
     const [left, top, right, bottom, area] = measure(outlineOf({ ...star, shapeOperators }))
     expect([left, top, right, bottom]).toEqual([-1000, -1000, 1100, 1100])
     expect(area! / (Math.PI * 1050 ** 2)).toBeCloseTo(1, 2)
+  })
+})
+
+it('covers the points that keys move out of the box', () => {
+  const places = [
+    [0, 0],
+    [1.5, 0],
+    [1, 2],
+  ] as const
+  const pathVertices = places.map((position) => ({ position, inHandle: [0, 0], outHandle: [0, 0] }))
+  const shape = { type: 'shape', shapeType: 'path', pathVertices } as unknown as ShapeItem
+  expect(shapeContentBounds(shape, { width: 100, height: 50 }, 0)).toEqual({
+    x: 0,
+    y: 0,
+    width: 150,
+    height: 100,
   })
 })
 

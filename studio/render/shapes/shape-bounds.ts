@@ -11,7 +11,9 @@ export function shapeContentBounds(shape: ShapeItem, box: Size, seconds: number)
   const { width, height } = box
   const { shapeRepeater: repeater } = shape
   const isRepeated = repeater !== undefined && repeater.enabled !== false
-  if (!isRepeated && !hasOperatedOutline(shape)) return { x: 0, y: 0, width, height }
+  // The points of a path may lie outside its box, as keys move them.
+  const fillsBox = shape.shapeType !== 'path' && !hasOperatedOutline(shape)
+  if (!isRepeated && fillsBox) return { x: 0, y: 0, width, height }
   const paths = shapeOutlinePaths(shape, box, seconds)
   const outline = paths.flatMap(({ vertices, closed }) => sampleVertices(vertices, 1, 1, closed).points)
   const points = shapeCopies(repeater, box).flatMap(({ matrix }) =>

@@ -68,6 +68,11 @@ it.each<[string, Parameters<typeof makePsd>[0], number[]]>([
     { layers: [{}], hasTransparency: true, planes: [255, 127, 200, 128] },
     [255, 0, 145, 128],
   ],
+  [
+    'transparency in 16 bits',
+    { depth: 16, layers: [{}], hasTransparency: true, planes: [255, 127, 200, 128] },
+    [255, 0, 145, 128],
+  ],
   ['16 bits', { depth: 16 }, [10, 20, 30, 255]],
   // Light itself becomes sRGB.
   ['32 bits', { depth: 32, planes: [55, 0, 255] }, [128, 0, 255, 255]],

@@ -10,11 +10,10 @@ import { type MaskPicture, PsdFlattener } from './psd-flattener'
 import { resolveGroups } from './psd-groups'
 import {
   BLEND_MODE_BY_KEY,
-  findLayerInfo,
   isPictureLayer,
   type PsdLayerRecord,
   type PsdMask,
-  readLayerRecords,
+  readLayerSection,
 } from './psd-layers'
 import {
   COLOR_CHANNELS,
@@ -89,12 +88,9 @@ async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const { isPictureReal, ...colors } = readResources(reader.block(), header)
   const format = { ...header, ...colors }
   const notes = new LeftOutNotes()
-  const layerInfo = findLayerInfo(reader.block())
-  const { records, hasMergedTransparency } = layerInfo
-    ? readLayerRecords(layerInfo)
-    : { records: [], hasMergedTransparency: false }
+  const { records, pixels, hasMergedTransparency } = readLayerSection(reader.block())
   const flattener = isPictureReal || !records.some(hasPixels) ? undefined : new PsdFlattener(header)
-  const layers = layerInfo ? await readLayers(layerInfo, records, { format, notes, flattener }) : []
+  const layers = pixels ? await readLayers(pixels, records, { format, notes, flattener }) : []
   if (flattener && layers.length === 0) {
     throwReaderError(
       'unsupported',

@@ -49,11 +49,13 @@ export function makePsd({
 }: PsdFixture = {}): Uint8Array<ArrayBuffer> {
   const channels = layers.map((layer) => layerChannels(layer, depth))
   const records = layers.map((layer, index) => layerRecord(layer, channels[index]!))
-  const count = hasTransparency ? -layers.length : layers.length
+  const isDeep = depth > 8
+  const count = hasTransparency && !isDeep ? -layers.length : layers.length
   const layerInfo =
     layers.length > 0 ? [int(count, 2), ...records, ...channels.flat().map(([, data]) => data)] : []
-  const deepSection = [block([]), block([]), text(`8BIMLr${depth}`), block(layerInfo)]
-  const section = layers.length === 0 ? [] : depth > 8 ? deepSection : [block(layerInfo)]
+  const transparency = hasTransparency ? [text(`8BIMMt${depth}`), block([])] : []
+  const deepSection = [block([]), block([]), ...transparency, text(`8BIMLr${depth}`), block(layerInfo)]
+  const section = layers.length === 0 ? [] : isDeep ? deepSection : [block(layerInfo)]
   const rows = planes.flatMap((value) => Array.from({ length: height }, () => run(value, width, depth)))
   const picture =
     compression === 1

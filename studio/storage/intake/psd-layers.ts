@@ -39,6 +39,8 @@ const NAME_ALIGNMENT = 4
 
 /** Layers of documents with more than 8 bits a channel stand in a block of their own. */
 const DEEP_LAYERS = ['Lr16', 'Lr32']
+/** Where layers stand in such a block, this one tells that the first transparency is that of the whole picture. */
+const DEEP_TRANSPARENCY = ['Mt16', 'Mt32']
 /** Blocks that make a layer change the colours below it. */
 const ADJUSTMENTS = [
   ...['levl', 'curv', 'brit', 'CgEd', 'blnc', 'hue ', 'hue2', 'selc', 'thrs', 'nvrt', 'post', 'expA'],
@@ -80,20 +82,30 @@ export const BLEND_MODE_BY_KEY: ReadonlyMap<string, BlendMode> = new Map([
   ['lum ', 'luminosity'],
 ])
 
-/** The part of the layer section that lists the layers, where there is one. */
-export function findLayerInfo(section: PsdReader): PsdReader | null {
-  if (section.left === 0) return null
-  const info = section.block()
-  if (info.left > 0) return info
+/**
+ * The layers from the bottom up, as the section lists them, and the reader of their pixels where there are any. The first
+ * transparency may be that of the whole picture.
+ */
+export function readLayerSection(section: PsdReader): {
+  records: PsdLayerRecord[]
+  pixels: PsdReader | null
+  hasMergedTransparency: boolean
+} {
+  let pixels = section.left > 0 ? section.block() : null
+  if (pixels?.left) return { pixels, ...readLayerRecords(pixels) }
+  pixels = null
   if (section.left > 0) section.block()
+  let isTransparent = false
   for (const { key, block } of readAdditionalBlocks(section)) {
-    if (DEEP_LAYERS.includes(key) && block.left > 0) return block
+    if (DEEP_LAYERS.includes(key) && block.left > 0) pixels ??= block
+    if (DEEP_TRANSPARENCY.includes(key)) isTransparent = true
   }
-  return null
+  if (!pixels) return { records: [], pixels, hasMergedTransparency: isTransparent }
+  const { records, hasMergedTransparency } = readLayerRecords(pixels)
+  return { records, pixels, hasMergedTransparency: hasMergedTransparency || isTransparent }
 }
 
-/** From the bottom layer up, as the file lists them. The first transparency may be that of the whole picture. */
-export function readLayerRecords(reader: PsdReader): {
+function readLayerRecords(reader: PsdReader): {
   records: PsdLayerRecord[]
   hasMergedTransparency: boolean
 } {

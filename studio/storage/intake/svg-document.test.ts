@@ -114,6 +114,9 @@ describe('groups and masks', () => {
     expect(two.map(({ groups }) => groups.map(({ label }) => label))).toEqual([['pair'], ['pair'], []])
     const blending = parse(`${square}<rect width="9" height="9" style="mix-blend-mode:multiply"/>`).shapes
     expect(blending.map(({ groups }) => groups.length)).toEqual([1, 1])
+    // Style sheets alone can set it.
+    const plain = parse(`${square}<rect width="9" height="9" mix-blend-mode="multiply"/>`).shapes
+    expect(plain.map(({ groups }) => groups.length)).toEqual([0, 0])
   })
 
   it.each<[string, string, unknown]>([
@@ -131,6 +134,21 @@ describe('groups and masks', () => {
     else expect(shapes[0]!.masks.flat().map(({ mode }) => mode)).toEqual(modes)
   })
 
+  // The corners as browsers show them.
+  it.each([
+    [
+      'in shares of the box',
+      'clipPathUnits="objectBoundingBox" transform="translate(10) scale(.5)"',
+      0.5,
+      [15, 5],
+    ],
+    ['about its origin', 'transform="scale(.5)" transform-origin="20 20"', 20, [20, 20]],
+  ])('moves a clip path %s', (_, attributes, side, corner) => {
+    const clip = `<clipPath id="c" ${attributes}><rect width="${side}" height="${side}"/></clipPath>`
+    const { shapes } = parse(`${clip}<rect width="20" height="20" clip-path="url(#c)"/>`)
+    expect(shapes[0]!.masks.flat()[0]!.path.vertices[2]!.position).toEqual(corner)
+  })
+
   it('paints the shapes of a mask as whoever refers to them', () => {
     const mask = '<path id="p" d="M1 1h9v9z"/><mask id="m" fill="white"><use href="#p"/></mask>'
     const { shapes, skipped } = parse(`<g fill="none">${mask}<g mask="url(#m)" fill="red">${square}</g></g>`)
@@ -142,6 +160,14 @@ describe('groups and masks', () => {
     const masks = stylesOf('<rect x="50" width="90" height="20"/>')[0]!.masks
     expect(masks).toMatchObject([{ mode: 'add' }])
   })
+})
+
+it('reads entities that stand for elements, also inside each other, and ends with those that hold themselves', () => {
+  const declared = `<!ENTITY a "<rect width='9' height='9'/>"> <!ENTITY two "&a;<g>&a;</g>"> <!ENTITY two2 "<g/>&two;<g/>">`
+  const shapesIn = (content: string, more = '') =>
+    parseSvgDocument(`<!DOCTYPE svg [${declared}${more}]><svg>${content}</svg>`).shapes.length
+  expect(shapesIn('&a;&two2;<rect width="1" height="1"/>')).toBe(4)
+  expect(shapesIn('&a;&self;', `<!ENTITY self "<desc>${'x'.repeat(99)}</desc>&self;">`)).toBe(1)
 })
 
 it('reads the entities that old drawing programs declare, within measure', () => {

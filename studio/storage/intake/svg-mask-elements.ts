@@ -2,7 +2,7 @@ import { multiply } from '@/animation/values/box-matrix'
 import { movePath } from '@/animation/values/shape-paths'
 import type { Matrix2D, Rect } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
-import { elementMatrix, type LengthResolver, outlinesOf, parseTransform } from './svg-geometry'
+import { elementMatrix, type LengthResolver, outlinesOf } from './svg-geometry'
 import { maskOperationsOf, type SvgMaskOperation, uniteMaskOperations } from './svg-masks'
 import { opacityOf, type PaintSources, readPaint, referenceOf } from './svg-paint'
 import type { SvgStyle } from './svg-style'
@@ -95,9 +95,10 @@ function collectShapes(
 ): MaskShape[] | null {
   const box = holder.attributes.get(unitsName) === 'objectBoundingBox' ? bounds() : undefined
   if (box === null || isCut(sources.styleOf(holder))) return null
-  const units = box
-    ? multiply(matrix, { a: box.width, b: 0, c: 0, d: box.height, e: box.x, f: box.y })
-    : matrix
+  // Masks take no transform of their own.
+  const moved =
+    unitsName === 'clipPathUnits' ? multiply(matrix, elementMatrix(sources.styleOf(holder), length)) : matrix
+  const start = box ? multiply(moved, { a: box.width, b: 0, c: 0, d: box.height, e: box.x, f: box.y }) : moved
   const shapes: MaskShape[] = []
 
   /** What `use` refers to takes over its style. */
@@ -121,7 +122,6 @@ function collectShapes(
     return shapes.length <= MAX_MASK_SHAPES
   }
 
-  const start = multiply(units, parseTransform(holder.attributes.get('transform')))
   return holder.children.every((child) => collect(child, start, 1)) ? shapes : null
 }
 

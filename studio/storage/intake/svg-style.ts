@@ -34,8 +34,8 @@ const INHERITED = [
 
 const PRESENTATION_ATTRIBUTES = [
   ...INHERITED,
-  ...['opacity', 'display', 'overflow', 'clip-path', 'mask', 'mask-type', 'filter', 'mix-blend-mode'],
-  ...['isolation', 'stop-color', 'stop-opacity', 'marker-start', 'marker-mid', 'marker-end'],
+  ...['opacity', 'display', 'overflow', 'clip-path', 'mask', 'mask-type', 'filter'],
+  ...['stop-color', 'stop-opacity', 'marker-start', 'marker-mid', 'marker-end'],
   ...['vector-effect', 'transform', 'transform-origin', 'transform-box'],
 ]
 

@@ -28,15 +28,20 @@ const MAX_ENTITY_TEXT = 1024 * 1024
  * The root element; null where there is none. Nothing is fetched, and entities that the document defines itself add
  * no more than so much text, as a few of them could make a small file grow without end.
  */
-export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | null {
-  if (text.length > MAX_LENGTH) throwReaderError('too_large', 'This file is too large to read.')
+export function parseXmlDocument(document: string, ownPrefix: string): XmlElement | null {
+  if (document.length > MAX_LENGTH) throwReaderError('too_large', 'This file is too large to read.')
   let root: XmlElement | null = null
   let open: XmlElement | null = null
   let depth = 0
   let elements = 0
   let attributesLeft = MAX_ATTRIBUTES
+  let text = document
   let at = 0
   const entities = new Map(ENTITIES)
+  /** Entities that stand for elements, which are read in their place. */
+  const markup = new Map<string, string>()
+  /** What goes on behind the entities that are being read. */
+  const around: { text: string; at: number }[] = []
   let entityTextLeft = MAX_ENTITY_TEXT
 
   const match = (pattern: RegExp) => {
@@ -71,12 +76,13 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
     return attributes
   }
 
-  while (at < text.length) {
+  while (at < text.length || leaveEntity()) {
     const tag = text.indexOf('<', at)
     const words = text.slice(at, tag < 0 ? text.length : tag)
+    if (enterEntity(words)) continue
     if (open && words.trim()) open.text += decodeEntities(words)
-    if (tag < 0) break
-    at = tag
+    at += words.length
+    if (tag < 0) continue
     if (text.startsWith('<!--', at)) skipPast('-->')
     else if (text.startsWith('<![CDATA[', at)) {
       const start = at + 9
@@ -114,6 +120,30 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
   }
   return root
 
+  function enterEntity(words: string): boolean {
+    if (markup.size === 0) return false
+    for (const { 0: reference, 1: name = '', index } of words.matchAll(ENTITY)) {
+      const value = markup.get(name)
+      if (value === undefined) continue
+      entityTextLeft -= value.length
+      if (entityTextLeft < 0) return false
+      if (open) open.text += decodeEntities(words.slice(0, index))
+      around.push({ text, at: at + index + reference.length })
+      text = value
+      at = 0
+      return true
+    }
+    return false
+  }
+
+  function leaveEntity(): boolean {
+    const next = around.pop()
+    if (!next) return false
+    text = next.text
+    at = next.at
+    return true
+  }
+
   /** A document type may hold declarations of its own in brackets. */
   function skipDeclaration(): void {
     const start = at
@@ -123,7 +153,9 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
     for (const [, name = '', quoted = '', value = quoted] of text
       .slice(start, skipPast(']'))
       .matchAll(ENTITY_DECLARATION)) {
-      if (!entities.has(name)) entities.set(name, decodeEntities(value))
+      if (entities.has(name) || markup.has(name)) continue
+      if (value.includes('<')) markup.set(name, value)
+      else entities.set(name, decodeEntities(value))
     }
     skipPast('>')
   }

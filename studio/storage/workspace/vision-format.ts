@@ -17,6 +17,12 @@ export interface MatteManifest {
   rect?: VisionBox
 }
 
+/** Equal work on two media has the same key. */
+export interface ResultPlace {
+  mediaId: string
+  key: string
+}
+
 /** Where a vision job stands. */
 export interface VisionJobState {
   state: 'waiting' | 'working' | 'ready' | 'failed' | 'unavailable'
@@ -80,12 +86,12 @@ export function encodeMatteChunk(frames: Uint8Array): Promise<Uint8Array<ArrayBu
   return passThrough(frames, new CompressionStream('gzip'))
 }
 
-export function decodeMatteChunk(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
+export function decodeMatteChunk(bytes: Uint8Array | Blob): Promise<Uint8Array<ArrayBuffer>> {
   return passThrough(bytes, new DecompressionStream('gzip'))
 }
 
 async function passThrough(
-  bytes: Uint8Array,
+  bytes: Uint8Array | Blob,
   through: CompressionStream | DecompressionStream,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const packed = new Blob([bytes as BlobPart]).stream().pipeThrough(through)
@@ -97,7 +103,6 @@ export function fillKeyOf(matteKey: string): string {
   return `fill-${matteKey}`
 }
 
-/** Equal work on two media has the same key. */
-export function storedResultId({ mediaId, key }: { mediaId: string; key: string }): string {
+export function storedResultId({ mediaId, key }: ResultPlace): string {
   return `${mediaId}/${key}`
 }

@@ -245,13 +245,15 @@ function openTrack(fields: readonly Element[]): OpenTrack | null {
   const unpack = unpackingOf(fieldOf(CONTENT_ENCODINGS))
   if (trackNumber <= 0 || !isText || !unpack) return null
   const name = textIn(NAME)
+  const flag = fieldOf(FLAG_DEFAULT)
   const duration = numberIn(DEFAULT_DURATION) / 1e9
   const track = {
     trackNumber,
     codecId,
     language: textIn(LANGUAGE, LANGUAGE_IETF) || 'und',
     ...(name && { name }),
-    default: numberIn(FLAG_DEFAULT) !== 0,
+    // Files leave the flag out where it is on.
+    default: !flag?.length || numberOf(flag) !== 0,
     forced: numberIn(FLAG_FORCED) !== 0,
     ...(duration > 0 && { defaultDurationSeconds: duration }),
     cues: [],

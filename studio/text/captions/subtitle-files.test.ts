@@ -51,7 +51,7 @@ describe('subtitles inside a film', () => {
       track(
         1,
         'S_TEXT/UTF8',
-        element(0x88, [1]),
+        element(0x88, [0]),
         element(0x22b59c, text('ger')),
         element(0x536e, text('Forced')),
       ),
@@ -68,12 +68,12 @@ describe('subtitles inside a film', () => {
     )
     const [german, script, ...others] = await readEmbeddedSubtitleTracks(file(tracks, cluster))
     expect(others).toEqual([])
-    expect(german).toMatchObject({ language: 'ger', name: 'Forced', default: true, forced: false })
+    expect(german).toMatchObject({ language: 'ger', name: 'Forced', default: false, forced: false })
     expect(german!.cues).toEqual([
       { id: 'embedded-1-1', ...cue(10.5, 12, 'eins') },
       { id: 'embedded-1-2', ...cue(13, 16, 'zwei') },
     ])
-    expect(script).toMatchObject({ language: 'und', default: false, defaultDurationSeconds: 2 })
+    expect(script).toMatchObject({ language: 'und', default: true, defaultDurationSeconds: 2 })
     expect(script!.cues).toEqual([{ id: 'embedded-2-1', ...cue(10, 12, '{\\an8}<b>up,\nthere</b>') }])
   })
 

@@ -57,7 +57,9 @@ export class ImportedControls {
   color(code: string, type: 'vec3' | 'vec4', value = '#ffffff', label?: string) {
     return this.control(type, code, label, { type: 'color', default: value }, (read) => {
       const straight = `${read}.rgb / max(${read}.a, ${FAINTEST_IMPORTED_ALPHA})`
-      return type === 'vec3' ? straight : `vec4(${straight}, ${read}.a)`
+      // What stands for nothing reads as nothing again.
+      const alpha = `(${read}.a > ${2 * FAINTEST_IMPORTED_ALPHA} ? ${read}.a : 0.0)`
+      return type === 'vec3' ? straight : `vec4(${straight}, ${alpha})`
     })
   }
 

@@ -73,6 +73,7 @@ it('turns the inputs of an ISF header into controls', async () => {
     { "NAME": "inputImage", "TYPE": "image" },
     { "NAME": "_Amount", "TYPE": "float", "MIN": 0, "MAX": 2, "DEFAULT": 1 },
     { "NAME": "tint", "TYPE": "color", "DEFAULT": [0, 0, 1, 1] },
+    { "NAME": "none", "TYPE": "color", "DEFAULT": [1, 0, 0, 0] },
     { "NAME": "mode", "TYPE": "long", "VALUES": [4, 8], "LABELS": ["Off", "On"], "DEFAULT": 8 },
     { "NAME": "center", "TYPE": "point2D", "DEFAULT": [0.25, 0.25] }
   ]
@@ -80,6 +81,7 @@ it('turns the inputs of an ISF header into controls', async () => {
 void main() {
   vec4 color = IMG_THIS_PIXEL(inputImage);
   if (mode == 8) color = mix(color, tint, _Amount / 2.0);
+  if (none.a != 0.0) color = vec4(0.0);
   if (distance(isf_FragNormCoord, center) < 0.05) color = vec4(1.0);
   if (__VERSION__ < 100 || _inputImage_imgSize != RENDERSIZE * _inputImage_imgRect.zw) color = vec4(0.0);
   gl_FragColor = color;
@@ -89,7 +91,7 @@ void main() {
   expect(pixel(60, 4)).toEqual([128, 0, 128, 255])
   expect(pixel(16, 27)).toEqual([255, 255, 255, 255])
   expect(definition).toMatchObject({ kind: 'effect', description: 'Tints the layer' })
-  expect(definition.controls.map(({ name }) => name)).toEqual(['amount', 'tint', 'mode', 'center'])
+  expect(definition.controls.map(({ name }) => name)).toEqual(['amount', 'tint', 'none', 'mode', 'center'])
   const moved = await drawImported(request, { mode: '4', centerX: 0.75, centerY: 0.25 })
   expect(moved.pixel(48, 9)).toEqual([255, 255, 255, 255])
   expect(moved.pixel(4, 4)).toEqual([255, 0, 0, 255])
