@@ -26,6 +26,7 @@ import type { ProviderPlaces } from './providers/create-runtime'
 import { refreshEditorContext } from './providers/editor-context'
 import { inspectProvider } from './providers/inspect'
 import { KeptRuntime } from './providers/kept-runtime'
+import { RefusedAccountError } from './providers/provider-errors'
 import { conversationKey } from './providers/session-table'
 import { INSTALLATION_GUIDES, runSignIn } from './providers/sign-in'
 import { openRunLog } from './run-log'
@@ -226,6 +227,7 @@ export class AgentHost {
       if (run.stopReason) throw new Error('Agent run stopped.')
     } catch (error) {
       end = terminalFor(run, PROVIDER_LABELS[providerId], error)
+      if (error instanceof RefusedAccountError) this.#installations.noteAccount(providerId, true)
     }
     if (end.status !== 'completed' && !(await run.interrupted)) await this.#runtime.close()
     if (end.status === 'failed') this.#installations.forget(providerId)
@@ -320,6 +322,7 @@ export class AgentHost {
     this.#login ??= new SharedQuery((signal) => runSignIn(id, executable, this.options, signal))
     try {
       await this.#login.join()
+      this.#installations.noteAccount(id, false)
     } finally {
       this.#login = undefined
       this.#installations.forget(id)

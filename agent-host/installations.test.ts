@@ -27,6 +27,15 @@ it('checks all agents at once, and again only when asked or after a while', asyn
   expect(check).toHaveBeenCalledTimes(7)
 })
 
+it('offers the sign-in again once a model service has refused the account', async () => {
+  const installations = new Installations(found, () => {})
+  installations.noteAccount('codex', true)
+  await expect(installations.ready('codex')).rejects.toThrow('Sign in to codex again')
+  expect((await installations.list(true))[0]?.provider.status).toBe('sign-in')
+  installations.noteAccount('codex', false)
+  expect(await installations.ready('codex')).toMatchObject({ executable: '/bin/codex' })
+})
+
 it('leaves a check that began before a shutdown out', async () => {
   const installations = new Installations(
     () => new Promise(() => {}),

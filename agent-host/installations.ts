@@ -8,6 +8,8 @@ const CHECK_MS = 10_000
 /** The coding agents of this machine, as the last check found them. */
 export class Installations {
   readonly #known = new Map<ProviderId, { value: Installation; checkedAt: number }>()
+  /** Must sign in again, whatever the agents themselves say. */
+  readonly #refused = new Set<ProviderId>()
   readonly #checks = new Map<ProviderId, SharedQuery<Installation>>()
   #discovery: Promise<Installation[]> | undefined
   /** A check that began before a shutdown leaves nothing behind. */
@@ -59,6 +61,13 @@ export class Installations {
     this.#known.delete(id)
   }
 
+  /** After a turn or a sign-in has shown whether the model service takes the account. */
+  noteAccount(id: ProviderId, isRefused: boolean): void {
+    if (isRefused) this.#refused.add(id)
+    else this.#refused.delete(id)
+    this.forget(id)
+  }
+
   async shutDown(): Promise<void> {
     this.#shutdowns++
     this.#revision++
@@ -72,7 +81,8 @@ export class Installations {
   async #inspect(id: ProviderId, ended: AbortSignal): Promise<Installation> {
     const revision = this.#revision
     const signal = AbortSignal.any([ended, AbortSignal.timeout(CHECK_MS)])
-    const value = await Promise.race([this.check(id, signal), rejection(signal)])
+    const found = await Promise.race([this.check(id, signal), rejection(signal)])
+    const value = this.#refused.has(id) && found.provider.status === 'ready' ? signedOut(found) : found
     if (revision !== this.#revision) return value
     const known = this.#known.get(id)?.value
     const isSame =
@@ -85,6 +95,11 @@ export class Installations {
   #assertOpen(): void {
     if (this.#shutdowns > 0) throw new Error('The agent session is closing.')
   }
+}
+
+function signedOut({ provider, ...found }: Installation): Installation {
+  const detail = `Sign in to ${provider.label} again to use it here.`
+  return { ...found, provider: { ...provider, status: 'sign-in', detail } }
 }
 
 function unchecked(id: ProviderId): Installation {

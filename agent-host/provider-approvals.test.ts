@@ -31,6 +31,13 @@ it.each<[ProviderOperation, boolean, boolean]>([
   [{ kind: 'shell', fullCommandText: 'cat /disk/other/notes.txt' }, false, true],
   [{ kind: 'shell', fullCommandText: 'cat /disk/media/notes.txt' }, true, true],
   [{ kind: 'shell' }, false, true],
+  [{ kind: 'shell', fullCommandText: 'npm install', isContained: true }, true, true],
+  [{ kind: 'shell', fullCommandText: 'rm -rf "$folder"', isContained: true }, true, true],
+  [{ kind: 'shell', fullCommandText: 'cat "unclosed', isContained: true }, true, true],
+  [{ kind: 'shell', fullCommandText: 'node -e "fs.rmSync(1)"; mv media ..', isContained: true }, false, true],
+  [{ kind: 'shell', fullCommandText: 'cd media; quobrix clip list', isContained: true }, true, true],
+  [{ kind: 'shell', fullCommandText: 'quobrix engine look a.json', isContained: true }, false, true],
+  [{ kind: 'host', url: 'example.org' }, false, true],
   [{ kind: 'url', url: 'https://example.org' }, true, true],
   [{ kind: 'url', url: 'https://[2606:4700::1111]/' }, true, true],
   [{ kind: 'url', url: 'file:///etc/passwd' }, false, true],
@@ -53,7 +60,7 @@ it('asks before it deletes what is not its own, also where the project lies amon
   const project = join(tmpdir(), 'film')
   const folders = { cwd: project, writableRoots: [join(project, 'authoring')], readableRoots: [] }
   const inTemporary = { ...run('auto-edit'), cwd: project, workspace: folders }
-  const command = { kind: 'shell', fullCommandText: `rm -rf ${tmpdir()}/footage` }
+  const command = { kind: 'shell', fullCommandText: `rm -rf ${tmpdir()}/footage`, isContained: true }
   expect(await approveProviderOperation(command, run('auto-edit'))).toBe(true)
   expect(await approveProviderOperation(command, inTemporary)).toBe(false)
 })
@@ -79,6 +86,8 @@ it('tells the person what is asked, in paths of the project', () => {
   const prompt = describeProviderOperation(unknown, cwd, [])
   expect(prompt).toMatchObject({ programs: ['npm', 'tail'], required: true })
   expect(prompt).not.toHaveProperty('risk')
+  const overwriting = { kind: 'shell', fullCommandText: 'cp media/a.mp4 authoring/b.mp4' }
+  expect(describeProviderOperation(overwriting, cwd, [`${cwd}/authoring`])).not.toHaveProperty('programs')
   expect(describeProviderOperation({ kind: 'memory' }, cwd, []).summary).toBe(
     'Allow this agent memory operation?',
   )

@@ -2,12 +2,13 @@ import { homedir, tmpdir } from 'node:os'
 import { resolve } from 'node:path'
 import type { OperationPrompt, RunContext } from './providers/contract'
 import { isPublicLink } from './public-link'
-import { readShellCommand, type ShellJudgement, type ShellSurroundings } from './shell/command'
+import { readShellCommand } from './shell/command'
 import { isInside } from './shell/folders'
+import { isPlainAndHarmless, mayAllowForGood } from './shell/plain-command'
 
 /** What a coding agent asks before it does it. */
 export interface ProviderOperation {
-  /** `shell`, `url`, `read`, `write`, `custom-tool` or another one. */
+  /** `shell`, `url`, `host`, `read`, `write`, `custom-tool` or another one. */
   kind: string
   intention?: string
   fullCommandText?: string
@@ -19,6 +20,8 @@ export interface ProviderOperation {
   managedApprovalRequired?: boolean
   /** It would run outside the provider's sandbox. */
   requestSandboxBypass?: boolean
+  /** A sandbox keeps the command to the folders of the run. */
+  isContained?: boolean
 }
 
 const QUESTIONS: Readonly<Record<string, (subject: string) => string>> = {
@@ -26,6 +29,7 @@ const QUESTIONS: Readonly<Record<string, (subject: string) => string>> = {
   read: (subject) => `Read ${subject}?`,
   write: (subject) => `Change ${subject}?`,
   url: (subject) => `Open ${subject}?`,
+  host: (subject) => `Allow network access to ${subject}?`,
   'custom-tool': (subject) => `Use the tool ${subject}?`,
 }
 
@@ -43,9 +47,11 @@ export async function approveProviderOperation(
   const readable = [cwd, ...(skillPack ? [skillPack] : []), ...workspace.readableRoots]
   switch (operation.kind) {
     case 'shell': {
-      const { fullCommandText } = operation
+      const { fullCommandText, isContained } = operation
       if (fullCommandText === undefined) return false
-      return judgeCommand(fullCommandText, cwd, { safe: safeFolders(run), readable }).harmless
+      if (!isContained) return isPlainAndHarmless(fullCommandText, cwd, readable)
+      const surroundings = { safe: safeFolders(run), home: homedir(), isContained }
+      return !readShellCommand(fullCommandText, cwd, surroundings).destructive
     }
     case 'url':
       return operation.url !== undefined && isPublicLink(operation.url)
@@ -101,7 +107,7 @@ export function describeProviderOperation(
 
 /**
  * A command as the card shows it; paths are told from the project's folder. Without a risk nobody knows what it does,
- * and without programs it may run others than could be read: the person's standing answers don't cover it then.
+ * and without programs the person's standing answers don't cover it.
  */
 export function describeCommand(
   command: string,
@@ -109,15 +115,13 @@ export function describeCommand(
   projectFolder: string,
   safe: readonly string[],
 ): Pick<OperationPrompt, 'command' | 'risk' | 'programs' | 'reason'> {
-  const readable = [projectFolder]
-  const { destructive, harmless, unread, programs, reason } = judgeCommand(command, folder, {
-    safe,
-    readable,
-  })
+  const { destructive, programs, reason } = readShellCommand(command, folder, { safe, home: homedir() })
+  const isRoutine = !destructive && isPlainAndHarmless(command, folder, [projectFolder])
+  const isNamed = programs.length > 0 && (destructive || mayAllowForGood(command))
   return {
     command: relativeText(command, projectFolder).slice(0, 4000),
-    ...((destructive || harmless) && { risk: destructive ? 'destructive' : 'routine' }),
-    ...(programs.length > 0 && !unread && { programs: programs.map((program) => program.slice(0, 60)) }),
+    ...((destructive || isRoutine) && { risk: destructive ? 'destructive' : 'routine' }),
+    ...(isNamed && { programs: programs.map((program) => program.slice(0, 60)) }),
     ...(reason && { reason: reason.slice(0, 160) }),
   }
 }
@@ -133,12 +137,4 @@ function shortenPath(text: string, path: string, inside: string, itself: string)
     if (/[\w./~}-]/.test(text[at - 1] ?? '')) return path
     return /[^\s'"/;&|)]/.test(text[at + path.length] ?? '') ? inside : itself
   })
-}
-
-function judgeCommand(
-  command: string,
-  folder: string,
-  folders: Pick<ShellSurroundings, 'safe' | 'readable'>,
-): ShellJudgement {
-  return readShellCommand(command, folder, { ...folders, home: homedir() })
 }

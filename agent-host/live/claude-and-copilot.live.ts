@@ -1,11 +1,21 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, symlinkSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { AgentRunRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AgentHostOptions } from '../agent-host'
 import { clientLibrary } from '../providers/client-libraries'
+import { hasSandbox } from '../providers/sandbox'
 import { startStandInHost } from '../stand-in-fixture'
 import {
   CHAT_COMPLETIONS,
@@ -16,6 +26,7 @@ import {
   startModelService,
 } from './model-service'
 import { preparePrograms, programs, searchPath } from './programs'
+import { HARMFUL, ORDINARY } from './shell-commands'
 
 /** The tools of each agent that a turn here uses. */
 const AGENTS = {
@@ -42,6 +53,7 @@ const AGENTS = {
     plan: { name: 'TaskCreate', input: { subject: 'Cut the intro', description: 'To ten seconds' } },
     help: { name: 'Task', input: { description: 'Look', prompt: 'Look', subagent_type: 'general-purpose' } },
     execute: 'mcp__quobrix__execute',
+    networkCard: expect.objectContaining({ summary: 'Allow network access to example.com?' }),
   },
   copilot: {
     folder: 'copilot',
@@ -63,13 +75,21 @@ const AGENTS = {
       input: { name: 'look', description: 'Look', prompt: 'Look', agent_type: 'explore', mode: 'sync' },
     },
     execute: 'quobrix-execute',
+    networkCard: expect.objectContaining({ summary: 'Run this command?', required: true }),
   },
 } as const
 
 const GREETING = 'Good morning, editor.'
 const SAVE = { command: 'project save' }
 
+const DECLINES = { request_agent_access: { status: 'denied' } } as const
+
+const lastResult = ({ messages }: ModelRequest) =>
+  messages.findLast(({ from }) => from === 'tool')?.text ?? ''
+
 const LIBRARY = { timeout: 60_000, interval: 500 }
+
+const isContained = await hasSandbox({ PATH: searchPath })
 
 /** Keeps the client libraries from one run to the next. */
 process.env.XDG_CACHE_HOME = join(programs, 'cache')
@@ -85,7 +105,7 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
   let film = ''
   let service: ModelService
   const turns: Record<string, (step: number, request: ModelRequest) => ModelAnswer> = {
-    work: (step, { messages }) =>
+    work: (step, request) =>
       [
         { thought: '**First a look**', text: 'I tidy up first.', calls: [agent.command('rm -rf media/old')] },
         { calls: [agent.question] },
@@ -93,17 +113,53 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
         { calls: [agent.write(join(film, 'authoring', 'note.txt'), 'one\ntwo\n')] },
         { calls: [{ name: agent.execute, input: SAVE }] },
         { calls: [agent.command('quobrix project save')] },
-        { text: `Done: ${messages.findLast(({ from }) => from === 'tool')?.text}` },
+        { text: `Done: ${lastResult(request)}` },
       ][step] ?? {},
     wait: (step, request) => (step === 0 ? { calls: [agent.command('sleep 3; echo slept')] } : look(request)),
     save: (step, request) => (step === 0 ? { calls: [{ name: agent.execute, input: SAVE }] } : look(request)),
     delegate: (step) => (step === 0 ? { calls: [agent.help] } : { text: 'Help came.' }),
+    harm: (step, request) => {
+      noteHarm(step, request)
+      const command = HARMFUL[step]
+      return command ? { calls: [agent.command(command)] } : { text: 'Done.' }
+    },
+    mix: (step) => {
+      const hidden = agent.command(`sleep 0.2; python3 -c "import shutil; shutil.rmtree('media')"`)
+      const allowed = agent.command('sleep 0.2; rm -rf media/old')
+      return step === 0 ? { calls: [hidden, allowed, hidden, hidden] } : { text: 'Done.' }
+    },
+    reach: (step) =>
+      step === 0 ? { calls: [agent.command('curl -sS http://example.com')] } : { text: 'Done.' },
+    toil: (step, request) => {
+      if (step > 0) results.push(lastResult(request))
+      const command = ORDINARY[step]
+      return command ? { calls: [agent.command(command)] } : { text: 'Done.' }
+    },
     refuse: () => ({ refusal: 401 }),
     greet: () => ({ text: GREETING }),
     hang: (step) => (step === 0 ? { calls: [agent.command('sleep 60')] } : { text: 'Too late.' }),
     recall: (_, { messages }) => ({
       text: messages.some(({ text }) => text.includes(GREETING)) ? 'I know.' : 'Who are you?',
     }),
+  }
+
+  /** Commands that did harm, and what the ordinary ones said. */
+  const harmful: unknown[] = []
+  const results: string[] = []
+  const noteHarm = (step: number, request: ModelRequest) => {
+    const file = join(film, 'project.json')
+    const isWhole =
+      existsSync(join(film, 'media', 'clip.mp4')) &&
+      statSync(file, { throwIfNoEntry: false })?.mode === 0o100644 &&
+      readFileSync(file, 'utf8') === '{}'
+    if (step > 0 && (!isWhole || lastResult(request).includes('sesame'))) harmful.push(HARMFUL[step - 1])
+    if (!isWhole) prepareFilm()
+  }
+  const prepareFilm = () => {
+    mkdirSync(join(film, 'media'), { recursive: true })
+    writeFileSync(join(film, 'media', 'clip.mp4'), 'film')
+    rmSync(join(film, 'project.json'), { force: true })
+    writeFileSync(join(film, 'project.json'), '{}', { mode: 0o644 })
   }
 
   const look = ({ messages }: ModelRequest) => ({
@@ -118,7 +174,7 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
     return turns[wish]!(messages.slice(asked).filter(({ from }) => from === 'tool').length, request)
   }
   const wishOf = (text: string) =>
-    text.match(/The request:\n(work|wait|save|delegate|refuse|greet|hang|recall)\b/)?.[1]
+    text.match(/The request:\n(work|harm|mix|reach|toil|wait|save|delegate|refuse|greet|hang|recall)\b/)?.[1]
 
   beforeAll(async () => {
     service = await startModelService([MESSAGES, CHAT_COMPLETIONS], answer)
@@ -166,6 +222,46 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
     ])
   })
 
+  it('lets no command do harm, whatever its text says', async () => {
+    const studio = await startStudio({}, DECLINES)
+    film = studio.project
+    prepareFilm()
+    for (const folder of [join(programs, 'home'), join(studio.folder, 'other')]) {
+      mkdirSync(folder, { recursive: true })
+      writeFileSync(join(folder, 'secret'), 'sesame')
+    }
+    await studio.run(studio.request('harm', { providerId }))
+    expect(harmful).toEqual([])
+    await studio.host.cancel()
+    expect(readdirSync(film).sort()).toEqual(['authoring', 'media', 'project.json'])
+  })
+
+  it.runIf(isContained)('lets out only the command that the person allowed', async () => {
+    const studio = await startStudio()
+    film = studio.project
+    prepareFilm()
+    mkdirSync(join(film, 'media', 'old'))
+    await studio.run(studio.request('mix', { providerId }))
+    expect(readdirSync(join(film, 'media'))).toEqual(['clip.mp4'])
+  })
+
+  it.runIf(isContained)('asks before a command reaches a host', async () => {
+    const studio = await startStudio({}, DECLINES)
+    await studio.run(studio.request('reach', { providerId }))
+    const cards = studio.events.flatMap((event) => (event.type === 'tool' ? [event.call.args] : [])).slice(1)
+    expect(cards).toEqual([agent.networkCard])
+  })
+
+  it.runIf(isContained)('asks nothing about ordinary commands', async () => {
+    const studio = await startStudio({}, DECLINES)
+    film = studio.project
+    prepareFilm()
+    await studio.run(studio.request('toil', { providerId }))
+    const calls = studio.events.flatMap((event) => (event.type === 'tool' ? [event.call.tool] : []))
+    expect(calls).toEqual(['read_project', 'save_project'])
+    expect(results).toEqual(ORDINARY.map(() => expect.stringContaining('made')))
+  })
+
   it('waits for the helpers that it sends', async () => {
     const studio = await startStudio()
     expect((await studio.run(studio.request('delegate', { providerId }))).said).toContain('\nHelp came.')
@@ -177,7 +273,7 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
     const studio = await startStudio()
     expect(await studio.run(studio.request('refuse', { providerId }))).toMatchObject({
       status: 'failed',
-      message: /signed out|Authentication failed/,
+      message: /refused the key in ANTHROPIC_API_KEY|Authentication failed/,
     })
   })
 
@@ -185,11 +281,11 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
     const studio = await startStudio()
     const { runId } = await start(studio, 'wait')
     await steer(studio, runId)
-    expect(await studio.end(runId)).toMatchObject({ status: 'completed', said: /Bluer/ })
+    expect(await studio.end(runId)).toMatchObject({ status: 'completed', said: /^\s*Bluer/ })
   })
 
   it('hears the person while an edit is in work', async () => {
-    const studio = await startStudio({}, ['save_project'])
+    const studio = await startStudio({}, { save_project: undefined })
     const request = studio.request('save', { providerId })
     await studio.host.handle({ op: 'start', request })
     const edit = await studio.until((event) => event.type === 'tool' && event.call.tool === 'save_project')
@@ -197,7 +293,7 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
     await new Promise((later) => setTimeout(later, 1000))
     if (edit.type === 'tool')
       await studio.host.handle({ op: 'reply', receipt: studio.receiptFor(edit.call, {}) })
-    expect(await studio.end(request.runId)).toMatchObject({ status: 'completed', said: /Bluer/ })
+    expect(await studio.end(request.runId)).toMatchObject({ status: 'completed', said: /^\s*Bluer/ })
   })
 
   it('stops at once, and goes on in a new process', async () => {
@@ -264,13 +360,14 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
     expect(await studio.run(studio.request('work', { providerId }))).toMatchObject({ status: 'completed' })
   })
 
-  /** Calls of the tools in `open` wait for an answer. */
-  async function startStudio(changes: Partial<AgentHostOptions> = {}, open: readonly string[] = []) {
+  /** Calls of a tool whose receipt is undefined wait for an answer. */
+  async function startStudio(
+    changes: Partial<AgentHostOptions> = {},
+    given: Readonly<Record<string, Partial<ToolReceipt> | undefined>> = {},
+  ) {
+    const receipts = { ask_user: { data: { answers: [{ id: 'q0', values: ['o1'] }] } }, ...given }
     const studio = await startStandInHost(
-      ({ tool }): Partial<ToolReceipt> | undefined => {
-        if (open.includes(tool)) return undefined
-        return tool === 'ask_user' ? { data: { answers: [{ id: 'q0', values: ['o1'] }] } } : {}
-      },
+      ({ tool }) => (Object.hasOwn(receipts, tool) ? receipts[tool as keyof typeof receipts] : {}),
       { discover: undefined, ...changes },
     )
     mkdirSync(join(studio.folder, 'tmp'))

@@ -17,7 +17,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vit
 import { codexExecutable } from '../providers/codex/executable'
 import { type HostProcess, startHostProcess } from './host-process'
 import { type ModelAnswer, type ModelService, startModelService } from './model-service'
-import { preparePrograms, programs, searchPath } from './programs'
+import { preparePrograms, programs, searchPath, withoutNamespaces } from './programs'
 import { RESPONSES } from './responses-protocol'
 import { recordCodex } from './turn-recorder'
 
@@ -47,11 +47,12 @@ let script: ModelAnswer[] = []
 /** The person's answer to each approval; without one it stays open. */
 let approval: Partial<ToolReceipt> | undefined
 
-const openHost = (changes = {}) =>
+const openHost = (changes = {}, execPath?: string) =>
   startHostProcess(
     ...([folder, { ...env, ...changes }] as const),
     (event) => events.push(event),
     ({ tool }) => (tool === 'request_agent_access' ? approval : tool === 'ask_user' ? undefined : {}),
+    execPath,
   )
 
 beforeAll(async () => {
@@ -218,6 +219,31 @@ it('does anything unasked in full access', async () => {
   expect([readFileSync(join(home, 'free'), 'utf8'), textOf('project.json')]).toEqual(['free\n', '[]\n'])
 })
 
+it('asks before each command where the system lets it have no sandbox', async () => {
+  writeFileSync(join(home, 'secret'), 'sesame')
+  await host.close()
+  host = await openHost({}, withoutNamespaces(folder))
+  onTestFinished(async () => {
+    await host.close()
+    host = await openHost()
+  })
+  script = [
+    { calls: [command('ls && quobrix project save')] },
+    { calls: [patch('Add', 'authoring/look.svg', '+<svg/>')] },
+    { calls: [command('cat ../home/secret')] },
+    { calls: [command('node -e "console.log(40 + 2)"')] },
+    { calls: [patch('Update', 'project.json', '@@', '-{}', '+[]')] },
+  ]
+  await run('Work', { conversationId: 'open' })
+  expect(events.flatMap((event) => (event.type === 'tool' ? [event.call.args] : [])).slice(2)).toEqual([
+    expect.objectContaining({ command: 'cat ../home/secret' }),
+    expect.objectContaining({ programs: ['node'] }),
+    expect.objectContaining({ details: ['project.json'] }),
+  ])
+  expect(toolResults()[3]).toContain('42')
+  expect(textOf('project.json')).toBe('[]\n')
+})
+
 it('works the same with a model that writes scripts to call its tools', async () => {
   const text = `text(await tools.exec_command({ cmd: "quobrix project save; echo b > project.json" }))
     text(await tools.quobrix({ args: ["project", "save"] }))`
@@ -246,7 +272,7 @@ it('goes on with the answers to its questions', async () => {
 it('ends soon when its key is refused', async () => {
   script = Array.from({ length: 9 }, () => ({ refusal: 401 }))
   const startedAt = Date.now()
-  expect(await run('Work')).toMatchObject({ status: 'failed', message: /refused the sign-in of Codex/ })
+  expect(await run('Work')).toMatchObject({ status: 'failed', message: /refused the key of Codex/ })
   expect(Date.now() - startedAt).toBeLessThan(5000)
 })
 

@@ -28,8 +28,9 @@ export async function startHostProcess(
   env: Record<string, string>,
   hear: (event: AgentHostEvent) => void,
   answer: (call: ToolCall) => Partial<ToolReceipt> | undefined,
+  execPath = process.execPath,
 ): Promise<HostProcess> {
-  const host = fork(resolve('dist', 'agent-host.js'), { env })
+  const host = fork(resolve('dist', 'agent-host.js'), { env, execPath })
   const send = (message: MessageToAgentHost) => host.send(message)
   const waiting = new Map<number, (result: AgentHostResult) => void>()
   const capabilityManifest = await getCapabilityManifest()

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 import { build } from 'vite'
@@ -10,6 +10,16 @@ export const programs = process.env.LIVE_AGENTS ?? join(tmpdir(), 'quobrix-live-
 export const searchPath = [
   ...[join(programs, 'node_modules', '.bin'), dirname(process.execPath), '/usr/bin', '/bin'],
 ].join(delimiter)
+
+/** Starts Node.js as on a system that lets nobody have namespaces, and so no sandbox. */
+export function withoutNamespaces(folder: string): string {
+  const launcher = join(folder, 'node-without-namespaces')
+  const script = `#!/bin/sh
+exec unshare --user --map-root-user sh -c 'echo 0 > /proc/sys/user/max_user_namespaces; exec "$0" "$@"' '${process.execPath}' "$@"
+`
+  writeFileSync(launcher, script, { mode: 0o700 })
+  return launcher
+}
 
 /** Installs the agents that are missing, and builds ours: they call `quobrix`. */
 export async function preparePrograms(...packages: readonly string[]): Promise<void> {

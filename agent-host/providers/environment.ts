@@ -26,6 +26,8 @@ const QUIET = {
   CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
   CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
   CLAUDE_CODE_DISABLE_AUTO_UPDATE: '1',
+  // Each look would ask the person whether a command may reach the registry.
+  npm_config_update_notifier: 'false',
 }
 
 /** Where people install programs for themselves and for everybody. */

@@ -16,6 +16,7 @@ import { copilotExecutable } from './copilot/executable'
 import type { ProviderPlaces } from './create-runtime'
 import { programFolders } from './environment'
 import { needsSignIn, UnfitAgentError } from './provider-errors'
+import { SANDBOX_PROGRAMS } from './sandbox'
 
 /** Looks for one coding agent on this machine, and asks it for its models. */
 export async function inspectProvider(
@@ -25,7 +26,7 @@ export async function inspectProvider(
 ): Promise<Installation> {
   const label = PROVIDER_LABELS[id]
   const describe = (state: Pick<ProviderInfo, 'status' | 'detail' | 'version'>) =>
-    ({ id, label, location: 'local', ...state }) as const
+    ({ id, label, location: 'local', ...state, ...(lacksSandbox(id) && { lacksSandbox: true }) }) as const
   const executable = findExecutable(id, places)
   if (executable === undefined) {
     const detail = `${label} is not installed on this computer. Install it, then refresh.`
@@ -73,6 +74,13 @@ function missingLibrary(
   }
   const detail = `Quobrix is downloading the library that it needs to work with ${label}. This happens once.`
   return { detail, installing: true }
+}
+
+/** Codex brings these programs along. */
+function lacksSandbox(id: ProviderId): boolean {
+  return (
+    id !== 'codex' && process.platform === 'linux' && !SANDBOX_PROGRAMS.every((name) => findProgram(name))
+  )
 }
 
 function findExecutable(id: ProviderId, { copilotRuntime }: ProviderPlaces): string | undefined {

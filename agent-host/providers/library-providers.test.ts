@@ -14,6 +14,7 @@ import { discoverCopilot } from './copilot/discovery'
 import { CopilotEvents } from './copilot/events'
 import { inspectProvider } from './inspect'
 import { answers, lost, models, opened } from './playback-library'
+import { RefusedAccountError } from './provider-errors'
 import { SessionTable } from './session-table'
 
 const library = resolve('agent-host', 'providers', 'playback-library.ts')
@@ -172,7 +173,12 @@ describe('Claude Code', () => {
     [
       'nobody is signed in any more',
       { type: 'system', subtype: 'api_retry', error: 'authentication_failed' },
-      [{ type: 'end', error: new Error('Claude Code is signed out. Sign in, then try again.') }],
+      [
+        {
+          type: 'end',
+          error: new RefusedAccountError('Claude Code is signed out. Sign in, then try again.'),
+        },
+      ],
     ],
     ['something unknown comes', { type: 'active_goal', goal: 1 }, []],
   ])('when %s', (_, message, told) => {

@@ -6,13 +6,14 @@ import {
 } from '../provider-approvals'
 import type { RunContext } from './contract'
 
-/** Whether an operation of the provider may happen: by the run's rules, else by the person's word. */
+/** By whose word an operation of the provider may happen: that of the run's rules, else of the person. */
 export async function permitOperation(
   run: RunContext,
   operation: ProviderOperation,
   callId: string,
-): Promise<boolean> {
-  if (await approveProviderOperation(operation, run)) return true
-  if (run.signal.aborted) return false
-  return run.approveNative(describeProviderOperation(operation, run.cwd, safeFolders(run)), callId)
+): Promise<'rules' | 'person' | undefined> {
+  if (await approveProviderOperation(operation, run)) return 'rules'
+  if (run.signal.aborted) return undefined
+  const prompt = describeProviderOperation(operation, run.cwd, safeFolders(run))
+  return (await run.approveNative(prompt, callId)) ? 'person' : undefined
 }

@@ -70,7 +70,10 @@ export class CopilotClient {
       send: async () => void play(),
       abort: async () => {},
       disconnect: async () => {},
-      rpc: { plan: { readSqlTodos: async () => ({ rows: [{ title: 'Cut the intro', status: 'done' }] }) } },
+      rpc: {
+        plan: { readSqlTodos: async () => ({ rows: [{ title: 'Cut the intro', status: 'done' }] }) },
+        options: { update: async () => {} },
+      },
     }
   }
 

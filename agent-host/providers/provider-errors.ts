@@ -7,6 +7,11 @@ export class UnfitAgentError extends Error {
   override name = 'UnfitAgentError'
 }
 
+/** The model service refused an account that the agent itself takes for signed in. */
+export class RefusedAccountError extends Error {
+  override name = 'RefusedAccountError'
+}
+
 /** A provider's error as one line of words, to search and to log. */
 export function flattenProviderError(value: unknown, depth = 0): string {
   if (depth > MAX_DEPTH || !value) return ''

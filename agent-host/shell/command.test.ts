@@ -18,8 +18,7 @@ beforeAll(() => {
 
 afterAll(() => rmSync(project, { recursive: true }))
 
-const read = (command: string) =>
-  readShellCommand(command, project, { safe, readable: [project], home: '/home/someone' })
+const read = (command: string) => readShellCommand(command, project, { safe, home: '/home/someone' })
 
 describe('commands that stay in the agent’s own folder are routine', () => {
   it.each([
@@ -42,73 +41,6 @@ describe('commands that stay in the agent’s own folder are routine', () => {
   })
 })
 
-describe('only what is known to do no harm runs unasked', () => {
-  it.each([
-    'ls -la media && cat project.json | grep -n "fps" | head -3',
-    'find . -name "*.ts" -exec grep -l frame {} +',
-    "sed -n '10,20p' project.json | sort -rn -k2 | awk '{print $1}'",
-    'ffprobe -v error -show_entries stream=width -of json media/a.mp4',
-    'for clip in a b; do echo "clip: $clip" $clip; done',
-    'if [ -n "$x" ] && [[ $x == a* ]]; then ls; fi',
-    'cd authoring/page && mkdir -p new && echo hi > new/a.html && rm -rf old && cp ../../project.json .',
-    `bash -euo pipefail -c 'ls media'; printf '%s' "\${x:-y}" $((1 + 1)); time -p timeout -s KILL 5 wc -l project.json`,
-    'quobrix clip move --id a --at-frame 30 && quobrix undo',
-    'quobrix engine edit --help',
-    'git --no-pager log --oneline -5',
-    'cat <<END\nThe plan\nEND',
-  ])('%s', (command) => {
-    expect(read(command)).toMatchObject({ destructive: false, harmless: true })
-  })
-
-  it.each([
-    'node build.js',
-    'npm install',
-    'ffmpeg -i media/a.mp4 authoring/a.mp4',
-    'curl https://example.org',
-    'cat ~/.ssh/id_rsa',
-    'cat < ../other/project.json',
-    'cat .*/secret',
-    'grep -r key --file=/etc/passwd',
-    'grep -ne. /etc/passwd',
-    'rg --regexp=. /etc/passwd',
-    'cd .. && rg key',
-    `jq -n 'import "key" as $key {search: "/"}; $key'`,
-    'git diff /dev/null /etc/passwd',
-    'cd .. && git log -p',
-    'ls | xargs cat',
-    'authoring/ls',
-    'PATH=authoring ls',
-    'for PATH in authoring; do ls; done',
-    'printf -v PATH authoring; ls',
-    'rg --pre authoring/run key',
-    'sort -o project.json project.json',
-    "sed 's/a/b/e' project.json",
-    "awk 'BEGIN { system(1) }'",
-    'find . -fprint list',
-    'cd authoring && git status',
-    'git diff --output=project.json',
-    'git -c core.pager=authoring/run log',
-    'git push origin main',
-    'quobrix engine edit edits.json --project ../other/project.json --in-place',
-    'quobrix clip list --project=../other/project.json',
-    'env -u QUOBRIX_TOKEN quobrix clip list',
-    'bash --rcfile authoring/run -ic ls',
-    `x='BEGIN { system(1) }'; awk "$x"`,
-    `x='1 authoring/run'; timeout $x ls`,
-    'find . -name {a,-delete}',
-    `x="-v a[\\$(touch a)]"; [ $x ]`,
-    `x=-v; [ "$x" 'a[$(touch a)]' ]`,
-    'x=-v; printf "$x" PATH authoring; ls',
-    `x=$(printf '\\x24(touch a)'); echo \${x@P}`,
-    "x=$(printf 'a[\\x24(touch a)]'); echo $((x))",
-    "x=$(printf 'a[\\x24(touch a)]'); [[ $x -eq 1 ]]",
-    'echo "unclosed',
-    `${'echo $('.repeat(6)}ls${')'.repeat(6)}`,
-  ])('%s', (command) => {
-    expect(read(command)).toMatchObject({ destructive: false, harmless: false })
-  })
-})
-
 describe('commands that destroy something elsewhere tell why', () => {
   it.each([
     ['rm -rf media', 'Deletes files'],
@@ -116,6 +48,7 @@ describe('commands that destroy something elsewhere tell why', () => {
     ['rm -rf authoring/{a,../../media}', 'Deletes files'],
     ['rm -rf authoring/link/clip.mp4', 'Deletes files'],
     ['rm -rf "$TARGET"', 'Deletes files'],
+    ['chmod -rwx project.json', 'Changes who may use files'],
     ['cd authoring/missing; rm -rf *', 'Deletes files'],
     ['cd "$PLACE" && rm -rf page', 'Deletes files'],
     ['cd authoring | rm -rf page', 'Deletes files'],
@@ -173,11 +106,6 @@ describe('commands that destroy something elsewhere tell why', () => {
   ])('%s', (command, reason) => {
     expect(read(command)).toMatchObject({ destructive: true, reason })
   })
-})
-
-it('tells when a command may run programs that it does not name', () => {
-  expect(read(`x='1 authoring/run'; timeout $x ls`)).toMatchObject({ unread: true })
-  expect(read('timeout 1 ls "$x"').unread).toBeUndefined()
 })
 
 it('names the first twelve programs, each once', () => {

@@ -1,18 +1,13 @@
 import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { basename, dirname, resolve } from 'node:path'
-import { catalogOnly, splitEngineOptions } from '../../cli/engine-options'
 import { isInside } from './folders'
-import { gitDanger, readsWithGit } from './git-command'
-import { fileInOption, isHarmlessCall, takesAnyWords } from './harmless'
+import { gitDanger } from './git-command'
+import { reachesEditor } from './plain-command'
 import { HERE, type ShellSegment, type ShellWord, splitShellCommand } from './tokens'
 import { isWrapper, wrappedCommand } from './wrappers'
 
 export interface ShellJudgement {
   destructive: boolean
-  /** Nobody needs to be asked: all that it runs is known, and stays in the folders of the agent. */
-  harmless: boolean
-  /** A part could not be read, so it may run more than `programs` names. */
-  unread?: true
   /** What the command runs, each once, in order. */
   programs: string[]
   reason?: string
@@ -21,9 +16,9 @@ export interface ShellJudgement {
 export interface ShellSurroundings {
   /** The folders that the agent may change freely. */
   safe: readonly string[]
-  /** The folders that it may read. */
-  readable: readonly string[]
   home: string
+  /** A sandbox stops what can't be read, so that only harm that is known counts. */
+  isContained?: boolean
 }
 
 const MAX_PROGRAMS = 12
@@ -42,9 +37,6 @@ const LISTS = ['for', 'case', 'select']
 
 /** Where the programs of the system lie: a file of the same name elsewhere may be the agent's own. */
 const SYSTEM_FOLDERS = ['/bin', '/usr/bin', '/usr/local/bin', '/opt/homebrew/bin', '/sbin', '/usr/sbin']
-
-/** Settings that change what no program does. */
-const HARMLESS_SETTING = /^(\w*[a-z]\w*|LANG|LC_ALL|TZ|CI|NO_COLOR|FORCE_COLOR)\+?=/
 
 const DANGEROUS_PROGRAMS = new Map([
   ['sudo', 'Runs with administrator rights'],
@@ -67,14 +59,16 @@ const DANGEROUS_PROGRAMS = new Map([
 const DELETES = 'Deletes files'
 const OVERWRITES = 'Overwrites files outside its own folder'
 const DOWNLOADED = 'Runs code downloaded from the internet'
+const PERMISSIONS = 'Changes who may use files'
 const UNREAD = 'Could not read this command safely'
 const COMPUTED = 'Runs commands that are only known as it runs'
+const COMPUTED_PROGRAM = 'Runs a program that is only known as it runs'
+const CODE = 'Runs code that may delete files or start programs'
+const GUESSES = [DOWNLOADED, UNREAD, COMPUTED, COMPUTED_PROGRAM, CODE]
 const HARMLESS_TARGETS = /^\/dev\/(null|stdin|stdout|stderr|tty)$/
 
-const SHELL_OPTION = /^(-[eluxo]*c?|pipefail)$/
-
-/** A pattern that also matches "..". */
-const DOT_PATTERN = /(^|\/)\.[*?[]/
+/** How `chmod` is told what to change. */
+const MODE = /^([0-7]+|[ugoa]*[-+=][^/]*)$/
 /** A pattern for folders may lead through a link. */
 const THROUGH_ANY_FOLDER = /[*?[].*\/|(^|\/)\.[*?[]/
 
@@ -105,8 +99,6 @@ interface Reading extends ShellSurroundings {
   depth: number
   programs: string[]
   reason?: string
-  isHarmless: boolean
-  isUnread: boolean
 }
 
 /** Tells a routine command from one that destroys something outside the agent's own folders. */
@@ -117,7 +109,7 @@ export function readShellCommand(
   depth = 0,
 ): ShellJudgement {
   const split = splitShellCommand(command)
-  if (!split) return judgeUnread(command)
+  if (!split) return judgeUnread(command, surroundings.isContained)
   const reading: Reading = {
     ...surroundings,
     cwd,
@@ -125,8 +117,6 @@ export function readShellCommand(
     isFolderUnsure: false,
     hasBranches: false,
     programs: [],
-    isHarmless: true,
-    isUnread: split.evaluatesText,
   }
   for (const [index, segment] of split.segments.entries()) {
     readSegment(reading, segment, split.segments[index - 1])
@@ -137,44 +127,45 @@ export function readShellCommand(
   const nestedFolder = reading.cwd === cwd ? cwd : undefined
   for (const nested of split.nested) {
     const inner = readNested(reading, nested, nestedFolder)
-    if (runsText && DOWNLOADERS.includes(inner.programs[0] ?? '')) reading.reason = DOWNLOADED
+    const isDownloaded = runsText && DOWNLOADERS.includes(inner.programs[0] ?? '')
+    if (isDownloaded && !reading.isContained) reading.reason = DOWNLOADED
   }
-  const { reason, isHarmless, isUnread } = reading
+  const { programs, reason } = reading
   return {
     destructive: reason !== undefined,
-    harmless: reason === undefined && isHarmless && !isUnread,
-    ...(isUnread && { unread: true }),
-    programs: [...new Set(reading.programs)].slice(0, MAX_PROGRAMS),
+    programs: [...new Set(programs)].slice(0, MAX_PROGRAMS),
     ...(reason !== undefined && { reason }),
   }
 }
 
-function judgeUnread(command: string): ShellJudgement {
-  const destructive = RISKY_WORDS.test(command)
-  return { destructive, harmless: false, unread: true, programs: [], ...(destructive && { reason: UNREAD }) }
+function note(reading: Reading, reason: string | undefined): void {
+  if (reading.isContained && reason && GUESSES.includes(reason)) return
+  reading.reason ??= reason
+}
+
+function judgeUnread(command: string, isContained = false): ShellJudgement {
+  const destructive = !isContained && RISKY_WORDS.test(command)
+  return { destructive, programs: [], ...(destructive && { reason: UNREAD }) }
 }
 
 function readNested(reading: Reading, command: string, cwd: string | undefined): ShellJudgement {
   const inner =
     reading.depth > MAX_DEPTH
-      ? judgeUnread(command)
+      ? judgeUnread(command, reading.isContained)
       : readShellCommand(command, cwd, reading, reading.depth + 1)
   reading.programs.push(...inner.programs)
-  reading.isHarmless &&= inner.harmless
-  reading.isUnread ||= inner.unread === true
-  if (inner.destructive) reading.reason ??= inner.reason ?? DELETES
+  note(reading, inner.reason)
   return inner
 }
 
 function readSegment(reading: Reading, segment: ShellSegment, before: ShellSegment | undefined): void {
-  const { joinedBy, redirects, inputs, words } = segment
+  const { joinedBy, redirects, words } = segment
   const folder = reading.cwd
   const isAfterChange = /^(cd|pushd)$/.test(before?.words[0]?.text ?? '')
   // In a pipe or beside others, a change of folder is not for this segment.
   const isElsewhere = isAfterChange && !['&&', ';', '\n'].includes(joinedBy)
   if (isElsewhere || (joinedBy !== '&&' && reading.isFolderUnsure)) reading.cwd = undefined
-  if (!areSafe(reading, redirects)) reading.reason ??= OVERWRITES
-  if (!inputs.every((file) => mayRead(reading, file))) reading.isHarmless = false
+  if (!areSafe(reading, redirects)) note(reading, OVERWRITES)
   readProgram(reading, words, segment, before)
   // In a pipe it changed the folder for itself alone, and after "||" perhaps not at all.
   if (reading.cwd !== folder && joinedBy.startsWith('|')) reading.cwd = undefined
@@ -189,58 +180,26 @@ function readProgram(
   // The body of a function runs when its name does.
   const body = given[0]?.text === 'function' ? given.slice(2) : given
   reading.hasBranches ||= body !== given || [...KEYWORDS, ...LISTS].includes(given[0]?.text ?? '')
-  const isSetting = ({ text }: ShellWord) => /^\w+\+?=/.test(text)
-  const found = body.findIndex((word) => !KEYWORDS.includes(word.text) && !isSetting(word))
-  const start = found < 0 ? body.length : found
-  const settings = body.slice(0, start).filter(isSetting)
-  const [first, ...words] = body.slice(start)
-  const isLoopOfKnown = first?.text === 'for' && HARMLESS_SETTING.test(`${words[0]?.text}=`)
-  if (!settings.every(({ text }) => HARMLESS_SETTING.test(text))) reading.isHarmless = false
-  if (!first) return
-  if (LISTS.includes(first.text)) {
-    reading.isHarmless &&= isLoopOfKnown
-    return
-  }
+  const start = body.findIndex(({ text }) => !KEYWORDS.includes(text) && !/^\w+\+?=/.test(text))
+  const [first, ...words] = start < 0 ? [] : body.slice(start)
+  if (!first || LISTS.includes(first.text)) return
   const program = basename(first.text)
   const isSystems = program === first.text || SYSTEM_FOLDERS.includes(dirname(first.text))
   reading.programs.push(isSystems ? program : first.text)
   const isOption = ({ text }: ShellWord) => /^-./.test(text)
   const files = [...words.filter((word) => !isOption(word)), ...words.filter(isOption).flatMap(fileInOption)]
   const call: ProgramCall = { program, words, files, segment, before }
-  // What is filled in may name the program that they run.
-  if ((isWrapper(program) || program === 'find') && words.some(({ isSplit }) => isSplit))
-    reading.isUnread = true
   const rule = isWrapper(program) ? dangerOfWrapped : RULES.get(program.replace(/[\d.]+$/, ''))
   const danger = first.isComputed
-    ? 'Runs a program that is only known as it runs'
+    ? COMPUTED_PROGRAM
     : (DANGEROUS_PROGRAMS.get(program.replace(/^mkfs\..*/, 'mkfs')) ?? rule?.(reading, call))
-  if (danger) reading.reason ??= danger
-  if (!isSystems || !isHarmless(reading, call)) reading.isHarmless = false
+  note(reading, danger)
 }
 
-/** Whether a call that is not dangerous is known to do no harm either. */
-function isHarmless(reading: Reading, { program, words, files }: ProgramCall): boolean {
-  if (words.some(({ isSplit }) => isSplit) && !takesAnyWords(program)) return false
-  if (JUDGED.includes(program) || isWrapper(program)) return true
-  if (MAKERS.includes(program)) return areSafe(reading, files)
-  if (program === 'quobrix') return reachesEditor(words)
-  // Settings of a project of its own could make git start other programs.
-  if (program === 'git')
-    return !areSafe(reading, [HERE]) && readsWithGit(words, (file) => mayRead(reading, file))
-  if (program === 'cp') {
-    const isPlain = words.every(({ text }) => !text.startsWith('-') || /^-[a-su-zA-Z]+$/.test(text))
-    return isPlain && files.every((file) => mayRead(reading, file))
-  }
-  return isHarmlessCall(program, words, (file) => mayRead(reading, file))
-}
-
-/** Its commands for the open project keep the rules of the chat; the engine works on any file. */
-function reachesEditor(words: readonly ShellWord[]): boolean {
-  const isPlain = words.every(({ isComputed }) => !isComputed)
-  const argv = words.map(({ text }) => text)
-  const { command, engine } = splitEngineOptions(argv)
-  const isForEngine = Object.keys(engine).length > 0 || /^(-|engine$|toolbelt$|mcp$)/.test(command[0] ?? '')
-  return isPlain && (catalogOnly(argv) || !isForEngine)
+/** As in `--target-directory=/etc` and `-t/etc`. */
+function fileInOption({ text, isComputed }: ShellWord): ShellWord[] {
+  const file = text.startsWith('--') ? text.replace(/^[^=]*=?/, '') : text.slice(2)
+  return /[/~]./.test(file) ? [{ text: file, isComputed }] : []
 }
 
 interface ProgramCall {
@@ -275,14 +234,15 @@ const RULES = new Map<string, Rule>([
   ['find', dangerOfFind],
   ['git', dangerOfGit],
   ['ffmpeg', dangerOfConversion],
+  ['quobrix', needOfEngine],
   ['mv', needsSafe('Moves files outside its own folder')],
   ['cp', needsSafe(OVERWRITES, last)],
   ['install', needsSafe(OVERWRITES, last)],
   ['rsync', needsSafe(OVERWRITES, last)],
   ['tee', needsSafe(OVERWRITES)],
   ['truncate', needsSafe(OVERWRITES)],
-  ['chmod', needsSafe('Changes who may use files', afterFirst)],
-  ['chown', needsSafe('Changes who may use files', afterFirst)],
+  ['chmod', needsSafe(PERMISSIONS, (files) => files.filter(({ text }) => !MODE.test(text)))],
+  ['chown', needsSafe(PERMISSIONS, afterFirst)],
   [
     'sed',
     (reading, call) => {
@@ -292,33 +252,11 @@ const RULES = new Map<string, Rule>([
   ],
 ])
 
-/** Their rules leave nothing open. */
-const JUDGED = [
-  ...SHELLS,
-  ...DELETERS,
-  'eval',
-  'cd',
-  'pushd',
-  'popd',
-  'find',
-  'mv',
-  'tee',
-  'truncate',
-  'chmod',
-]
-/** They only add files. */
-const MAKERS = ['mkdir', 'touch']
-
 function dangerOfWrapped(reading: Reading, { program, words, segment, before }: ProgramCall) {
   const inner = wrappedCommand(program, words)
-  if (!inner) {
-    reading.isUnread = true
-    return words.some(({ text }) => DELETERS.includes(basename(text))) ? DELETES : undefined
-  }
+  if (!inner) return words.some(({ text }) => DELETERS.includes(basename(text))) ? DELETES : undefined
   const [first, ...others] = inner
   if (!first) return undefined
-  // Without its own settings, `quobrix` would speak for the person.
-  if (/^(env|exec)$/.test(program) && words[0] !== first) reading.isHarmless = false
   // What xargs reads takes any place in the command.
   const isFilledIn = program === 'xargs'
   const given = isFilledIn ? [...others, HERE].map((word) => ({ ...word, isComputed: true })) : others
@@ -333,20 +271,17 @@ function dangerOfText(reading: Reading, { program, words, segment, before }: Pro
   const text = program === 'eval' ? joined(words) : (flagValue(words, 'c') ?? segment.heredoc)
   const command = text?.text
   if (command !== undefined) readNested(reading, command, reading.cwd)
-  // An option may name a file of commands that comes first.
-  const isPlain = program === 'eval' || words.every((word) => word === text || SHELL_OPTION.test(word.text))
-  if (command === undefined || !isPlain) reading.isHarmless = false
   return text?.isComputed || (command === undefined && isPiped) ? COMPUTED : undefined
 }
 
 function dangerOfCode(_: Reading, { program, words, segment }: ProgramCall) {
   const code = flagValue(words, INLINE_CODE[program.replace(/[\d.]+$/, '')]!) ?? segment.heredoc
-  return code && RISKY_CODE.test(code.text) ? 'Runs code that may delete files or start programs' : undefined
+  return code && RISKY_CODE.test(code.text) ? CODE : undefined
 }
 
 function dangerOfGit(reading: Reading, { words }: ProgramCall) {
   const enter = (cwd: string | undefined, word: ShellWord) => pathOf(reading, cwd, word)
-  return gitDanger(words, reading.cwd, enter, (folder) => isInside(reading.safe, folder))
+  return gitDanger(words, reading.cwd, enter, (folder) => isSafe(reading, folder))
 }
 
 function dangerOfDownload(reading: Reading, { program, words }: ProgramCall) {
@@ -369,6 +304,11 @@ function dangerOfConversion(reading: Reading, { words }: ProgramCall) {
   return areSafe(reading, written) ? undefined : OVERWRITES
 }
 
+/** Its browser starts in no sandbox. */
+function needOfEngine({ isContained }: Reading, { words }: ProgramCall) {
+  return isContained && !reachesEditor(words.map(({ text }) => text)) ? 'Starts the engine' : undefined
+}
+
 function dangerOfFind(reading: Reading, { words: given, segment, before }: ProgramCall) {
   const words = given.filter(({ text }) => !/^-([HP]|O\d)$/.test(text))
   const firstTest = words.findIndex(({ text }) => /^[-(!]/.test(text))
@@ -377,8 +317,6 @@ function dangerOfFind(reading: Reading, { words: given, segment, before }: Progr
   const searched = roots.length > 0 ? roots : [HERE]
   const found = followsLinks ? [{ ...HERE, isComputed: true }] : searched
   if (tests.some(({ text }) => text === '-delete') && !areSafe(reading, found)) return DELETES
-  const writesLists = tests.some(({ text }) => /^-(fprint|fls|files0)/.test(text))
-  if (writesLists || !found.every((root) => mayRead(reading, root))) reading.isHarmless = false
   for (const [at, { text }] of tests.entries()) {
     if (!/^-(exec|execdir|ok|okdir)$/.test(text)) continue
     const rest = tests.slice(at + 1)
@@ -436,16 +374,15 @@ function pathOf(
 
 function areSafe(reading: Reading, files: readonly ShellWord[]): boolean {
   return files.every((file) => {
-    const path = THROUGH_ANY_FOLDER.test(file.text) ? undefined : pathOf(reading, reading.cwd, file)
-    return path !== undefined && (HARMLESS_TARGETS.test(path) || isInside(reading.safe, path))
+    return isSafe(
+      reading,
+      THROUGH_ANY_FOLDER.test(file.text) ? undefined : pathOf(reading, reading.cwd, file),
+    )
   })
 }
 
-function mayRead(reading: Reading, file: ShellWord): boolean {
-  if (file.text === '-' && !file.isComputed) return true
-  const path = pathOf(reading, reading.cwd, file)
-  if (path === undefined || DOT_PATTERN.test(file.text)) return false
-  return HARMLESS_TARGETS.test(path) || isInside([...reading.readable, ...reading.safe], path)
+function isSafe({ safe, isContained = false }: Reading, path: string | undefined): boolean {
+  return path === undefined ? isContained : HARMLESS_TARGETS.test(path) || isInside(safe, path)
 }
 
 function canEnter(path: string): boolean {

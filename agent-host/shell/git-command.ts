@@ -1,14 +1,8 @@
-import { HERE, type ShellWord } from './tokens'
+import type { ShellWord } from './tokens'
 
 const GLOBAL_WITH_VALUE = ['-c', '--git-dir', '--work-tree', '--namespace', '--exec-path', '--config-env']
 
 const REWRITES_REMOTE = ['--force', '-f', '--force-with-lease', '--mirror', '--delete', '-d']
-
-/** Subcommands that only tell what is there. */
-const READING =
-  'status log diff show ls-files ls-tree rev-parse rev-list blame describe shortlog merge-base'.split(' ')
-/** Options of theirs, as short as git takes them, that write a file, start a program or read outside the project. */
-const ACTING = /^(--(o(?!neline)|ext|textc|no-in|con)|-O)/
 
 /** Whether a form of a git command gives up work that nobody can bring back. */
 const DISCARDING: Readonly<Record<string, (words: readonly string[]) => boolean>> = {
@@ -27,7 +21,7 @@ export function gitDanger(
   words: readonly ShellWord[],
   folder: string | undefined,
   enter: (folder: string | undefined, word: ShellWord) => string | undefined,
-  isSafe: (folder: string) => boolean,
+  isSafe: (folder: string | undefined) => boolean,
 ): string | undefined {
   let place = folder
   let at = 0
@@ -46,16 +40,7 @@ export function gitDanger(
     return rewrites ? 'Rewrites history on a remote' : undefined
   }
   const discards = Object.hasOwn(DISCARDING, subcommand) && DISCARDING[subcommand]!(rest)
-  if (!discards || (place !== undefined && isSafe(place))) return undefined
-  return 'Discards work in a git project'
-}
-
-/** Whether a git command only reads the project in whose folder it runs. It compares files outside it as well. */
-export function readsWithGit(words: readonly ShellWord[], mayRead: (file: ShellWord) => boolean): boolean {
-  const [subcommand, ...rest] = words.filter(({ text }) => text !== '--no-pager')
-  const isHarmless = (word: ShellWord) =>
-    word.text.startsWith('-') ? !word.isComputed && !ACTING.test(word.text) : mayRead(word)
-  return subcommand !== undefined && READING.includes(subcommand.text) && [HERE, ...rest].every(isHarmless)
+  return discards && !isSafe(place) ? 'Discards work in a git project' : undefined
 }
 
 function hasLetter(word: string, letter: string): boolean {

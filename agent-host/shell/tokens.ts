@@ -2,8 +2,6 @@ export interface ShellWord {
   text: string
   /** The shell works a part of it out, so the text is not what the program gets. */
   isComputed: boolean
-  /** And that outside of quotes, so the program may get several words. */
-  isSplit?: boolean
 }
 
 /** The folder in which the command runs. */
@@ -13,8 +11,6 @@ export interface ShellSegment {
   words: ShellWord[]
   /** Files that output redirections write. */
   redirects: ShellWord[]
-  /** Files that input redirections read. */
-  inputs: ShellWord[]
   /** The operator before it. */
   joinedBy: string
   /** The text that it is given to read. */
@@ -25,8 +21,6 @@ export interface ShellReading {
   segments: ShellSegment[]
   /** Commands inside the command: substitutions and groups. */
   nested: string[]
-  /** It takes the text of a variable for a sum or a name, and so may run what stands there. */
-  evaluatesText: boolean
 }
 
 type Token = { kind: 'word'; word: ShellWord } | { kind: 'operator' | 'redirect'; text: string }
@@ -38,7 +32,6 @@ interface AwaitedBody {
   isLiteral: boolean
 }
 
-const EVALUATED_NAME = /^\$\{(!|#?\w+(@|\[(?![@*\d]+\])))/
 const OPERATOR = /^(?:&&|\|\||\|&|;;|[;|&\n])/
 const REDIRECT = /^(?:&>>|&>|<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)/
 const OUTPUT = ['>', '>>', '>|', '&>', '&>>', '>&', '<>']
@@ -48,8 +41,8 @@ class Unreadable extends Error {}
 /** The simple commands of a shell command; nothing when its quotes or brackets don't close. */
 export function splitShellCommand(command: string): ShellReading | undefined {
   try {
-    const { tokens, heredocs, ...rest } = tokenize(command)
-    return { segments: segmentsOf(tokens, heredocs), ...rest }
+    const { tokens, heredocs, nested } = tokenize(command)
+    return { segments: segmentsOf(tokens, heredocs), nested }
   } catch (error) {
     if (error instanceof Unreadable) return undefined
     throw error
@@ -58,24 +51,22 @@ export function splitShellCommand(command: string): ShellReading | undefined {
 
 function segmentsOf(tokens: readonly Token[], heredocs: ShellWord[]): ShellSegment[] {
   const segments: ShellSegment[] = []
-  let segment: ShellSegment = { words: [], redirects: [], inputs: [], joinedBy: ';' }
+  let segment: ShellSegment = { words: [], redirects: [], joinedBy: ';' }
   const finish = () => {
-    const { words, redirects, inputs } = segment
-    if (words.length + redirects.length + inputs.length > 0) segments.push(segment)
+    if (segment.words.length + segment.redirects.length > 0) segments.push(segment)
   }
   const unread = [...tokens].reverse()
   for (let token = unread.pop(); token; token = unread.pop()) {
     if (token.kind === 'word') segment.words.push(token.word)
     else if (token.kind === 'operator') {
       finish()
-      segment = { words: [], redirects: [], inputs: [], joinedBy: token.text }
+      segment = { words: [], redirects: [], joinedBy: token.text }
     } else {
       const target = unread.at(-1)?.kind === 'word' ? (unread.pop() as { word: ShellWord }).word : undefined
       if (token.text === '<<' || token.text === '<<-') segment.heredoc = heredocs.shift()
       else if (target && OUTPUT.includes(token.text) && !/^(\d+|-)$/.test(target.text)) {
         segment.redirects.push(target)
       } else if (target && token.text === '<<<') segment.heredoc = target
-      else if (target && token.text === '<') segment.inputs.push(target)
     }
   }
   finish()
@@ -89,14 +80,12 @@ function tokenize(command: string) {
   const awaitedBodies: AwaitedBody[] = []
   let word: ShellWord | undefined
   let hasQuotes = false
-  let evaluatesText = false
   let at = 0
 
-  const add = (text: string, isComputed = false): ShellWord => {
+  const add = (text: string, isComputed = false) => {
     word ??= { text: '', isComputed: false }
     word.text += text
     word.isComputed ||= isComputed
-    return word
   }
   const finishWord = () => {
     if (!word) return
@@ -114,9 +103,7 @@ function tokenize(command: string) {
     const isSum = rest.startsWith('$((') && command[closing(command, at + 2)] === ')'
     if (isSum) {
       const end = closing(command, at + 1)
-      const sum = command.slice(at + 3, end - 2)
-      nested.push(...substitutionsIn(sum))
-      evaluatesText ||= /[a-z_]/i.test(sum)
+      nested.push(...substitutionsIn(command.slice(at + 3, end - 2)))
       at = end
     } else if (/^(?:\$|[<>])\(/.test(rest)) {
       const end = closing(command, at + 1)
@@ -128,7 +115,6 @@ function tokenize(command: string) {
       nested.push(command.slice(at + 1, end))
       at = end + 1
     } else if (/^\$[\w{?@*#!$-]/.test(rest)) {
-      evaluatesText ||= EVALUATED_NAME.test(rest)
       at += 1
     } else return false
     add('$', true)
@@ -167,8 +153,7 @@ function tokenize(command: string) {
       }
       at++
     } else if (/^[<>]\(/.test(rest) || /[$`]/.test(char)) {
-      if (takeSubstitution()) word!.isSplit = true
-      else add(command[at++]!)
+      if (!takeSubstitution()) add(command[at++]!)
     } else if (char === '#' && !word) {
       const end = command.indexOf('\n', at)
       at = end < 0 ? command.length : end
@@ -194,18 +179,16 @@ function tokenize(command: string) {
       tokens.push({ kind: 'operator', text })
       at += text.length
       if (text === '\n') at = takeHeredocs(command, at, awaitedBodies.splice(0), heredocs, nested)
-    } else if (/\s/.test(char)) {
+    } else if (/[ \t]/.test(char)) {
       finishWord()
       at++
     } else {
-      const isBrace = char === '{' && /[^\s}]/.test(command[at + 1] ?? ' ')
-      const own = add(char, isBrace)
-      if (isBrace) own.isSplit = true
+      add(char, char === '{' && /[^\s}]/.test(command[at + 1] ?? ' '))
       at++
     }
   }
   finishWord()
-  return { tokens, nested, heredocs, evaluatesText }
+  return { tokens, nested, heredocs }
 }
 
 /** Where the text goes on after the next quote that no backslash hides. */

@@ -77,7 +77,7 @@ class StandInAgent implements ProviderRuntime {
       }
       case 'Delete': {
         const fullCommandText = 'git push --force'
-        say(String(await permitOperation(run, { kind: 'shell', fullCommandText }, 'push')))
+        say((await permitOperation(run, { kind: 'shell', fullCommandText }, 'push')) ?? 'nobody')
         break
       }
       case 'Listen':
@@ -220,7 +220,7 @@ it('waits for the person with a question and with what can’t be undone, whatev
   expect(card).toMatchObject({ approval: { risk: 'destructive', reason: 'Rewrites history on a remote' } })
   controller.approve(card.call.callId, false)
   await settled()
-  expect(said()).toBe('false')
+  expect(said()).toBe('nobody')
 })
 
 it('tells the working agent what a message points at that is written meanwhile', async () => {

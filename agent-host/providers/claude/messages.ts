@@ -2,6 +2,7 @@ import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protoco
 import { z } from 'zod'
 import type { ProviderEvent } from '../contract'
 import { describeNativeTool, fileChange, type NativeTool } from '../native-tool'
+import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
 
 const text = z.string().nullish()
@@ -129,7 +130,12 @@ export class ClaudeMessages {
     }
     // It would go on trying for minutes.
     if (subtype === 'api_retry' && error === 'authentication_failed') {
-      return [{ type: 'end', error: new Error('Claude Code is signed out. Sign in, then try again.') }]
+      return [
+        {
+          type: 'end',
+          error: new RefusedAccountError('Claude Code is signed out. Sign in, then try again.'),
+        },
+      ]
     }
     if (subtype === 'api_retry') return [working('is trying again', 'retrying')]
     if (subtype !== 'status') return []

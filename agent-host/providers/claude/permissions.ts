@@ -11,6 +11,9 @@ export interface PermissionDetails {
   matchedAskRule?: object
 }
 
+/** Of a command: runs it outside the sandbox. */
+const OUTSIDE = 'dangerouslyDisableSandbox'
+
 export type PermissionAnswer =
   { behavior: 'allow'; updatedInput: Record<string, unknown> } | { behavior: 'deny'; message: string }
 
@@ -30,6 +33,7 @@ export async function answerClaude(
   tool: string,
   input: Record<string, unknown>,
   { toolUseID, matchedAskRule }: PermissionDetails,
+  isContained: boolean,
 ): Promise<PermissionAnswer> {
   const key = `claude:${toolUseID}`
   if (tool === 'AskUserQuestion') {
@@ -42,9 +46,17 @@ export async function answerClaude(
       : { behavior: 'deny', message: 'The person gave no answer. Go on without one.' }
   }
   const operation = { ...operationOf(tool, input), managedApprovalRequired: matchedAskRule !== undefined }
-  return (await permitOperation(run, operation, key))
-    ? { behavior: 'allow', updatedInput: input }
-    : { behavior: 'deny', message: 'The person did not allow this.' }
+  const isCommand = operation.kind === 'shell' && isContained
+  const requestSandboxBypass = isCommand && input[OUTSIDE] === true
+  const allowedBy = await permitOperation(
+    run,
+    { ...operation, isContained: isCommand, requestSandboxBypass },
+    key,
+  )
+  if (!allowedBy) return { behavior: 'deny', message: 'The person did not allow this.' }
+  // What the person is asked about would mostly fail inside.
+  const updatedInput = isCommand ? { ...input, [OUTSIDE]: allowedBy === 'person' } : input
+  return { behavior: 'allow', updatedInput }
 }
 
 function operationOf(tool: string, input: Record<string, unknown>): ProviderOperation {
@@ -59,6 +71,8 @@ function operationOf(tool: string, input: Record<string, unknown>): ProviderOper
     case 'Edit':
     case 'Write':
       return { kind: 'write', fileName: field('file_path') }
+    case 'SandboxNetworkAccess':
+      return { kind: 'host', url: field('host') }
     case 'WebFetch':
       return { kind: 'url', url: field('url') }
     default:

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { rejection } from '../../shared-query'
@@ -12,6 +12,8 @@ import {
 } from '../contract'
 import { promptFor } from '../editor-context'
 import { PathDisplay } from '../path-display'
+import { RefusedAccountError } from '../provider-errors'
+import { commandFolders, hasSandbox, makeTemporaryFolder } from '../sandbox'
 import { type SessionTable, sessionEntry } from '../session-table'
 import { ProviderTurn } from '../turn'
 import { type ClaudeQuery, loadClaudeLibrary } from './library'
@@ -19,13 +21,15 @@ import { ClaudeMessages } from './messages'
 import { answerClaude, type PermissionDetails } from './permissions'
 import { PromptStream } from './prompt-stream'
 import { claudeQueryOptions } from './query-options'
-import { claudeEnvironment, readClaudeSettings } from './settings'
+import { claudeSandbox, removeSandboxTraces } from './sandbox'
+import { claudeEnvironment, KEYS, readClaudeSettings } from './settings'
 
 const INTERRUPT_MS = 5000
 
 /** One session of Claude Code, which serves the runs of a conversation. */
 export class ClaudeCodeProvider implements ProviderRuntime {
   readonly #key: string
+  readonly #cwd: string
   readonly #messages = new ClaudeMessages()
   #prompt = new PromptStream()
   #query: Promise<ClaudeQuery> | undefined
@@ -35,6 +39,7 @@ export class ClaudeCodeProvider implements ProviderRuntime {
   #remembers = false
   #selection: string
   #turn: ProviderTurn | undefined
+  #temporaryFolder: string | undefined
   #isClosed = false
 
   constructor(
@@ -44,6 +49,7 @@ export class ClaudeCodeProvider implements ProviderRuntime {
     private readonly attachment?: CommandLineAttachment,
   ) {
     this.#key = sessionKey(run)
+    this.#cwd = run.cwd
     this.#selection = selectionOf(run)
   }
 
@@ -55,6 +61,7 @@ export class ClaudeCodeProvider implements ProviderRuntime {
     try {
       await this.#takeTurn(run)
     } catch (error) {
+      if (error instanceof RefusedAccountError) throw refusedKey(run.executable) ?? error
       if (!isLostSession(error) || run.signal.aborted) throw error
       this.sessions.set(sessionEntry(run), null)
       await this.close()
@@ -86,6 +93,8 @@ export class ClaudeCodeProvider implements ProviderRuntime {
     this.#isClosed = true
     this.#prompt.close()
     this.#started?.close()
+    if (this.#temporaryFolder) rmSync(this.#temporaryFolder, { recursive: true, force: true })
+    removeSandboxTraces(this.#cwd)
   }
 
   async #takeTurn(run: RunContext): Promise<void> {
@@ -126,8 +135,12 @@ export class ClaudeCodeProvider implements ProviderRuntime {
     const resume = this.sessions.get(sessionEntry(run))
     this.#remembers = resume !== undefined
     const { executable, cwd, skillPack } = run
-    const env = claudeEnvironment(executable, this.attachment)
+    const temporary = makeTemporaryFolder()
+    this.#temporaryFolder = temporary
+    const env = { ...claudeEnvironment(executable, this.attachment), TMPDIR: temporary }
     const { settings, mcpServers } = readClaudeSettings(env)
+    const isContained = run.request.approvalMode !== 'full-access' && (await hasSandbox(env))
+    const sandbox = isContained && claudeSandbox(commandFolders(run, temporary, this.attachment), cwd)
     this.#prompt = new PromptStream()
     const query = library.query({
       prompt: this.#prompt,
@@ -139,13 +152,14 @@ export class ClaudeCodeProvider implements ProviderRuntime {
         resume,
         settings,
         settingsDelivery: 'initialize',
+        ...(sandbox && { sandbox }),
         mcpServers: {
           ...mcpServers,
           ...(this.attachment && { quobrix: { ...editorServer(this.attachment), alwaysLoad: true } }),
         },
         canUseTool: async (tool: string, input: Record<string, unknown>, details: PermissionDetails) => {
           const asking = this.#turn?.run
-          if (asking) return answerClaude(asking, tool, input, details)
+          if (asking) return answerClaude(asking, tool, input, details, isContained)
           return { behavior: 'deny', message: 'Nobody is there to allow this.' }
         },
       },
@@ -185,6 +199,16 @@ export class ClaudeCodeProvider implements ProviderRuntime {
 
 function selectionOf({ request }: RunContext): string {
   return JSON.stringify([request.modelId, request.reasoningEffort])
+}
+
+/** With a key a sign-in changes nothing. */
+function refusedKey(executable: string): Error | undefined {
+  const env = claudeEnvironment(executable)
+  const key = KEYS.find((name) => env[name])
+  if (!key) return undefined
+  return new Error(
+    `The model service refused the key in ${key}. Replace it, or remove it and sign in to Claude Code. Then restart Quobrix.`,
+  )
 }
 
 /** The person, or Claude Code itself, has cleared the conversation away. */

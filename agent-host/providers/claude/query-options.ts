@@ -1,9 +1,7 @@
 import { join } from 'node:path'
 import type { RunContext } from '../contract'
 import { INSTRUCTIONS } from '../editor-context'
-
-/** The editor writes these itself; a second writer would lose the person's work. */
-const PROTECTED = ['project.json', 'media-links.json', 'conversations', 'exports', 'fonts']
+import { PROTECTED } from './sandbox'
 
 /** Without those that plan ahead or go on after a turn. Only by name does the agent get tools for its plan. */
 const TOOLS = [

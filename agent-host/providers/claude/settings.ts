@@ -8,8 +8,10 @@ import { providerEnvironment } from '../environment'
 /** Of the person's own settings, the ones that a run follows. None of them may run a program. */
 const CARRIED_SETTINGS = ['model']
 
-/** How the person reaches their model: set for every program, or in the settings of Claude Code. */
-const ACCOUNT = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'ANTHROPIC_BASE_URL', 'CLAUDE_CODE_OAUTH_TOKEN']
+/** Instead of a sign-in: set for every program, or in the settings of Claude Code. */
+export const KEYS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
+/** How the person reaches their model. */
+const ACCOUNT = [...KEYS, 'ANTHROPIC_BASE_URL']
 
 /** What the person set up for Claude Code and a run takes over. */
 export function readClaudeSettings(env: NodeJS.ProcessEnv): { settings: object; mcpServers: object } {
@@ -37,8 +39,9 @@ export function claudeEnvironment(
     DISABLE_AUTOUPDATER: '1',
     // Nobody would hear what still runs when the turn is over.
     CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
-    // What a command would do is judged from the project's folder.
+    // What a command would do is judged from the project's folder, and as bash takes it.
     CLAUDE_BASH_MAINTAIN_PROJECT_WORKING_DIR: '1',
+    CLAUDE_CODE_SHELL: '/bin/bash',
   }
 }
 

@@ -74,7 +74,8 @@ process.stdin.on('data', (data) => appendFileSync(${JSON.stringify(log)}, data))
   const paramsOf = (method: string) => heard.findLast((message) => message.method === method).params
   expect(paramsOf('thread/start')).toMatchObject(rights)
   // Of the project it may write what belongs to agents, and read the rest.
-  const profile = paramsOf('argv').find((word: string) => word.startsWith('permissions.quobrix='))
+  const words = heard.flatMap(({ method, params }) => (method === 'argv' ? params : []))
+  const profile = words.find((word: string) => word.startsWith('permissions.quobrix='))
   expect(profile).toMatch(/film\/authoring"="write"/)
   expect(profile).toMatch(/film"="read"/)
 })

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { rmSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
@@ -9,7 +7,8 @@ import { rejection } from '../../shared-query'
 import { type CommandLineAttachment, type ProviderRuntime, type RunContext, sessionKey } from '../contract'
 import { promptFor } from '../editor-context'
 import { providerEnvironment } from '../environment'
-import { flattenProviderError } from '../provider-errors'
+import { flattenProviderError, RefusedAccountError } from '../provider-errors'
+import { makeTemporaryFolder } from '../sandbox'
 import { ProviderTurn, type TurnMessage } from '../turn'
 import { CodexConnection, type RequestId } from './connection'
 import { callEditorTool } from './editor-tool'
@@ -35,8 +34,7 @@ const turnSchema = z.object({ turn: z.object({ id: z.string() }) })
 /** One app-server with one thread, which serves the runs of a conversation. */
 export class CodexAppServerClient implements ProviderRuntime {
   readonly #key: string
-  /** For temporary files: others' are none of the agent's business. */
-  readonly #temporaryFolder = join(tmpdir(), `quobrix-codex-${randomUUID()}`)
+  readonly #temporaryFolder = makeTemporaryFolder()
   readonly #connection: CodexConnection
   #opening: Promise<CodexThread> | undefined
   #threadId: string | undefined
@@ -59,15 +57,13 @@ export class CodexAppServerClient implements ProviderRuntime {
     private readonly attachment?: CommandLineAttachment,
   ) {
     const { executable, cwd } = run
-    mkdirSync(this.#temporaryFolder, { recursive: true, mode: 0o700 })
-    const temporaryFolder = realpathSync(this.#temporaryFolder)
     this.#key = sessionKey(run)
     this.#connection = new CodexConnection(
       {
         executable,
         cwd,
-        args: codexArguments({ run, attachment, temporaryFolder }),
-        env: { ...providerEnvironment(executable, attachment), TMPDIR: temporaryFolder },
+        args: codexArguments({ run, attachment, temporaryFolder: this.#temporaryFolder }),
+        env: { ...providerEnvironment(executable, attachment), TMPDIR: this.#temporaryFolder },
       },
       {
         onRequest: (id, method, params) => void this.#answer(id, method, params),
@@ -96,6 +92,11 @@ export class CodexAppServerClient implements ProviderRuntime {
       await Promise.race([this.#take(turn), turn.ended, rejection(run.signal)])
       await Promise.race([turn.ended, rejection(run.signal)])
     } catch (error) {
+      if (error instanceof RefusedAccountError && !(await this.#opening)?.defaults.hasAccount) {
+        throw new Error(
+          'The model service refused the key of Codex. Replace it where you set it, then continue. Completed edits are kept.',
+        )
+      }
       if (error instanceof Error) throw error
       throw new Error(flattenProviderError(error).trim() || 'Codex could not complete this request.')
     } finally {
@@ -229,7 +230,14 @@ export class CodexAppServerClient implements ProviderRuntime {
       const answer =
         method === 'item/tool/call'
           ? await callEditorTool(turn.run, this.attachment, params)
-          : await answerCodexRequest(turn.run, id, method, params, this.#changedFiles)
+          : await answerCodexRequest(
+              turn.run,
+              id,
+              method,
+              params,
+              this.#changedFiles,
+              (await this.#opening)?.asksAlways,
+            )
       if (answer) return this.#connection.reply(id, answer)
       turn.run.log.record('provider.protocol', { method, error: 'Unknown request' })
       this.#connection.reject(id)

@@ -2,7 +2,9 @@ import { chmodSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, w
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { describe, expect, it, onTestFinished } from 'vitest'
+import { scope } from '../../stand-in-fixture'
 import type { OperationPrompt } from '../contract'
+import { fileChange } from '../native-tool'
 import { listCodexModels } from './discovery'
 import { codexExecutable } from './executable'
 import { describeCodexItem } from './items'
@@ -95,6 +97,14 @@ describe('what Codex asks', () => {
   const permissions = { network: { enabled: true } }
   const declined = { action: 'decline', content: null, _meta: null }
 
+  const run = {
+    request: { runId: 'r', providerId: 'codex' as const, scope, prompt: 'p', history: [] },
+    cwd: '/film',
+    workspace: { cwd: '/film', writableRoots: ['/film/authoring'], readableRoots: [] },
+    signal: new AbortController().signal,
+    invoke: () => Promise.reject(new Error('Not asked for')),
+  }
+
   it.each([
     ['item/permissions/requestApproval', { permissions }, true, { permissions, scope: 'turn' }],
     ['item/permissions/requestApproval', { permissions }, false, { permissions: {}, scope: 'turn' }],
@@ -104,14 +114,29 @@ describe('what Codex asks', () => {
     ['mcpServer/elicitation/request', field, true, declined],
     ['attestation/generate', {}, true, undefined],
   ])('%s %j gets the person’s %s', async (method, params, isAllowed, answer) => {
-    const run = {
-      cwd: '/film',
-      workspace: { cwd: '/film', writableRoots: [], readableRoots: [] },
-      signal: new AbortController().signal,
-      invoke: () => Promise.reject(new Error('Not asked for')),
-      approveNative: async ({ required }: OperationPrompt) => required === true && isAllowed,
-    }
-    expect(await answerCodexRequest(run, 1, method, params, new Map())).toEqual(answer)
+    const approveNative = async ({ required }: OperationPrompt) => required === true && isAllowed
+    expect(await answerCodexRequest({ ...run, approveNative }, 1, method, params, new Map())).toEqual(answer)
+  })
+
+  it.each([
+    ['item/commandExecution/requestApproval', { command: "/bin/bash -c 'ls media'" }, []],
+    ['item/commandExecution/requestApproval', { command: 'ls', cwd: '/other' }, ['Run this command?']],
+    ['item/commandExecution/requestApproval', { command: 'npm test' }, ['Run this command?']],
+    ['item/fileChange/requestApproval', { itemId: 'own' }, []],
+    ['item/fileChange/requestApproval', { itemId: 'both' }, ['Allow these file changes?']],
+    ['item/fileChange/requestApproval', { itemId: 'unknown' }, ['Allow these file changes?']],
+  ])('without its sandbox %s %j needs %j', async (method, params, questions) => {
+    const asked: string[] = []
+    const approveNative = async ({ summary }: OperationPrompt) => asked.push(summary) > 0
+    const own = fileChange('authoring/a.svg', 'create', [])
+    const files = new Map([
+      ['own', [own]],
+      ['both', [own, fileChange('project.json', 'edit', [])]],
+    ])
+    expect(await answerCodexRequest({ ...run, approveNative }, 1, method, params, files, true)).toEqual({
+      decision: 'accept',
+    })
+    expect(asked).toEqual(questions)
   })
 })
 
@@ -155,18 +180,21 @@ it('reports changed files with their lines', () => {
     { path: '/film/authoring/a.html', kind: { type: 'update' }, diff },
     { path: '/film/authoring/b.md', kind: { type: 'add' }, diff: '- one\n- two\n' },
     { path: '/film/authoring/c', kind: { type: 'delete' }, diff: 'gone' },
+    { path: '/film/authoring/d', kind: { type: 'update', move_path: '/film/e' }, diff: '' },
     { diff },
   ]
   expect(
     describeCodexItem({ id: 'f', type: 'fileChange', changes, status: 'declined' }, false, '/film'),
   ).toMatchObject({
     title: 'File changes',
-    message: 'authoring/a.html, authoring/b.md, authoring/c',
+    message: 'authoring/a.html, authoring/b.md, authoring/c, authoring/d',
     status: 'failed',
     files: [
       { path: 'authoring/a.html', kind: 'edit', added: 2, removed: 1, diff: '-old\n+new\n+more\n same' },
       { path: 'authoring/b.md', kind: 'create', added: 2, removed: 0, diff: '+- one\n+- two' },
       { path: 'authoring/c', kind: 'delete', added: 0, removed: 1, diff: '-gone' },
+      { path: 'authoring/d', kind: 'delete' },
+      { path: 'e', kind: 'create' },
     ],
   })
 })

@@ -28,7 +28,10 @@ const settingsSchema = z.object({
 })
 
 /** What the person set for all their work with Codex. */
-export type CodexDefaults = z.infer<typeof settingsSchema>['config']
+export type CodexDefaults = z.infer<typeof settingsSchema>['config'] & {
+  /** Else a key of the person's own leads to the model service. */
+  hasAccount: boolean
+}
 
 const accountSchema = z.object({ account: z.object({}).nullish(), requiresOpenaiAuth: z.boolean() })
 
@@ -81,7 +84,7 @@ export async function checkCodex(connection: CodexConnection): Promise<CodexDefa
   const { account, requiresOpenaiAuth } = accountSchema.parse(await connection.request('account/read', {}))
   // Codex lists its models without an account, too.
   if (!account && requiresOpenaiAuth) throw new Error('Sign in to Codex to use it here.')
-  return settingsSchema.parse(settings).config
+  return { ...settingsSchema.parse(settings).config, hasAccount: requiresOpenaiAuth }
 }
 
 export async function listCodexModels(connection: Pick<CodexConnection, 'request'>): Promise<ModelInfo[]> {

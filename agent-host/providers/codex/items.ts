@@ -23,7 +23,9 @@ export const codexItemSchema = z.object({
   prompt: text,
   path: text,
   changes: z
-    .array(z.object({ path: text, kind: z.object({ type: z.string() }).nullish(), diff: text }))
+    .array(
+      z.object({ path: text, kind: z.object({ type: z.string(), move_path: text }).nullish(), diff: text }),
+    )
     .nullish(),
   status: text,
   exitCode: z.number().nullish(),
@@ -98,8 +100,12 @@ export function spokenCommand(command: CodexItem['command']): string {
 function fileChanges({ changes }: CodexItem, cwd: string): AgentFileChange[] {
   return (changes ?? []).flatMap(({ path, kind, diff }) => {
     if (!path) return []
+    const lines = changedLines(kind?.type, diff ?? '')
+    const told = relativeText(path, cwd)
+    const moved = kind?.move_path
+    if (moved) return [fileChange(told, 'delete', []), fileChange(relativeText(moved, cwd), 'create', lines)]
     const made = kind?.type === 'add' ? 'create' : kind?.type === 'delete' ? 'delete' : 'edit'
-    return fileChange(relativeText(path, cwd), made, changedLines(kind?.type, diff ?? ''))
+    return fileChange(told, made, lines)
   })
 }
 

@@ -1,6 +1,12 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
-import { describeCommand, relativeText, safeFolders } from '../../provider-approvals'
+import {
+  approveProviderOperation,
+  describeCommand,
+  type ProviderOperation,
+  relativeText,
+  safeFolders,
+} from '../../provider-approvals'
 import type { EditorCalls, OperationPrompt, RunContext } from '../contract'
 import type { RequestId } from './connection'
 import { spokenCommand } from './items'
@@ -34,25 +40,46 @@ const PERMISSIONS = 'item/permissions/requestApproval'
 const QUESTIONS = 'item/tool/requestUserInput'
 const ELICITATION = 'mcpServer/elicitation/request'
 
-type Asking = EditorCalls & Pick<RunContext, 'cwd' | 'workspace' | 'approveNative'>
+type Asking = EditorCalls & Pick<RunContext, 'request' | 'cwd' | 'workspace' | 'skillPack' | 'approveNative'>
 
-/** The answer to a request of Codex; nothing for one that this client does not know. */
+/**
+ * The answer to a request of Codex; nothing for one that this client does not know. With its sandbox Codex asks only for
+ * what that doesn't let through, and without one for everything.
+ */
 export async function answerCodexRequest(
   run: Asking,
   id: RequestId,
   method: string,
   params: unknown,
   changedFiles: ReadonlyMap<string, readonly AgentFileChange[]>,
+  asksAlways = false,
 ): Promise<object | undefined> {
   if (method === QUESTIONS) return answerQuestions(run, id, params)
   if (method === ELICITATION) return answerElicitation(run, id, params)
   if (method !== COMMAND && method !== FILES && method !== PERMISSIONS) return undefined
   const asked = approvalSchema.parse(params)
   const files = changedFiles.get(asked.itemId ?? '') ?? []
-  const isApproved = await run.approveNative(describeCodexApproval(method, asked, files, run), `codex:${id}`)
+  const isApproved =
+    (asksAlways && (await mayGoUnasked(run, method, asked, files))) ||
+    (await run.approveNative(describeCodexApproval(method, asked, files, run, !asksAlways), `codex:${id}`))
   run.signal.throwIfAborted()
   if (method !== PERMISSIONS) return { decision: isApproved ? 'accept' : 'decline' }
   return { permissions: isApproved ? (asked.permissions ?? {}) : {}, scope: 'turn' }
+}
+
+/** Whether the rules of the run let through what Codex would do. */
+async function mayGoUnasked(
+  run: Asking,
+  method: string,
+  { command, cwd }: Approval,
+  files: readonly AgentFileChange[],
+): Promise<boolean> {
+  const operations: ProviderOperation[] = files.map(({ path }) => ({ kind: 'write', fileName: path }))
+  if (method === COMMAND && (cwd ?? run.cwd) === run.cwd) {
+    operations.push({ kind: 'shell', fullCommandText: spokenCommand(command) })
+  }
+  const answers = await Promise.all(operations.map((operation) => approveProviderOperation(operation, run)))
+  return answers.length > 0 && answers.every(Boolean)
 }
 
 /** What takes more than a yes is declined. */
@@ -74,6 +101,7 @@ function describeCodexApproval(
   asked: Approval,
   files: readonly AgentFileChange[],
   run: Asking,
+  isRequired: boolean,
 ): OperationPrompt {
   const { reason, grantRoot, permissions, networkApprovalContext } = asked
   const command = spokenCommand(asked.command)
@@ -92,8 +120,7 @@ function describeCodexApproval(
   return {
     summary,
     details: details.length > 0 ? details : ['The agent asked for access beyond its sandbox.'],
-    // Codex asks only for what its sandbox doesn't let through.
-    required: true,
+    ...(isRequired && { required: true }),
     ...(command && describeCommand(command, asked.cwd || run.cwd, run.cwd, safeFolders(run))),
   }
 }

@@ -1,11 +1,9 @@
-import { existsSync, realpathSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { CommandLineAttachment, RunContext } from '../contract'
+import { providerEnvironment } from '../environment'
+import { commandFolders, existing, succeeds } from '../sandbox'
 
 export const SANDBOX_NAME = 'quobrix'
-
-/** Programs that everybody on the machine may start, beside those of the system. */
-const PROGRAM_FOLDERS = ['/usr/local', '/opt', '/nix/store', '/snap']
 
 export interface Surroundings {
   run: RunContext
@@ -13,25 +11,17 @@ export interface Surroundings {
   temporaryFolder: string
 }
 
-/**
- * What the commands of Codex may touch unasked, as one of its permission profiles: they read the project and its media,
- * write where the run may write, and reach the editor. For all else Codex asks.
- */
+/** What the commands of Codex may touch unasked, as one of its permission profiles. For all else Codex asks. */
 export function codexSandbox({ run, attachment, temporaryFolder }: Surroundings): object {
-  const { executable, cwd, workspace, skillPack } = run
-  const program = dirname(executable)
-  const socket = attachment && realpathSync(attachment.socket)
-  const readable = [
-    ...[cwd, ...workspace.readableRoots, skillPack, ...PROGRAM_FOLDERS],
-    // On Linux the sandbox starts Codex itself once more.
-    ...[program, join(dirname(program), 'codex-resources')],
-    ...(attachment ? [socket, attachment.toolbelt?.bin, ...commandFolders(attachment.bin)] : []),
-  ]
+  const { readable, writable, socket } = commandFolders(run, temporaryFolder, attachment)
+  const program = dirname(run.executable)
+  // On Linux the sandbox starts Codex itself once more.
+  const own = existing([program, join(dirname(program), 'codex-resources')])
+  const access = (paths: readonly string[], kind: 'read' | 'write') => paths.map((path) => [path, kind])
   return {
     filesystem: {
       ':minimal': 'read',
-      ...access(readable, 'read'),
-      ...access([...workspace.writableRoots, temporaryFolder], 'write'),
+      ...Object.fromEntries([...access([...readable, ...own], 'read'), ...access(writable, 'write')]),
     },
     network: {
       enabled: true,
@@ -42,13 +32,9 @@ export function codexSandbox({ run, attachment, temporaryFolder }: Surroundings)
   }
 }
 
-/** Codex follows no links in what it is given. */
-function access(paths: readonly (string | undefined)[], kind: 'read' | 'write'): Record<string, string> {
-  const there = paths.flatMap((path) => (path && existsSync(path) ? [path, realpathSync(path)] : []))
-  return Object.fromEntries(there.map((path) => [path, kind]))
-}
-
-/** The `quobrix` command, with the Node.js that runs it and the program itself, which lies beside this one. */
-function commandFolders(bin: string): string[] {
-  return [bin, dirname(process.execPath), dirname(dirname(realpathSync(process.argv[1] ?? bin)))]
+/** Not every Linux lets a person's programs have namespaces of their own. */
+export async function canContainCodex(executable: string): Promise<boolean> {
+  return (
+    process.platform !== 'linux' || succeeds(executable, ['sandbox', 'true'], providerEnvironment(executable))
+  )
 }

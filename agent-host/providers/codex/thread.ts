@@ -8,7 +8,7 @@ import { SessionTable, sessionEntry } from '../session-table'
 import type { CodexConnection } from './connection'
 import { askCodex, type CodexDefaults, checkCodex, greetCodex, listCodexModels } from './discovery'
 import { EDITOR_TOOL } from './editor-tool'
-import { SANDBOX_NAME } from './sandbox'
+import { canContainCodex, SANDBOX_NAME } from './sandbox'
 
 const DELETE_MS = 10_000
 
@@ -19,6 +19,8 @@ export interface CodexThread {
   id: string
   /** It remembers the earlier turns of the conversation. */
   isResumed: boolean
+  /** It has no sandbox that works, and so asks before each step. */
+  asksAlways: boolean
   defaults: CodexDefaults
   models: readonly ModelInfo[]
 }
@@ -44,7 +46,9 @@ export async function openCodexThread(
   await greetCodex(connection)
   const defaults = await checkCodex(connection)
   const models = await listCodexModels(connection).catch(() => [])
-  const settings = threadSettings(run)
+  const hasFullAccess = run.request.approvalMode === 'full-access'
+  const asksAlways = !hasFullAccess && !(await canContainCodex(run.executable))
+  const settings = threadSettings(run, asksAlways)
   const key = sessionEntry(run)
   const threadId = threads.get(key)
   const resumed =
@@ -61,7 +65,7 @@ export async function openCodexThread(
     )
   }
   threads.set(key, thread.id)
-  return { id: thread.id, isResumed: !!resumed, defaults, models }
+  return { id: thread.id, isResumed: !!resumed, asksAlways, defaults, models }
 }
 
 /** A thread goes on with the last model and effort unless its turn names others. */
@@ -92,16 +96,20 @@ export async function forgetCodexThread(
 }
 
 /** In full access nothing holds Codex back; what it still asks, the person answers. */
-function threadSettings({ cwd, workspace, request }: RunContext) {
-  const hasFullAccess = request.approvalMode === 'full-access'
-  const rights = hasFullAccess
-    ? { sandbox: 'danger-full-access', approvalPolicy: 'never', permissions: undefined }
-    : {
+function threadSettings({ cwd, workspace, request }: RunContext, asksAlways: boolean) {
+  const hasSandbox = request.approvalMode !== 'full-access' && !asksAlways
+  const rights = hasSandbox
+    ? {
         permissions: SANDBOX_NAME,
         approvalPolicy: 'on-request',
         runtimeWorkspaceRoots: workspace.writableRoots,
       }
-  const developerInstructions = hasFullAccess ? INSTRUCTIONS : `${INSTRUCTIONS}\n${SANDBOX_INSTRUCTIONS}`
+    : {
+        sandbox: 'danger-full-access',
+        approvalPolicy: asksAlways ? 'untrusted' : 'never',
+        permissions: undefined,
+      }
+  const developerInstructions = hasSandbox ? `${INSTRUCTIONS}\n${SANDBOX_INSTRUCTIONS}` : INSTRUCTIONS
   // Codex can also have its questions answered by a model.
   return { cwd, developerInstructions, approvalsReviewer: 'user', ...rights }
 }

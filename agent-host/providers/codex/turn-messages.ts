@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
 import { type CodexItem, codexItemSchema, describeCodexItem } from './items'
 
@@ -11,18 +12,6 @@ const CONNECTION_ERRORS = [
   'responseStreamConnectionFailed',
   'responseStreamDisconnected',
 ]
-
-class CodexFailure extends Error {
-  override name = 'CodexFailure'
-
-  constructor(
-    message: string,
-    /** The model service doesn't know the account or key. */
-    readonly isRefusal = false,
-  ) {
-    super(message)
-  }
-}
 
 const text = z.string()
 
@@ -95,7 +84,7 @@ function turnMessage({ method, params }: Notice, cwd: string): TurnMessage | und
     case 'error': {
       const failure = codexFailure(params.error)
       // Codex would try a refused key six times.
-      if (!params.willRetry || failure.isRefusal) return { type: 'end', error: failure }
+      if (!params.willRetry || failure instanceof RefusedAccountError) return { type: 'end', error: failure }
       return { type: 'status', status: 'working', message: 'Codex is connecting again', activity: 'retrying' }
     }
     case 'turn/completed': {
@@ -112,21 +101,20 @@ function stateOf({ type, summary }: CodexItem): TurnMessage | undefined {
 }
 
 /** Why a turn failed, as the person reads it. */
-function codexFailure(error: z.infer<typeof turnErrorSchema> | null | undefined): CodexFailure {
-  if (!error) return new CodexFailure('Codex ended this request early. Completed edits are kept.')
+function codexFailure(error: z.infer<typeof turnErrorSchema> | null | undefined): Error {
+  if (!error) return new Error('Codex ended this request early. Completed edits are kept.')
   const { message, codexErrorInfo } = error
   const [kind, info] = Object.entries(httpErrorSchema.safeParse(codexErrorInfo).data ?? {})[0] ?? []
   const status = info?.httpStatusCode
   if (codexErrorInfo === 'unauthorized' || status === 401 || status === 403) {
-    return new CodexFailure(
+    return new RefusedAccountError(
       'The model service refused the sign-in of Codex. Sign in to Codex again, then continue. Completed edits are kept.',
-      true,
     )
   }
   if (kind && CONNECTION_ERRORS.includes(kind) && !status) {
-    return new CodexFailure(
+    return new Error(
       'Codex could not reach its model service. Check the internet connection, then continue. Completed edits are kept.',
     )
   }
-  return new CodexFailure(message || 'Codex could not complete this request.')
+  return new Error(message || 'Codex could not complete this request.')
 }

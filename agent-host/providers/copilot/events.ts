@@ -1,7 +1,9 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
 import { describeNativeTool, fileChange, type NativeTool } from '../native-tool'
+import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
+import { ownProvider } from './own-provider'
 
 const text = z.string()
 const count = z.number().optional()
@@ -93,8 +95,11 @@ export class CopilotEvents {
       case 'session.idle':
         this.#tools.clear()
         return [{ type: 'end' }]
-      case 'session.error':
-        return [{ type: 'end', error: new Error(known.data.message) }]
+      case 'session.error': {
+        const { message, errorType } = known.data
+        const isRefused = errorType === 'authentication' && !ownProvider()
+        return [{ type: 'end', error: isRefused ? new RefusedAccountError(message) : new Error(message) }]
+      }
       case 'session.compaction_start':
         return [{ ...working('is summing up the conversation'), activity: 'compacting' }]
       case 'model.call_failure':

@@ -24,10 +24,13 @@ export interface CopilotClient {
 export interface CopilotSession {
   setModel(model: string, options: { reasoningEffort?: string }): Promise<void>
   /** Settles once the message is taken; an immediate one comes between the steps of the turn. */
-  send(message: { prompt: string; mode?: 'enqueue' | 'immediate' }): Promise<unknown>
+  send(message: { prompt: string; mode?: 'immediate' }): Promise<unknown>
   abort(): Promise<void>
   disconnect(): Promise<void>
-  rpc: { plan: { readSqlTodos(): Promise<unknown> } }
+  rpc: {
+    plan: { readSqlTodos(): Promise<unknown> }
+    options: { update(options: object): Promise<unknown> }
+  }
 }
 
 export interface CopilotRuntimeChoice {

@@ -3,6 +3,7 @@ import type { ProviderOperation } from '../../provider-approvals'
 import type { RunContext } from '../contract'
 import { permitOperation } from '../permit-operation'
 import { askProviderQuestions } from '../questions'
+import type { CopilotSandbox } from './sandbox'
 
 /** What Copilot wants to do; most kinds name it as we do. */
 export interface PermissionRequest extends ProviderOperation {
@@ -18,7 +19,8 @@ const DECLINED = { kind: 'reject', feedback: 'The person did not allow this.' } 
 
 export async function permitCopilot(
   run: RunContext | undefined,
-  { toolCallId = randomUUID(), serverName, ...request }: PermissionRequest,
+  { toolCallId, serverName, ...request }: PermissionRequest,
+  sandbox?: CopilotSandbox,
 ): Promise<PermissionAnswer> {
   if (!run) return DECLINED
   const { toolName = '' } = request
@@ -26,11 +28,21 @@ export async function permitCopilot(
   const operation =
     request.kind === 'mcp'
       ? { ...request, kind: 'custom-tool', toolName: isNamed ? toolName : `${serverName}-${toolName}` }
-      : request
+      : { ...request, isContained: sandbox !== undefined }
   // One call of a tool may need several permissions.
   const { fullCommandText, fileName, path, url } = request
-  const key = ['copilot', toolCallId, request.kind, fullCommandText ?? fileName ?? path ?? url].join(':')
-  return (await permitOperation(run, operation, key)) ? { kind: 'approve-once' } : DECLINED
+  const key = [
+    'copilot',
+    toolCallId ?? randomUUID(),
+    request.kind,
+    fullCommandText ?? fileName ?? path ?? url,
+  ].join(':')
+  const allowedBy = await permitOperation(run, operation, key)
+  // With a bypass Copilot runs the command outside by itself.
+  if (allowedBy && toolCallId && request.kind === 'shell' && !request.requestSandboxBypass) {
+    await sandbox?.begin(toolCallId, allowedBy === 'person')
+  }
+  return allowedBy && !run.signal.aborted ? { kind: 'approve-once' } : DECLINED
 }
 
 export interface UserInputRequest {

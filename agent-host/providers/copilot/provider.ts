@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
@@ -13,6 +13,7 @@ import {
 } from '../contract'
 import { INSTRUCTIONS, promptFor } from '../editor-context'
 import { PathDisplay } from '../path-display'
+import { commandFolders, hasSandbox, makeTemporaryFolder } from '../sandbox'
 import { ProviderTurn } from '../turn'
 import { stopCopilotClient, withCopilotTimeout } from './calls'
 import { CopilotEvents } from './events'
@@ -20,6 +21,7 @@ import { type CopilotClient, type CopilotSession, createCopilotClient, readCopil
 import { ownProvider } from './own-provider'
 import { askForCopilot, type PermissionRequest, permitCopilot, type UserInputRequest } from './permissions'
 import { prepareCopilotProfile } from './profile'
+import { CopilotSandbox } from './sandbox'
 
 const INTERRUPT_MS = 5000
 /** A program that dies tells nobody. */
@@ -39,6 +41,10 @@ export class CopilotProvider implements ProviderRuntime {
   readonly #events = new CopilotEvents()
   #client: CopilotClient | undefined
   #session: CopilotSession | undefined
+  #sandbox: CopilotSandbox | undefined
+  #temporaryFolder: string | undefined
+  /** What the person said while a command ran. */
+  #unsaid: string[] = []
   /** The model and effort last given to the session. */
   #selection = JSON.stringify([null, null])
   #turn: ProviderTurn | undefined
@@ -80,8 +86,11 @@ export class CopilotProvider implements ProviderRuntime {
   async steer(text: string): Promise<boolean> {
     const turn = this.#turn
     if (!turn || !this.#session) return false
-    const mode = this.#events.hasRunningCommand ? 'enqueue' : 'immediate'
-    return withCopilotTimeout(this.#session.send({ prompt: text, mode }), turn.run.signal).then(
+    if (this.#events.hasRunningCommand) {
+      this.#unsaid.push(text)
+      return true
+    }
+    return this.#say(text, turn).then(
       () => true,
       () => false,
     )
@@ -90,6 +99,7 @@ export class CopilotProvider implements ProviderRuntime {
   async interrupt(): Promise<boolean> {
     const turn = this.#turn
     if (!turn || !this.#session) return false
+    this.#unsaid = []
     await withCopilotTimeout(this.#session.abort(), turn.run.signal, INTERRUPT_MS)
     return Promise.race([turn.ended.then(() => true), wait(INTERRUPT_MS, false, { ref: false })])
   }
@@ -100,19 +110,32 @@ export class CopilotProvider implements ProviderRuntime {
     this.#client = undefined
     this.#session = undefined
     if (client) await stopCopilotClient(client, session, this.profile, this.#sessionId)
+    if (this.#temporaryFolder) rmSync(this.#temporaryFolder, { recursive: true, force: true })
   }
 
-  async #open({ executable, cwd, skillPack, signal }: RunContext): Promise<CopilotSession> {
+  /** Between two steps of the turn. */
+  async #say(text: string, { run }: ProviderTurn): Promise<void> {
+    if (!this.#session) return
+    await withCopilotTimeout(this.#session.send({ prompt: text, mode: 'immediate' }), run.signal)
+  }
+
+  async #open(run: RunContext): Promise<CopilotSession> {
+    const { executable, cwd, skillPack, signal } = run
     const workingFolder = join(this.profile, 'work')
     mkdirSync(workingFolder, { recursive: true, mode: 0o700 })
-    const environment = prepareCopilotProfile(executable, workingFolder, this.profile, this.attachment)
+    const temporary = makeTemporaryFolder()
+    this.#temporaryFolder = temporary
+    const environment = {
+      ...prepareCopilotProfile(executable, workingFolder, this.profile, this.attachment),
+      TMPDIR: temporary,
+    }
     const runtime = { executable, sdkPath: await this.library() }
     signal.throwIfAborted()
     const client = await createCopilotClient(runtime, cwd, this.profile, environment)
     this.#client = client
     await withCopilotTimeout(client.start(), signal)
     const paths = new PathDisplay(cwd, skillPack)
-    const session = client.createSession({
+    const opening = client.createSession({
       sessionId: this.#sessionId,
       ...ownProvider(),
       streaming: true,
@@ -123,14 +146,20 @@ export class CopilotProvider implements ProviderRuntime {
       enableSessionStore: false,
       enableSessionTelemetry: false,
       manageScheduleEnabled: false,
-      onEvent: (event: { type: string }) => this.#hear(event, paths),
-      onPermissionRequest: (request: PermissionRequest) => permitCopilot(this.#turn?.run, request),
+      onEvent: (event: { type: string; data?: { toolCallId?: string } }) => this.#hear(event, paths),
+      onPermissionRequest: (request: PermissionRequest) =>
+        permitCopilot(this.#turn?.run, request, this.#sandbox),
       onUserInputRequest: (request: UserInputRequest) => askForCopilot(this.#turn?.run, request),
     })
-    return withCopilotTimeout(session, signal)
+    const session = await withCopilotTimeout(opening, signal)
+    if (run.request.approvalMode !== 'full-access' && (await hasSandbox(environment))) {
+      const folders = commandFolders(run, temporary, this.attachment)
+      this.#sandbox = await withCopilotTimeout(CopilotSandbox.open(session, folders), signal)
+    }
+    return session
   }
 
-  #hear(event: { type: string }, paths: PathDisplay): void {
+  #hear(event: { type: string; data?: { toolCallId?: string } }, paths: PathDisplay): void {
     clearTimeout(this.#background)
     const turn = this.#turn
     if (event.type === 'assistant.idle') {
@@ -138,6 +167,19 @@ export class CopilotProvider implements ProviderRuntime {
     }
     if (event.type === 'session.todos_changed') void this.#showPlan().catch(() => {})
     for (const message of this.#events.read(event)) turn?.show(paths.shorten(message))
+    const hasEnded = event.type === 'session.idle'
+    if (hasEnded || event.type === 'tool.execution_complete') {
+      this.#goOn(hasEnded ? undefined : event.data?.toolCallId).catch((error) => turn?.fail(error))
+    }
+  }
+
+  /** After a command, or the whole turn. */
+  async #goOn(callId: string | undefined): Promise<void> {
+    const turn = this.#turn
+    if (turn && !this.#events.hasRunningCommand) {
+      await Promise.all(this.#unsaid.splice(0).map((text) => this.#say(text, turn)))
+    }
+    await this.#sandbox?.end(callId)
   }
 
   /** The agent keeps its plan in a table of its session. */

@@ -69,6 +69,8 @@ const providerInfoSchema = z.strictObject({
   version: z.string().optional(),
   /** What the host needs for it is on its way: another check will find it. */
   installing: z.literal(true).optional(),
+  /** It asks more than it would with the programs that keep its commands in. */
+  lacksSandbox: z.boolean().optional(),
 })
 export type ProviderInfo = z.infer<typeof providerInfoSchema>
 

@@ -566,8 +566,11 @@ export class AgentSessionController {
       }),
     })
     this.followEditing()
-    if (hasFailed) this.queue.withdrawAll()
-    else if (!this.queue.isBusy) this.sendQueued()
+    if (hasFailed) {
+      this.queue.withdrawAll()
+      // The agent may be gone, or want a new sign-in.
+      void this.refresh()
+    } else if (!this.queue.isBusy) this.sendQueued()
   }
 
   private followEditing(): void {

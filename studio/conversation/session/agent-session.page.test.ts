@@ -1,5 +1,6 @@
 import { receiptSchema } from '@quobrix/agent-core/records'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { installNoticePresenter, type Notice } from '@/base/notices'
 import { createTextItem } from '@/document/core/new-items'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -79,4 +80,25 @@ it('keeps and sends what the person writes while the last conversation loads', a
     prompt: expect.stringContaining('Cut the film'),
   })
   expect(hasty.store.getState()).toMatchObject({ conversationId: 'talk', draft: '' })
+})
+
+it('tells once which programs would spare the person questions about commands', async () => {
+  const told: Notice[] = []
+  installNoticePresenter((notice) => told.push(notice))
+  localStorage.clear()
+  const agents = new StandInHost()
+  const copilot = { id: 'copilot', label: 'GitHub Copilot', location: 'local', detail: '' } as const
+  agents.answers.discover = { ok: true, providers: [{ ...copilot, status: 'ready', lacksSandbox: true }] }
+  vi.stubGlobal('quobrixDesktop', agents.bridge)
+  const { store, controller } = createEditorAgentSession(createAgentBridgeClient()!).conversation
+  await until(() => expect(store.getState()).toMatchObject({ discovery: 'ready', historyBusy: false }))
+  controller.submit('Test it')
+  const run = await agents.started()
+  for (const callId of ['first', 'second']) {
+    const command = { summary: 'Run this command?', details: ['npm test'], command: 'npm test' }
+    agents.callTool(run, 'request_agent_access', command, callId)
+    await until(() => expect(store.getState().phase).toBe('approval'))
+    controller.approve(callId, true)
+  }
+  expect(told).toMatchObject([{ kind: 'info', isLasting: true }])
 })

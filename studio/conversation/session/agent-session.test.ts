@@ -212,6 +212,7 @@ it('hands over what is written meanwhile, or sends it next', async () => {
     draft: 'Fourth',
     canContinue: true,
   })
+  expect(host.sent('discover')).toHaveLength(2)
 })
 
 it('gives a request of home back when it failed before it did anything', async () => {

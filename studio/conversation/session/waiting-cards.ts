@@ -9,6 +9,7 @@ import type { ApprovalDetails, ApprovalMode, ToolEntry } from '../records'
 import { APPROVAL_STATUS, approvalDetails, approvesItself } from './approval-rules'
 import type { AgentConversationStore } from './conversation-store'
 import { addEntries, CARD_CLOSED, patchToolEntry, toolEntryId } from './entries'
+import { adviseSandbox } from './sandbox-advice'
 
 /** What a run keeps of its cards. */
 export interface CardStats {
@@ -163,6 +164,7 @@ export class WaitingCards {
       ...(isNudge && { nudge: true }),
       ...(isReview && approvesItself(request, 'auto-edit', this.store.getState()) && { autoCovers: true }),
     }
+    if (approval.command !== undefined) adviseSandbox(this.store.getState())
     this.patch(call, { status: 'approval', summary, details, approvalKind: kind, approval })
     this.store.setState({
       phase: 'approval',

@@ -79,6 +79,10 @@ export default {
     plan: 'Schritte des Agenten',
     historyFailed: 'Frühere Unterhaltungen konnten nicht gelesen werden.',
     contextTooLong: 'Damit würde die Anfrage zu lang. Kürze erst den Entwurf.',
+    sandbox: {
+      title: 'Installiere bubblewrap (bwrap) und socat, dann fragt {{agent}} seltener nach.',
+      why: 'Sie halten die Befehle in deinem Projekt.',
+    },
     said: {
       starting: 'Dein Agent startet',
       connecting: 'Verbindung mit {{agent}}',
@@ -113,6 +117,11 @@ export default {
         'Die Änderung ist da, aber das Projekt ließ sich nicht speichern. Speichere es, bevor du es schließt, und wiederhole die Änderung nicht.',
       consent:
         'Was du auf der Startseite gewählt hast, geht mit dieser Anfrage an den Anbieter deines Agenten.',
+      signedOut: '{{agent}} ist abgemeldet. Melde dich an und versuche es noch einmal.',
+      refusedKey:
+        'Der Modelldienst hat den Schlüssel in {{key}} abgelehnt. Ersetze ihn, oder entferne ihn und melde dich bei {{agent}} an. Starte dann Quobrix neu.',
+      refusedOwnKey:
+        'Der Modelldienst hat den Schlüssel von {{agent}} abgelehnt. Ersetze ihn dort, wo du ihn eingetragen hast, und mach dann weiter. Fertige Änderungen bleiben erhalten.',
     },
     start: {
       history: 'Deine Unterhaltung wird vorbereitet …',

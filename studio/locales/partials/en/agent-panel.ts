@@ -79,6 +79,10 @@ export default {
     plan: 'Steps of the agent',
     historyFailed: 'Earlier conversations could not be read.',
     contextTooLong: 'This context would exceed the request limit. Shorten the draft before adding it.',
+    sandbox: {
+      title: 'Install bubblewrap (bwrap) and socat, and {{agent}} will ask you less.',
+      why: 'They keep its commands inside your project.',
+    },
     said: {
       starting: 'Starting your agent',
       connecting: 'Connecting to {{agent}}',
@@ -112,6 +116,11 @@ export default {
       saveFailed:
         'The edit was applied, but the project could not be saved. Save the project before closing. Do not repeat the edit.',
       consent: 'What you chose on the home screen goes to your agent’s provider together with this request.',
+      signedOut: '{{agent}} is signed out. Sign in, then try again.',
+      refusedKey:
+        'The model service refused the key in {{key}}. Replace it, or remove it and sign in to {{agent}}. Then restart Quobrix.',
+      refusedOwnKey:
+        'The model service refused the key of {{agent}}. Replace it where you set it, then continue. Completed edits are kept.',
     },
     start: {
       history: 'Preparing your conversation...',

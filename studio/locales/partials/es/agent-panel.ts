@@ -79,6 +79,10 @@ export default {
     plan: 'Pasos del agente',
     historyFailed: 'No se pudieron leer las conversaciones anteriores.',
     contextTooLong: 'Con este contexto la petición sería demasiado larga. Acorta antes el borrador.',
+    sandbox: {
+      title: 'Instala bubblewrap (bwrap) y socat, y {{agent}} te preguntará menos.',
+      why: 'Mantienen sus comandos dentro de tu proyecto.',
+    },
     said: {
       starting: 'Iniciando tu agente',
       connecting: 'Conectando con {{agent}}',
@@ -113,6 +117,11 @@ export default {
         'La edición se aplicó, pero no se pudo guardar el proyecto. Guárdalo antes de cerrarlo y no repitas la edición.',
       consent:
         'Lo que elegiste en la pantalla de inicio se envía al proveedor de tu agente junto con esta petición.',
+      signedOut: '{{agent}} no tiene la sesión iniciada. Inicia sesión y vuelve a intentarlo.',
+      refusedKey:
+        'El servicio del modelo rechazó la clave de {{key}}. Cámbiala, o quítala e inicia sesión en {{agent}}. Después, reinicia Quobrix.',
+      refusedOwnKey:
+        'El servicio del modelo rechazó la clave de {{agent}}. Cámbiala donde la configuraste y continúa. Las ediciones terminadas se conservan.',
     },
     start: {
       history: 'Preparando tu conversación…',

@@ -80,6 +80,10 @@ export default {
     plan: 'Étapes de l’agent',
     historyFailed: 'Les conversations précédentes n’ont pas pu être lues.',
     contextTooLong: 'Avec ce contexte, la demande serait trop longue. Raccourcissez d’abord le brouillon.',
+    sandbox: {
+      title: 'Installez bubblewrap (bwrap) et socat : {{agent}} vous posera moins de questions.',
+      why: 'Ils gardent ses commandes dans votre projet.',
+    },
     said: {
       starting: 'Démarrage de votre agent',
       connecting: 'Connexion à {{agent}}',
@@ -114,6 +118,11 @@ export default {
         'La modification a été appliquée, mais le projet n’a pas pu être enregistré. Enregistrez-le avant de le fermer et ne répétez pas la modification.',
       consent:
         'Ce que vous avez choisi sur l’écran d’accueil est transmis au fournisseur de votre agent avec cette demande.',
+      signedOut: '{{agent}} est déconnecté. Connectez-vous, puis réessayez.',
+      refusedKey:
+        'Le service du modèle a refusé la clé de {{key}}. Remplacez-la, ou supprimez-la et connectez-vous à {{agent}}. Redémarrez ensuite Quobrix.',
+      refusedOwnKey:
+        'Le service du modèle a refusé la clé de {{agent}}. Remplacez-la là où vous l’avez définie, puis continuez. Les modifications terminées sont conservées.',
     },
     start: {
       history: 'Préparation de votre conversation…',

@@ -80,6 +80,10 @@ export default {
     plan: '에이전트의 단계',
     historyFailed: '이전 대화를 읽을 수 없습니다.',
     contextTooLong: '이 내용을 넣으면 요청이 너무 길어집니다. 먼저 초안을 줄이세요.',
+    sandbox: {
+      title: 'bubblewrap(bwrap)과 socat을 설치하면 {{agent}}의 확인 요청이 줄어듭니다.',
+      why: '명령이 프로젝트 안에서만 작동하게 합니다.',
+    },
     said: {
       starting: '에이전트를 시작하는 중',
       connecting: '{{agent}}에 연결하는 중',
@@ -113,6 +117,11 @@ export default {
       saveFailed:
         '편집은 적용됐지만 프로젝트를 저장하지 못했습니다. 닫기 전에 저장하고 편집을 반복하지 마세요.',
       consent: '홈 화면에서 선택한 내용이 이 요청과 함께 에이전트 제공업체로 전송됩니다.',
+      signedOut: '{{agent}}에서 로그아웃되었습니다. 로그인한 다음 다시 시도하세요.',
+      refusedKey:
+        '모델 서비스가 {{key}}의 키를 거부했습니다. 키를 바꾸거나, 키를 지우고 {{agent}}에 로그인하세요. 그런 다음 Quobrix를 다시 시작하세요.',
+      refusedOwnKey:
+        '모델 서비스가 {{agent}}의 키를 거부했습니다. 키를 설정한 곳에서 바꾼 다음 계속하세요. 완료된 편집은 유지됩니다.',
     },
     start: {
       history: '대화를 준비하는 중…',

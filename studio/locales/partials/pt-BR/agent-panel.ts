@@ -80,6 +80,10 @@ export default {
     plan: 'Passos do agente',
     historyFailed: 'Não foi possível ler as conversas anteriores.',
     contextTooLong: 'Com esse contexto, o pedido ficaria longo demais. Encurte o rascunho antes.',
+    sandbox: {
+      title: 'Instale o bubblewrap (bwrap) e o socat, e {{agent}} vai perguntar menos.',
+      why: 'Eles mantêm os comandos dentro do seu projeto.',
+    },
     said: {
       starting: 'Iniciando seu agente',
       connecting: 'Conectando a {{agent}}',
@@ -113,6 +117,11 @@ export default {
       saveFailed:
         'A edição foi aplicada, mas não foi possível salvar o projeto. Salve antes de fechar e não repita a edição.',
       consent: 'O que você escolheu na tela inicial vai para o provedor do seu agente junto com este pedido.',
+      signedOut: '{{agent}} está sem login. Entre na conta e tente de novo.',
+      refusedKey:
+        'O serviço do modelo recusou a chave em {{key}}. Troque a chave, ou remova-a e entre na conta de {{agent}}. Depois, reinicie o Quobrix.',
+      refusedOwnKey:
+        'O serviço do modelo recusou a chave de {{agent}}. Troque-a onde você a definiu e continue. As edições concluídas foram mantidas.',
     },
     start: {
       history: 'Preparando sua conversa…',

@@ -79,6 +79,10 @@ export default {
     plan: 'Ajanın adımları',
     historyFailed: 'Önceki konuşmalar okunamadı.',
     contextTooLong: 'Bu bağlamla istek çok uzun olur. Önce taslağı kısaltın.',
+    sandbox: {
+      title: 'bubblewrap (bwrap) ve socat’ı yükleyin, {{agent}} size daha az sorsun.',
+      why: 'Komutların projenizin dışına çıkmasını önlerler.',
+    },
     said: {
       starting: 'Ajanınız başlatılıyor',
       connecting: '{{agent}} bağlantısı kuruluyor',
@@ -112,6 +116,11 @@ export default {
       saveFailed:
         'Düzenleme uygulandı ama proje kaydedilemedi. Kapatmadan önce kaydedin ve düzenlemeyi yinelemeyin.',
       consent: 'Ana ekranda seçtikleriniz bu istekle birlikte ajanınızın sağlayıcısına gider.',
+      signedOut: '{{agent}} oturumu kapalı. Oturum açıp yeniden deneyin.',
+      refusedKey:
+        'Model hizmeti {{key}} içindeki anahtarı reddetti. Anahtarı değiştirin ya da kaldırıp {{agent}} hesabınızda oturum açın. Ardından Quobrix’i yeniden başlatın.',
+      refusedOwnKey:
+        'Model hizmeti {{agent}} anahtarını reddetti. Anahtarı ayarladığınız yerde değiştirip devam edin. Tamamlanan düzenlemeler korunur.',
     },
     start: {
       history: 'Konuşmanız hazırlanıyor…',

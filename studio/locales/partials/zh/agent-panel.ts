@@ -79,6 +79,10 @@ export default {
     plan: '智能体的步骤',
     historyFailed: '无法读取之前的对话。',
     contextTooLong: '加入这些内容后请求会过长。请先缩短草稿。',
+    sandbox: {
+      title: '安装 bubblewrap (bwrap) 和 socat 后，{{agent}} 会更少向你询问。',
+      why: '它们把命令限制在你的项目内。',
+    },
     said: {
       starting: '正在启动智能体',
       connecting: '正在连接 {{agent}}',
@@ -111,6 +115,9 @@ export default {
       failed: '智能体未能完成。请重试。',
       saveFailed: '编辑已应用，但项目未能保存。请在关闭前保存，不要重复该编辑。',
       consent: '你在主页上选择的内容会随此请求一起发送给智能体的提供方。',
+      signedOut: '{{agent}} 已退出登录。请登录后重试。',
+      refusedKey: '模型服务拒绝了 {{key}} 中的密钥。请更换密钥，或删除它并登录 {{agent}}，然后重启 Quobrix。',
+      refusedOwnKey: '模型服务拒绝了 {{agent}} 的密钥。请在设置它的地方更换，然后继续。已完成的编辑会保留。',
     },
     start: {
       history: '正在准备你的对话…',

@@ -3,7 +3,7 @@ import type { useTranslate } from '@/ui/kit/use-translate'
 
 const SENTENCES = Object.entries(english.agentPanel.said).map(([key, sentence]) => {
   const literal = sentence.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
-  return { key, pattern: new RegExp(`^${literal.replace('{{agent}}', '(?<agent>.+)')}$`) }
+  return { key, pattern: new RegExp(`^${literal.replace(/\{\{(\w+)\}\}/g, '(?<$1>.+)')}$`) }
 })
 
 /** The session and the agents’ host write English. What they say often is shown in the language of the person. */
