@@ -5,6 +5,7 @@ import { createInterface } from 'node:readline/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { fileEvidence } from '@/headless/file-evidence'
+import { type RunningProcess, runningProcesses } from '@/headless/lib/running-processes'
 import { childrenOf, FFMPEG, FFPROBE, openTerminal, waitForEnd } from './terminal'
 
 const terminal = openTerminal()
@@ -248,9 +249,9 @@ test('of two renders to one film that an agent asks for at once, one is refused'
 
 /** Chrome leads its processes as a group. */
 function gpuProcessOf(browser: number): number {
-  const processes = execFileSync('ps', ['-eo', 'pid=,pgid=,args='], { encoding: 'utf8' })
-  const found = new RegExp(`^\\s*(\\d+)\\s+${browser}\\s.*--type=gpu-process`, 'm').exec(processes)
-  return Number(found![1])
+  const isGpuProcess = ({ group, command }: RunningProcess) =>
+    group === browser && command.includes('--type=gpu-process')
+  return runningProcesses().find(isGpuProcess)!.pid
 }
 
 /** The engine that a command started and the browser that this one did, once both run. */

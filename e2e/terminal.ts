@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
+import { runningProcesses } from '@/headless/lib/running-processes'
 import { QUOBRIX_PROGRAM } from '@/headless/paths'
 
 const require = createRequire(import.meta.url)
@@ -90,11 +91,7 @@ export function openTerminal() {
 }
 
 export function childrenOf(pid: number): number[] {
-  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,comm='], { encoding: 'utf8' })
-  return processes.split('\n').flatMap((line) => {
-    const [child, parent, program] = line.trim().split(/\s+/)
-    return Number(parent) === pid && program !== 'ps' ? Number(child) : []
-  })
+  return runningProcesses().flatMap((running) => (running.parent === pid ? running.pid : []))
 }
 
 export async function waitForEnd(processes: readonly number[]): Promise<void> {
@@ -105,8 +102,6 @@ export async function waitForEnd(processes: readonly number[]): Promise<void> {
   }
 }
 
-/** One that has ended and that nobody has asked about doesn't count. */
 function isAlive(pid: number): boolean {
-  const state = execFileSync('ps', ['-eo', 'pid=,stat='], { encoding: 'utf8' })
-  return new RegExp(`^\\s*${pid}\\s+[^Z]`, 'm').test(state)
+  return runningProcesses().some((running) => running.pid === pid && !running.state.startsWith('Z'))
 }

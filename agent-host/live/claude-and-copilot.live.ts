@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -13,6 +12,7 @@ import { join, resolve } from 'node:path'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { AgentRunRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { type RunningProcess, runningProcesses } from '@/headless/lib/running-processes'
 import type { AgentHostOptions } from '../agent-host'
 import { clientLibrary } from '../providers/client-libraries'
 import { hasSandbox } from '../providers/sandbox'
@@ -328,11 +328,11 @@ describe.each(['claude-code', 'copilot'] as const)('%s', (providerId) => {
   )
 
   function ownAgents(): number[] {
-    const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).split('\n')
-    return processes.flatMap((line) => {
-      const [pid, parent, program] = line.trim().split(/\s+/)
-      return Number(parent) === process.pid && program?.startsWith(programs) ? [Number(pid)] : []
-    })
+    const isOwn = ({ parent, command }: RunningProcess) =>
+      parent === process.pid && command.startsWith(programs)
+    return runningProcesses()
+      .filter(isOwn)
+      .map(({ pid }) => pid)
   }
 
   async function steer({ host }: Awaited<ReturnType<typeof startStudio>>, runId: string) {

@@ -1,11 +1,12 @@
-import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { randomUUID } from 'node:crypto'
+import { createRequire } from 'node:module'
+import { dirname } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { pathToFileURL } from 'node:url'
 import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
-import { withScratchFolder } from '@/headless/lib/scratch-folder'
+import { resolveContained, serveFile } from '@/headless/lib/http-security'
+import { startLoopbackServer } from '@/headless/lib/loopback-server'
+import { contentType } from '@/headless/lib/server'
 import type { DesktopShell } from '../shell/desktop-shell'
-import { awaitViewer, cutOutPage, type DrawnPage } from './drawn-page'
 
 export interface DocumentRasterRequest {
   bytes: Uint8Array
@@ -13,28 +14,30 @@ export interface DocumentRasterRequest {
   height: number
 }
 
-interface Size {
+interface Drawing {
+  /** Of the document, on the page's own server. */
+  address: string
   width: number
   height: number
 }
 
 type Windows = Pick<DesktopShell, 'openHiddenPage'>
 
+declare const pdfjsLib: typeof import('pdfjs-dist')
+
 const HEADER = '%PDF-'
 const HEADER_WITHIN = 1024
-/** So wide that the height decides how large nearly every page is drawn, and no second one shows below it. */
-const FIRST_LOOK: Size = { width: 2048, height: 512 }
-/** The first look is a pixel or two off, and no side may be longer than asked. */
-const FILLED = 0.99
-const LOOK_EVERY_MS = 250
-const LONGEST_DRAWING_MS = 30_000
-/** Only to a page around it the browser's viewer tells whether it could open the document. */
-const VIEWER = `<!doctype html><embed type="application/pdf" src="page.pdf#toolbar=0&navpanes=0&view=Fit"
-  style="position: fixed; inset: 0; width: 100%; height: 100%">`
+const LONGEST_DRAWING_MS = 60_000
+/** The picture is read from a canvas. */
+const NOTHING_TO_SHOW = { width: 1, height: 1 }
+const LIBRARY = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
+const PAGE = '<!doctype html><script type="module" src="/legacy/build/pdf.min.mjs"></script>'
+/** A document reaches nothing but what its page is drawn with. */
+const POLICY = "default-src 'none'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self'; font-src 'self'"
 const REFUSALS = {
-  failed: 'This file is damaged, or not of the kind that its name says.',
+  damaged: 'This file is damaged, or not of the kind that its name says.',
   locked: 'This document asks for a password. Save a copy without one and import that.',
-  silent: 'The document has no page this system can draw.',
+  empty: 'The document has no page this system can draw.',
 }
 
 /** Serves the page's `rasterizeDocument`. */
@@ -69,43 +72,67 @@ async function drawDocumentPage(
   shell: Windows,
   { bytes, width, height }: DocumentRasterRequest,
 ): Promise<Uint8Array> {
-  return withScratchFolder('document', async (folder) => {
-    const address = pathToFileURL(join(folder, 'viewer.html')).href
-    await Promise.all([
-      writeFile(join(folder, 'page.pdf'), bytes),
-      writeFile(join(folder, 'viewer.html'), VIEWER),
-    ])
-    const look = await photograph(shell, address, FIRST_LOOK)
-    const scale = Math.min(width / look.width, height / look.height) * FILLED
-    // The viewer's margin grows with the page.
-    const margin = (FIRST_LOOK.height - look.height) * scale
-    const drawn = await photograph(shell, address, {
-      width: Math.ceil(look.width * scale + 2 * margin),
-      height: Math.ceil(look.height * scale + margin),
-    })
-    return Buffer.from(drawn.png, 'base64')
-  })
+  // Other programs on this computer reach the server too, but can't guess the address.
+  const address = `/${randomUUID()}`
+  const server = await startLoopbackServer(
+    { 'Content-Security-Policy': POLICY },
+    async (path, request, response) => {
+      if (path === '/') response.setHeader('Content-Type', 'text/html').end(PAGE)
+      else if (path === address) response.end(bytes)
+      else {
+        const file = resolveContained(LIBRARY, path.slice(1))
+        await serveFile(request, response, file, { contentType: contentType(file) })
+      }
+    },
+  )
+  try {
+    return await drawInPage(shell, server.base, { address, width, height })
+  } finally {
+    await server.close()
+  }
 }
 
-/** Waits until the document's picture no longer changes. */
-async function photograph(shell: Windows, address: string, size: Size): Promise<DrawnPage> {
-  const [viewer, cutter] = await Promise.all([shell.openHiddenPage(size), shell.openHiddenPage(size)])
+async function drawInPage(shell: Windows, library: string, drawing: Drawing): Promise<Uint8Array> {
+  const page = await shell.openHiddenPage(NOTHING_TO_SHOW)
   try {
-    const end = Date.now() + LONGEST_DRAWING_MS
-    await viewer.load(address)
-    const state = await viewer.evaluate(`(${awaitViewer})(${LONGEST_DRAWING_MS})`)
-    if (state !== 'open') throw new Error(REFUSALS[state as keyof typeof REFUSALS])
-    let earlier = ''
-    while (Date.now() < end) {
-      await delay(LOOK_EVERY_MS)
-      const picture = Buffer.from(await viewer.screenshot('png')).toString('base64')
-      const page = picture === earlier ? await cutter.evaluate(`(${cutOutPage})("${picture}")`) : null
-      if (page) return page as DrawnPage
-      earlier = picture
-    }
-    throw new Error(REFUSALS.silent)
+    await page.load(library)
+    const answer = await Promise.race([
+      page.evaluate(`(${drawFirstPage})(${JSON.stringify(drawing)})`),
+      delay(LONGEST_DRAWING_MS, 'empty', { ref: false }),
+    ])
+    const refusal = REFUSALS[answer as keyof typeof REFUSALS]
+    if (refusal) throw new Error(refusal)
+    return Buffer.from(answer as string, 'base64')
   } finally {
-    await Promise.all([viewer.close(), cutter.close()])
+    await page.close()
+  }
+}
+
+/** Answers the picture in base64, or why there is none. Runs in the hidden page, so it knows nothing but its argument. */
+async function drawFirstPage({ address, width, height }: Drawing): Promise<string> {
+  const { getDocument, GlobalWorkerOptions } = pdfjsLib
+  GlobalWorkerOptions.workerSrc = '/legacy/build/pdf.worker.min.mjs'
+  const opening = getDocument({
+    url: address,
+    cMapUrl: '/cmaps/',
+    iccUrl: '/iccs/',
+    standardFontDataUrl: '/standard_fonts/',
+    wasmUrl: '/wasm/',
+    isEvalSupported: false,
+  })
+  const opened = await opening.promise.catch(({ name }: Error) => name)
+  if (typeof opened === 'string') return opened === 'PasswordException' ? 'locked' : 'damaged'
+  try {
+    const page = await opened.getPage(1)
+    const whole = page.getViewport({ scale: 1 })
+    const viewport = page.getViewport({ scale: Math.min(width / whole.width, height / whole.height) })
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.max(1, Math.round(viewport.width))
+    canvas.height = Math.max(1, Math.round(viewport.height))
+    await page.render({ canvas, viewport }).promise
+    return canvas.toDataURL().split(',')[1]!
+  } catch {
+    return 'empty'
   }
 }
 

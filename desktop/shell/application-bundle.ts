@@ -1,9 +1,8 @@
-import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { cp, rename, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
-import { promisify } from 'node:util'
+import { runningProcesses } from '@/headless/lib/running-processes'
 import { QUOBRIX_PROGRAM } from '@/headless/paths'
 import type { ApplicationBundle } from './desktop-shell'
 
@@ -27,7 +26,7 @@ export function findApplicationBundle({
     isInApplications: applications.includes(dirname(path)),
     async moveToApplications(mayReplace) {
       const target = join(applications[0], basename(path))
-      if (existsSync(target) && !(await mayReplace(await isRunning(target)))) return undefined
+      if (existsSync(target) && !(await mayReplace(isRunning(target)))) return undefined
       // The old copy stays until the new one is there as a whole.
       const copy = `${target}.new`
       try {
@@ -43,9 +42,6 @@ export function findApplicationBundle({
   }
 }
 
-async function isRunning(bundle: string): Promise<boolean> {
-  const { stdout } = await promisify(execFile)('ps', ['-axww', '-o', 'command='], {
-    maxBuffer: 64 * 1024 ** 2,
-  })
-  return stdout.includes(`${bundle}/Contents/`)
+function isRunning(bundle: string): boolean {
+  return runningProcesses().some(({ command }) => command.includes(`${bundle}/Contents/`))
 }

@@ -89,10 +89,7 @@ const members: Partial<Record<keyof BridgeCalls, Partial<DesktopBridge>>> = {
   },
   appMenu: { appMenu: (command) => call('appMenu', command) },
   toolbelt: { toolbelt: (request) => call('toolbelt', request) },
-  // The host draws documents with the viewer of the same browser.
-  rasterizeDocument: navigator.pdfViewerEnabled
-    ? { rasterizeDocument: (request) => call('rasterizeDocument', request) }
-    : {},
+  rasterizeDocument: { rasterizeDocument: (request) => call('rasterizeDocument', request) },
 }
 
 /** Asked of the page's savers as if the window closed. */

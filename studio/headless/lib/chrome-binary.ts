@@ -1,5 +1,14 @@
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
@@ -13,11 +22,21 @@ export interface ChromeBinary {
 
 const INSTALLED_NAMES = ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium-browser', 'chrome']
 const MAC_CHROME = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'
+/** The setting's word for the browser that comes with the packages, whatever is installed. */
+const PACKAGED = 'packaged'
+/** Text ends a browser that finds no font at all, so the packaged one brings some. */
+const FONT_SETTINGS = `<?xml version="1.0"?>
+<fontconfig>
+  <include ignore_missing="yes">/etc/fonts/fonts.conf</include>
+  <dir prefix="relative">fonts</dir>
+</fontconfig>
+`
 const CHECK_TIMEOUT_MS = 20_000
 
 /** The browser that tests and engine drive: the one set, an installed one, else the packaged one. */
 export async function findChrome(): Promise<ChromeBinary> {
   const chosen = process.env.QUOBRIX_CHROME
+  if (chosen === PACKAGED) return packagedChrome()
   if (chosen) {
     if (!isExecutable(chosen)) throw new Error(`QUOBRIX_CHROME names "${chosen}", which is not a program.`)
     return { path: chosen, env: {} }
@@ -36,8 +55,10 @@ async function packagedChrome(): Promise<ChromeBinary> {
   }
   const folder = join(cacheFolder(), `chromium-${version}`)
   if (!existsSync(folder)) await unpack(packageRoot, folder)
-  const binary = { path: join(folder, 'chromium'), env: {} }
-  return starts(binary) ? binary : { path: binary.path, env: { LD_LIBRARY_PATH: join(folder, 'lib') } }
+  const path = join(folder, 'chromium')
+  const env = { FONTCONFIG_FILE: join(folder, 'fonts.conf') }
+  if (!existsSync(env.FONTCONFIG_FILE)) writeFileSync(env.FONTCONFIG_FILE, FONT_SETTINGS)
+  return { path, env: starts(path) ? env : { ...env, LD_LIBRARY_PATH: join(folder, 'lib') } }
 }
 
 /** Unpacks beside the final folder and moves it there, so that a second process never sees half a browser. */
@@ -76,8 +97,8 @@ export function cacheFolder(): string {
   return join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'quobrix')
 }
 
-function starts(binary: ChromeBinary): boolean {
-  return spawnSync(binary.path, ['--version'], { timeout: CHECK_TIMEOUT_MS }).status === 0
+function starts(program: string): boolean {
+  return spawnSync(program, ['--version'], { timeout: CHECK_TIMEOUT_MS }).status === 0
 }
 
 function findOnPath(names: readonly string[]): string | undefined {
