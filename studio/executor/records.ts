@@ -20,13 +20,13 @@ import type {
   LayerBehaviour,
   Placed,
   PropertyExpression,
-  Scene3DSettings,
   TimelineItem,
   Track,
   Transition,
   VectorKeyframe,
   VectorProperty,
 } from '@/document/records'
+import type { ScenePatch } from '@/scene3d/placement/scene-settings'
 import type { MediaMetadata } from '@/storage/records'
 import type { CaptionPlacement } from '@/text/records'
 
@@ -135,7 +135,7 @@ export interface ScriptScene {
   edits: { itemId: string; set: Record<string, number> }[]
   /** The settings that the script declares. */
   controls: GraphicControl[]
-  scene3d?: Partial<Scene3DSettings>
+  scene3d?: ScenePatch
   shaders?: CustomShaderDefinition[]
 }
 

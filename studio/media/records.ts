@@ -67,6 +67,8 @@ export interface ExportComposition extends Size {
   storedMattes?: StoredMattes
   /** By their address; the page draws them for a worker. */
   vectorPictures?: ReadonlyMap<string, ImageBitmap>
+  /** The addresses of what 3D scenes are made of, by media id. */
+  sceneAssets?: ReadonlyMap<string, string>
 }
 
 /** Results of vision jobs, by `storedResultId`. */

@@ -75,8 +75,8 @@ interface PictureKeys {
   /** A player for the animation; null when it can't be played. */
   /** With `noteStandIn` it may be the one from before an edit, until the new one is open. */
   ensureLottieItemReady(item: LottieItem, noteStandIn?: () => void): Promise<LottieRenderer | null>
-  /** Finds the files of a 3D layer, whose addresses are then in `sceneAssets` by media id. */
-  openSceneAssets(item: TimelineItem): Promise<void>
+  /** Finds the files of a 3D scene, whose addresses are then in `sceneAssets` by media id. */
+  openSceneAssets(mediaIds: readonly string[]): Promise<void>
   sceneAssets: ReadonlyMap<string, string>
 }
 

@@ -60,7 +60,8 @@ export interface Layer3DPlacement {
 export interface SceneAccess {
   route: SceneRoute
   settings: Scene3DSettings
-  at(frame: number): Scene3DResolver
+  /** The moments of an open shutter have the camera and the lights of the frame that they belong to. */
+  at(time: number, frame?: number): Scene3DResolver
 }
 
 /** Drawn by the 3D engine, or as planes on a 2D canvas. */

@@ -330,6 +330,8 @@ export interface OutlinedText {
   bars: readonly { path: string; color: string }[]
   layout: TextLayoutResult
   missing: readonly string[]
+  /** Families whose files could not be had, so that their letters are missing. */
+  unreadFamilies: readonly string[]
 }
 
 /** A caption word as it shows at a moment. */

@@ -54,7 +54,7 @@ function assetUseRefusal(assetId: string, use: AssetUse, record: ScriptAsset | u
 
 /** The records of the media nodes, and the assets that cannot do what the plan wants of them. */
 export function checkScriptAssets(
-  { nodes, lights, animations }: ScenePlan,
+  { nodes, lights, animations, scene3d }: ScenePlan,
   assetOf: (assetId: string) => ScriptAsset | undefined,
 ): { assets: Map<string, ScriptAsset>; issues: PlanIssue[] } {
   const assets = new Map<string, ScriptAsset>()
@@ -76,6 +76,8 @@ export function checkScriptAssets(
   for (const [at, { environment }] of lights.entries()) {
     if (environment?.assetId) check(environment.assetId, 'environment', `/lights/${at}/environment/assetId`)
   }
+  const surroundings = scene3d?.environment?.assetId
+  if (surroundings) check(surroundings, 'environment', '/scene3d/environment/assetId')
   const checkRegion = (id: string, region: PictureRect | undefined, pointer: string) => {
     const record = assets.get(id)
     const message = region && record && regionRefusal(id, region, record)

@@ -124,7 +124,7 @@ export function listPropertyKeysOf(item: TimelineItem): string[] {
 
 const STYLE_SWITCHES: Record<string, string> = { layerStrokeEnabled: 'stroke' }
 
-const MATERIAL_DEFAULTS = { castsShadows: 'on', acceptsShadows: 'on', acceptsLights: true } as const
+export const MATERIAL_SWITCHES = { castsShadows: 'on', acceptsShadows: 'on', acceptsLights: true } as const
 
 /** The value of a switching property where no key holds it. */
 export function discretePropertyValue(item: TimelineItem, key: string): DiscreteValue {
@@ -144,7 +144,7 @@ export function discretePropertyValue(item: TimelineItem, key: string): Discrete
     case 'castsShadows':
     case 'acceptsShadows':
     case 'acceptsLights':
-      return item.material?.[key] ?? MATERIAL_DEFAULTS[key]
+      return item.material?.[key] ?? MATERIAL_SWITCHES[key]
     case 'bevelStyle':
       return item.extrusion?.bevelStyle ?? 'none'
     case 'depthOfField':

@@ -2,6 +2,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { Constraints, ItemKeyframes, LightType, TimelineItem, TrackMatte } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
+import { discretePropertyValue } from '@/document/values/list-keys'
 
 const SHORT_PROPERTY_NAMES: Record<string, string> = {
   rotation: 'rot',
@@ -46,10 +47,10 @@ const VERTICAL_CODES: Record<NonNullable<Constraints['vertical']>, string> = {
 
 /** What a layer is and has, in the order of the legend. */
 export function layerFlags(item: TimelineItem, handleOf: (id: string) => string): string[] {
-  const { effects = [], masks = [], light, material, trackMatte, transformParent, ownership } = item
+  const { effects = [], masks = [], light, trackMatte, transformParent, ownership } = item
   const { blendMode = 'normal', constraints, groupStyle } = item
   const castsShadows =
-    light?.castsShadows || material?.castsShadows === 'on' || material?.castsShadows === 'only'
+    light?.castsShadows || (item.threeD && discretePropertyValue(item, 'castsShadows') !== 'off')
   const manual = Object.keys(ownership?.manual ?? {})
   const flags = [
     effects.length > 0 && 'fx',

@@ -74,7 +74,7 @@ describe('a layer line', () => {
         trackMatte: { itemId: 'matte1', mode: 'luma-inverted' },
         ownership: { madeByAgent: { callId: 'call' }, manual: { transform: {} }, protected: true },
       }),
-      '3d b:screen tm:matte1:li a p u:transform C:s,-',
+      '3d cs b:screen tm:matte1:li a p u:transform C:s,-',
     ],
   ])('tells %s', (_, layer, end) => {
     expect(layerLine(layer).endsWith(end)).toBe(true)

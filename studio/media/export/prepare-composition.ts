@@ -2,6 +2,7 @@ import { lookUp } from '@/base/known-entries'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { documentPorts } from '@/document/load/ports'
 import type { Composition } from '@/document/records'
+import { scene3dMediaIds } from '@/document/values/scene-3d-media'
 import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { hdrPeakOfItems } from '../frames/hdr-peak'
@@ -20,6 +21,7 @@ export async function prepareExportComposition(
   const { tracks, keyframes, compositionById } = composition
   const played = await Promise.all(playedCompositions(composition).map(withAddresses))
   const items = tracks.flatMap((track) => track.items)
+  const sceneAssets = await sceneAddresses(composition)
   const hdrPeak = holdsLightAboveWhite(colorSpace) ? peakOf(composition) : 1
   return {
     ...composition,
@@ -27,9 +29,24 @@ export async function prepareExportComposition(
     compositionById: new Map([...compositionById, ...played.map((entry) => [entry.id, entry] as const)]),
     mediaAlpha: documentPorts.mediaAlphaSettings.read(),
     fonts: fontsToSend(),
+    sceneAssets,
     ...(hdrPeak > 1 && { hdrPeak }),
     storedMattes: await storedMattesOf([{ fps: composition.fps, items }, ...played]),
   }
+}
+
+async function sceneAddresses(composition: ExportComposition): Promise<Map<string, string>> {
+  const { tracks, scene3d, projectScene3d } = composition
+  const ids = new Set([
+    ...scene3dMediaIds(
+      tracks.flatMap((track) => track.items),
+      scene3d,
+    ),
+    ...scene3dMediaIds([], projectScene3d),
+    ...playedCompositions(composition).flatMap((played) => scene3dMediaIds(played.items, played.scene3d)),
+  ])
+  const addresses = [...ids].map(async (id) => [id, await documentPorts.resolveMediaUrl(id)] as const)
+  return new Map((await Promise.all(addresses)).flatMap(([id, src]) => (src ? [[id, src] as const] : [])))
 }
 
 function peakOf({ tracks, compositionById }: ExportComposition): number {

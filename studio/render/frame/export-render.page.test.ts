@@ -1,12 +1,13 @@
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { documentPorts } from '@/document/load/ports'
 import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
-import { makeComposition, makeSolid, makeTransition } from './frame-fixture'
+import { greenPanorama, makeComposition, makeSolid, makeTransition } from './frame-fixture'
 
 /** The test server sends the modules of a worker one by one: longer than a render waits for it on a busy machine. */
 const LOADING_MS = 180_000
@@ -60,6 +61,31 @@ it('draws vector pictures too, sharp where they are enlarged', async () => {
   })
   expect(film).toEqual({ renderPath: 'worker' })
   expect(colors).toEqual([[true, true]])
+})
+
+it('finds the panorama around a 3D scene', async () => {
+  const src = URL.createObjectURL(greenPanorama())
+  const { resolveMediaUrl } = documentPorts
+  onTestFinished(() => {
+    URL.revokeObjectURL(src)
+    documentPorts.resolveMediaUrl = resolveMediaUrl
+  })
+  documentPorts.resolveMediaUrl = async (id) => (id === 'sky' ? src : null)
+  const source = { kind: 'primitive', shape: 'box' }
+  const box = makeSolid('box', '', {
+    type: 'model',
+    threeD: true,
+    source,
+    transform: { width: 8, height: 8 },
+  })
+  const environment = { source: { kind: 'asset', mediaId: 'sky' }, background: 'visible' } as const
+  const composition = makeComposition([box], { ...SIZE, durationInFrames: 1, scene3d: { environment } })
+  const { film, colors } = await renderFilm(composition, (context) => {
+    const [red, green] = context.getImageData(4, 4, 1, 1).data as unknown as number[]
+    return green! > 200 && red! < 150
+  })
+  expect(film).toEqual({ renderPath: 'worker' })
+  expect(colors).toEqual([true])
 })
 
 async function renderFilm<Color>(

@@ -98,6 +98,11 @@ export function makeKeys(
   return { itemId, properties }
 }
 
+export function greenPanorama(): Blob {
+  const pixels = new Uint8Array(64 * 32 * 4).map((_, at) => [64, 255, 64, 128][at % 4]!)
+  return new Blob(['#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 32 +X 64\n', pixels])
+}
+
 function makeTrack(id: string, order: number, items: readonly TimelineItem[]): Track {
   return {
     id,

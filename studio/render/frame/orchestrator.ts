@@ -125,6 +125,7 @@ export class RenderOrchestrator implements ExportRenderer {
       keepsLight: (composition.hdrPeak ?? 1) > 1,
       frame: composition,
       vectorPictures: composition.vectorPictures,
+      sceneAssets: composition.sceneAssets,
     })
     this.nested = new NestedCompositions(composition, mode)
     this.data = buildCompositionRenderData(composition, mode)

@@ -113,7 +113,7 @@ export function createRenderContext({
 
     ensureImageItemReady: (item) => media.openPicture(item),
     ensureLottieItemReady: (item, noteStandIn) => media.openLottie(item, noteStandIn),
-    openSceneAssets: (item) => media.openSceneAssets([item]),
+    openSceneAssets: (mediaIds) => media.openSceneAssets(mediaIds),
     sceneAssets: media.sceneAssets,
 
     gpu,

@@ -3,9 +3,9 @@ import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { documentPorts } from '@/document/load/ports'
 import type { LottieItem, TimelineItem } from '@/document/records'
+import { scene3dMediaIds } from '@/document/values/scene-3d-media'
 import { sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
 import type { LottieRenderer } from '@/media/frames/lottie-renderer'
-import { modelMediaIdOf } from '@/scene3d/placement/layer-lookups'
 import type { ItemPicture } from '../records'
 import { LottiePlayers } from './lottie-players'
 import { PictureSources } from './picture-sources'
@@ -18,8 +18,8 @@ const log = createLogger('RenderOrchestrator')
 /** The decoded media of one render: opened ahead by `load`, or when a layer is first drawn. */
 export class RenderMedia {
   readonly videos: VideoSources
-  /** The addresses of models and their pictures, by media id. */
-  readonly sceneAssets = new Map<string, string>()
+  /** The addresses of what 3D scenes are made of, by media id. */
+  readonly sceneAssets: Map<string, string>
   private readonly pictures: PictureSources
   private readonly lotties = new LottiePlayers()
   /** Workers have neither image nor video elements, nor the addresses of media. */
@@ -35,8 +35,10 @@ export class RenderMedia {
       keepsLight: boolean
       frame: Size
       vectorPictures?: ReadonlyMap<string, ImageBitmap>
+      sceneAssets?: ReadonlyMap<string, string>
     },
   ) {
+    this.sceneAssets = new Map(options.sceneAssets)
     this.videos = new VideoSources(options.renderMode === 'preview')
     const { frame, colorSpace, keepsLight, vectorPictures } = options
     this.pictures = new PictureSources(this.isOnPage, frame, colorSpace, keepsLight, vectorPictures)
@@ -57,7 +59,7 @@ export class RenderMedia {
         this.options.renderMode === 'export' ? lotties : lotties.filter(({ id }) => priorityIds.has(id)),
       ),
       this.openVideos(eager),
-      this.openSceneAssets(items),
+      this.openSceneAssets(scene3dMediaIds(items)),
     ])
     if (readyItems.size === readyBefore) return
     log.info('Video initialization complete', {
@@ -68,17 +70,12 @@ export class RenderMedia {
     })
   }
 
-  async openSceneAssets(items: readonly TimelineItem[]): Promise<void> {
-    const wanted = items.flatMap((item) => {
-      const texture = item.type === 'model' ? item.model?.surface?.textureMediaId : undefined
-      return [modelMediaIdOf(item), texture].flatMap((id) =>
-        id && !this.sceneAssets.has(id) ? [{ id, src: id === item.mediaId ? item.src : undefined }] : [],
-      )
-    })
+  /** A worker has been given those that can be found. */
+  async openSceneAssets(mediaIds: readonly string[]): Promise<void> {
+    if (!this.isOnPage) return
     await Promise.all(
-      wanted.map(async ({ id, src }) => {
-        if (!src && !this.isOnPage) throw mainThreadRequired('model')
-        const address = src ?? (await documentPorts.resolveMediaUrl(id))
+      mediaIds.map(async (id) => {
+        const address = this.sceneAssets.get(id) ?? (await documentPorts.resolveMediaUrl(id))
         if (address) this.sceneAssets.set(id, address)
       }),
     )

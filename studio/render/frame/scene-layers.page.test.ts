@@ -1,12 +1,22 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, beforeAll, expect, it } from 'vitest'
 import { encodeGlb } from '@/assets/glb'
 import type { TimelineItem } from '@/document/records'
+import { registerBuiltInEffects } from '@/effects/catalogue'
 import type { ExportComposition } from '@/media/records'
-import { makeComposition, makeCompoundClip, makeNested, makeSolid } from './frame-fixture'
+import {
+  greenPanorama,
+  makeComposition,
+  makeCompoundClip,
+  makeKeys,
+  makeNested,
+  makeSolid,
+} from './frame-fixture'
 import type { RenderOptions } from './orchestrator'
 import { openTestRenderer, type TestRenderer } from './renderer-fixture'
 
 const open: TestRenderer[] = []
+
+beforeAll(registerBuiltInEffects)
 
 afterEach(() => {
   for (const { orchestrator } of open.splice(0)) orchestrator.dispose()
@@ -57,6 +67,71 @@ it.each([false, true])(
   },
 )
 
+it('keeps the effects of a layer that turns through the picture plane', async () => {
+  const effects = [
+    { id: 'i', enabled: true, effect: { type: 'gpu-effect', gpuEffectType: 'gpu-invert', params: {} } },
+  ]
+  const turned = (rotationY: number) => card('V1', '#ffff00', { rotationY }, { effects })
+  expect(await colorsAt([turned(0)], [[160, 90]])).toBe('B')
+  expect(await colorsAt([turned(10)], [[160, 90]])).toBe('B')
+})
+
+it('blurs a layer neither with the time before it is there nor with another camera', async () => {
+  const from = { from: 10, durationInFrames: 20 }
+  const moving = card('V1', '#ff0000', {}, { ...from, motionBlur: true })
+  const keyframes = [
+    makeKeys('V1', {
+      x: [
+        [0, 0],
+        [10, 40],
+      ],
+    }),
+  ]
+  const aside = {
+    ...camera,
+    id: 'aside',
+    durationInFrames: 10,
+    transform: { x: 400, y: 0, z: -400 },
+  } as TimelineItem
+  const fields = { keyframes, motionBlur: { shutterAngle: 180 } }
+  const renderer = await openTestRenderer(
+    makeComposition(
+      [makeSolid('below', '#0000ff', { trackId: 'V0' }), moving, aside, { ...camera, ...from }],
+      fields,
+    ),
+  )
+  open.push(renderer)
+  expect(await renderer.pixelsAt(10, [160, 90], [10, 90])).toEqual([
+    [255, 0, 0, 255],
+    [0, 0, 255, 255],
+  ])
+})
+
+it('paints two bodies of one shape in their own colours before the surroundings of the scene', async () => {
+  const box = (id: string, color: string, x: number) =>
+    makeSolid(id, '', {
+      type: 'model',
+      trackId: id,
+      threeD: true,
+      source: { kind: 'primitive', shape: 'box' },
+      model: { surface: { color, roughness: 1 } },
+      transform: { width: 60, height: 60, depth: 60, x },
+    })
+  const flat = makeSolid('flat', '#0000ff', { trackId: 'V2', transform: { width: 20, height: 20, y: -70 } })
+  const places: [number, number][] = [
+    [100, 90],
+    [220, 90],
+    [160, 20],
+    [10, 10],
+  ]
+  const scene3d = {
+    environment: { source: { kind: 'asset', mediaId: 'sky' }, background: 'visible' },
+  } as const
+  const sceneAssets = new Map([['sky', URL.createObjectURL(greenPanorama())]])
+  const boxes = [box('V1', '#ff0000', -60), flat, box('V3', '#0000ff', 60)]
+  expect(await colorsAt([...boxes, camera], places, { scene3d, sceneAssets })).toBe('RBBG')
+})
+
 it('lets a nearer layer cover a higher one, unless a flat layer lies between them', async () => {
   const near = card('V1', '#ff0000', { z: -50 })
   const far = card('V3', '#0000ff', { z: 50, width: 300 })
@@ -97,7 +172,6 @@ it('shows a composition upright on the screen of a model', async () => {
     trackId: 'V2',
     threeD: true,
     mediaId: 'phone',
-    src: URL.createObjectURL(new Blob([screenGlb() as BlobPart])),
     source: { kind: 'gltf', mediaId: 'phone' },
     model: { materials: { Glass: { baseColorFrom: 'clip' } } },
     transform: { width: 100, height: 100, depth: 100 },
@@ -108,7 +182,11 @@ it('shows a composition upright on the screen of a model', async () => {
     [160, 65],
     [160, 115],
   ]
-  const fields = { compositionById: new Map([['inner', inner]]) }
+  const phoneUrl = URL.createObjectURL(new Blob([screenGlb() as BlobPart]))
+  const fields = {
+    compositionById: new Map([['inner', inner]]),
+    sceneAssets: new Map([['phone', phoneUrl]]),
+  }
   expect(await colorsAt([clip, phone, camera], places, fields)).toBe('RB')
 })
 

@@ -1,8 +1,10 @@
 import { lastOf } from '@/base/known-entries'
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
+import { scene3dMediaIds } from '@/document/values/scene-3d-media'
 import { cameraAtScale } from '@/scene3d/math/views'
 import { orderLayersByDepth } from '@/scene3d/placement/layer-placement'
+import type { Scene3DResolver } from '@/scene3d/placement/scene-resolver'
 import { materialAt } from '@/scene3d/run/materials'
 import type { MemberRequest } from '@/scene3d/run/model-member'
 import {
@@ -14,6 +16,7 @@ import {
   type SceneRunOptions,
   type SceneRunPicture,
 } from '@/scene3d/run/render-run'
+import { sceneLights } from '@/scene3d/run/scene-lights'
 import type { SceneRun } from '@/scene3d/run/scene-runs'
 import { outlineTextGlyphs } from '@/text/drawing/outlines'
 import type { LayerResult, LayerStack, ShapeMaskRecord } from '../records'
@@ -66,8 +69,10 @@ async function runOptions(
   const { width, height, colorSpace, colorBlending, hdrPeak } = canvas
   const scene = scene3d.at(frame)
   const state = { frame, rctx, drawing }
+  const { settings } = scene3d
+  const srcOf = (mediaId: string) => rctx.sceneAssets.get(mediaId)
   const sources = {
-    srcOf: (mediaId: string) => rctx.sceneAssets.get(mediaId),
+    srcOf,
     strict: rctx.strictMedia,
     screenOf: openScreens(frame, rctx),
     outlineText: outlineTextGlyphs,
@@ -78,6 +83,9 @@ async function runOptions(
   }
   // What lies above the run acts on all of it at once.
   const bare = { ...stack, activeMasks: [], adjustmentLayers: [] }
+  const lightsOf = (at: Scene3DResolver) =>
+    sceneLights(at, settings, { srcOf, showsSurroundings: !run.hasRunBelow })
+  await rctx.openSceneAssets(lightsOf(scene).flatMap(({ environment }) => environment?.assetId ?? []))
   const isOutermost = rctx.compositionStack.size === 0
   return {
     scene,
@@ -87,7 +95,7 @@ async function runOptions(
     colorBlending,
     hdrPeak,
     linearOutput,
-    settings: scene3d.settings,
+    settings,
     pass: scene3d.route === 'pass' ? await rctx.gpu.ensureScene3D() : null,
     size: { width, height },
     fps: rctx.fps,
@@ -106,11 +114,12 @@ async function runOptions(
     },
     captureLayer: (member, trackOrder) => captureLayerForScene(member, trackOrder, state, scratch),
     async captureModel(member, trackOrder) {
-      await rctx.openSceneAssets(member)
+      await rctx.openSceneAssets(scene3dMediaIds([member]))
       return buildModelSceneMember(memberRequest(member, trackOrder), sources)
     },
     captureSolid: (member, trackOrder) => buildSolidSceneMember(memberRequest(member, trackOrder), sources),
     materialOf: (item) => materialAt(item, rctx.getCurrentKeyframes(item.id), frame, rctx.fps),
+    lightsOf,
     orderOf: ({ members }) =>
       orderLayersByDepth(
         members.map((member) => scene.corners(member)),

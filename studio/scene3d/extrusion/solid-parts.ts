@@ -80,7 +80,7 @@ export async function textSolidParts(
   patienceMs: number,
 ): Promise<SolidParts> {
   const outlined = await outlineText(text, size, MOST_LETTERS + 1).catch(() => null)
-  if (!outlined) return flat('not_outlined')
+  if (!outlined || outlined.unreadFamilies.length > 0) return flat('not_outlined')
   const { glyphs, bars, layout, missing } = outlined
   if (glyphs.length > MOST_LETTERS) return flat('too_many_letters')
   if (missing.length > 0) return flat('missing_glyphs', missing.join(' '))

@@ -34,7 +34,7 @@ const SCALE_LIMITS: [number, number] = [0.005, 50]
 /** A span below this is a point. */
 const NO_SPAN = 1e-6
 /** Share of the distance that a px of a drag takes. */
-const DOLLY_RATE = 0.005
+const DOLLY_RATE = 0.0025
 /** Degrees a px. */
 const ORBIT_RATE = 0.4
 const ELEVATION_LIMITS: [number, number] = [-89, 89]

@@ -47,7 +47,8 @@ export function advanceSceneClock(engine: WebGPURenderer, frame: number, fps: nu
 /** A material of the engine's loaders in the form that takes lights of its own; a new one each time. */
 export function nodeMaterialOf(engine: WebGPURenderer, material: Material): NodeMaterial {
   const library = engine.library as { fromMaterial(material: Material): NodeMaterial }
-  return library.fromMaterial(material)
+  // The engine hands on the colour objects themselves.
+  return library.fromMaterial(material.clone())
 }
 
 /** Opaque materials are compiled without their opacity. */

@@ -159,7 +159,11 @@ export class ModelInstance {
       materials.map((material) => nodeMaterialOf(this.engine, material)),
     )
     const materials = ofMeshes.flat()
-    for (const material of materials) material.lightsNode = lightsOf([...lights])
+    for (const material of materials) {
+      material.lightsNode = lightsOf([...lights])
+      // The engine would take the back, which lies in the ground that a body stands on.
+      material.shadowSide = material.side
+    }
     return {
       ofMeshes: ofMeshes.map((own) => (own.length === 1 ? own[0]! : own)),
       glasses: glassIn(materials),
@@ -168,9 +172,9 @@ export class ModelInstance {
   }
 
   private createCatcher(lights: readonly Light[]): Dress {
-    const catcher = createSurface(vec4(1), 'catcher', lights)
     // The back of a closed body lies in the shadow of its own front.
-    catcher.material.side = this.plain[0]?.[0]?.side ?? FrontSide
+    const side = this.plain[0]?.[0]?.side ?? FrontSide
+    const catcher = createSurface(vec4(1), 'catcher', lights, side)
     return { ofMeshes: this.meshes.map(() => catcher.material), own: [], glasses: [], catcher }
   }
 

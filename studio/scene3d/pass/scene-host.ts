@@ -14,13 +14,14 @@ import { degrees } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import { mapTuple } from '@/base/map-tuple'
-import { IDENTITY4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { drawsOnProcessor } from '@/gpu/device'
 import { type DepthRange, depthSlabs } from '../finishing/depth-slabs'
 import { Finisher, type OcclusionSettings } from '../finishing/finisher'
 import { blursPicture } from '../finishing/lens-blur'
 import { toCameraSpace } from '../math/projection'
 import { add3, placedCorners, scale3 } from '../math/vectors'
+import { surroundingLight } from '../placement/surrounding-light'
 import type { CameraRecord } from '../records'
 import { advanceSceneClock, createSceneTarget, engineTextureOf } from './engine'
 import { cameraPlacement, engineMotion, toEngine } from './engine-space'
@@ -51,14 +52,7 @@ const EVERYTHING: DepthRange = { nearest: 0, farthest: Number.POSITIVE_INFINITY 
 const SKY: DepthRange = { nearest: Number.POSITIVE_INFINITY, farthest: Number.POSITIVE_INFINITY }
 
 /** Lights solids while the scene has no light of its own. */
-const STUDIO_LIGHT: SceneLight = {
-  id: 'studio',
-  trackOrder: 0,
-  lightType: 'environment',
-  position: [0, 0, 0],
-  direction: [0, 0, 1],
-  rotation: IDENTITY4,
-}
+const STUDIO_LIGHT = surroundingLight('studio', { preset: 'studio' })
 /** Of the studio sky beside lights of the scene, so that metals still mirror something. */
 const STUDIO_FILL = 0.35
 

@@ -3,6 +3,7 @@ import {
   BufferAttribute,
   BufferGeometry,
   Color,
+  FrontSide,
   Group,
   type Light,
   Mesh,
@@ -74,7 +75,9 @@ export class SolidGroup {
     const lightIds = look.lights.map(({ id }) => id)
     const surfaceKey = `${key}|${look.kind}|${lightIds.join()}`
     const held = this.surfaces.get(surfaceKey) ?? {
-      surfaces: FACES.map((_, face) => createSurface(faceColor(face), look.kind, lightIds.map(this.lightOf))),
+      surfaces: FACES.map((_, face) =>
+        createSurface(faceColor(face), look.kind, lightIds.map(this.lightOf), FrontSide),
+      ),
       lightIds,
       isUsed: true,
     }

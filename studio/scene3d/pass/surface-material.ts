@@ -18,6 +18,7 @@ import {
   type NodeBuilder,
   NodeMaterial,
   ShadowNodeMaterial,
+  type Side,
 } from 'three/webgpu'
 import type { SurfaceMaterial } from './records'
 import type { SurfaceLook } from './surface-look'
@@ -48,11 +49,12 @@ export interface Surface {
   setTerms(options: SurfaceMaterial, opacity: number): void
 }
 
-/** A two-sided surface of that colour, straight alpha in linear light. */
+/** Straight alpha in linear light. Closed bodies show their front sides alone: others shine through along the edges. */
 export function createSurface(
   color: Node<'vec4'>,
   kind: SurfaceLook['kind'],
   lights: readonly Light[],
+  side: Side = DoubleSide,
 ): Surface {
   const terms = createNodes()
   const material = materialFor(kind, terms)
@@ -62,7 +64,8 @@ export function createSurface(
   material.castShadowNode = vec4(color.rgb.mul(terms.transmission), 1)
   material.maskShadowNode = alpha.greaterThan(CASTING_ALPHA)
   if (kind === 'lit' || kind === 'catcher') material.lightsNode = lightsOf([...lights])
-  material.side = DoubleSide
+  material.side = side
+  material.shadowSide = side
   material.forceSinglePass = true
   material.transparent = true
   material.toneMapped = false

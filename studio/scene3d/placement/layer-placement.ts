@@ -4,7 +4,7 @@ import { evaluateLayer3D } from '@/animation/values/evaluate-item'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { cornersOfRect } from '@/base/geometry'
-import type { ItemTransform, TimelineItem } from '@/document/records'
+import type { EffectEntry, ItemTransform, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { outputScale } from '@/document/values/output-scale'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
@@ -26,12 +26,14 @@ export function resolveLayer3DPlacement({
   frame,
   rctx,
   renderSpan,
+  options,
 }: {
   item: TimelineItem
   transform: ItemTransform
   frame: number
   rctx: SceneDrawContext
   renderSpan?: RenderSpan
+  options?: { layerEffects?: readonly EffectEntry[] }
 }): Layer3DPlacement | null {
   if (!item.threeD && !is3DByType(item)) return null
   const plane = layerPlane(item, transform, rctx)
@@ -42,8 +44,8 @@ export function resolveLayer3DPlacement({
     return { plane, placement, camera, project: (points) => projectPlane(points, placement, camera) }
   }
   const values = layer3DTransformAt(item, frame, rctx, renderSpan)
-  // The scene takes flat layers as well.
-  if (!values && !rctx.scene3dCapture) return null
+  // The scene takes flat layers as well, and effects stay on the layer while it swings through the picture plane.
+  if (!values && !rctx.scene3dCapture && !options?.layerEffects?.length) return null
   const placement = placePlane(plane, values ?? DEFAULT_LAYER_3D)
   const camera = defaultCamera(rctx.canvasSettings)
   return { plane, placement, camera, project: (points) => projectPlane(points, placement, camera) }

@@ -103,7 +103,8 @@ export class Scene3DResolver {
       const { options, pointOfInterest } = readLight(item, this.frame)
       const aimMode = lightAimOf({ light: options })
       const { eye, rotation } = this.orientedPlace(item, aimMode, pointOfInterest)
-      return [{ ...options, id, trackOrder, ...lightFields(item), position: eye, ...aimedFields(rotation) }]
+      const { label } = item
+      return [{ ...options, id, trackOrder, label, position: eye, ...aimedFields(rotation) }]
     })
     return this.placedLights
   }
@@ -259,11 +260,6 @@ function rotationPart(matrix: Matrix4): Matrix4 {
   const axis = (column: number, fallback: Vector3) =>
     normalize3([matrix[column]!, matrix[column + 1]!, matrix[column + 2]!]) ?? fallback
   return turnOfAxes(axis(0, [1, 0, 0]), axis(4, [0, 1, 0]), axis(8, [0, 0, 1]))
-}
-
-function lightFields(item: TimelineItem): Pick<SceneLight, 'src' | 'label'> {
-  const { src, label } = item as { src?: string; label?: string }
-  return { ...(src && { src }), ...(label && { label }) }
 }
 
 function aimedFields(rotation: Matrix4): Pick<SceneLight, 'direction' | 'rotation'> {

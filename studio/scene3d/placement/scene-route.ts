@@ -7,6 +7,7 @@ import {
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import { createTransformResolver } from '@/animation/values/item-transform'
 import { createTransformSession, worldTransformOf } from '@/animation/values/parents'
+import { coversFrame } from '@/document/core/item-rules'
 import { normalizeDepthOfField } from '@/document/load/feature-fields'
 import type {
   Composition,
@@ -83,28 +84,23 @@ export function makeCompositionScene3D(
   const lights = items
     .filter((item) => item.type === 'light' && !item.hidden && !isExcluded(item.trackId))
     .map((item) => ({ item, id: item.id, trackOrder: trackOf.get(item.trackId)?.order ?? 0 }))
-  const resolvers = new Map<number, Scene3DResolver>()
+  const resolvers = new Map<string, Scene3DResolver>()
   return {
     route: chooseSceneRoute(items, isExcluded, undefined, {
       settings: scene3d,
       motionBlur: canvas.motionBlur,
     }),
     settings: scene3d,
-    at(frame) {
-      const known = resolvers.get(frame)
+    at(time, frame = time) {
+      const key = `${time} ${frame}`
+      const known = resolvers.get(key)
       if (known) return known
-      const shining = lights.filter(({ item }) => isShownAt(item, frame))
-      const resolver = new Scene3DResolver(source, frame, activeCameraAt(frame), shining)
-      resolvers.set(frame, resolver)
+      const shining = lights.filter(({ item }) => coversFrame(item, frame))
+      const resolver = new Scene3DResolver(source, time, activeCameraAt(frame), shining)
+      resolvers.set(key, resolver)
       return resolver
     },
   }
-}
-
-/** Moments of an open shutter lie around the frame that they belong to. */
-function isShownAt({ from, durationInFrames }: TimelineItem, frame: number): boolean {
-  const nearest = Math.round(frame)
-  return from <= nearest && nearest < from + durationInFrames
 }
 
 /** The 3D engine draws what planes on a 2D canvas can't show. */

@@ -2,14 +2,13 @@ import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import type { ItemKeyframes, MaterialOptions, TimelineItem } from '@/document/records'
+import { MATERIAL_SWITCHES } from '@/document/values/list-keys'
 import type { SurfaceMaterial } from '../pass/records'
 
 const numberOf = (key: keyof MaterialOptions) => propertyDefinition(key)?.defaultValue ?? 0
 
 const DEFAULTS: SurfaceMaterial = {
-  castsShadows: 'off',
-  acceptsShadows: 'on',
-  acceptsLights: true,
+  ...MATERIAL_SWITCHES,
   lightTransmission: numberOf('lightTransmission'),
   ambient: numberOf('ambient'),
   diffuse: numberOf('diffuse'),

@@ -5,6 +5,7 @@ import {
   shutterSampleTimes,
 } from '@/animation/values/shutter'
 import type { Point } from '@/base/geometry'
+import { coversFrame } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { isExtrudedSolid } from '../extrusion/solid-notices'
 import { projectPoint } from '../math/projection'
@@ -74,7 +75,7 @@ async function sceneSnapshotAt(
   captured: CapturedMembers,
   time: number,
   motion: SceneMotionAccess,
-  { frame, view }: SceneRunOptions,
+  { frame, view, lightsOf }: SceneRunOptions,
 ): Promise<SceneSnapshot> {
   const scene = motion.sceneAt(time)
   const planes: SceneSnapshot['planes'][number][] = []
@@ -82,7 +83,8 @@ async function sceneSnapshotAt(
   const solids: SceneSnapshot['solids'][number][] = []
   for (const [at, member] of members.entries()) {
     const trackOrder = trackOrders[at]!
-    const moment = member.motionBlur ? time : frame
+    // The shutter opens before the first frame of a clip, when the layer isn't there yet.
+    const moment = member.motionBlur && coversFrame(member, time) ? time : frame
     const lit = (item: TimelineItem) => ({ material: motion.materialAt(item, moment), trackOrder })
     if (member.type === 'model') {
       const model = await motion.captureModelAt(member, trackOrder, moment)
@@ -103,5 +105,5 @@ async function sceneSnapshotAt(
         : await motion.captureLayerAt(member, trackOrder, moment, held ? [held] : [])
     planes.push(...shown.map((plane) => ({ ...plane, ...lit(plane.item) })))
   }
-  return { camera: view ?? scene.camera, frame: time, lights: scene.lights(), planes, models, solids }
+  return { camera: view ?? scene.camera, frame: time, lights: lightsOf(scene), planes, models, solids }
 }

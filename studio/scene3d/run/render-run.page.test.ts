@@ -66,6 +66,7 @@ async function render(items: TimelineItem[], changes: Partial<SceneRunOptions> =
         }),
       captureSolid: async () => null,
       materialOf: () => materialDefaults(),
+      lightsOf: () => scene.lights(),
       orderOf: ({ members: layers }) =>
         orderLayersByDepth(
           layers.map((layer) => scene.corners(layer)),

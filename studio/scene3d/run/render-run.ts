@@ -6,6 +6,7 @@ import type { Scene3DPass } from '../pass/load-pass'
 import type {
   ModelMember,
   Scene3DRenderRequest,
+  SceneLight,
   SceneModel,
   ScenePlane,
   SceneSolid,
@@ -66,6 +67,7 @@ export interface SceneRunOptions {
   captureModel(member: TimelineItem, trackOrder: number): Promise<ModelMember | null>
   captureSolid(member: TimelineItem, trackOrder: number): Promise<SolidMember | null>
   materialOf(item: TimelineItem): SurfaceMaterial
+  lightsOf(scene: Scene3DResolver): readonly SceneLight[]
   orderOf(run: SceneRun): DepthOrder
   /** Of the adjustment layers above the run. */
   placedEffects: readonly EffectEntry[]
@@ -138,7 +140,7 @@ function sceneRequest(
     models,
     solids,
     camera: view ?? scene.camera,
-    lights: scene.lights(),
+    lights: options.lightsOf(scene),
     ...(strict && { strict }),
     quality: noteDraft ? 'draft' : renderMode,
     shadows: { quality: shadowQuality, filter: shadowFilter },

@@ -69,15 +69,17 @@ export function makeSceneMotionAccess(
   settings: MotionBlurSettings | undefined,
   sources: ModelSources & { outlineText: OutlineText },
 ): SceneMotionAccess {
-  const { rctx, drawing } = state
-  const stateAt = (time: number): SceneFrame => ({ ...state, frame: time, rctx: { ...rctx, scene3d: scene } })
+  const { frame, rctx, drawing } = state
+  const sceneAt = (time: number) => scene.at(time, frame)
+  const momentRctx = { ...rctx, scene3d: { ...scene, at: sceneAt } }
+  const stateAt = (time: number): SceneFrame => ({ ...state, frame: time, rctx: momentRctx })
   const requestAt = (item: TimelineItem, trackOrder: number, time: number): MemberRequest => {
     const { item: shown, transform, renderFrame, renderSpan } = drawing.requestAt(item, trackOrder, time)
-    return { item: shown, transform, frame: renderFrame, renderSpan, rctx: stateAt(time).rctx }
+    return { item: shown, transform, frame: renderFrame, renderSpan, rctx: momentRctx }
   }
   const access: SceneMotionAccess = {
     settings,
-    sceneAt: (time) => scene.at(time),
+    sceneAt,
     keyframesOf: (itemId) => rctx.getCurrentKeyframes(itemId),
     async captureLayerAt(item, trackOrder, time, surfaces) {
       const [held] = surfaces

@@ -6,6 +6,8 @@ export interface SceneRun {
   members: TimelineItem[]
   /** One a member. */
   trackOrders: number[]
+  /** Which shows the surroundings already; they would cover it. */
+  hasRunBelow?: boolean
 }
 
 export type LayerClass = 'member' | 'breaker' | 'invisible'
@@ -29,7 +31,8 @@ export function groupScene3dRuns<Task extends { type: string; trackOrder: number
   let runKey: unknown
   const closeRun = () => {
     if (run.members.length > 0) {
-      grouped.push({ type: 'scene3d', run, trackOrder: lastOf(run.trackOrders) })
+      const hasRunBelow = grouped.some(({ type }) => type === 'scene3d')
+      grouped.push({ type: 'scene3d', run: { ...run, hasRunBelow }, trackOrder: lastOf(run.trackOrders) })
     }
     run = { members: [], trackOrders: [] }
   }

@@ -49,6 +49,7 @@ function build(fields: Record<string, unknown>, missing: string[] = []) {
     bars: [],
     layout: {} as TextLayoutResult,
     missing,
+    unreadFamilies: [],
   })
   return buildSolidSceneMember({ item, transform, frame: 0, rctx }, { outlineText })
 }

@@ -1,5 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
 import type { PathVertex, ShapePath, TextItem } from '@/document/records'
+import { webFontService } from '../fonts/web-fonts'
 import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
 import { loadTestFont } from '../test-fonts/font-fixture'
 import { textItem } from '../test-fonts/text-fixture'
@@ -38,6 +39,8 @@ const shapesOf = (fields: Partial<TextItem>) => convertTextToShapes(textItem(fie
 
 it.each<[string, Partial<TextItem>, Parameters<typeof loadTestFont>[0]?]>([
   ['lines of a bold text', { text: 'AVA & fox\nTable 12', fontWeight: 'bold', underline: true }],
+  ['slanted letters', { text: 'Tilt', fontStyle: 'italic' }],
+  ['bold letters of a regular face that has several widths', { text: 'Bold', fontWeight: 'bold' }, 'widths'],
   ['spaced letters', { text: 'Wide', letterSpacing: 12, textAlign: 'right' }],
   ['letters along a path', { text: 'Around', textPath: { shape: 'arc', bend: 40 } }],
   ['turned letters in a column', { text: 'Up 12', writingMode: 'vertical-rl' }],
@@ -62,7 +65,7 @@ it.each<[string, Partial<TextItem>, Parameters<typeof loadTestFont>[0]?]>([
   const total = flat.reduce((sum, alpha) => sum + alpha, 0)
   const apart = flat.reduce((sum, alpha, at) => sum + Math.abs(alpha - outlined[at]!), 0)
   expect(total).toBeGreaterThan(0)
-  expect(apart / total).toBeLessThan(0.2)
+  expect(apart / total).toBeLessThan(0.15)
   expect(skipped).toEqual([])
 })
 
@@ -100,5 +103,16 @@ describe('convertTextToShapes', () => {
     expect(skipped).toEqual(['characters without outlines (漢)'])
     expect(drafts).toHaveLength(1)
     expect((await shapesOf({ text: '  ' })).drafts).toEqual([])
+  })
+
+  it('names the font that can’t be had instead of losing its letters', async () => {
+    const service = { ...webFontService }
+    Object.assign(webFontService, { stylesheets: 'http://127.0.0.1:9/' })
+    onTestFinished(() => void Object.assign(webFontService, service))
+    const far = { text: 'far', fontFamily: 'Anton' }
+    await expect(shapesOf(far)).rejects.toThrow('Anton could not be loaded.')
+    const { drafts, skipped } = await shapesOf({ text: 'near far', textSpans: [{ text: 'near ' }, far] })
+    expect(drafts).toHaveLength(1)
+    expect(skipped).toEqual(['characters without outlines (far)'])
   })
 })

@@ -49,7 +49,7 @@ export async function outlineTextGlyphs(
 }
 
 async function outlineText(item: TextItem, size: Size, letterLimit: number): Promise<OutlinedText> {
-  const { layout, faces, measurer } = await prepareExtrusionTextFonts(item, size)
+  const { layout, faces, unreadFamilies, measurer } = await prepareExtrusionTextFonts(item, size)
   const glyphs: GlyphOutline[] = []
   const missing = new Set<string>()
   for (const [index, line] of layout.lines.entries()) {
@@ -61,14 +61,20 @@ async function outlineText(item: TextItem, size: Size, letterLimit: number): Pro
       else missing.add(placed.text)
     }
   }
-  return { glyphs, bars: layout.lines.flatMap(decorationBars), layout, missing: [...missing] }
+  const bars = layout.lines.flatMap(decorationBars)
+  return { glyphs, bars, layout, missing: [...missing], unreadFamilies }
 }
 
 /** The text laid out in its box, with the font files of its runs. */
 async function prepareExtrusionTextFonts(
   item: TextItem,
   { width, height }: Size,
-): Promise<{ layout: TextLayoutResult; faces: FacesByRun; measurer: TextMeasurer }> {
+): Promise<{
+  layout: TextLayoutResult
+  faces: FacesByRun
+  unreadFamilies: readonly string[]
+  measurer: TextMeasurer
+}> {
   await waitForTextFaces(item)
   const measurer = sharedTextMeasurer()
   if (!measurer) throw new Error('Text cannot be measured here.')
@@ -77,10 +83,17 @@ async function prepareExtrusionTextFonts(
     ...line.runs,
     ...(line.onPath?.clusters ?? []).map(({ run }) => run),
   ])
+  const unread = new Set<string>()
   const faces = await Promise.all(
-    [...new Set(runs)].map(async (run) => [run, await outlineFacesFor(run)] as const),
+    [...new Set(runs)].map(async (run) => {
+      const found = await outlineFacesFor(run).catch(() => {
+        unread.add(run.font.family)
+        return []
+      })
+      return [run, found] as const
+    }),
   )
-  return { layout, faces: new Map(faces), measurer }
+  return { layout, faces: new Map(faces), unreadFamilies: [...unread], measurer }
 }
 
 function placedTexts(line: TextLine, measurer: TextMeasurer): PlacedText[] {

@@ -12,6 +12,7 @@ import type {
   TextStroke,
 } from '@/document/records'
 import { MAX_SHAPE_VERTICES, shapePathOfCurves } from '@/document/values/shape-path'
+import { missingFontsMessage } from '../fonts/loading'
 import type { GlyphOutline } from '../records'
 import { glyphCurves } from './glyph-curves'
 import { outlineTextGlyphs } from './outlines'
@@ -36,7 +37,8 @@ const LOST_FIELDS: Partial<Record<keyof TextItem, string>> = {
 
 /** Takes the text as it shows at one frame. Strokes and shadows stay settings of the shapes. */
 export async function convertTextToShapes(item: TextItem, box: Size): Promise<TextOutlineResult> {
-  const { glyphs, bars, layout, missing } = await outlineTextGlyphs(item, box, MAX_PATHS + 1)
+  const { glyphs, bars, layout, missing, unreadFamilies } = await outlineTextGlyphs(item, box, MAX_PATHS + 1)
+  if (glyphs.length === 0 && unreadFamilies.length > 0) throw new Error(missingFontsMessage(unreadFamilies))
   const { label, backgroundColor, backgroundRadius } = item
   const pathsByColor = new Map<string, ShapePath[]>()
   const add = (color: string, paths: readonly ShapePath[]) => {

@@ -65,9 +65,14 @@ export function nearestWeight({ weights }: FontCatalogEntry, weight: number): nu
   )
 }
 
-export function coversWeight({ weight }: FaceSource, asked: number): boolean {
+export function coversWeight(face: FaceSource, asked: number): boolean {
+  return weightWithin(face, asked) === asked
+}
+
+/** The weight that a browser draws the face at. */
+export function weightWithin({ weight }: FaceSource, asked: number): number {
   const [min = 400, max = min] = weight.split(' ').map(Number)
-  return asked >= min && asked <= max
+  return Math.min(max, Math.max(min, asked))
 }
 
 /** Whether the face has one of these letters; a face without a range has them all. */

@@ -343,11 +343,13 @@ function tellMissingFonts(missing: readonly string[]): void {
   const families = missing.filter((family) => !toldFamilies.has(family))
   if (families.length === 0) return
   for (const family of families) toldFamilies.add(family)
-  notices.warning(
-    // The worker that exports has no texts, and logs this.
-    translateOr('fonts.unavailable', '{{fonts}} could not be loaded. {{fallback}} is shown instead.', {
-      fonts: families.join(', '),
-      fallback: DEFAULT_FONT_FAMILY,
-    }),
-  )
+  notices.warning(missingFontsMessage(families))
+}
+
+export function missingFontsMessage(families: readonly string[]): string {
+  // The worker that exports has no texts, and logs this.
+  return translateOr('fonts.unavailable', '{{fonts}} could not be loaded. {{fallback}} is shown instead.', {
+    fonts: families.join(', '),
+    fallback: DEFAULT_FONT_FAMILY,
+  })
 }

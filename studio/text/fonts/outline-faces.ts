@@ -1,9 +1,10 @@
 import type { Font, Glyph } from 'opentype.js'
 import { LruCache } from '@/base/lru-cache'
 import type { GlyphCommand, TextRun } from '../records'
-import { coversText, type FaceSource, fontSourcesFor } from './face-sources'
+import { coversText, type FaceSource, fontSourcesFor, weightWithin } from './face-sources'
 import { toSfntBytes } from './font-file'
 import { codePointsOf } from './loading'
+import { type Synthesis, synthesisFor, synthesizeOutline } from './synthetic-outlines'
 
 /** A font file at the weight and the axes that a run of text asks for. */
 export interface OutlineFace {
@@ -28,18 +29,21 @@ const files = new LruCache<string, Promise<Font>>({ maxEntries: KEPT_FILES })
 
 /** The faces that draw this text; it throws when none of their files can be read. */
 export async function outlineFacesFor({
-  font: { family, weight, style, axes = {} },
+  font,
   fontSize,
   text,
 }: Pick<TextRun, 'font' | 'fontSize' | 'text'>): Promise<OutlineFace[]> {
+  const { family, weight, style, axes = {} } = font
   const letters = codePointsOf(text)
   const sources = await fontSourcesFor(family, weight, style, Object.keys(axes))
   const loaded = await Promise.allSettled(
     sources
       .filter((source) => coversText(source, letters))
-      .map(async (source) =>
-        faceOf(source, await loadFile(source), { wght: weight, opsz: fontSize, ...axes }),
-      ),
+      .map(async (source) => {
+        const wdth = Number.parseFloat(source.stretch ?? '100')
+        const wanted = { wdth, opsz: fontSize, ...axes, wght: weightWithin(source, weight) }
+        return faceOf(source, await loadFile(source), wanted, synthesisFor(source, font))
+      }),
   )
   const [first] = loaded
   if (first?.status === 'rejected' && loaded.every(({ status }) => status === 'rejected')) throw first.reason
@@ -66,16 +70,22 @@ async function fetchFile(src: string): Promise<Uint8Array<ArrayBuffer>> {
   return new Uint8Array(await response.arrayBuffer())
 }
 
-function faceOf({ src }: FaceSource, font: Font, wanted: Readonly<Record<string, number>>): OutlineFace {
+function faceOf(
+  { src }: FaceSource,
+  font: Font,
+  wanted: Readonly<Record<string, number>>,
+  synthesis: Synthesis,
+): OutlineFace {
   const axes = (font.tables.fvar?.axes ?? []).flatMap(({ tag, minValue, maxValue }) => {
     const value = wanted[tag]
     return value === undefined ? [] : [[tag, Math.min(maxValue, Math.max(minValue, value))] as const]
   })
   const place = Object.fromEntries(axes)
-  const key = `${src}|${JSON.stringify(place)}`
+  const key = `${src}|${JSON.stringify([place, synthesis])}`
   const shape = (glyph: Glyph): ShapedGlyph => {
     const shown = axes.length > 0 && font.variation ? font.variation.getTransform(glyph, place) : glyph
-    return { id: glyph.index, advance: shown.advanceWidth ?? 0, commands: shown.path.commands }
+    const commands = synthesizeOutline(shown.path.commands, synthesis, font.unitsPerEm)
+    return { id: glyph.index, advance: shown.advanceWidth ?? 0, commands }
   }
   return {
     key,

@@ -1,4 +1,5 @@
 import type { ImportedFontRecord } from '@/document/records'
+import widths from '../../public/fonts/hubot-sans/HubotSans-latin.woff2?url'
 import { registerFontFace } from '../fonts/project-faces'
 import arabic from './arabic.woff2?url'
 import emoji from './emoji.woff2?url'
@@ -6,7 +7,7 @@ import hebrew from './hebrew.woff2?url'
 import japanese from './japanese.woff2?url'
 import thai from './thai.woff2?url'
 
-export const TEST_FONTS = { arabic, emoji, hebrew, japanese, thai }
+export const TEST_FONTS = { arabic, emoji, hebrew, japanese, thai, widths }
 
 export function testFontRecord(name: keyof typeof TEST_FONTS): ImportedFontRecord {
   return {

@@ -2,6 +2,7 @@ import { pivotOf } from '@/animation/values/box-matrix'
 import { wrap } from '@/base/clamp'
 import type { Point, Size } from '@/base/geometry'
 import type { ItemTransform } from '@/document/records'
+import type { CameraTool } from '@/render/frame/view-3d-store'
 
 /** How the composition lies under the overlay. */
 export interface OverlayView {
@@ -48,6 +49,12 @@ export function clientToCanvasPoint(x: number, y: number, view: OverlayView): Po
   const scale = overlayViewScale(view)
   const { x: left, y: top } = view.origin ?? { x: 0, y: 0 }
   return { x: (x - left) / scale, y: (y - top) / scale }
+}
+
+/** What is panned stays under the pointer; the other tools turn and zoom by px of the screen. */
+export function cameraDragWay(tool: CameraTool, from: Point, to: Point, view: OverlayView): Point {
+  const scale = tool === 'pan' ? 1 : overlayViewScale(view)
+  return { x: (to.x - from.x) * scale, y: (to.y - from.y) * scale }
 }
 
 /** The same point as transforms count it: from the centre of the canvas. */

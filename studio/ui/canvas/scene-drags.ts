@@ -23,7 +23,7 @@ import {
   turnDragEffect,
 } from './gizmo-3d'
 import { evaluationFrameOf, resolveGizmoLocalTransform } from './gizmo-transforms'
-import { clientToCanvasPoint, type OverlayView } from './overlay-mapping'
+import { cameraDragWay, clientToCanvasPoint, type OverlayView } from './overlay-mapping'
 import {
   intoSpace,
   movedTarget,
@@ -81,20 +81,18 @@ export function beginCameraDrag(
   stage: SceneStage,
 ): void {
   dragTargets(press, [target], stage, (_, from, to) =>
-    cameraToolValues(tool, target, camera, to.x - from.x, to.y - from.y),
+    cameraToolValues(tool, target, camera, cameraDragWay(tool, from, to, stage.view)),
   )
 }
 
-/** What a camera becomes when its tool is dragged by px of the canvas. */
 function cameraToolValues(
   tool: CameraTool,
   target: PlacedTarget,
   { pointOfInterest, ...camera }: CameraRecord,
-  dx: number,
-  dy: number,
+  way: Point,
 ): SceneValues {
   const aims = target.pointOfInterest !== null && pointOfInterest !== undefined
-  const moved = moveViewCamera(tool, aims ? { ...camera, pointOfInterest } : camera, dx, dy)
+  const moved = moveViewCamera(tool, aims ? { ...camera, pointOfInterest } : camera, way.x, way.y)
   const place = movedTarget(target, subtract3(moved.eye, camera.eye))
   if (aims) {
     return { ...place, ...movedPointOfInterest(target, subtract3(moved.pointOfInterest, pointOfInterest)) }

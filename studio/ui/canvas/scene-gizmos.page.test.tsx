@@ -137,7 +137,8 @@ it('moves the camera by its tools, and editor views without touching the film', 
   expect(findAll('[data-kind="frustum"]').length).toBeGreaterThan(0)
   await act(() => View3DStore.getState().setCameraTool('orbit'))
   await dragFrom(overlay, at(-200, 0), [[20, 0]])
-  expect(View3DStore.getState().viewports.main!.custom!.yaw).not.toBe(30)
+  // By px of the screen, of which a px of the canvas is half.
+  expect(View3DStore.getState().viewports.main!.custom!.yaw).toBeCloseTo(38)
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
 })
 

@@ -6,7 +6,7 @@ import { add3, length3, scale3, subtract3 } from '@/scene3d/math/vectors'
 import { type AxisView, customViewCamera, moveViewCamera, type PerspectiveView } from '@/scene3d/math/views'
 import { startFrameThrottledDrag } from './drag-sessions'
 import type { GizmoScene } from './gizmo-scene'
-import { clientToCanvasPoint, type OverlayView } from './overlay-mapping'
+import { cameraDragWay, clientToCanvasPoint, type OverlayView } from './overlay-mapping'
 import { cameraAxes } from './view-rays'
 
 /** A px of the drag scales the view by so much. */
@@ -24,11 +24,14 @@ export function beginViewDrag(
   const from = clientToCanvasPoint(press.clientX, press.clientY, view)
   const shownAs = viewport.view
   const show = (to: Point) => {
-    const way = { x: to.x - from.x, y: to.y - from.y }
     if (shownAs === 'custom') {
       const start = customViewOf(viewport, view.projectSize)
+      const way = cameraDragWay(tool, from, to, view)
       setCustomView(compositionKey, movedPerspective(start, tool, way, view.projectSize))
-    } else if (shownAs !== 'camera') moveOrtho(shownAs, way)
+    } else if (shownAs !== 'camera') {
+      // A flat view can't be orbited.
+      moveOrtho(shownAs, cameraDragWay(tool === 'dolly' ? tool : 'pan', from, to, view))
+    }
   }
   const moveOrtho = (axisView: AxisView, way: Point) => {
     const { camera } = gizmoScene

@@ -43,7 +43,8 @@ export const SCENE_3D_DESCRIPTION = [
   'set_material itemIds: castsShadows, acceptsShadows, lightTransmission, acceptsLights, ambient, diffuse,',
   'specularIntensity, specularShininess, metal. set_scene (compositionId, main): shadowQuality,',
   'shadowFilter, toneMapping (none, aces, agx, neutral), exposure (stops), bloom and ambientOcclusion',
-  '(null: off), antialiasing, defaultLighting; all in list_finishing_options scene_3d. add_model: assetId;',
+  "(null: off), antialiasing, defaultLighting, environment (as a light's); all in list_finishing_options",
+  'scene_3d. add_model: assetId;',
   'fit (auto, {width|height|depth} px), orientation, pivot, clip, loop, speed. set_model: clip, loop,',
   'pivot, materials {name: {baseColor, metalness, roughness, emissiveIntensity, baseColorFrom} or null}; a',
   "primitive's cornerRadius, segments, topRadius, tube, surface (null clears). add_primitive: shape, size",
@@ -220,6 +221,7 @@ const setScene = z
       .optional(),
     antialiasing: z.enum(['msaa4', 'off']).optional(),
     defaultLighting: z.enum(['studio', 'none']).optional(),
+    environment: environmentSchema.optional(),
   })
   .refine(changesSomething('compositionId'), 'Give a scene setting to change.')
 

@@ -53,7 +53,8 @@ export const LIGHT_OPERATIONS: FamiliesOf<Scene3DOperation> = {
     },
   },
   set_scene: {
-    check({ compositionId = MAIN }) {
+    check({ compositionId = MAIN, environment }) {
+      checkEnvironment({ environment })
       if (compositionId === MAIN || CompositionsStore.getState().getComposition(compositionId)) return
       refuseScene('not_found', '/compositionId')
     },

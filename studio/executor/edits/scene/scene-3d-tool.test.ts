@@ -85,14 +85,21 @@ describe('edit_3d', () => {
   it('gives a composition settings of its own on top of those of the project', async () => {
     const composition = { id: 'inner', name: 'Inner', items: [], tracks: [] } as unknown as Composition
     CompositionsStore.getState().setCompositions([composition])
-    await edit3D({ type: 'set_scene', bloom: { intensity: 2 }, exposure: 1 })
-    await edit3D({ type: 'set_scene', compositionId: 'inner', bloom: null, shadowQuality: 'high' })
+    await edit3D({ type: 'set_scene', bloom: { intensity: 2 }, environment: { preset: 'sunset' } })
+    const environment = { background: 'visible' }
+    await edit3D({
+      type: 'set_scene',
+      compositionId: 'inner',
+      bloom: null,
+      shadowQuality: 'high',
+      environment,
+    })
     const { scene3d } = CompositionsStore.getState().getComposition('inner')!
     const expected: Scene3DSettings = {
       bloom: null,
       ambientOcclusion: null,
-      exposure: 1,
       shadowQuality: 'high',
+      environment: { source: { kind: 'preset', preset: 'sunset' }, background: 'visible' },
     }
     expect(scene3d).toEqual(expected)
   })

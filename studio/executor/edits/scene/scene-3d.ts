@@ -2,12 +2,11 @@ import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { setCompositionScene3d, updateProjectMetadata } from '@/document/compositions/canvas-and-controls'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import type { Scene3DSettings } from '@/document/records'
-import { effectiveScene3d, mergeScene3d } from '@/scene3d/placement/scene-settings'
+import { effectiveScene3d, mergeScene3d, type ScenePatch } from '@/scene3d/placement/scene-settings'
 import { refuseInvalid } from '../../core/errors'
 
 /** Lays the settings over those of the composition, or of the project for the main timeline. */
-export function applySceneSettings(compositionId: string | null, settings: Partial<Scene3DSettings>): void {
+export function applySceneSettings(compositionId: string | null, settings: ScenePatch): void {
   const project = CurrentProjectStore.getState().currentProject?.metadata.scene3d
   if (compositionId === null) {
     if (!CurrentProjectStore.getState().currentProject) {

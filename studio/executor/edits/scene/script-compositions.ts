@@ -10,6 +10,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { propertyOwner } from '@/document/core/ownership'
 import type { Canvas, Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
 import { removePropertyExpression, setPropertyExpression } from '@/editing/keys/property-drivers'
+import { mergeScene3d } from '@/scene3d/placement/scene-settings'
 import { refuseInvalid } from '../../core/errors'
 import type { ReviewTimeline, SceneComposition, ScriptScene } from '../../records'
 import { drivenPropertyRefusal } from '../finishing/driven-properties'
@@ -47,6 +48,7 @@ export function buildSceneComposition(
   { compositionId: id, name, fps, width, height, durationInFrames, backgroundColor, scene }: SceneComposition,
   state: TimelineState,
 ): Composition {
+  const { environment, ...scene3d } = scene.scene3d ?? {}
   const settings = {
     name,
     fps,
@@ -54,7 +56,7 @@ export function buildSceneComposition(
     height,
     durationInFrames,
     backgroundColor,
-    ...(scene.scene3d && { scene3d: scene.scene3d }),
+    ...(scene.scene3d && { scene3d: { ...scene3d, ...mergeScene3d({}, { environment }) } }),
   }
   return {
     id,
