@@ -62,6 +62,13 @@ it('says what to do without an app and a project', async () => {
   expect(runs).not.toHaveBeenCalled()
 })
 
+it('checks the files of a scene without the app, but within a run leaves them to it', async () => {
+  const check = ['check', 'scene.json']
+  await run(check, nobody)
+  expect(runs).toHaveBeenCalledExactlyOnceWith(check, {})
+  expect((await run(check, await openApp())).text).toContain('"argv":["check","scene.json"]')
+})
+
 it.each(['studio', 'mcp', '--install'])('starts nothing when asked about %s', async (mode) => {
   await cli([mode, '--help'], nobody)
   expect(runs).toHaveBeenCalledExactlyOnceWith(['--help'], {})

@@ -55,7 +55,11 @@ export async function run(
   if (argv[0] === ENGINE_WORD) return runHeadless(argv, {})
   const { command, engine } = splitEngineOptions(argv)
   const project = engine.project ?? (env.QUOBRIX_PROJECT || undefined)
-  if (project !== undefined || catalogOnly(command)) return runHeadless(command, { ...engine, project })
+  // Within a run of an agent the app reads the files, and only those that the run may see.
+  const readsFiles = command[0] === 'check' && !env.QUOBRIX_TOKEN
+  if (project !== undefined || readsFiles || catalogOnly(command)) {
+    return runHeadless(command, { ...engine, project })
+  }
 
   const hasTools = command[0] === 'toolbelt' && settings.toolbelt !== undefined
   const app = hasTools ? undefined : attachment(env)

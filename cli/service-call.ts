@@ -9,8 +9,11 @@ const OFF = ['off', '0', 'false', 'no']
 /** A window or service of one's own; file checks, whose programs this environment names; outside code. */
 const OPTIONS_RUN_HERE = /^--(head|service|video|hyperframes)(=|$)/
 
-/** Downloads, for which nobody else should wait, and speech, whose programs and account this environment names. */
-const COMMANDS_RUN_HERE = ['fetch', 'capture', 'toolbelt', 'transcribe', 'generate']
+/**
+ * Downloads, for which nobody else should wait, speech, whose programs and account this environment names, and the check
+ * of a scene's files.
+ */
+const COMMANDS_RUN_HERE = ['fetch', 'capture', 'toolbelt', 'transcribe', 'generate', 'check']
 
 /** Runs a command line in the render service, whose browser is warm; nothing when it has to run in this process. */
 export async function runInService(

@@ -166,13 +166,6 @@ export interface MediaGenerationRequest {
   attachments: { input: string; mediaId: string }[]
 }
 
-/** A fault of a scene script; `pointer` is a JSON Pointer into its plan. */
-export interface PlanIssue {
-  pointer: string
-  message: string
-  code?: string
-}
-
 /** A fault of a scene script, at a JSON pointer into the plan that it made. */
 export interface PlanIssue {
   pointer: string

@@ -137,6 +137,8 @@ export interface ScriptScene {
   controls: GraphicControl[]
   scene3d?: ScenePatch
   shaders?: CustomShaderDefinition[]
+  /** What its drawings lack, in words. */
+  leftOut?: string[]
 }
 
 export interface SceneLayer {
@@ -182,6 +184,7 @@ export interface ScriptReceiptData {
   edits: number
   itemIds: Record<string, string>
   recipeId?: string
+  leftOut?: string[]
   motion?: string[]
   layout?: string[]
 }
@@ -194,6 +197,7 @@ export interface RebuildReceiptData {
   removed: string[]
   skipped: unknown[]
   sounds?: unknown
+  leftOut?: string[]
   motion?: string[]
   layout?: string[]
 }

@@ -78,7 +78,7 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
       const edit = projectEdit(
         options,
         { source, safeArea, kind, recipe },
-        ({ itemIds, recipeId, motion, layout }) => ({ itemIds, recipeId, motion, layout }),
+        ({ itemIds, recipeId, leftOut, motion, layout }) => ({ itemIds, recipeId, leftOut, motion, layout }),
       )
       return { method: 'runScript', ...edit }
     },
@@ -204,12 +204,13 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
           kind: kindOption(options),
           ...(options.source !== undefined && { source: readText(required(options, 'source'), 'Script') }),
         },
-        ({ created, updated, removed, skipped, sounds, motion, layout }) => ({
+        ({ created, updated, removed, skipped, sounds, leftOut, motion, layout }) => ({
           created,
           updated,
           removed,
           skipped,
           sounds,
+          leftOut,
           motion,
           layout,
         }),

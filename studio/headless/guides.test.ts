@@ -3,14 +3,18 @@ import { basename, join } from 'node:path'
 import { NESTED_LIST_FIELDS, NESTED_SETTING_FIELDS } from '@quobrix/agent-core/catalogue/property-keys'
 import { findCommand } from '@quobrix/agent-core/commands/catalogue'
 import { commandFlags } from '@quobrix/agent-core/commands/flags'
+import { sceneFileSchema } from '@quobrix/agent-core/graphics/records'
 import { describeSchema } from '@quobrix/agent-core/wording/describe-schema'
 import { literalValues } from '@quobrix/agent-core/wording/schema-tree'
 import { expect, it } from 'vitest'
 import type { z } from 'zod'
 import { EXPRESSION_NAMES } from '@/animation/drivers/expression-vocabulary'
+import { listPresets } from '@/animation/presets/catalogue'
+import type { PresetLibrary } from '@/animation/presets/records'
 import { callSchema } from '@/creation/scripts/call-schema'
 import { evaluatePlanScript } from '@/creation/scripts/evaluate-script'
-import { nodeSchema } from '@/creation/scripts/plan-schema'
+import { cameraSchema, lightSchema, nodeSchema, scene3dSchema } from '@/creation/scripts/plan-schema'
+import { ANIM_FUNCTIONS, SCRIPT_BUILDERS, type ScriptFunction } from '@/creation/scripts/script-functions'
 import { SCENE_REFUSALS } from '@/executor/edits/scene/scene-3d-refusals'
 import { HELPERS_WGSL } from '@/gpu/shaders/engine-wgsl'
 import { OPEN_ENGINE_NAMES } from '@/gpu/shaders/wgsl-names'
@@ -32,8 +36,25 @@ const LISTS: Record<string, () => string[]> = {
     ...Object.entries(NESTED_LIST_FIELDS).map(([list, fields]) => listLine(`${list}:0:`, fields)),
     ...Object.entries(NESTED_SETTING_FIELDS).map(([setting, fields]) => listLine(`${setting}:`, fields)),
   ],
-  'node options': () => optionLists(nodeSchema.options, 'kind', 'All nodes'),
-  'anim options': () => optionLists(callSchema.options, 'recipe', 'All calls'),
+  builders: () => functionList(SCRIPT_BUILDERS, ''),
+  'anim functions': () => functionList(ANIM_FUNCTIONS, 'anim.'),
+  'node options': () => optionLists(nodeSchema.options, 'kind', 'All nodes', SCRIPT_BUILDERS),
+  'anim options': () => optionLists(callSchema.options, 'recipe', 'All calls', ANIM_FUNCTIONS),
+  'scene options': () =>
+    Object.entries({ camera: cameraSchema, light: lightSchema, scene3d: scene3dSchema }).flatMap(
+      ([name, { shape }]) => [
+        '',
+        `${code(name)}:`,
+        '',
+        ...Object.keys(shape).map((key) => option(key, shape)),
+      ],
+    ),
+  'scene fields': () => Object.keys(sceneFileSchema.shape).map((name) => option(name, sceneFileSchema.shape)),
+  looks: () =>
+    (['transition', 'text', 'motion'] as const).map((library) => {
+      const ids = listPresets<PresetLibrary>({ library }).map(({ id }) => id.replace('transition:', ''))
+      return `- ${library}: ${ids.map(code).join(', ')}`
+    }),
   '3d refusals': () => Object.entries(SCENE_REFUSALS).map(([name, reason]) => `- ${code(name)}: ${reason}`),
   'shader helpers': () =>
     [...HELPERS_WGSL.matchAll(/fn ((\w+)\(.*?\) -> \w+)/g)]
@@ -56,6 +77,11 @@ it.each(scripts)('has scripts that run: %s', async (_name, source) => {
   expect(await evaluatePlanScript(source, { canvas, duration: 5 })).toMatchObject({ ok: true })
 })
 
+it('has a scene that can be placed', () => {
+  const [scene] = blocks(guides.find(([name]) => name === 'graphics')![1], 'json')
+  expect(sceneFileSchema.safeParse(JSON.parse(scene!)).error).toBeUndefined()
+})
+
 const lines = guides.flatMap(([name, text]) =>
   [...text.matchAll(/(?:^|`)quobrix ([^`\n]+)/gm)].map(([, line]) => [name, line!.trim()]),
 )
@@ -69,7 +95,7 @@ it.each(lines)('names commands and flags that exist: %s: %s', (_name, line) => {
     if (command.verb) verbArgs({ ...command, verb: command.verb }, parsed)
   } else if (words[0] === 'docs') {
     expect(guides.map(([name]) => name)).toContain(words[1])
-  } else {
+  } else if (words[0] !== 'check') {
     const found = findCommand(words)
     expect(found?.rest[0] ?? '--').toMatch(/^--/)
     expect(commandFlags(found!.command)).toEqual(expect.arrayContaining(flags))
@@ -90,21 +116,44 @@ function listLine(prefix: string, fields: readonly string[]): string {
   return `- ${code(prefix)} ${fields.join(', ')}`
 }
 
-/** What all have stands once, before what each has of its own. */
-function optionLists(objects: readonly z.ZodObject[], tag: string, common: string): string[] {
+function functionList(functions: Readonly<Record<string, ScriptFunction>>, prefix: string): string[] {
+  return Object.entries(functions).map(
+    ([name, { takes, does }]) => `- ${code(`${prefix}${name}(${takes})`)}: ${does}`,
+  )
+}
+
+function option(name: string, shape: z.ZodRawShape): string {
+  return `- ${code(name)}: ${describeSchema(shape[name] as z.ZodType)}`
+}
+
+/** What all have stands once, before what each has of its own; what stands before the options is none of them. */
+function optionLists(
+  objects: readonly z.ZodObject[],
+  tag: string,
+  common: string,
+  functions: Readonly<Record<string, ScriptFunction>>,
+): string[] {
   const [first] = objects
   const isShared = (name: string) => objects.every(({ shape }) => name in shape)
-  const told = (shape: z.ZodRawShape, names: readonly string[]) =>
-    names.map((name) => `- ${code(name)}: ${describeSchema(shape[name] as z.ZodType)}`)
+  const told = (shape: z.ZodRawShape, names: readonly string[]) => names.map((name) => option(name, shape))
   const shared = Object.keys(first!.shape).filter((name) => name !== tag && isShared(name))
-  return [
+  return listedOnce([
     `${common}:`,
     '',
     ...told(first!.shape, shared),
     ...objects.flatMap(({ shape }) => {
-      const own = Object.keys(shape).filter((name) => !isShared(name))
-      const names = literalValues(shape[tag] as z.ZodType).map((value) => code(String(value)))
+      const values = literalValues(shape[tag] as z.ZodType).map(String)
+      const before = values.flatMap((value) => functions[value]?.takes.split(', ') ?? [])
+      const own = Object.keys(shape).filter((name) => !isShared(name) && !before.includes(name))
+      const names = values.map(code)
       return own.length > 0 ? ['', `${names.join(', ')}:`, '', ...told(shape, own)] : []
     }),
-  ]
+  ])
+}
+
+/** A long line that stood before only names its option. */
+function listedOnce(lines: readonly string[]): string[] {
+  return lines.map((line, at) =>
+    line.length > 200 && lines.indexOf(line) < at ? `${line.slice(0, line.indexOf(':'))}: as above` : line,
+  )
 }

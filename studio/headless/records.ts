@@ -93,6 +93,7 @@ export interface HarnessApi {
         project: Project
         itemIds: Record<string, string>
         recipeId?: string
+        leftOut?: string[]
         motion?: string[]
         layout?: string[]
       }
@@ -265,6 +266,7 @@ interface RebuildAnswer {
   removed: string[]
   skipped: unknown[]
   sounds?: unknown
+  leftOut?: string[]
   motion?: string[]
   layout?: string[]
 }

@@ -436,7 +436,15 @@ export type GraphicFrameArguments = [
   background?: GraphicBackgroundFrame,
   inputs?: GraphicFrameInputs,
   parts?: GraphicPartOverrides,
+  asker?: FrameAsker,
 ]
+
+/** The layer that shows a frame. */
+export interface FrameAsker {
+  itemId: string
+  /** Aborted when it no longer waits for the picture. */
+  signal?: AbortSignal | undefined
+}
 
 export interface GraphicFrameRequest {
   projectId: string
@@ -446,6 +454,7 @@ export interface GraphicFrameRequest {
   background?: GraphicBackgroundFrame
   inputs?: GraphicFrameInputs
   parts?: GraphicPartOverrides
+  asker?: FrameAsker
   cache: boolean
 }
 

@@ -53,6 +53,8 @@ export interface RenderContext
 
 interface FrameKeys {
   signal?: AbortSignal
+  /** Of the frame alone: aborted when it has taken long and nobody waits for it any more. */
+  frameSignal?: AbortSignal
   /** Names a picture that is missing; under `strictMedia` it fails the render instead. */
   reportLeftOut(itemId: string, reason: string): void
   /** Of the composition being drawn. */
@@ -373,4 +375,7 @@ export interface PartBox extends Rect {
   id: string
   /** Of a part that holds nothing but words. */
   text?: string
+  /** As CSS tells them; of a drawing, what fills it. */
+  color?: string
+  background?: string
 }

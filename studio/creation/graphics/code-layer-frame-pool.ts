@@ -1,4 +1,5 @@
 import type { GraphicBackgroundFrame } from '@quobrix/agent-core/graphics/frame-inputs'
+import type { FrameAsker } from '@/media/records'
 import type { CodeLayerRenderer } from './code-layer-renderer'
 import { FrameDeadlineError } from './graphic-errors'
 import type { PageFrameRequest } from './page-messages'
@@ -35,9 +36,9 @@ export class CodeLayerFramePool {
     this.rest(first)
   }
 
-  async render(request: PageFrameRequest): Promise<ImageBitmap> {
+  async render(request: PageFrameRequest, asker?: FrameAsker): Promise<ImageBitmap> {
     const first = withCopiedPixels(request)
-    return (await this.drawInTime(first)) ?? (await this.drawInTime(request)) ?? this.giveUp()
+    return (await this.drawInTime(first, asker)) ?? (await this.drawInTime(request, asker)) ?? this.giveUp()
   }
 
   close(): void {
@@ -47,18 +48,23 @@ export class CodeLayerFramePool {
   }
 
   /** Null when the page was given up, as it missed the deadline or lost its canvases. */
-  private async drawInTime(request: PageFrameRequest): Promise<ImageBitmap | null> {
+  private async drawInTime(request: PageFrameRequest, asker?: FrameAsker): Promise<ImageBitmap | null> {
+    const signal = asker?.signal
+    signal?.throwIfAborted()
     const page = await this.freePage()
     let timer: ReturnType<typeof setTimeout> | undefined
     const missed = new Promise<'missed'>((resolve) => {
       timer = setTimeout(() => resolve('missed'), this.options.deadlineMs)
+      signal?.addEventListener('abort', () => resolve('missed'), { once: true })
     })
-    const drawing = page.draw(request)
     try {
+      signal?.throwIfAborted()
+      const drawing = page.draw(request, asker)
       const image = await Promise.race([drawing, missed])
       if (image instanceof ImageBitmap) return image
       drawing.catch(() => {}) // rejected as the page goes
       this.drop(page)
+      signal?.throwIfAborted()
       if (image === null) this.dropLost()
       return null
     } finally {
@@ -74,7 +80,7 @@ export class CodeLayerFramePool {
   }
 
   private giveUp(): never {
-    throw new FrameDeadlineError('The frame missed its deadline twice.')
+    throw new FrameDeadlineError('The script takes too long for this frame.')
   }
 
   private async freePage(): Promise<CodeLayerRenderer> {

@@ -1,10 +1,11 @@
 import { pixelBuffersOf } from '@/media/export/graphic-frames'
+import type { FrameAsker } from '@/media/records'
 import type { PartBox } from '@/render/records'
 import { GraphicSceneError } from './graphic-errors'
 import type { PageAnswer, PageFrameRequest, SessionInput } from './page-messages'
 
-/** Of a frame of the scene. */
-export type ReportBoxes = (boxes: PartBox[], frame: number) => void
+/** Of a frame of the scene, as one layer shows it. */
+export type ReportBoxes = (boxes: PartBox[], frame: number, asker?: FrameAsker) => void
 
 interface Waiting {
   resolve(answer: Exclude<PageAnswer, { type: 'failed' }>): void
@@ -50,7 +51,7 @@ export class CodeLayerRenderer {
   }
 
   /** Takes the pixels of the request along. Null once the browser lost the canvases of the page. */
-  async draw(request: PageFrameRequest): Promise<ImageBitmap | null> {
+  async draw(request: PageFrameRequest, asker?: FrameAsker): Promise<ImageBitmap | null> {
     const answered = this.awaitAnswer()
     this.channel.port1.postMessage(request, pixelBuffersOf(request))
     const answer = await answered
@@ -58,7 +59,7 @@ export class CodeLayerRenderer {
     if (answer.type !== 'drawn' || !(answer.image instanceof ImageBitmap)) {
       throw new GraphicSceneError('The scene answered without a picture.')
     }
-    if (answer.boxes) this.onBoxes?.(answer.boxes, request.frame)
+    if (answer.boxes) this.onBoxes?.(answer.boxes, request.frame, asker)
     return answer.image
   }
 

@@ -20,6 +20,7 @@ import { checkPlacementImpact, resolvePlacementTrack } from '@/executor/edits/so
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { makeGraphicItem, sceneLengthIn } from './graphic-clips'
 import { lottieInstance, makeLottieItem } from './lottie-clips'
+import { parseSource } from './parse-source'
 import { requestedSource } from './requested-source'
 import { buildHtmlSceneRevision } from './scene-revision'
 import { loadSequence } from './source-files'
@@ -176,7 +177,7 @@ function placeholderScene(
     title,
     action: title,
   }))
-  return runtimeHtmlGraphicSchema.parse({
+  return parseSource(runtimeHtmlGraphicSchema, {
     version: 1,
     kind: 'html',
     name,

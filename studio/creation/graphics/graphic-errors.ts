@@ -30,11 +30,12 @@ export function graphicSourceError(message: string): ToolCallError {
   )
 }
 
-export function graphicFrameError(frame: number, error: unknown): unknown {
-  if (error instanceof GraphicSceneError) return graphicSourceError(`Frame ${frame}: ${error.message}`)
-  if (!(error instanceof FrameDeadlineError)) return error
-  return new ToolCallError(
-    'error',
-    `Graphic frame ${frame} did not render after a restart. The saved clip is retained; check the scene for work that never finishes. If a minimal scene fails the same way, the editor is not drawing: tell the person rather than rewriting the scene.`,
-  )
+/** For the agent; its cause tells the person. */
+export function graphicFrameError(frame: number, cause: unknown): unknown {
+  if (cause instanceof GraphicSceneError) {
+    return Object.assign(graphicSourceError(`Frame ${frame}: ${cause.message}`), { cause })
+  }
+  if (!(cause instanceof FrameDeadlineError)) return cause
+  const message = `Graphic frame ${frame} did not render after a restart. The saved clip is retained; check the scene for work that never finishes. If a minimal scene fails the same way, the editor is not drawing: tell the person rather than rewriting the scene.`
+  return Object.assign(new ToolCallError('error', message), { cause })
 }

@@ -63,9 +63,9 @@ function sceneSource(scene: GraphicSceneReference): SceneFrameSource {
 function openSource(key: string, scene: GraphicSceneReference): SceneFrameSource {
   const source = createSceneFrameSource(async () => {
     try {
-      return await openStoredScene(scene, new AbortController().signal, (boxes, frame) =>
-        partBoxCache.set(key, String(frame), boxes),
-      )
+      return await openStoredScene(scene, new AbortController().signal, (boxes, frame, asker) => {
+        if (asker) partBoxCache.set(`${asker.itemId}:${scene.revision}`, String(frame), boxes)
+      })
     } catch (error) {
       // Its file may still arrive; until then every frame would load the scene in vain.
       setTimeout(() => sources.get(key) === source && closeSource(key), RETRY_AFTER_MS)

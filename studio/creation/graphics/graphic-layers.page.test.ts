@@ -112,14 +112,20 @@ it('tells where the parts of a scene lie while somebody follows them', async () 
     css: '#title { position: absolute; left: 20px; top: 10px; width: 60px; height: 30px }',
   })
   const { revision } = (graphic as GraphicItem).scene
-  const film = await openFilm([graphic], 'preview')
+  const parts = { title: { text: 'Dawn', color: '#ffffff' } }
+  const copy = { ...graphic, id: 'copy', parts } as TimelineItem
+  const film = await openFilm([graphic, copy], 'preview')
   await film.pixelsAt(0, [0, 0])
-  expect(partBoxCache.get('film', revision, '0')).toBeUndefined()
+  expect(partBoxCache.get(graphic.id, revision, '0')).toBeUndefined()
   const stop = partBoxCache.subscribe(() => {})
   await film.pixelsAt(5, [0, 0])
   stop()
-  const title = { id: 'title', x: 20, y: 10, width: 60, height: 30, text: 'Dusk' }
-  expect(partBoxCache.get('film', revision, '5')).toEqual([title])
+  const box = { id: 'title', x: 20, y: 10, width: 60, height: 30, background: 'rgba(0, 0, 0, 0)' }
+  expect(partBoxCache.get(graphic.id, revision, '5')).toEqual([
+    { ...box, text: 'Dusk', color: 'rgb(0, 0, 0)' },
+  ])
+  const white = { ...box, text: 'Dawn', color: 'rgb(255, 255, 255)' }
+  expect(partBoxCache.get('copy', revision, '5')).toEqual([white])
 })
 
 it('gives a scene the picture under it, upright in its own pixels, and the boxes that it follows', async () => {

@@ -10,6 +10,7 @@ import { currentWorkspaceRoot, workspaceFileScope } from '@/storage/session'
 import { projectPath } from '@/storage/workspace/paths'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
 import { readWorkspaceFile, writeWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { parseSource } from './parse-source'
 
 const MAX_RESOURCE_BYTES = 128 * 1024 * 1024
 const PROJECT_ID = /^[a-zA-Z0-9_-]{1,160}$/
@@ -23,7 +24,7 @@ export async function putGraphicResource(
   if (bytes.byteLength === 0 || bytes.byteLength > MAX_RESOURCE_BYTES) {
     throw new Error('A graphic resource must contain at most 128 MiB.')
   }
-  const checked = graphicResourceSchema.parse({ name, mimeType })
+  const checked = parseSource(graphicResourceSchema, { name, mimeType })
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
   const sha256 = await graphicBytesFingerprint(bytes)

@@ -301,6 +301,22 @@ it('replaces a page that hangs, and goes on', async () => {
   expect((await next).width).toBe(160)
 })
 
+it('lets go of a frame that nobody waits for, and holds up no other', async () => {
+  const session = await openScene({
+    controls: [{ id: 'title', label: 'Title', kind: 'text', default: '' }],
+    javascript: 'function renderGraphicFrame({ controls }) { while (controls.title === "loop"); }',
+  })
+  const calledOff = new AbortController()
+  const asker = { itemId: 'chart', signal: calledOff.signal }
+  const hung = session.image(0, { title: 'loop' }, undefined, undefined, undefined, asker)
+  const alsoHung = session.image(1, { title: 'loop' }).catch(() => {})
+  setTimeout(() => calledOff.abort(), 500)
+  await expect(hung).rejects.toThrow('aborted')
+  expect((await session.image(0, { title: 'back' })).width).toBe(160)
+  session.close()
+  await alsoHung
+})
+
 it('draws on fresh pages once the browser lost the canvases of the others', async () => {
   const session = await openScene({
     html: '<canvas></canvas>',
@@ -357,7 +373,8 @@ it('changes parts for one frame and tells where they lie', async () => {
     blue,
     blue,
   ])
-  expect(boxes).toEqual([{ id: 'part', x: 0, y: 0, width: 20, height: 20 }])
+  const look = { color: 'rgb(0, 0, 0)', background: 'rgb(0, 0, 255)' }
+  expect(boxes).toEqual([{ id: 'part', x: 0, y: 0, width: 20, height: 20, ...look }])
   expect(await colorsAt(session, [0, {}], ...places)).toEqual([red, clear, clear])
 })
 

@@ -4,6 +4,7 @@ import { onCanvasesLost } from '@/base/canvas-loss'
 import { newId } from '@/base/ids'
 import { ToolCallError } from '@/executor/core/errors'
 import { FramesAhead } from '@/media/export/frames-ahead'
+import { settledWithin } from '@/media/frames/video-readiness'
 import type { GraphicFrameArguments, GraphicSession } from '@/media/records'
 import type { SceneAsset } from '@/storage/workspace/scene-revisions'
 import { CodeLayerFramePool } from './code-layer-frame-pool'
@@ -19,6 +20,8 @@ const START_TIMEOUT_MS = 60_000
 const FRAME_DEADLINE_MS = 30_000
 const IDLE_MS = 60_000
 const MAX_PAGES = 3
+/** A frame that takes longer no longer holds up the next ones, which get a page of their own. */
+const SLOW_FRAME_MS = 3000
 
 /** Runs the scene in sandboxed pages until it is closed or the signal aborts. */
 export async function openGraphicSession(
@@ -40,7 +43,7 @@ export async function openGraphicSession(
     onPagesLost: () => ahead.clear(),
   })
   const draw = async (...request: GraphicFrameArguments) =>
-    pool.render(buildGraphicFrameRequest(checked, ...request))
+    pool.render(buildGraphicFrameRequest(checked, ...request), request[5])
   const ahead = new FramesAhead(draw)
   const unfollowLoss = onCanvasesLost(() => ahead.clear())
 
@@ -70,7 +73,7 @@ export async function openGraphicSession(
         throw graphicFrameError(request[0], error)
       }
     })
-    lastCall = call.catch(() => {})
+    lastCall = lastCall.then(() => settledWithin(call, SLOW_FRAME_MS))
     return call
   }
   return {

@@ -61,6 +61,11 @@ it('builds a scene from the files beside its manifest', async () => {
     css: 'p {}',
     javascript: 'let a',
   })
+  const controls = [{ id: 'title', type: 'text', label: 'Title' }]
+  await write('authoring/typo.json', JSON.stringify({ ...scene, files, controls }))
+  await expect(loadGraphicSourceFile('film', 'authoring/typo.json')).rejects.toThrow(
+    /`controls\[0\]\.kind` .*"text", "color"/,
+  )
   await write('authoring/bad.json', '{')
   await expect(loadGraphicSourceFile('film', 'authoring/bad.json')).rejects.toThrow('Fix its JSON syntax')
   await expect(loadGraphicSourceFile('film', '../other/scene.json')).rejects.toThrow()

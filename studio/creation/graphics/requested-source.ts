@@ -3,7 +3,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import { validateGeneratedLottie } from './generated-lottie'
 import { takeStagedGraphicSource } from './source-drafts'
-import { loadGraphicSourceFile, tellSourceMistake } from './source-files'
+import { loadGraphicSourceFile } from './source-files'
 
 /** The ways in which a call can name the source of a scene. */
 interface SourceRequest {
@@ -36,6 +36,6 @@ export async function refusingMistakes<Result>(guard: EditGuard, work: Promise<R
   } catch (error) {
     guard.signal.throwIfAborted()
     if (!(error instanceof Error) || error instanceof ToolCallError) throw error
-    return refuseInvalid(tellSourceMistake(error))
+    return refuseInvalid(error.message)
   }
 }

@@ -42,9 +42,12 @@ export function buildBeatRetime(
   const moves = new Map((clip.retime ?? []).map(({ id, to }) => [id, to]))
   for (const [id, to] of Object.entries(wanted)) {
     const beat = declared.find((candidate) => candidate.id === id)
-    if (!beat) throw new Error(`The scene has no beat ${id}.`)
-    if (triggers.some((trigger) => holdsBeat(trigger, beat))) {
-      throw new Error(`A marker places the beat ${id}. Move the marker instead.`)
+    if (!beat) throw new Error(`The scene declares no beat ${id}.`)
+    const trigger = triggers.find((candidate) => holdsBeat(candidate, beat))
+    if (trigger) {
+      throw new Error(
+        `Beat ${id} lands on its marker at frame ${trigger.marker}: move the marker, or remove its beat trigger, to move it.`,
+      )
     }
     moves.set(id, to)
   }

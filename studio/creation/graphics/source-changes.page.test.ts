@@ -115,7 +115,7 @@ it('moves beats that no marker holds, in their order', () => {
   ])
   expect(buildBeatRetime({ ...clip, retime }, beats, { a: 10 }, [])).toBeUndefined()
   const held = [{ beat: 'a', sceneFrame: 10, marker: 5 }]
-  expect(() => buildBeatRetime(clip, beats, { a: 20 }, held)).toThrow('Move the marker instead')
+  expect(() => buildBeatRetime(clip, beats, { a: 20 }, held)).toThrow('lands on its marker at frame 5')
   expect(buildBeatRetime(clip, beats, { a: 40, b: 35 }, [])).toMatchObject([{ to: 34 }, { to: 35 }])
   const three = [0, 10, 20].map((frame) => ({ id: `at${frame}`, frame }))
   expect(buildBeatRetime(clip, three, { at20: 5 }, [])).toMatchObject([{ id: 'at10', to: 4 }, { to: 5 }])

@@ -11,6 +11,7 @@ import {
   writeJsonAtomic,
   writeWorkspaceFile,
 } from '@/storage/workspace/workspace-files'
+import { parseSource } from './parse-source'
 
 export interface StageRequest {
   draftId: string
@@ -150,7 +151,7 @@ async function readStagedGraphicSource(
   }
   const sourceHash = await graphicBytesFingerprint(new TextEncoder().encode(text))
   scope.assertCurrent()
-  return { source: graphicSourceFileSchema.parse(JSON.parse(text)), sourceHash }
+  return { source: parseSource(graphicSourceFileSchema, JSON.parse(text)), sourceHash }
 }
 
 async function readManifest(

@@ -5,6 +5,7 @@ import {
   graphicSourceEditsSchema,
   graphicSourceFileSchema,
 } from '@quobrix/agent-core/graphics/records'
+import { parseSource } from './parse-source'
 
 /** Replaces excerpts that stand exactly once; each edit sees what the ones before it left. */
 export function applyGraphicSourceEdits(source: GraphicSource, edits: GraphicSourceEdits): GraphicSource {
@@ -23,5 +24,5 @@ export function applyGraphicSourceEdits(source: GraphicSource, edits: GraphicSou
     if (field === 'module') edited.modules = { ...edited.modules, [module]: next }
     else edited[field] = next
   }
-  return graphicSourceFileSchema.parse(edited)
+  return parseSource(graphicSourceFileSchema, edited)
 }

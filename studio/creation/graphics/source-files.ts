@@ -8,13 +8,12 @@ import {
   sceneFileSchema,
   sequenceFileSchema,
 } from '@quobrix/agent-core/graphics/records'
-import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
-import { z } from 'zod'
 import type { EditGuard } from '@/base/abort-guard'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import { currentWorkspaceRoot, workspaceFileScope } from '@/storage/session'
 import { projectPath } from '@/storage/workspace/paths'
 import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { parseSource } from './parse-source'
 
 /** Frames count at `fps`, from the start of the sequence. */
 interface LoadedSequence {
@@ -82,7 +81,7 @@ export async function loadGraphicSourceFile(
   return refusingSourceErrors(guard, async () => {
     const { value, readText } = await readGraphicSourceFile(projectId, sourceFile, guard)
     if (sequenceSceneId !== undefined) {
-      const found = sequenceFileSchema.parse(value).scenes.find(({ id }) => id === sequenceSceneId)
+      const found = parseSource(sequenceFileSchema, value).scenes.find(({ id }) => id === sequenceSceneId)
       if (!found) refuseInvalid('The named sequence scene does not exist.')
       const { id, track, atFrame, values, ...scene } = found
       return await buildSource(scene, readText)
@@ -90,8 +89,8 @@ export async function loadGraphicSourceFile(
     const { kind, files } = value as { kind?: unknown; files?: unknown }
     if (kind === 'sequence') refuseInvalid('Choose sourceScene to read one scene from a sequence.')
     return files === undefined
-      ? graphicSourceFileSchema.parse(value)
-      : await buildSource(sceneFileSchema.parse(value), readText)
+      ? parseSource(graphicSourceFileSchema, value)
+      : await buildSource(parseSource(sceneFileSchema, value), readText)
   })
 }
 
@@ -103,21 +102,13 @@ export async function loadSequence(
 ): Promise<LoadedSequence> {
   return refusingSourceErrors(guard, async () => {
     const { value, readText } = await readGraphicSourceFile(projectId, sequenceFile, guard)
-    const { fps, tracks, scenes } = sequenceFileSchema.parse(value)
+    const { fps, tracks, scenes } = parseSource(sequenceFileSchema, value)
     const loaded: LoadedSequence['scenes'] = []
     for (const { id, track, atFrame, values, ...scene } of scenes) {
       loaded.push({ id, track, atFrame, values, source: await buildSource(scene, readText) })
     }
     return { fps, tracks, scenes: loaded }
   })
-}
-
-/** What the schemas of a source find wrong reads as it does for a source in the call itself. */
-export function tellSourceMistake(error: unknown): string {
-  if (!(error instanceof z.ZodError)) return error instanceof Error ? error.message : String(error)
-  return tellSchemaIssues(error.issues)
-    .map(({ message }) => message)
-    .join(' ')
 }
 
 async function refusingSourceErrors<Result>(
@@ -129,7 +120,7 @@ async function refusingSourceErrors<Result>(
   } catch (error) {
     guard?.signal?.throwIfAborted()
     if (error instanceof ToolCallError) throw error
-    return refuseInvalid(tellSourceMistake(error))
+    return refuseInvalid((error as Error).message)
   }
 }
 
@@ -139,7 +130,7 @@ async function buildSource(
 ): Promise<GraphicScene> {
   const modules: [string, string][] = []
   for (const [name, file] of Object.entries(files.modules ?? {})) modules.push([name, await readText(file)])
-  const source = graphicSourceFileSchema.parse({
+  const source = parseSource(graphicSourceFileSchema, {
     ...scene,
     html: await readText(files.html),
     css: await readText(files.css),
@@ -160,5 +151,5 @@ function parseSourceJson(text: string): unknown {
 }
 
 function pathInProject(projectId: string, path: string): string[] {
-  return projectPath(projectId, ...graphicResourceNameSchema.parse(path).split('/'))
+  return projectPath(projectId, ...parseSource(graphicResourceNameSchema, path).split('/'))
 }

@@ -144,10 +144,19 @@ export function restingValue({ canvas }: AnimationRun, item: TimelineItem, prope
 
 /** With the keys that the layer has by now. */
 export function valueAt(run: AnimationRun, item: TimelineItem, property: string, frame: number): number {
-  const lane = keyframesOf(run, item.id).properties.find((entry) => entry.property === property)
-  const resting = restingValue(run, item, property)
-  if (!lane) return resting
-  return Number(valueAtFrame(property, lane.keyframes, frame, resting, run.canvas.fps))
+  return keyedValue(run, item, property, frame, restingValue(run, item, property))
+}
+
+/** The same where only the caller knows the resting number or colour. */
+export function keyedValue<Value extends number | string>(
+  run: AnimationRun,
+  { id }: TimelineItem,
+  property: string,
+  frame: number,
+  resting: Value,
+): Value {
+  const lane = keyframesOf(run, id).properties.find((entry) => entry.property === property)
+  return lane ? valueAtFrame(property, lane.keyframes, frame, resting, run.canvas.fps) : resting
 }
 
 /** The layer's keys as the preset engine reads them. */

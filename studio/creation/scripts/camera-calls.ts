@@ -10,7 +10,6 @@ import {
   defaultSeconds,
   ownLayer,
   refuseCall,
-  restingValue,
   valueAt,
 } from './animation-run'
 import type { CallOf } from './call-schema'
@@ -44,7 +43,7 @@ export function orbitCamera(run: AnimationRun, call: CallOf<'orbit'>): void {
   const { item } = layerOf(run, call)
   const { start, end } = callWindow(run, call, item)
   const [x, , z] = mapTuple(PLACE, (property) => valueAt(run, item, property, start))
-  const [aimX, , aimZ] = mapTuple(AIM, (property) => restingValue(run, item, property))
+  const [aimX, , aimZ] = mapTuple(AIM, (property) => valueAt(run, item, property, start))
   const radius = Math.hypot(x - aimX, z - aimZ)
   if (radius === 0) refuseCall(`orbit needs “${item.label}” to stand away from its point of interest.`)
   const first = Math.atan2(x - aimX, aimZ - z)
@@ -69,7 +68,10 @@ export function rackFocus(run: AnimationRun, call: CallOf<'rackFocus'>): void {
   const window = callWindow(run, call, item)
   const isLocked = camera.lockFocusToZoom !== false
   const focus = valueAt(run, item, isLocked ? 'zoom' : 'focusDistance', window.start)
-  const to = call.toNode === undefined ? call.to : distanceTo(run, 'rackFocus', item, call.toNode)
+  const to =
+    call.toNode === undefined
+      ? call.to
+      : distanceTo(run, 'rackFocus', cameraAt(run, item, window.end), call.toNode, window.end)
   if (to === undefined) refuseCall('rackFocus needs a distance (to) or a node (toNode) to focus on.')
   layer.item = {
     ...item,
@@ -86,7 +88,9 @@ export function rackFocus(run: AnimationRun, call: CallOf<'rackFocus'>): void {
 /** Changes the lens while the camera moves, so that the subject keeps its size. */
 export function dollyZoom(run: AnimationRun, call: CallOf<'dollyZoom'>): void {
   const item = layerOf(run, call).item as Placed<CameraItem>
-  const { zoom: before = 0, filmSize = 36, measureFilmSize = 'horizontal' } = item.camera
+  const window = callWindow(run, call, item)
+  const camera = cameraAt(run, item, window.start)
+  const { zoom: before = 0, filmSize = 36, measureFilmSize = 'horizontal' } = camera.camera
   const after =
     call.zoom ??
     (call.preset === undefined
@@ -95,16 +99,15 @@ export function dollyZoom(run: AnimationRun, call: CallOf<'dollyZoom'>): void {
   if (after === undefined) refuseCall('dollyZoom needs the zoom (or a preset lens) to end on.')
   const distance =
     call.subjectNode === undefined
-      ? (call.subject ?? aimDistance(item) ?? before)
-      : distanceTo(run, 'dollyZoom', item, call.subjectNode)
+      ? (call.subject ?? aimDistance(camera) ?? before)
+      : distanceTo(run, 'dollyZoom', camera, call.subjectNode, window.start)
   const travel = distance - (distance * after) / before
-  const direction = directionOf('dollyZoom', item)
-  const window = callWindow(run, call, item)
+  const direction = directionOf('dollyZoom', camera)
   const easing = easingOf(call)
   addMove(run, item, 'zoom', window, [before, after], easing)
   for (const [at, property] of PLACE.entries()) {
     if (direction[at] === 0) continue
-    const place = valueAt(run, item, property, window.start)
+    const place = camera.transform[property] ?? 0
     addMove(run, item, property, window, [place, place + direction[at]! * travel], easing)
   }
 }
@@ -119,10 +122,23 @@ export function turntable(run: AnimationRun, call: CallOf<'turntable'>): void {
   if (start < 0 || start >= last) refuseCall(`turntable at ${call.at} s is outside “${item.label}”.`)
   const length = lengthInFrames(call.duration ?? defaultSeconds('turntable'), fps)
   const property = TURN_PROPERTIES[call.axis]
-  const resting = item.transform?.[property] ?? 0
+  const from = valueAt(run, item, property, start)
   const window = { start, end: Math.min(last, start + length) }
-  addMove(run, item, property, window, [resting, resting + 360 * call.turns], { easing: 'linear' })
+  addMove(run, item, property, window, [from, from + 360 * call.turns], { easing: 'linear' })
   if (call.axis !== 'z') layer.item = { ...item, threeD: true } as typeof item
+}
+
+/** As the calls so far have moved it. */
+function cameraAt(run: AnimationRun, item: Placed<CameraItem>, frame: number): Placed<CameraItem> {
+  const moved = [...PLACE, ...AIM, ...TURNS].map((property) => [
+    property,
+    valueAt(run, item, property, frame),
+  ])
+  return {
+    ...item,
+    transform: { ...item.transform, ...Object.fromEntries(moved) },
+    camera: { ...item.camera, zoom: valueAt(run, item, 'zoom', frame) },
+  }
 }
 
 /** The way that the camera looks, as a unit vector. */
@@ -148,11 +164,17 @@ function aimDistance({ camera, transform }: Placed<CameraItem>): number | undefi
 }
 
 /** Along the way that the camera looks. */
-function distanceTo(run: AnimationRun, recipe: string, camera: Placed<CameraItem>, node: string): number {
-  const layer = ownLayer(run, node) ?? refuseCall(`${recipe} has no layer named “${node}”.`)
+function distanceTo(
+  run: AnimationRun,
+  recipe: string,
+  camera: Placed<CameraItem>,
+  node: string,
+  frame: number,
+): number {
+  const { item } = ownLayer(run, node) ?? refuseCall(`${recipe} has no layer named “${node}”.`)
   const direction = directionOf(recipe, camera)
-  const [place, target] = [camera.transform, layer.item.transform]
-  const way = [target.x - place.x, target.y - place.y, (target.z ?? 0) - (place.z ?? 0)]
+  const there = frame + camera.from - item.from
+  const way = PLACE.map((axis) => valueAt(run, item, axis, there) - (camera.transform[axis] ?? 0))
   const distance = way.reduce((sum, part, at) => sum + part * direction[at]!, 0)
   return distance > 0 ? distance : refuseCall(`“${node}” lies behind “${camera.label}”.`)
 }

@@ -12,7 +12,10 @@ async function compile(source: string) {
     canvas: CANVAS,
     safe: { left: 0, top: 0, ...CANVAS },
     durationFrames: 150,
-    measurer: {} as TextMeasurer,
+    measurer: {
+      measure: (text: string) => text.length * 30,
+      fontMetrics: () => ({ ascent: 40, descent: 10 }),
+    } as unknown as TextMeasurer,
     newId: () => crypto.randomUUID(),
     takenIds: new Set<string>(),
     existingIds: {},
@@ -36,6 +39,68 @@ it('zooms to the size it is told, never off the picture, and back', async () => 
   expect(valuesOf('layerScale')).toEqual([1, 2, 2, 3, 3, 1])
   expect(valuesOf('x')).toEqual([0, 960, 960, -300, -300, 0])
   expect(valuesOf('y')).toEqual([0, 540, 540, -150, -150, 0])
+})
+
+it.each([
+  [
+    'counterValue',
+    [0, 50, 50, 100],
+    'const n = counter(); anim.count(n, { at: 0, to: 50 }); anim.count(n, { at: 3, to: 100 })',
+  ],
+  [
+    'textColor',
+    ['#ffffff', '#ff0000', '#ff0000', '#00ff00'],
+    "const t = text('a'); for (const to of ['#ff0000', '#00ff00']) anim.color(t, 'textColor', { at: to === '#ff0000' ? 0 : 3, to })",
+  ],
+  [
+    'rotationY',
+    [0, 360, 360, 720],
+    'for (const at of [0, 2]) turntable("a", { at, duration: 1 }); rect({ id: "a" })',
+  ],
+  [
+    'fontAxis:wght',
+    [700, 900, 900, 300],
+    `const t = text('a', { fontWeight: 'bold' }); anim.fontAxis(t, 'wght', { at: 0, to: 900 })
+     anim.fontAxis(t, 'wght', { at: 3, to: 300 })`,
+  ],
+  [
+    'x',
+    [0, 300, 300, 100],
+    `const t = rect(); anim.keyframes(t, 'x', [{ at: 0, value: 0 }, { at: 1, value: 300 }])
+     anim.slideOut(t, { to: 'left', distance: 200 })`,
+  ],
+  // From 1000 px away to 500, then the lens halves: the subject keeps its size at 250 px.
+  [
+    'z',
+    [-1000, -500, -500, -250],
+    `const cam = camera({ zoom: 1000, position: [0, 0, -1000], pointOfInterest: [0, 0, 0] })
+     anim.cameraFlight(cam, { at: 0, duration: 1, position: [0, 0, -500] })
+     anim.dollyZoom(cam, { at: 2, duration: 1, zoom: 500 })`,
+  ],
+])('goes on with %s from where the call before left it', async (lane, values, source) => {
+  const { keyframes } = await compile(source)
+  expect(keyframes.flatMap(({ property, value }) => (property === lane ? [value] : []))).toEqual(values)
+})
+
+it('lets what has no length last to the end of the scene', async () => {
+  const { layers } = await compile(`rect({ id: 'ground' }); text('Last', { id: 'late', at: 12 })
+    beats([{ id: 'one', duration: 8, build() { text('a', { at: 7 }) } }])`)
+  const spans = layers.map(({ node, item }) => [node, item.from, item.durationInFrames])
+  expect(spans).toEqual([
+    ['ground', 0, 510],
+    ['late', 360, 150],
+    ['one', 0, 240],
+  ])
+})
+
+it('keys a layer at its own start and end, also between two frames', async () => {
+  const keysAt = async (first: number, last: number) => {
+    const source = `const bar = rect({ name: 'Bar', at: 1.25, duration: 2 })
+      anim.keyframes(bar, 'opacity', [{ at: ${first}, value: 0 }, { at: ${last}, value: 1 }])`
+    return (await compile(source)).keyframes.map(({ frame }) => frame)
+  }
+  expect(await keysAt(1.25, 3.25)).toEqual([0, 59])
+  await expect(keysAt(1, 3.25)).rejects.toThrow('key 1 at 1 s is outside “Bar” (1.27 s to 3.27 s).')
 })
 
 const LOGO = `<svg viewBox="0 0 100 50"><g id="left"><rect width="20" height="50" fill="red"/>
@@ -62,6 +127,9 @@ it('builds a logo out of its groups and parts, flat and solid', async () => {
   expect(layerOf('solid.g2')!.item.threeD).toBe(true)
   expect(layerOf('solid.3')!.item).toMatchObject({ transform: { z: -1 }, extrusion: { depth: 42 } })
   await expect(compile("svg('<svg><path d=', { id: 'broken' })")).rejects.toThrow('broken')
+  const map = '<svg><rect width="9" height="9"/><text>North</text></svg>'
+  const { leftOut } = await compile(`svg(${JSON.stringify(map)}, { id: 'map' })`)
+  expect(leftOut).toEqual([expect.stringContaining('“map”: svg() leaves out text')])
 })
 
 it('turns a group with all that lies flat in it', async () => {

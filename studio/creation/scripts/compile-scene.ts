@@ -16,7 +16,7 @@ import { ambientCalls, joinBeats } from './scene-beats'
 import { buildScriptItems } from './scene-items'
 import { scriptLayout } from './scene-layout'
 import { compileScriptPrecomps, compositionSize, splitPrecomps } from './scene-precomps'
-import { checkPrecompEnds, scriptTiming } from './scene-timing'
+import { checkPrecompEnds, sceneEndFrame, scriptTiming } from './scene-timing'
 import { checkScriptAssets, checkVideoLengths } from './script-assets'
 import { bindShaderInputs, declareScriptShaders } from './script-shaders'
 import { readDrawings, sizeOfDrawing } from './svg-nodes'
@@ -42,10 +42,11 @@ export function compileScenePlan(plan: ScenePlan, context: CompileContext): Comp
     const keyed = resolveEffectPropertyRefs(shaders.plan)
     if (keyed.issues.length > 0) return { ok: false, issues: keyed.issues }
     const { nodes, animations } = keyed.plan
-    const { drawings, issues } = readDrawings(nodes)
+    const { drawings, leftOut, issues } = readDrawings(nodes)
     if (issues.length > 0) return { ok: false, issues }
     const compiled = compileScene(keyed.plan, {
       ...context,
+      durationFrames: sceneEndFrame(splitPrecomps(keyed.plan).outer, context),
       ...withUniqueIds(context),
       drawings,
       nodePlaces: new Map(nodes.map(({ id }, at) => [id, at])),
@@ -56,7 +57,11 @@ export function compileScenePlan(plan: ScenePlan, context: CompileContext): Comp
     bindShaderInputs(scene, shaders.effects)
     return {
       ok: true,
-      scene: shaders.definitions.length > 0 ? { ...scene, shaders: shaders.definitions } : scene,
+      scene: {
+        ...scene,
+        ...(shaders.definitions.length > 0 && { shaders: shaders.definitions }),
+        ...(leftOut.length > 0 && { leftOut }),
+      },
     }
   })
 }

@@ -45,6 +45,29 @@ it('reads settings, and plays beats with room for their transitions', async () =
   ])
 })
 
+it('keeps the cameras, lights and settings of a beat in its composition', async () => {
+  const plan = await planOf(`
+    camera({ id: 'outer' })
+    beats([{ id: 'bean', duration: 2, build: () => {
+      primitive('sphere')
+      precomp([text('a')], { id: 'inner', cameras: [camera({ id: 'innermost' })] })
+      anim.orbit(camera({ id: 'cam' }))
+      light({ id: 'sun' })
+      scene3d({ exposure: 1 })
+    } }])`)
+  const beat = plan.nodes.find(({ id }) => id === 'bean')
+  expect(beat).toMatchObject({ cameras: [{ id: 'cam' }], lights: [{ id: 'sun' }] })
+  expect(beat).toMatchObject({ composition: { scene3d: { exposure: 1 } } })
+  expect(plan).toMatchObject({ cameras: [{ id: 'outer' }], lights: [] })
+  expect(plan.scene3d).toBeUndefined()
+})
+
+it('takes a list through a builder, and the format of a number in both places', async () => {
+  const plan = await planOf(`['a', 'b'].map(text); counter(1, { suffix: ' km', counter: { prefix: '~' } })`)
+  expect(plan.nodes.slice(0, 2)).toMatchObject([{ content: 'a' }, { content: 'b' }])
+  expect(plan.nodes[2]).toMatchObject({ counter: { value: 1, prefix: '~', suffix: ' km' } })
+})
+
 it.each([
   ['while (true) {}', 'This takes too long to run'],
   ['text("a")\nfetch("https://example.com")', "'fetch' is not defined (line 2)"],
@@ -52,7 +75,19 @@ it.each([
   ['return {}', '`nodes` is missing'],
   ["text('a', { fontsize: 3 })", 'did you mean `fontSize`?'],
   ["text('a', { color: 'red-ish' })", '“red-ish” is no colour'],
+  ["text('a', { size: 3 })", 'did you mean `fontSize`?'],
+  ["anim.fade(text('a'))", 'anim has no fade; it has fadeIn, fadeOut,'],
+  ["beats([{ id: 'a', duration: 2 }])", 'Beat “a” has no build'],
   ['anim.pop(undefined)', 'anim.pop takes a node'],
+  [
+    "text('a')\nlight('ambient', { intensity: 20 })",
+    'light takes 1 of these 2 values. Write light(options): a light; lightType says which. (line 2)',
+  ],
+  ["light('ambient')", 'light takes no "ambient" as options.'],
+  ['line({ y: 170, width: 520 })', 'line takes no options as [x, y]. Write line([x, y], [x, y], options)'],
+  ["anim.fadeIn(text('a'), 0.5)", 'anim.fadeIn takes no 0.5 as options.'],
+  ["beats([{ id: 'a', duration: 1, build() {} }], { ambiance: true })", 'beats has no ambiance option.'],
+  ['counter(0, { counter: { sufix: "%" } })', 'did you mean `suffix`?'],
 ])('refuses %s', async (source, message) => {
   const answer = await evaluate(source)
   expect(answer).toMatchObject({ ok: false, message: expect.stringContaining(message) })

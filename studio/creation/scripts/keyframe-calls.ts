@@ -3,24 +3,32 @@ import {
   isDiscreteValue,
 } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { suggestEasingName } from '@quobrix/agent-core/catalogue/easings'
+import { nearest } from '@quobrix/agent-core/wording/issues'
 import { checkBehaviour } from '@/animation/drivers/behaviours'
 import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
-import { animatableColorKeys, colorPropertyReader } from '@/animation/properties/animatable-properties'
+import {
+  animatableColorKeys,
+  animatablePropertiesOf,
+  colorPropertyReader,
+} from '@/animation/properties/animatable-properties'
 import { resolveEasingName } from '@/animation/values/easing'
+import { clamp } from '@/base/clamp'
 import type { LayerBehaviour, SpatialTangents, TimelineItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { drivenPropertyRefusal } from '@/executor/edits/finishing/driven-properties'
 import { tangentRequest } from '@/executor/edits/finishing/keyframe-checks'
 import type { SceneKeyframe, SceneLayer } from '@/executor/records'
-import { fontOptionsOf } from '@/text/fonts/catalogue'
+import { fontAxisValue, fontOptionsOf } from '@/text/fonts/catalogue'
 import {
   type AnimationRun,
   addKey,
   addMove,
   callWindow,
+  keyedValue,
   ownLayer,
   refuseCall,
-  restingValue,
+  sceneTime,
+  valueAt,
 } from './animation-run'
 import type { CallOf } from './call-schema'
 import { hexOfColor } from './script-colors'
@@ -82,8 +90,8 @@ function keyValues(
 ): void {
   const { property, colorInterpolation } = call
   const color = colorPropertyReader(property)
-  const takes = color ? color.appliesTo.includes(item.type) : drivenPropertyRefusal(item, property) === null
-  if (!takes) refuseProperty(call, item)
+  const reason = color ? null : drivenPropertyRefusal(item, property)
+  if (reason !== null || (color && !color.appliesTo.includes(item.type))) refuseProperty(call, item, reason)
   for (const [at, key] of keys.entries()) {
     const { frame } = key
     const value = color ? colorValue(call, key, at) : numberValue(call, key, at)
@@ -99,14 +107,24 @@ function placeKey(
   key: RequestedKey,
   at: number,
 ): PlacedKey {
-  const time = (key.at ?? 0) * canvas.fps
+  const { fps } = canvas
+  const last = durationInFrames - 1
+  const refuse = (where: string, span: string) =>
+    refuseCall(
+      `anim.keyframes “${call.node}” ${call.property} key ${at + 1} at ${where} is outside “${label}” (${span}).`,
+    )
+  if (key.at === undefined) {
+    const { frame = 0 } = key
+    return frame <= last ? { ...key, frame } : refuse(`frame ${frame}`, `frames 0 to ${last}`)
+  }
+  const time = key.at * fps
   const whole = Math.round(time)
-  const frame = key.frame ?? (Math.abs(time - whole) <= SAME_FRAME ? whole : time) - from
-  if (frame >= 0 && frame < durationInFrames) return { ...key, frame }
-  const where = key.at === undefined ? `frame ${key.frame}` : `${key.at}s`
-  return refuseCall(
-    `anim.keyframes “${call.node}” ${call.property} key ${at + 1} at ${where} is outside “${label}” (${frame}, 0 to ${durationInFrames - 1}).`,
-  )
+  const frame = (Math.abs(time - whole) <= SAME_FRAME ? whole : time) - from
+  // The layer begins and ends on whole frames, so its own start and end may lie half a frame off.
+  if (frame < -0.5 || frame > durationInFrames + 0.5) {
+    return refuse(`${key.at} s`, `${sceneTime(from, fps)} to ${sceneTime(from + durationInFrames, fps)}`)
+  }
+  return { ...key, frame: clamp(frame, 0, last) }
 }
 
 function checkReflow(
@@ -220,8 +238,14 @@ function refuseKey({ node, property }: KeyframesCall, at: number, what: string):
   return refuseCall(`anim.keyframes “${node}” ${property} key ${at + 1}: ${what}`)
 }
 
-function refuseProperty({ node, property }: KeyframesCall, { type }: TimelineItem): never {
-  return refuseCall(`anim.keyframes “${node}” cannot key ${property} on ${type}.`)
+function refuseProperty(
+  { node, property }: KeyframesCall,
+  item: TimelineItem,
+  reason: string | null = null,
+): never {
+  const near = nearest(property, ['position', 'scale', ...animatablePropertiesOf(item)])
+  const hint = near ? `; did you mean ${near}?` : `.${reason ? ` ${reason}` : ''}`
+  return refuseCall(`anim.keyframes “${node}” cannot key ${property} on ${item.type}${hint}`)
 }
 
 export function animateColor(run: AnimationRun, call: CallOf<'color'>): void {
@@ -234,9 +258,11 @@ export function animateColor(run: AnimationRun, call: CallOf<'color'>): void {
     const colors = animatableColorKeys(item).join(', ') || 'none'
     refuseCall(`“${item.label}” has no ${property} to animate. Its colours: ${colors}.`)
   }
-  const from = hexOfColor(call.from ?? current)
-  if (!from) refuseCall(`Give anim.color a from colour: “${call.from ?? current}” is not a hex colour.`)
-  addMove(run, item, property, callWindow(run, call, item), [from, to])
+  const window = callWindow(run, call, item)
+  const start = call.from ?? keyedValue(run, item, property, window.start, current)
+  const from = hexOfColor(start)
+  if (!from) refuseCall(`Give anim.color a from colour: “${start}” is not a hex colour.`)
+  addMove(run, item, property, window, [from, to])
 }
 
 export function animateFontAxis(run: AnimationRun, call: CallOf<'fontAxis'>): void {
@@ -244,20 +270,23 @@ export function animateFontAxis(run: AnimationRun, call: CallOf<'fontAxis'>): vo
   const property = `fontAxis:${call.axis}`
   const family = item.fontFamily ?? textDefaults.fontFamily
   const { axes } = fontOptionsOf(family)
-  if (!axes.some(({ tag }) => tag === call.axis)) {
+  const axis = axes.find(({ tag }) => tag === call.axis)
+  if (!axis) {
     const tags = axes.map(({ tag }) => tag).join(', ') || 'none'
     refuseCall(`“${item.label}” is set in ${family}, which has no ${call.axis} axis. Its axes: ${tags}.`)
   }
-  const from = call.from ?? restingValue(run, item, property)
-  addMove(run, item, property, callWindow(run, call, item), [from, call.to], easingOf(call))
+  const window = callWindow(run, call, item)
+  const from = call.from ?? keyedValue(run, item, property, window.start, fontAxisValue(item, axis))
+  addMove(run, item, property, window, [from, call.to], easingOf(call))
 }
 
 export function countNumber(run: AnimationRun, call: CallOf<'count'>): void {
   const { item } = layerOf(run, call)
   if (!item.textCounter) refuseCall(`“${item.label}” counts no number: make it with counter().`)
-  const from = call.from ?? item.textCounter.value ?? 0
+  const window = callWindow(run, call, item)
+  const from = call.from ?? valueAt(run, item, 'counterValue', window.start)
   const easing = call.easing ? easingOf(call) : { easing: 'ease-out' as const }
-  addMove(run, item, 'counterValue', callWindow(run, call, item), [from, call.to], easing)
+  addMove(run, item, 'counterValue', window, [from, call.to], easing)
 }
 
 export function addBehaviour(run: AnimationRun, { node, behaviour }: CallOf<'behaviour'>): void {

@@ -66,8 +66,10 @@ export function fade(
     const window = { start: start + later, end: Math.min(end + later, item.durationInFrames - 1) }
     // What the container shows at another time stays as it is.
     if (window.start < 0 || window.start >= window.end) continue
-    const shown = restingValue(run, item, 'opacity')
-    addMove(run, item, 'opacity', window, isEntrance ? [0, shown] : [shown, 0])
+    const values = isEntrance
+      ? ([0, restingValue(run, item, 'opacity')] as const)
+      : ([valueAt(run, item, 'opacity', window.start), 0] as const)
+    addMove(run, item, 'opacity', window, values)
   }
 }
 
@@ -88,8 +90,8 @@ export function slide(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slide
   const offset = sign * (call.distance ?? Math.round(run.canvas.height * SLIDE_SHARE))
   const { item } = layerOf(run, call)
   const window = callWindow(run, call, item, { fromEnd: !isEntrance })
-  const resting = restingValue(run, item, axis)
-  const values = isEntrance ? ([resting + offset, resting] as const) : ([resting, resting + offset] as const)
+  const place = isEntrance ? restingValue(run, item, axis) : valueAt(run, item, axis, window.start)
+  const values = isEntrance ? ([place + offset, place] as const) : ([place, place + offset] as const)
   addMove(run, item, axis, window, values, { easing: isEntrance ? 'ease-out' : 'ease-in' })
 
   const length = call.duration ?? defaultSeconds(call.recipe)

@@ -2,7 +2,7 @@ import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
 import { retimeRovingKeys } from '@/animation/values/interpolation'
 import type { SpatialTangents, TimelineItem, VectorKeyframe } from '@/document/records'
 import { tangentRequest } from '@/executor/edits/finishing/keyframe-checks'
-import { type AnimationRun, addMove, callWindow, ownLayer, refuseCall, restingValue } from './animation-run'
+import { type AnimationRun, addMove, callWindow, ownLayer, refuseCall, valueAt } from './animation-run'
 import type { CallOf } from './call-schema'
 import { easingOf, layerOf } from './keyframe-calls'
 
@@ -76,6 +76,7 @@ function slideWords(run: AnimationRun, call: Along, item: TimelineItem): void {
   if (call.to === undefined) {
     refuseCall(`along runs “${item.label}”’s words along its path to to (percent of the path); give to.`)
   }
-  const from = call.from ?? restingValue(run, item, 'textPathOffset')
-  addMove(run, item, 'textPathOffset', callWindow(run, call, item), [from, call.to], easingOf(call))
+  const window = callWindow(run, call, item)
+  const from = call.from ?? valueAt(run, item, 'textPathOffset', window.start)
+  addMove(run, item, 'textPathOffset', window, [from, call.to], easingOf(call))
 }

@@ -62,7 +62,7 @@ function settingsOf<Type extends Scene3DOperation['type']>(type: Type) {
 }
 
 const { kind: _kind, ...lens } = settingsOf('add_camera')
-const camera = z.strictObject({
+export const cameraSchema = z.strictObject({
   id: nodeId,
   name: z.string().max(80).optional(),
   ...timing,
@@ -70,14 +70,14 @@ const camera = z.strictObject({
   cameraType: z.enum(['one-node', 'two-node']).optional(),
 })
 
-const light = z.strictObject({
+export const lightSchema = z.strictObject({
   id: nodeId,
   name: z.string().max(80).optional(),
   ...timing,
   ...settingsOf('add_light'),
 })
 
-const scene3d = z.strictObject(settingsOf('set_scene'))
+export const scene3dSchema = z.strictObject(settingsOf('set_scene'))
 
 const placeName = z.enum([
   ...(['center', 'top', 'bottom', 'left', 'right'] as const),
@@ -281,14 +281,14 @@ const precomp = z.strictObject({
   ...commonFields,
   kind: z.literal('precomp'),
   children: childIds,
-  cameras: z.array(camera).max(100).default([]),
-  lights: z.array(light).max(32).default([]),
+  cameras: z.array(cameraSchema).max(100).default([]),
+  lights: z.array(lightSchema).max(32).default([]),
   composition: z
     .strictObject({
       width: z.int().min(1).max(16_384).optional(),
       height: z.int().min(1).max(16_384).optional(),
       duration: seconds.optional(),
-      scene3d: scene3d.optional(),
+      scene3d: scene3dSchema.optional(),
       background: scriptColor.optional(),
     })
     .default({}),
@@ -373,10 +373,10 @@ export const scenePlanSchema = z.strictObject({
     )
     .max(50)
     .default([]),
-  cameras: z.array(camera).max(100).default([]),
-  lights: z.array(light).max(32).default([]),
+  cameras: z.array(cameraSchema).max(100).default([]),
+  lights: z.array(lightSchema).max(32).default([]),
   shaders: z.array(shader).max(24).default([]),
-  scene3d: scene3d.optional(),
+  scene3d: scene3dSchema.optional(),
   edits: z
     .array(z.strictObject({ id: idSchema, set: z.record(z.string().max(300), z.number()) }))
     .max(200)

@@ -67,7 +67,7 @@ export function applyPreset(run: AnimationRun, call: PresetCall): void {
     const library = call.preset.startsWith('text:') ? 'text' : 'motion'
     const near = suggestPresetId(call.preset, library)
     refuseCall(
-      `No preset is called ${call.preset}${near ? `; did you mean ${near}?` : '; list_finishing_options presets lists them.'}`,
+      `No preset is called ${call.preset}${near ? `; did you mean ${near}?` : '; quobrix docs sdk lists them.'}`,
     )
   }
   const layer = layerOf(run, call)

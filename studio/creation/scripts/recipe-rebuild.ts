@@ -1,4 +1,4 @@
-import { type GraphicValues, resolveGraphicValues } from '@quobrix/agent-core/graphics/controls'
+import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
 import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
 import type { VideoKind } from '@quobrix/agent-core/records'
 import { isRecipeGroup } from '@/document/compositions/recipes'
@@ -16,7 +16,7 @@ import { relandAlignedClips } from './aligned-clips'
 import { addSceneShaders } from './place-scene'
 import { projectItemIds, type RebuiltLayers, reconcileScene } from './recipe-layers'
 import { compileSceneScript, timelineEndWithout } from './run-script'
-import { EMPTY_RECIPE, layerIdsByNode } from './scene-edit'
+import { EMPTY_RECIPE, layerIdsByNode, resolveSettings } from './scene-edit'
 
 export type RecipeGroup = ControllerItem & { recipe: RecipeSpec }
 
@@ -40,13 +40,13 @@ export async function rebuildRecipe(
   const values = { ...recipe.values, ...request.values }
   const { safeArea, layers: existingIds } = recipe
   try {
-    if (source === recipe.source) resolveGraphicValues(recipe.controls, values)
+    if (source === recipe.source) resolveSettings(recipe.controls, values)
     const run = await compileSceneScript(source, { canvas, safeArea, values, signal, existingIds, openMedia })
     if (!run.ok) return run
     if (run.scene.layers.length === 0) return { ok: false, message: EMPTY_RECIPE, issues: [] }
     const { controls } = run.scene
     const declared = Object.entries(values).filter(([id]) => controls.some((control) => control.id === id))
-    const resolved = resolveGraphicValues(controls, Object.fromEntries(declared))
+    const resolved = resolveSettings(controls, Object.fromEntries(declared))
     const scene = reuseShaders(run.scene, projectEffects(existingIds))
     return { ok: true, rebuild: { scene, source, values: resolved } }
   } catch (error) {
@@ -91,6 +91,7 @@ export function applyRecipeRebuild(
     recipeId: id,
     ...result,
     ...(sounds.length > 0 && { sounds }),
+    ...(scene.leftOut && { leftOut: scene.leftOut }),
     ...(motion.length > 0 && { motion }),
   }
 }

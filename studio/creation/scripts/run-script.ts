@@ -19,6 +19,7 @@ import { resolveMediaUrls } from '@/storage/library/media-urls'
 import { sharedTextMeasurer } from '@/text/layout/text-layout'
 import { compileScenePlan } from './compile-scene'
 import { evaluatePlanScript, type ScriptFailure } from './evaluate-script'
+import { SHORTEST_SCENE_SECONDS } from './scene-timing'
 import { scriptAssetRecord } from './script-assets'
 import { loadScriptFonts } from './text-nodes'
 
@@ -32,9 +33,6 @@ export interface ScriptOptions {
   /** Gives the media layers their addresses. */
   openMedia?: boolean
 }
-
-/** A scene on an empty timeline may count on this much. */
-const SHORTEST_SCENE_SECONDS = 5
 
 /** Runs a scene script as far as its layers; changes nothing. */
 export async function compileSceneScript(

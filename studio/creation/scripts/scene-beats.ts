@@ -83,7 +83,7 @@ function unknownTransition(preset: string): string {
   const near = suggestPresetId(name, 'transition')?.replace(TRANSITION, '')
   return near
     ? `No transition is called ${preset}; did you mean ${near}?`
-    : `No transition is called ${preset}; list_finishing_options transition_presets lists them.`
+    : `No transition is called ${preset}; quobrix docs sdk lists them.`
 }
 
 function isInside(id: string, beat: string, owners: ReadonlyMap<string, string>): boolean {

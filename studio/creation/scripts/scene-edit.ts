@@ -1,4 +1,8 @@
-import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
+import {
+  type GraphicControl,
+  type GraphicValues,
+  resolveGraphicValues,
+} from '@quobrix/agent-core/graphics/controls'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
 import { wrapRecipeInController } from '@/document/compositions/recipes'
@@ -30,11 +34,26 @@ export function wrapSceneInRecipe(
   canvas: Canvas,
 ): { scene: ScriptScene; recipeId: string } {
   if (scene.layers.length === 0) refuseInvalid(EMPTY_RECIPE)
+  resolveSettings(scene.controls, values)
   const recipeId = newId()
   const made = { layers: scene.layers, itemIds: layerIdsByNode(scene), controls: scene.controls }
   return {
     scene: { ...scene, ...wrapRecipeInController(made, { ...recipe, values }, canvas, recipeId) },
     recipeId,
+  }
+}
+
+/** A value for every setting; throws with what they take when one does not fit. */
+export function resolveSettings(controls: readonly GraphicControl[], values: GraphicValues): GraphicValues {
+  try {
+    return resolveGraphicValues(controls, values)
+  } catch (error) {
+    const settings = controls.map((control) => {
+      const { id, kind } = control
+      if (kind === 'number') return `${id} (${control.min} to ${control.max})`
+      return `${id} (${kind === 'enum' ? control.options.join(', ') : kind})`
+    })
+    return refuseInvalid(`${(error as Error).message}. The settings are: ${settings.join('; ') || 'none'}.`)
   }
 }
 
@@ -75,6 +94,7 @@ export function commitScene(
       edits: scene.edits.length,
       itemIds,
       ...(recipeId && { recipeId }),
+      ...(scene.leftOut && { leftOut: scene.leftOut }),
       ...(motion.length > 0 && { motion }),
     }
   }

@@ -1,5 +1,5 @@
 // The language of scene scripts; runs in the sandbox, once before all of them. Times are seconds, sizes px.
-export default () => {
+export default (builders, recipes) => {
   const plan = {
     nodes: [],
     animations: [],
@@ -33,6 +33,28 @@ export default () => {
   const listOf = (value) => (Array.isArray(value) ? value.flat(Infinity) : [value])
   /** Leaves out what a condition left out. */
   const childrenOf = (value) => listOf(value).filter(Boolean)
+
+  /** Holds a function to the arguments that it has: what it would pass over is refused. */
+  const checked =
+    (name, run, { takes, does, options: known }) =>
+    (...args) => {
+      const names = takes.match(/\[.*?\]|\w+/g)
+      const refuse = (fault) => fail(`${fault} Write ${name}(${takes}): ${does.replaceAll('`', '')}.`)
+      // As map and forEach call it, with the place and the whole list behind the entry.
+      const given = Array.isArray(args[2]) && args[2][args[1]] === args[0] ? args.slice(0, 1) : args
+      if (given.length > names.length)
+        refuse(`${name} takes ${names.length} of these ${given.length} values.`)
+      for (const [at, value] of given.entries()) {
+        const isRecord = Object.prototype.toString.call(value) === '[object Object]' && !isHandle(value)
+        if (names[at] === 'options' ? value && !isRecord : isRecord) {
+          refuse(`${name} takes no ${isRecord ? 'options' : JSON.stringify(value)} as ${names[at]}.`)
+        }
+      }
+      const options = given[names.indexOf('options')] || {}
+      const unknown = known && Object.keys(options).find((option) => !known.includes(option))
+      if (unknown) refuse(`${name} has no ${unknown} option.`)
+      return run(...given.map((value, at) => (names[at] === 'options' ? value || undefined : value)))
+    }
 
   class Handle {
     constructor(id, rect) {
@@ -94,7 +116,7 @@ export default () => {
       ...{ fill: '#ffffff', stroke: '#d1d5db', strokeWidth: 2, radius: 12, padding: [16, 24, 16, 24] },
       ...{ layout: 'row', align: 'center', role: 'ui', name: String(placeholder), ...options },
     })
-  const card = ({ title, body, color = '#111827', ...options }) => {
+  const card = ({ title, body, color = '#111827', ...options } = {}) => {
     const lines = [
       title !== undefined && text(title, { color, fontSize: 36, fontWeight: 'bold', align: 'left' }),
       body !== undefined && text(body, { color, fontSize: 26, align: 'left', opacity: 0.75 }),
@@ -131,9 +153,20 @@ export default () => {
       },
       ...options,
     })
-  const counter = (value = 0, { decimals, prefix, suffix, grouping, numberStyle, ...options } = {}) => {
-    const format = { value, decimals, prefix, suffix, grouping, numberStyle }
-    return text('', { fontSize: 96, fontWeight: 'bold', ...options, counter: format })
+  const counter = (
+    value = 0,
+    {
+      counter: format = {},
+      decimals = format.decimals,
+      prefix = format.prefix,
+      suffix = format.suffix,
+      grouping = format.grouping,
+      numberStyle = format.numberStyle,
+      ...options
+    } = {},
+  ) => {
+    const own = { ...format, value, decimals, prefix, suffix, grouping, numberStyle }
+    return text('', { fontSize: 96, fontWeight: 'bold', ...options, counter: own })
   }
 
   const image = (asset, options) => add('image', { asset }, options)
@@ -164,7 +197,7 @@ export default () => {
       const at = list.findIndex(({ id }) => id === entry.id)
       return at < 0 ? fail(`No ${kind} is called “${entry.id}”.`) : list.splice(at, 1)[0]
     })
-  const precomp = (children, { camera: cameras, lights, ...options } = {}) =>
+  const precomp = (children, { camera: view, cameras = view, lights, ...options } = {}) =>
     add(
       'precomp',
       {
@@ -183,15 +216,26 @@ export default () => {
     let start = at
     const handles = list.map(
       ({ id, duration, build, transition: _own, ambient: _drift, ...options }, index) => {
+        if (typeof build !== 'function') fail(`Beat “${id}” has no build, the function that makes its nodes.`)
+        if (typeof duration !== 'number') fail(`Beat “${id}” has no duration, its length in seconds.`)
         const before = plan.nodes.length
+        const around = new Set([...plan.cameras, ...plan.lights])
+        const outer3d = plan.scene3d
+        plan.scene3d = undefined
         const built = build({ id, duration, index, start })
+        const own = (entries) =>
+          entries.filter((entry) => !around.has(entry)).map((entry) => new Handle(entry.id))
+        const scene = plan.scene3d && { scene3d: plan.scene3d }
+        plan.scene3d = outer3d
         const loose = plan.nodes.slice(before).filter((node) => !held.has(node.id) && !node.over)
         const children = built === undefined ? loose.map((node) => node.id) : built
         const length = duration + (transitions[index]?.duration ?? 0)
-        const { composition, ...rest } = options
+        const { composition, camera: view, cameras = view, lights, ...rest } = options
         const beat = precomp(children, {
-          ...{ id, name: id, at: start, duration },
-          ...{ composition: { duration: length, ...composition }, ...rest },
+          ...{ id, name: id, at: start, duration, ...rest },
+          composition: { duration: length, ...scene, ...composition },
+          cameras: [cameras, own(plan.cameras)],
+          lights: [lights, own(plan.lights)],
         })
         start += duration
         return beat
@@ -279,36 +323,40 @@ export default () => {
     },
     cameraFlight: (node, options) => call('cameraFlight', node, options),
     orbit: (node, options) => call('orbit', node, options),
-    rackFocus: (node, { toNode, ...options }) =>
+    rackFocus: (node, { toNode, ...options } = {}) =>
       call('rackFocus', node, { ...(toNode && { toNode: idOf(toNode, 'anim.rackFocus') }), ...options }),
-    dollyZoom: (node, { subjectNode, ...options }) =>
+    dollyZoom: (node, { subjectNode, ...options } = {}) =>
       call('dollyZoom', node, {
         ...(subjectNode && { subjectNode: idOf(subjectNode, 'anim.dollyZoom') }),
         ...options,
       }),
   }
 
-  Object.assign(world, { text, rect, ellipse, shape, path, line, group, svg, precomp, beats, anim })
-  Object.assign(world, { row: stacked('row'), column: stacked('column'), grid: stacked('grid') })
-  Object.assign(world, { stack: stacked('overlay'), button, input, card, cursor, counter })
-  Object.assign(world, { image, video, plate, reference, region, model, primitive })
-  Object.assign(world, {
-    camera,
-    light,
-    scene3d,
-    logo3d,
-    edit,
-    param,
-    shader,
-    turntable: anim.turntable,
-  })
+  for (const [name, recipe] of Object.entries(recipes)) {
+    anim[name] = checked(`anim.${name}`, anim[name], recipe)
+  }
+  const made = {
+    ...{ text, rect, ellipse, shape, path, line, group, svg, precomp, beats },
+    ...{ row: stacked('row'), column: stacked('column'), grid: stacked('grid'), stack: stacked('overlay') },
+    ...{ button, input, card, cursor, counter, image, video, plate, reference, region, model, primitive },
+    ...{ camera, light, scene3d, logo3d, edit, param, shader },
+  }
+  for (const [name, builder] of Object.entries(builders)) world[name] = checked(name, made[name], builder)
+  const known = (_target, name) =>
+    name in anim || typeof name !== 'string'
+      ? anim[name]
+      : fail(`anim has no ${name}; it has ${Object.keys(recipes).join(', ')}.`)
+  Object.assign(world, { anim: new Proxy(anim, { get: known }), turntable: anim.turntable })
   const compile = Function
   /** The compiler puts a head of its own before the script. */
   const HEAD_LINES = 2
   const withLine = (error, source) => {
     const line = Number(/<input>:(\d+)/.exec(error?.stack)?.[1]) - HEAD_LINES
     const place = line > 0 ? ` (line ${Math.min(line, source.split('\n').length)})` : ''
-    return new Error(`${error?.message ?? error}${place}`)
+    const hint = / is not defined$/.test(error?.message)
+      ? '. quobrix docs sdk lists what a script can call'
+      : ''
+    return new Error(`${error?.message ?? error}${place}${hint}`)
   }
   /** What the script makes, unless it returns a plan of its own. */
   world.__run = (source) => {

@@ -282,3 +282,13 @@ it('rebuilds a recipe around what the person did to it', async () => {
   expect(item('plate')).toMatchObject({ fillColor: '#654321' })
   expect(await regenerateRecipeWithValues('kept', {}, CANVAS)).toBe('This layer is no longer a recipe.')
 })
+
+it.each([{ n: 12 }, { m: 1 }])('refuses %o, which no setting of the recipe takes', async (values) => {
+  const source = "text(String(param('n', 3, { max: 10 })))"
+  const { status, summary } = await run(source, { recipe: { name: 'Number', values } })
+  expect({ status, summary }).toEqual({
+    status: 'invalid',
+    summary: expect.stringContaining('The settings are: n (0 to 10).'),
+  })
+  expect(ItemsStore.getState().items).toEqual([])
+})

@@ -1,6 +1,7 @@
 import { lookUp } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { PlanIssue } from '../records'
+import { defaultSeconds } from './animation-run'
 import type { CompileContext } from './compile-context'
 import { containersOf } from './plan-references'
 import type { PlanNode, ScenePlan } from './plan-schema'
@@ -32,6 +33,27 @@ export function scriptTiming(
   }
   for (const node of nodes) if (!containers.has(node.id)) place(node, { from: 0, end: durationFrames })
   return timings
+}
+
+/** A scene on an empty timeline may count on this much, as may a node that begins when all else has ended. */
+export const SHORTEST_SCENE_SECONDS = 5
+
+/** Where a scene on the open timeline ends: what has no length of its own lasts until then. */
+export function sceneEndFrame(
+  { nodes, cameras, lights, animations }: ScenePlan,
+  { canvas: { fps }, durationFrames }: Pick<CompileContext, 'canvas' | 'durationFrames'>,
+): number {
+  const isLate = (at: number) => at * fps >= durationFrames
+  const ends = [...nodes, ...cameras, ...lights].map(
+    ({ at = 0, duration = isLate(at) ? SHORTEST_SCENE_SECONDS : 0 }) => at + duration,
+  )
+  // A move that only runs on past the end of the film makes it no longer.
+  const moves = animations.flatMap((call) => {
+    if (call.recipe === 'keyframes') return call.keys.map(({ at = 0 }) => at)
+    const { at = 0, duration = defaultSeconds(call.recipe) } = call
+    return isLate(at) ? [at + duration] : []
+  })
+  return Math.max(durationFrames, secondsToFrames(Math.max(...ends, ...moves, 0), fps))
 }
 
 /** Of cameras, lights and nodes alike: at least one frame. */

@@ -15,6 +15,8 @@ const STEP_OUT = 0.5
 /** The drawings of the svg nodes, by node. */
 export function readDrawings(nodes: readonly PlanNode[]): {
   drawings: Map<string, SvgDocument>
+  /** What is missing of each, in words. */
+  leftOut: string[]
   issues: PlanIssue[]
 } {
   const drawings = new Map<string, SvgDocument>()
@@ -31,7 +33,12 @@ export function readDrawings(nodes: readonly PlanNode[]): {
       return refuse((error as Error).message)
     }
   })
-  return { drawings, issues }
+  const leftOut = [...drawings].flatMap(([node, { skipped }]) =>
+    skipped.length === 0
+      ? []
+      : `“${node}”: svg() leaves out ${skipped.join(', ')}.${skipped.includes('text') ? ' Write its words with text() on top.' : ''}`,
+  )
+  return { drawings, leftOut, issues }
 }
 
 /** A drawing keeps its proportions where the script gives only one side. */

@@ -1,7 +1,7 @@
 import type { Size } from '@/base/geometry'
 import { firstOf } from '@/base/known-entries'
 import type { Placed, TextAnimator, TextCounter, TextItem, TextSpan } from '@/document/records'
-import { restyleText, textDefaults } from '@/document/values/text-spans'
+import { fontWeights, restyleText, textDefaults } from '@/document/values/text-spans'
 import { fontFallbackFamilies } from '@/text/fonts/fallbacks'
 import { loadFonts, waitForTextFaces } from '@/text/fonts/loading'
 import { counterCharacters, counterText, counterTextVariants } from '@/text/layout/counter'
@@ -24,7 +24,6 @@ const DEFAULT_STAGGER_SECONDS = 0.5
 const SHORTEST_STAGGER_FRAMES = 0.0001
 const MAX_LABEL = 60
 const UNLIMITED = 1e6
-const WEIGHTS = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 
 /** The look of the node in the words of the text model. */
 function scriptTextStyle(node: TextNode): TextStyle {
@@ -135,7 +134,7 @@ export async function loadScriptFonts({ nodes, animations }: ScenePlan): Promise
   const families = looks.flatMap(({ fontFamily, text }) =>
     fontFamily ? [fontFamily, ...fontFallbackFamilies(fontFamily, text)] : [],
   )
-  const weights = looks.map(({ fontWeight = 'normal' }) => WEIGHTS[fontWeight])
+  const weights = looks.map(({ fontWeight = 'normal' }) => fontWeights[fontWeight])
   await loadFonts([...new Set(families)], [...new Set(weights)], characters)
   await Promise.all(styles.map((style) => waitForTextFaces(style)))
 }

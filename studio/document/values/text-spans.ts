@@ -27,6 +27,14 @@ export const textDefaults = {
   textOrientation: 'mixed',
 } as const satisfies Partial<TextItem>
 
+/** As fonts count them. */
+export const fontWeights = {
+  normal: 400,
+  medium: 500,
+  semibold: 600,
+  bold: 700,
+} as const satisfies Record<NonNullable<SpanStyle['fontWeight']>, number>
+
 /** The styled spans of a running text; null for one laid out in separate parts. */
 export function textSpansOf(item: TextItem): TextSpan[] | null {
   if (!item.textSpans?.length) return [{ text: item.text }]

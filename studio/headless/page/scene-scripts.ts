@@ -43,6 +43,7 @@ export async function runScript(input: Parameters<HarnessApi['runScript']>[0]): 
       project: changedProject(),
       itemIds: data.itemIds,
       ...(recipeId && { recipeId }),
+      ...(data.leftOut && { leftOut: data.leftOut }),
       ...(data.motion && { motion: data.motion }),
       ...(layout.length > 0 && { layout }),
     }
@@ -69,7 +70,7 @@ export async function regenerateRecipe(
       undefined,
       { allowOverride: true },
     )
-    const { created, updated, removed, skipped, sounds, motion } = data
+    const { created, updated, removed, skipped, sounds, leftOut, motion } = data
     const { safeArea } = group.recipe
     const layout = checkNewLayers([...created, ...updated], { view: openReviewTimeline(), safeArea })
     return {
@@ -80,6 +81,7 @@ export async function regenerateRecipe(
       removed,
       skipped,
       ...(sounds !== undefined && { sounds }),
+      ...(leftOut && { leftOut }),
       ...(motion && { motion }),
       ...(layout.length > 0 && { layout }),
     }

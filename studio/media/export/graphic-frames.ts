@@ -73,7 +73,7 @@ async function renderGraphicSceneFrame(
   signal: AbortSignal,
   clone?: (image: ImageBitmap) => Promise<ImageBitmap>,
 ): Promise<GraphicFrame> {
-  const { frame, values, background, inputs, parts } = request
+  const { frame, values, background, inputs, parts, asker } = request
   const sortedValues = Object.entries(values).sort(([a], [b]) => (a < b ? -1 : 1))
   const key = JSON.stringify([frame, sortedValues, parts ?? null])
   // What lies behind the scene and around it differs from frame to frame.
@@ -84,7 +84,7 @@ async function renderGraphicSceneFrame(
   }
   const session = await state.session
   signal.throwIfAborted()
-  const drawn = await session.frame(frame, values, background, inputs, parts)
+  const drawn = await session.frame(frame, values, background, inputs, parts, asker)
   if (signal.aborted) drawn.image.close()
   signal.throwIfAborted()
   if (!isKept || drawn.width * drawn.height * 4 > MAX_KEPT_BYTES) return drawn

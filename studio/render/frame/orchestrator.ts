@@ -62,6 +62,10 @@ export interface RenderOptions {
   markActivePreviewFallbackUsed?(): void
   /** The playhead is being dragged: a rough picture now is better than a fine one later. */
   isHurried?(): boolean
+  /** Of the frame that is about to be drawn. */
+  getFrameSignal?(): AbortSignal | undefined
+  /** A layer is missing in the frame, or some of its look. */
+  noteLeftOut?(itemId: string, reason: string): void
   /** Another number when layers may have been edited; without it they may be with each frame. */
   getRevision?(): number
 }
@@ -140,6 +144,7 @@ export class RenderOrchestrator implements ExportRenderer {
       nested: this.nested.data,
       reportLeftOut: (itemId, reason) => {
         this.leftOut.set(`${itemId} ${reason}`, { itemId, reason })
+        options.noteLeftOut?.(itemId, reason)
       },
     })
     this.rctx = {
@@ -283,6 +288,7 @@ export class RenderOrchestrator implements ExportRenderer {
       // Planes on a canvas are seen through the film's own camera.
       forces3DPass: this.rctx.forces3DPass || viewCamera !== undefined,
       isHurried,
+      frameSignal: this.options.getFrameSignal?.(),
       reportSlowTask,
       previewRootTimelineFrame: frame,
       ...(this.renderMode === 'preview' && { revision: this.options.getRevision?.() ?? ++this.revision }),

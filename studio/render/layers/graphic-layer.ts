@@ -70,6 +70,7 @@ function frameRequest(item: GraphicItem, frame: number, rctx: RenderContext): Gr
     frame: graphicFrameAt(item, frame, rctx.fps, rctx.canvasSettings.expressionMarkers),
     // With parts, even none, the scene tells where they lie.
     ...((partBoxCache.isFollowed() || Object.keys(parts).length > 0) && { parts }),
+    asker: { itemId: item.id, signal: rctx.frameSignal },
     cache: false,
   }
 }
@@ -78,8 +79,9 @@ function frameRequest(item: GraphicItem, frame: number, rctx: RenderContext): Gr
 function reportFailure(
   itemId: string,
   error: unknown,
-  { strictMedia, reportLeftOut, signal }: RenderContext,
+  { strictMedia, reportLeftOut, renderMode, signal, frameSignal }: RenderContext,
 ): void {
-  if (strictMedia || signal?.aborted) throw error
-  reportLeftOut(itemId, error instanceof Error ? error.message : String(error))
+  if (strictMedia || signal?.aborted || frameSignal?.aborted) throw error
+  const shown = renderMode === 'preview' && error instanceof Error && error.cause ? error.cause : error
+  reportLeftOut(itemId, shown instanceof Error ? shown.message : String(shown))
 }

@@ -59,6 +59,36 @@ it('keeps no frame that was drawn in haste, and draws ahead only while nothing i
   pump.dispose()
 })
 
+it('gives up a frame that hangs once another is wanted, or an edit changes it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const picture = new OffscreenCanvas(SIZE.width, SIZE.height)
+  picture.getContext('2d')
+  const present = vi.fn()
+  let isStuck = true
+  const pump: FramePump = new FramePump(async () => {
+    const { signal } = pump
+    if (isStuck)
+      await new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason)))
+    return { picture, isFinal: true }
+  }, present)
+  pump.request(10)
+  await vi.advanceTimersByTimeAsync(60_000)
+  isStuck = false
+  pump.request(20)
+  await vi.waitFor(() => expect(present).toHaveBeenCalledExactlyOnceWith(20, picture))
+  isStuck = true
+  pump.request(30)
+  pump.invalidate()
+  isStuck = false
+  pump.request(30)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(present).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(present).toHaveBeenLastCalledWith(30, picture)
+  pump.dispose()
+  vi.useRealTimers()
+})
+
 it('goes on after a frame that could not be shown', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const picture = new OffscreenCanvas(SIZE.width, SIZE.height)

@@ -1,3 +1,4 @@
+import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { FrameBitmapCache } from '../frame/frame-keyed-caches'
 import { FrameTimings } from './frame-timings'
@@ -12,6 +13,15 @@ export interface DrawnFrame {
   hasStandIns?: boolean
 }
 
+interface Drawing {
+  frame: number
+  edits: number
+  startedAt: number
+  calledOff: AbortController
+}
+
+/** A frame that takes longer, as by a graphic whose script never ends, is given up for the one that is wanted now. */
+const GIVE_UP_MS = 3000
 const MAX_KEPT_FRAMES = 120
 const MAX_KEPT_BYTES = 256 * 1024 * 1024
 
@@ -27,7 +37,8 @@ export class FramePump {
   private wanted: number | null = null
   /** To be drawn while nothing is to be shown. */
   private ahead: number[] = []
-  private isDrawing = false
+  private isRunning = false
+  private drawing: Drawing | null = null
   private latest: { frame: number; picture: OffscreenCanvas } | null = null
   private readonly kept = new FrameBitmapCache(MAX_KEPT_FRAMES, MAX_KEPT_BYTES)
   private readonly timings = new FrameTimings()
@@ -38,11 +49,17 @@ export class FramePump {
     private readonly present: (frame: number, picture: OffscreenCanvas | ImageBitmap) => void,
   ) {}
 
+  /** Of the frame that is being drawn: aborted when it is given up. */
+  get signal(): AbortSignal | undefined {
+    return this.drawing?.calledOff.signal
+  }
+
   /** Shows the frame as soon as it can be drawn. */
   request(frame: number, direction = 0): void {
     this.wanted = frame
     this.timings.request(frame, direction)
     this.kept.setEvictionHint({ currentFrame: frame, direction })
+    this.giveUpOutdated()
     void this.run()
   }
 
@@ -61,6 +78,7 @@ export class FramePump {
   invalidate(ranges?: readonly StaleRange[]): void {
     this.edits++
     this.latest = null
+    this.giveUpOutdated()
     this.kept.deleteMatching(
       (frame) =>
         !ranges || ranges.some(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame),
@@ -71,11 +89,19 @@ export class FramePump {
     this.wanted = null
     this.ahead = []
     this.invalidate()
+    this.drawing?.calledOff.abort()
+  }
+
+  private giveUpOutdated(): void {
+    if (!this.drawing) return
+    const { frame, edits, startedAt, calledOff } = this.drawing
+    const isOutdated = edits !== this.edits || (this.wanted !== null && this.wanted !== frame)
+    if (isOutdated && performance.now() - startedAt >= GIVE_UP_MS) calledOff.abort()
   }
 
   private async run(): Promise<void> {
-    if (this.isDrawing) return
-    this.isDrawing = true
+    if (this.isRunning) return
+    this.isRunning = true
     for (;;) {
       const { wanted } = this
       this.wanted = null
@@ -87,10 +113,10 @@ export class FramePump {
         if (!known) await this.drawAnew(frame, wanted !== null)
         else if (wanted !== null) this.show(frame, known)
       } catch (error) {
-        log.warn('A frame could not be shown', { frame }, error)
+        if (!isAbortError(error)) log.warn('A frame could not be shown', { frame }, error)
       }
     }
-    this.isDrawing = false
+    this.isRunning = false
   }
 
   private async drawAnew(frame: number, isShown: boolean): Promise<void> {
@@ -98,7 +124,7 @@ export class FramePump {
     const { edits } = this
     const isCurrent = () => edits === this.edits
     this.timings.note(frame, 'renderStartedAt')
-    const drawn = await this.draw(frame)
+    const drawn = await this.drawOrGiveUp(frame)
     this.timings.note(frame, 'renderFinishedAt')
     if (!drawn) return
     const { picture, isFinal, hasStandIns } = drawn
@@ -109,6 +135,18 @@ export class FramePump {
     this.kept.setDimensions(copy.width, copy.height)
     if (isCurrent()) this.kept.put(frame, copy)
     else copy.close()
+  }
+
+  private async drawOrGiveUp(frame: number): Promise<DrawnFrame | null> {
+    const { edits } = this
+    this.drawing = { frame, edits, startedAt: performance.now(), calledOff: new AbortController() }
+    const timer = setTimeout(() => this.giveUpOutdated(), GIVE_UP_MS)
+    try {
+      return await this.draw(frame)
+    } finally {
+      clearTimeout(timer)
+      this.drawing = null
+    }
   }
 
   private show(frame: number, picture: OffscreenCanvas | ImageBitmap, hasStandIns = false): void {

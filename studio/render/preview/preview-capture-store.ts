@@ -14,9 +14,16 @@ export interface CaptureOptions {
   fresh?: boolean
 }
 
+export interface LeftOutLayer {
+  itemId: string
+  reason: string
+}
+
 interface PreviewCaptureState {
   /** The frame whose picture is on the screen. */
   displayedFrame: number | null
+  /** What that picture lacks. */
+  leftOut: readonly LeftOutLayer[]
   /** The functions are null while no preview is mounted, and answer null when there is no picture. */
   captureFrame: ((options?: CaptureOptions) => Promise<Blob | null>) | null
   /** A copy, which is the caller's. */
@@ -26,6 +33,7 @@ interface PreviewCaptureState {
 
 export const PreviewCaptureStore = createStore<PreviewCaptureState>(() => ({
   displayedFrame: null,
+  leftOut: [],
   captureFrame: null,
   captureCanvasSource: null,
   captureFrameImageData: null,

@@ -30,7 +30,7 @@ import { type InteractionMode, interactionModeOf, shownFrameOf } from './interac
 import { framesToPreload, lookAhead } from './look-ahead'
 import { hasSameFrame } from './planned-fields'
 import { latestReadyFrame, PlaybackFrames, playbackFramesAt } from './playback-frames'
-import { PreviewCaptureStore } from './preview-capture-store'
+import { type LeftOutLayer, PreviewCaptureStore } from './preview-capture-store'
 import { PreviewOverrideStore } from './preview-override-store'
 import { notePreviewReadiness, previewReadiness } from './preview-readiness'
 import { ReverseRefill } from './reverse-refill'
@@ -42,6 +42,7 @@ import { TimelineRenderer } from './timeline-renderer'
 import { transitionAhead } from './transition-plan'
 import { TransitionSessions } from './transition-sessions'
 
+const NOTHING: readonly LeftOutLayer[] = []
 /** While playing, media of the next seconds are opened this often. */
 const PRELOAD_INTERVAL_MS = 1000
 /** The picture on screen is sharper than a stand-in, and hardly older. */
@@ -88,6 +89,8 @@ export class PreviewSession {
   private latest: ShownState | null = null
   /** Something that no comparison of the timeline tells. */
   private isOutdated = false
+  /** By frame, as it was drawn last. */
+  private readonly leftOut = new Map<number, readonly LeftOutLayer[]>()
   /** The frame on screen waits for a video. */
   private isWaiting = false
   private pendingSince: number | null = null
@@ -102,6 +105,7 @@ export class PreviewSession {
     this.renderer = new TimelineRenderer(surfaceSize, {
       useProxyMedia: true,
       getRevision: () => this.pump.edits,
+      getFrameSignal: () => this.pump.signal,
       getViewCamera: editorViewCamera,
       isHurried: () => this.latest?.mode === 'scrubbing',
     })
@@ -146,7 +150,7 @@ export class PreviewSession {
     this.transitions.end()
     this.pump.dispose()
     this.renderer.dispose()
-    PreviewCaptureStore.setState({ displayedFrame: null })
+    PreviewCaptureStore.setState({ displayedFrame: null, leftOut: NOTHING })
   }
 
   /** Nobody else draws a standing picture again when it has gone with the GPU. */
@@ -333,6 +337,8 @@ export class PreviewSession {
     const startedAt = performance.now()
     const picture = await this.decodes.whileDrawing(frame, () => this.renderer.draw(frame))
     this.transitions.noteDrawn(frame, performance.now() - startedAt)
+    if (this.renderer.leftOut.length > 0) this.leftOut.set(frame, this.renderer.leftOut)
+    else this.leftOut.delete(frame)
     // Its own pictures are still to come, so it will be drawn again.
     if (isAwaited) this.pump.invalidate([])
     if (!this.renderer.isPending) this.pendingSince = null
@@ -369,7 +375,7 @@ export class PreviewSession {
   private present(frame: number, picture: OffscreenCanvas | ImageBitmap): void {
     this.isWaiting = false
     this.paint(picture)
-    PreviewCaptureStore.setState({ displayedFrame: frame })
+    PreviewCaptureStore.setState({ displayedFrame: frame, leftOut: this.leftOut.get(frame) ?? NOTHING })
     const isUpToDate = this.update === 0
     if (isUpToDate && PreviewOverrideStore.getState().presentationHandoff) {
       PreviewOverrideStore.setState({ presentationHandoff: null })

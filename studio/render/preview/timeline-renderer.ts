@@ -8,6 +8,7 @@ import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator 
 import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
 import { liveLayers } from './live-layers'
 import { canReplacePlan } from './planned-fields'
+import type { LeftOutLayer } from './preview-capture-store'
 import { notePreviewReadiness } from './preview-readiness'
 import { openTimelineMedia } from './timeline-media'
 
@@ -26,6 +27,8 @@ export class TimelineRenderer {
   isPending = false
   /** The last frame shows a near or a small picture of a video in place of its own, or a rough 3D scene. */
   hasStandIns = false
+  /** What the last frame lacks. */
+  leftOut: LeftOutLayer[] = []
   private opened: OpenedRenderer | null = null
   private isDisposed = false
   private texts: readonly TimelineItem[] = []
@@ -34,7 +37,7 @@ export class TimelineRenderer {
     private readonly sizeOf: (canvas: Size) => Size,
     private readonly options: Pick<
       RenderOptions,
-      'useProxyMedia' | 'getRevision' | 'getViewCamera' | 'isHurried'
+      'useProxyMedia' | 'getRevision' | 'getFrameSignal' | 'getViewCamera' | 'isHurried'
     >,
   ) {}
 
@@ -50,6 +53,7 @@ export class TimelineRenderer {
       if (this.isDisposed) return null
       this.isPending = false
       this.hasStandIns = false
+      this.leftOut = []
       await orchestrator.renderFrame(frame)
       return this.isDisposed ? null : orchestrator.getCanvas()
     } finally {
@@ -114,6 +118,10 @@ export class TimelineRenderer {
           this.hasStandIns = true
         },
         getRevision: this.options.getRevision,
+        getFrameSignal: this.options.getFrameSignal,
+        noteLeftOut: (itemId, reason) => {
+          this.leftOut.push({ itemId, reason })
+        },
         getViewCamera: this.options.getViewCamera,
         isHurried: this.options.isHurried,
       },

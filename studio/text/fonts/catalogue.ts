@@ -1,4 +1,6 @@
-import type { ImportedFontRecord } from '@/document/records'
+import { clamp } from '@/base/clamp'
+import type { ImportedFontRecord, TextItem } from '@/document/records'
+import { fontWeights } from '@/document/values/text-spans'
 import { isSwitchable } from './feature-tables'
 import { FONT_FAMILIES } from './font-families'
 import { knownFeaturesOf } from './font-features'
@@ -80,6 +82,15 @@ export function isCatalogueFamily(family: string): boolean {
  */
 export function fontOptionsOf(family: string): FontOptions {
   return { features: [...(featuresOf(family) ?? COMMON_FEATURES)], axes: axesOf(family) }
+}
+
+/** What the text shows on the axis while nothing animates it. */
+export function fontAxisValue(
+  { fontAxes, fontWeight }: Pick<TextItem, 'fontAxes' | 'fontWeight'>,
+  { tag, min, max }: FontAxis,
+): number {
+  const initial = tag === 'wght' ? fontWeights[fontWeight ?? 'normal'] : tag === 'wdth' ? 100 : 0
+  return fontAxes?.[tag] ?? clamp(initial, min, max)
 }
 
 /** True as well for a catalogue family whose files were not read: only they can tell. */

@@ -1,18 +1,11 @@
-import type { SpanStyle, TextItem, TextSpan } from '@/document/records'
+import type { TextItem, TextSpan } from '@/document/records'
 import { isNumber } from '@/document/values/stored-fields'
-import { textDefaults } from '@/document/values/text-spans'
+import { fontWeights, textDefaults } from '@/document/values/text-spans'
 import { cssFontOf } from '../fonts/css-font'
 import { canvasVariantFamily } from '../fonts/face-variants'
 import { fontFallbackFamilies } from '../fonts/fallbacks'
 import type { FontRequest, ResolvedSpan, ResolvedTextStyle } from '../records'
 import { capsAsDrawn } from './letters'
-
-const WEIGHTS: Record<NonNullable<SpanStyle['fontWeight']>, number> = {
-  normal: 400,
-  medium: 500,
-  semibold: 600,
-  bold: 700,
-}
 
 /** The item's style with every field filled in; never fails. */
 export function resolveTextLayoutStyle(item: TextItem): ResolvedTextStyle {
@@ -62,7 +55,7 @@ export function resolveTextSpans(
       fallbackFamilies: fontFallbackFamilies(fontFamily, drawnText, wholeText),
       fontStyle: span.fontStyle ?? item.fontStyle ?? textDefaults.fontStyle,
       fontWeightName,
-      fontWeight: fontAxes?.wght ?? WEIGHTS[fontWeightName] ?? WEIGHTS.normal,
+      fontWeight: fontAxes?.wght ?? fontWeights[fontWeightName] ?? fontWeights.normal,
       fontFeatures,
       fontAxes,
       letterSpacing: span.letterSpacing ?? item.letterSpacing ?? textDefaults.letterSpacing,

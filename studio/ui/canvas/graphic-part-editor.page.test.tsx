@@ -43,7 +43,7 @@ it('moves, turns and rewords the parts of a graphic where the scene has them', a
   await showGizmos()
   await doubleClick(find('[data-item-id="graphic"]'))
   await act(() =>
-    partBoxCache.set('film:a', '0', [
+    partBoxCache.set('graphic:a', '0', [
       { id: 'card', x: 0, y: 0, width: 160, height: 90 },
       { id: 'title', x: 40, y: 20, width: 40, height: 10, text: 'Dusk' },
     ]),

@@ -176,10 +176,10 @@ function GraphicPartWordsField({ transform, view, words, onDone }: GraphicPartWo
 /** The boxes that the scene told last for this frame; asking for them has it drawn again. */
 function usePartBoxes(item: GraphicItem, frame: number): readonly PartBox[] {
   const markers = useStore(MarkersStore, (state) => state.markers)
-  const { projectId, revision } = item.scene
+  const { revision } = item.scene
   const sceneFrame = String(graphicFrameAt(item, frame, openTimelineCanvas().fps, markers))
   const boxes = useSyncExternalStore(partBoxCache.subscribe, () =>
-    partBoxCache.get(projectId, revision, sceneFrame),
+    partBoxCache.get(item.id, revision, sceneFrame),
   )
   useEffect(() => {
     const { setPropertiesPreviewNew, clearPreviewForItems } = PreviewOverrideStore.getState()

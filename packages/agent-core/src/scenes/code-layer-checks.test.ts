@@ -69,6 +69,7 @@ describe('tweens', () => {
     ['tl.to(".a", { x: 1 }); tl.to(".a", { x: 2 }, ">-0.1")', true],
     ['tl.to(".a", { x: 1 },); tl.to(".a", { x: 2 },)', false],
     ['tl.to(".a", { x: 1, duration: 1 }, 0); tl.to(".a", { x: 2, overwrite: "auto" }, 0.5)', false],
+    ['tl.to(".a", { x: 1 }, 5).to(".a", { x: 2 }, "end").to(".a", { x: 3 }, 0)', false],
     ['tl.to(".a", { x: 1 }, 0); other.to(".a", { x: 2 }, 0)', false],
     ['tl.to(".a", { x: 1, duration: long }); tl.to(".a", { x: 2 }); tl.to(".a", { x: 3 }, "+=1")', false],
     ['tl.to(".a", { x: 1 }, 0); tl.to(".a", { y: 2, onStart: () => go({ x: 1 }) }, 0)', false],

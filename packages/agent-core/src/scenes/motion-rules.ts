@@ -69,7 +69,7 @@ export function tweenTransformConflicts({ tweens }: ScenePage): CodeLayerFinding
   const tweensByTarget = new Map<string, SceneTween[]>()
   for (const tween of tweens) {
     const { start, end, overwrite, owner, selector } = tween
-    if (end <= start || end === Infinity || overwrite) continue
+    if (!(end > start) || end === Infinity || overwrite) continue
     const target = `${owner} ${selector}`
     const known = tweensByTarget.get(target)
     if (known) known.push(tween)

@@ -102,7 +102,7 @@ export const previewGraphic = {
     Renders up to six frames of a graphic scene with the export renderer, without placing anything. They
     come back as one labelled sheet. The source is sourceFile (a scene.json, or a sequence.json with
     sourceScene), an inline source, or a sourceDraft. The preview is optional: use it for frames that you
-    are unsure of.`),
+    are unsure of. quobrix docs graphics tells how a scene is written.`),
   schema: editArguments({
     ...sourceFields,
     values,
@@ -135,15 +135,15 @@ export const createGraphic = {
     Places an editable graphic on the timeline as one undo step. This is how motion graphics are made:
     titles, lower thirds, callouts, kinetic type, charts, explainer and launch scenes and any graphic over
     video. A scene is written as HTML, style sheets and scripts with the scene libraries (animejs and three
-    among them), with its copy and colours as controls. Pass exactly one source. sourceFile is a scene.json
-    in your working folder, or one sourceScene of a sequence.json. sequenceFile is a sequence.json whose
-    scenes each become a clip of their own; the receipt maps scene ids to clip ids. source is the scene
-    inline, and sourceDraft a staged one. placeholder {name, durationFrames, beats: [{frame, title}]} is an
-    empty clip whose planned beats the canvas shows the person while you write the scene; fill it later with
-    revise_graphic and its itemId. The clip starts at atFrame. target is an existing track or a new named
-    one; for a sequence it is the track of the manifest's scene track 0, and the later tracks are created
-    above it. The values of a sequence stand on its scenes in the manifest. The scene is validated before it
-    is placed; how it looks is not verified.`),
+    among them), with its copy and colours as controls; quobrix docs graphics tells how. Pass exactly one
+    source. sourceFile is a scene.json in your working folder, or one sourceScene of a sequence.json.
+    sequenceFile is a sequence.json whose scenes each become a clip of their own; the receipt maps scene ids
+    to clip ids. source is the scene inline, and sourceDraft a staged one. placeholder {name,
+    durationFrames, beats: [{frame, title}]} is an empty clip whose planned beats the canvas shows the
+    person while you write the scene; fill it later with revise_graphic and its itemId. The clip starts at
+    atFrame. target is an existing track or a new named one; for a sequence it is the track of the
+    manifest's scene track 0, and the later tracks are created above it. The values of a sequence stand on
+    its scenes in the manifest. The scene is validated before it is placed; how it looks is not verified.`),
   schema: z
     .strictObject({
       ...batchFields,

@@ -21,7 +21,9 @@ export function applyPartOverrides(
   const boxes = Array.from(parts, ([id, element]) => {
     const { x, y, width, height } = element.getBoundingClientRect()
     const text = element.childElementCount === 0 ? element.textContent.trim() : ''
-    return { id, x: x - origin.x, y: y - origin.y, width, height, ...(text && { text }) }
+    const { color, fill, backgroundColor: background } = getComputedStyle(element)
+    const look = { color: element instanceof SVGElement ? fill : color, background }
+    return { id, x: x - origin.x, y: y - origin.y, width, height, ...(text && { text }), ...look }
   })
   for (const { element, override } of changed) applyPartTransform(element, override, undo)
   return boxes

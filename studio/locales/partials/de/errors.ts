@@ -156,5 +156,6 @@ export default {
     clipGone: 'Der Clip wurde nicht gefunden',
     clipRelinked: '„{{name}}“ wird jetzt verwendet',
     clipsRelinked: '„{{name}}“ wird jetzt verwendet',
+    slowScript: 'Das Skript braucht für dieses Bild zu lange.',
   },
 }

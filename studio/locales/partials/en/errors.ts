@@ -145,5 +145,6 @@ export default {
     clipGone: 'Clip not found',
     clipRelinked: 'Clip relinked to "{{name}}"',
     clipsRelinked: 'Linked clips relinked to "{{name}}"',
+    slowScript: 'The script takes too long for this frame.',
   },
 }

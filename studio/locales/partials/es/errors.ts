@@ -150,5 +150,6 @@ export default {
     clipGone: 'No se encontró el clip',
     clipRelinked: 'Ahora se usa «{{name}}»',
     clipsRelinked: 'Ahora se usa «{{name}}»',
+    slowScript: 'El script tarda demasiado en este fotograma.',
   },
 }

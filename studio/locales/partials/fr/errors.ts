@@ -153,5 +153,6 @@ export default {
     clipGone: 'Clip introuvable',
     clipRelinked: '« {{name}} » est maintenant utilisé',
     clipsRelinked: '« {{name}} » est maintenant utilisé',
+    slowScript: 'Le script prend trop de temps pour cette image.',
   },
 }

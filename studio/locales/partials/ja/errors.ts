@@ -149,5 +149,6 @@ export default {
     clipGone: 'クリップが見つかりません',
     clipRelinked: '「{{name}}」に再リンクしました',
     clipsRelinked: '「{{name}}」に再リンクしました',
+    slowScript: 'このフレームの処理にスクリプトの時間がかかりすぎています。',
   },
 }

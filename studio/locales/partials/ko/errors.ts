@@ -146,5 +146,6 @@ export default {
     clipGone: '클립을 찾을 수 없습니다',
     clipRelinked: '“{{name}}”(으)로 다시 연결했습니다',
     clipsRelinked: '“{{name}}”(으)로 다시 연결했습니다',
+    slowScript: '이 프레임에서 스크립트가 너무 오래 걸립니다.',
   },
 }

@@ -150,5 +150,6 @@ export default {
     clipGone: 'O clipe não foi encontrado',
     clipRelinked: '“{{name}}” está em uso agora',
     clipsRelinked: '“{{name}}” está em uso agora',
+    slowScript: 'O script demora demais neste quadro.',
   },
 }

@@ -149,5 +149,6 @@ export default {
     clipGone: 'Klip bulunamadı',
     clipRelinked: 'Artık “{{name}}” kullanılıyor',
     clipsRelinked: 'Artık “{{name}}” kullanılıyor',
+    slowScript: 'Betik bu karede çok uzun sürüyor.',
   },
 }

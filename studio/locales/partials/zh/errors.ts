@@ -137,5 +137,6 @@ export default {
     clipGone: '找不到片段',
     clipRelinked: '已重新链接到“{{name}}”',
     clipsRelinked: '已重新链接到“{{name}}”',
+    slowScript: '脚本在这一帧耗时过长。',
   },
 }

@@ -1,6 +1,7 @@
 import type { Rect, Size } from '@/base/geometry'
 import { firstOf } from '@/base/known-entries'
 import type { TextItem } from '@/document/records'
+import { fontWeights } from '@/document/values/text-spans'
 import { loadFonts } from '@/text/fonts/loading'
 import { setTextMetricsMode } from '@/text/layout/text-layout'
 import { resolveTextSpans } from '@/text/layout/text-style'
@@ -21,12 +22,11 @@ export const LINE_HEIGHT = 1.2
 const MEASURED_SIZE = 100
 /** By which the sizes from width and height may differ before the height decides. */
 const SAME_SIZE = 0.15
-const WEIGHTS: Record<FontWeight, number> = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 
 /** Text layers whose letters lie where the picture had them. Where nothing can be measured, the ink alone decides. */
 export async function fitTextLines(lines: readonly InkedLine[]): Promise<FittedLine[]> {
   if (lines.length === 0) return []
-  await loadFonts([TRACED_FONT], Object.values(WEIGHTS), lines.map(({ text }) => text).join(''))
+  await loadFonts([TRACED_FONT], Object.values(fontWeights), lines.map(({ text }) => text).join(''))
   const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
   return lines.map(({ inkShare, ...line }) => {
     const { text, ink } = line
@@ -37,7 +37,7 @@ export async function fitTextLines(lines: readonly InkedLine[]): Promise<FittedL
       layer: ink,
     } as const
     if (!context) return unfitted
-    const measured = Object.keys(WEIGHTS).map((weight) => measure(context, text, weight as FontWeight))
+    const measured = Object.keys(fontWeights).map((weight) => measure(context, text, weight as FontWeight))
     const nearest = firstOf(
       measured.sort((a, b) => Math.abs(a.inkShare - inkShare) - Math.abs(b.inkShare - inkShare)),
     )

@@ -3,6 +3,7 @@ import { type CSSProperties, type KeyboardEvent, type MouseEvent, useEffect, use
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { CaptionRecipe, CaptionWordStyle } from '@/document/records'
+import { fontWeights } from '@/document/values/text-spans'
 import { updateCaptionWords } from '@/text/captions/commands'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -18,7 +19,6 @@ const SplitIcon = createIcon(SquareSplitHorizontal, 'SplitIcon')
 const PageIcon = createIcon(WrapText, 'PageIcon')
 
 const EMPHASIS_ROLES = { primary: 'emphasis', secondary: 'secondary', accent: 'accent' } as const
-const WEIGHTS = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 
 interface WordChipProps {
   word: PhraseWord
@@ -190,7 +190,7 @@ function emphasisLook(style: CaptionWordStyle): CSSProperties {
   return {
     color,
     background: hasPlate ? backgroundColor : `color-mix(in srgb, ${color} 13%, transparent)`,
-    fontWeight: WEIGHTS[fontWeight],
+    fontWeight: fontWeights[fontWeight],
     fontStyle,
     ...(underline && { textDecoration: 'underline 2px', textUnderlineOffset: '2px' }),
   }

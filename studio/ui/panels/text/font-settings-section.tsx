@@ -4,7 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { fontAxisName } from '@/locales/catalogue-names'
-import { type FontAxis, fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
+import { type FontAxis, fontAxisValue, fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlainNumberRow } from '../inspector/plain-number-row'
@@ -13,7 +13,6 @@ import { NumberRow } from '../inspector/property-fields'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import './font-settings-section.css'
 
-const WEIGHTS = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 /** More of them fold away. */
 const MOST_UNFOLDED = 8
 const GROUP_IDS: Readonly<Record<string, string>> = {
@@ -75,7 +74,8 @@ interface AxisRowProps {
 }
 
 /** It can have keys once it has a value. */
-function AxisRow({ items, itemIds, axis: { tag, min, max } }: AxisRowProps) {
+function AxisRow({ items, itemIds, axis }: AxisRowProps) {
+  const { tag, min, max } = axis
   const step = max - min > 10 ? 1 : 0.1
   if (items.every((item) => item.fontAxes?.[tag] !== undefined)) {
     const format = { scale: 1, step, min, max }
@@ -83,7 +83,6 @@ function AxisRow({ items, itemIds, axis: { tag, min, max } }: AxisRowProps) {
       <NumberRow itemIds={itemIds} property={`fontAxis:${tag}`} label={fontAxisName(tag)} format={format} />
     )
   }
-  const initial = (item: TextItem) => (tag === 'wght' ? WEIGHTS[item.fontWeight ?? 'normal'] : min)
   return (
     <PlainNumberRow
       items={items}
@@ -91,7 +90,7 @@ function AxisRow({ items, itemIds, axis: { tag, min, max } }: AxisRowProps) {
       min={min}
       max={max}
       step={step}
-      read={(item) => item.fontAxes?.[tag] ?? initial(item)}
+      read={(item) => fontAxisValue(item, axis)}
       patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}
     />
   )

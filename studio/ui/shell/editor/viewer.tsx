@@ -20,6 +20,7 @@ import { editSelectedWords } from './edit-words'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
 import { MediaMatchOffer } from './media-match-offer'
+import { MissingGraphics } from './missing-graphics'
 import { acceptLayerDrag, dropLayer } from './picture-drop'
 import { CanvasGizmos, PointedBoxPicker, TrackPicker } from './places'
 import { TransportBar } from './transport-bar'
@@ -53,6 +54,7 @@ export const Viewer = memo(function Viewer() {
             onDrop={(event) => dropLayer(event, projectSize)}
           >
             <PreviewRenderer />
+            <MissingGraphics />
             <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />
             <TrackPicker playerSize={playerSize} projectSize={projectSize} />
             {hasAssistant() && <PointedBoxPicker playerSize={playerSize} projectSize={projectSize} />}

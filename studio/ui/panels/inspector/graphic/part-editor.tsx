@@ -1,7 +1,9 @@
 import type { GraphicPartOverride } from '@quobrix/agent-core/graphics/parts'
+import { useSyncExternalStore } from 'react'
 import type { TextIn } from '@/base/translate'
 import type { GraphicPart } from '@/creation/graphics/scene-parts'
 import type { GraphicItem } from '@/document/records'
+import { partBoxCache } from '@/render/layers/part-box-cache'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ColorControlRow } from '../property-fields'
 import { NumberFieldRow, PropertyRow } from '../property-rows'
@@ -33,6 +35,9 @@ export function PartEditor({ item, part }: { item: GraphicItem; part: GraphicPar
   const translate = useTranslate()
   const { preview, commit, cancel } = partChanges(item.id, part.id)
   const override: GraphicPartOverride = item.parts?.[part.id] ?? {}
+  const shown = useSyncExternalStore(partBoxCache.subscribe, () =>
+    partBoxCache.latest(item.id, item.scene.revision)?.find(({ id }) => id === part.id),
+  )
   const textOf = (key: TextIn<'editor.graphicParts'>) => translate(`editor.graphicParts.${key}`)
   return (
     <>
@@ -68,7 +73,7 @@ export function PartEditor({ item, part }: { item: GraphicItem; part: GraphicPar
         <ColorControlRow
           key={field}
           label={textOf(field)}
-          color={override[field] ?? '#000000'}
+          color={override[field] ?? shown?.[field] ?? '#000000'}
           onReset={override[field] ? () => commit({ [field]: null }) : undefined}
           onPreview={(color) => preview({ [field]: color })}
           onCancel={cancel}
